@@ -1,0 +1,67 @@
+# Programs and tests are made from folders.
+#
+# tools/<name>/ and bench/<name>/ become the programs <name> and bench_<name>. tests/<name>/ becomes
+# test_<name>, which drives the system's code linked into it; each of its tests is a test of its own.
+# A folder with a CMakeLists.txt builds itself instead.
+
+function(source_folders where out)
+    file(GLOB entries CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${where}/*)
+    set(found)
+    foreach(entry ${entries})
+        if(IS_DIRECTORY ${entry})
+            get_filename_component(name ${entry} NAME)
+            file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${entry}/*.cpp)
+            if(EXISTS ${entry}/CMakeLists.txt)
+                add_subdirectory(${entry})
+            elseif(sources)
+                list(APPEND found ${name})
+                set(${out}_${name} ${sources} PARENT_SCOPE)
+            endif()
+        endif()
+    endforeach()
+    set(${out} ${found} PARENT_SCOPE)
+endfunction()
+
+function(add_program_folders where)
+    source_folders(${where} program)
+    foreach(name ${program})
+        set(target ${name})
+        if(where STREQUAL bench)
+            set(target bench_${name})
+        endif()
+        add_executable(${target} ${program_${name}})
+        target_link_libraries(${target} PRIVATE runtime Threads::Threads ${CMAKE_DL_LIBS})
+    endforeach()
+endfunction()
+
+function(add_test_folders where)
+    # GoogleTest is built here, with the same settings as everything else.
+    set(googletest /usr/src/googletest/googletest)
+    add_library(googletest STATIC ${googletest}/src/gtest-all.cc ${googletest}/src/gtest_main.cc)
+    target_include_directories(googletest SYSTEM PUBLIC ${googletest}/include PRIVATE ${googletest})
+    target_compile_options(googletest PRIVATE -w)
+    include(GoogleTest)
+    source_folders(${where} test)
+    foreach(name ${test})
+        add_executable(test_${name} ${test_${name}})
+        target_link_libraries(test_${name} PRIVATE runtime googletest Threads::Threads ${CMAKE_DL_LIBS})
+        target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/${where}/${name}"
+                                   PROGRAMS="${CMAKE_BINARY_DIR}/bin")
+        add_dependencies(test_${name} rari80)
+        gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+    endforeach()
+endfunction()
+
+# Every header must compile on its own: each gets a file that includes nothing else.
+function(check_headers where)
+    file(GLOB_RECURSE headers CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/${where} ${CMAKE_SOURCE_DIR}/${where}/*.h)
+    set(sources)
+    foreach(header ${headers})
+        set(source ${CMAKE_BINARY_DIR}/headers/${header}.cpp)
+        file(CONFIGURE OUTPUT ${source} CONTENT "#include \"${header}\"\n")
+        list(APPEND sources ${source})
+    endforeach()
+    add_library(headers_alone OBJECT ${sources})
+    target_include_directories(headers_alone PRIVATE ${where})
+    target_compile_options(headers_alone PRIVATE -O0 -g0)
+endfunction()

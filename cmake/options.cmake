@@ -1,0 +1,30 @@
+# The settings that every file is compiled with.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+
+# SSE rounds a double as it is stored; records are read through other types than they were written
+# with; and the heap aligns to 4 bytes, so no allocation may ask for more without saying so.
+add_compile_options(-m32 -msse2 -mfpmath=sse -fno-strict-aliasing -faligned-new=4 -fvisibility=hidden
+                    -Wall -Wextra -Werror -g)
+add_compile_definitions(_FILE_OFFSET_BITS=64)
+add_link_options(-m32)
+
+if(KZ_SANITIZE)
+    add_compile_options(-O1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined)
+    add_link_options(-fsanitize=address,undefined)
+    add_compile_definitions(KZ_SANITIZE KZ_DEBUG)
+else()
+    add_compile_options(-O2)
+endif()
+
+find_program(ccache ccache)
+if(ccache)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${ccache})
+endif()
+
+find_package(Threads REQUIRED)

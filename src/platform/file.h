@@ -1,0 +1,59 @@
+// Files and directories.
+//
+// Sharing is kept among all programs of this system: opening a file whose other holders do not allow
+// it fails with ERROR_SHARING_VIOLATION. Paths are taken in either form (platform/path.h).
+
+#pragma once
+
+#include "platform/types.h"
+#include "platform/wait.h"   // CloseHandle
+
+inline constexpr uint32_t GENERIC_READ = 0x80000000;
+inline constexpr uint32_t GENERIC_WRITE = 0x40000000;
+inline constexpr uint32_t FILE_SHARE_READ = 1;
+inline constexpr uint32_t FILE_SHARE_WRITE = 2;
+inline constexpr uint32_t CREATE_NEW = 1;         // fails with ERROR_FILE_EXISTS
+inline constexpr uint32_t CREATE_ALWAYS = 2;
+inline constexpr uint32_t OPEN_EXISTING = 3;
+inline constexpr uint32_t OPEN_ALWAYS = 4;
+inline constexpr uint32_t TRUNCATE_EXISTING = 5;
+inline constexpr uint32_t FILE_FLAG_WRITE_THROUGH = 0x80000000;
+
+HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags = 0);
+int32_t ReadFile(HANDLE file, void* buffer, uint32_t size, uint32_t* read);            // 1; at the end 1 with 0 read
+int32_t WriteFile(HANDLE file, const void* data, uint32_t size, uint32_t* written);    // 0 when not all was written
+inline constexpr uint32_t FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
+uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);                 // new position, 0xFFFFFFFF on failure
+int32_t SetEndOfFile(HANDLE file);                                                     // cuts or extends at the position
+uint32_t GetFileSize(HANDLE file);                                                     // 0xFFFFFFFF on failure or from 4 GB
+int32_t FlushFileBuffers(HANDLE file);                                                 // returns when the disk has it
+
+inline constexpr uint32_t FILE_ATTRIBUTE_READONLY = 0x01;
+inline constexpr uint32_t FILE_ATTRIBUTE_HIDDEN = 0x02;
+inline constexpr uint32_t FILE_ATTRIBUTE_SYSTEM = 0x04;
+inline constexpr uint32_t FILE_ATTRIBUTE_DIRECTORY = 0x10;
+inline constexpr uint32_t FILE_ATTRIBUTE_ARCHIVE = 0x20;
+inline constexpr uint32_t FILE_ATTRIBUTE_NORMAL = 0x80;
+
+uint32_t GetFileAttributesA(const char* path);          // 0xFFFFFFFF when there is none
+int32_t SetFileAttributesA(const char* path, uint32_t attributes);
+int32_t DeleteFileA(const char* path);
+int32_t MoveFileA(const char* from, const char* to);    // fails when the target exists
+int32_t ReplaceFileA(const char* target, const char* replacement);   // atomically; the replacement's name is gone after
+int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists);
+int32_t CreateDirectoryA(const char* path);
+int32_t RemoveDirectoryA(const char* path);
+// Creates an empty file `<directory>\<prefix><number>.TMP` when `unique` is 0, and returns the number.
+uint32_t GetTempFileNameA(const char* directory, const char* prefix, uint32_t unique, char* buffer /* 260 */);
+
+struct WIN32_FIND_DATAA {
+    uint32_t attributes;
+    uint32_t modified;        // seconds since 1970
+    uint32_t size;
+    char     fileName[260];   // the long name, without its directory
+};
+
+// `pattern` is a path whose last component may hold * and ?. -1 when nothing matches.
+HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found);
+int32_t FindNextFileA(HANDLE search, WIN32_FIND_DATAA* found);
+int32_t FindClose(HANDLE search);

@@ -1,0 +1,19 @@
+// Address space and pages, for the heap alone: everyone else allocates from the heap.
+//
+// Reserving costs nothing but addresses. Pages take memory when they are first written and give it
+// back when they are decommitted; they then read as zero. Nothing here allocates from a heap.
+
+#pragma once
+
+#include <cstdint>
+
+inline constexpr uint32_t MEM_COMMIT = 0x1000;
+inline constexpr uint32_t MEM_RESERVE = 0x2000;
+inline constexpr uint32_t MEM_DECOMMIT = 0x4000;
+inline constexpr uint32_t MEM_RELEASE = 0x8000;
+
+void* VirtualAlloc(void* address, uint32_t size, uint32_t type);   // null when there is no room
+int32_t VirtualFree(void* address, uint32_t size, uint32_t type);  // 1, or 0 on failure
+
+uint32_t systemPageSize();
+uint32_t systemProcessorCount();

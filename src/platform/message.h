@@ -1,0 +1,65 @@
+// Message queues, timers and the table of windows.
+//
+// Every thread has a queue. A window belongs to the thread that made it: its messages arrive there
+// and its procedure runs there. Here a window is its procedure, its extra words and its named
+// properties; what it looks like is the business of the layers above, which keep to this table.
+// Timers fire only while their own thread takes messages, and a late one fires once.
+
+#pragma once
+
+#include "platform/types.h"
+
+struct MSG {
+    HWND     window;    // 0 for a message to the thread
+    uint32_t message;
+    uint32_t word;
+    int32_t  value;
+    uint32_t time;      // ticks when it was posted
+};
+
+using WNDPROC = int32_t (*)(HWND window, uint32_t message, uint32_t word, int32_t value);
+using TIMERPROC = void (*)(HWND window, uint32_t message, uint32_t timer, uint32_t ticks);
+
+inline constexpr uint32_t WM_CREATE = 0x0001;
+inline constexpr uint32_t WM_DESTROY = 0x0002;
+inline constexpr uint32_t WM_QUIT = 0x0012;
+inline constexpr uint32_t WM_NCDESTROY = 0x0082;
+inline constexpr uint32_t WM_TIMER = 0x0113;
+inline constexpr uint32_t WM_USER = 0x0400;
+inline constexpr uint32_t PM_REMOVE = 1;
+
+int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, uint32_t remove);  // 1 when there was one
+int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last);                    // waits; 0 for WM_QUIT
+int32_t DispatchMessageA(const MSG* message);   // calls the window's procedure or the timer's
+int32_t PostMessageA(HWND window, uint32_t message, uint32_t word, int32_t value);
+int32_t PostThreadMessageA(uint32_t threadId, uint32_t message, uint32_t word, int32_t value);
+void PostQuitMessage(int32_t exitCode);
+int32_t SendMessageA(HWND window, uint32_t message, uint32_t word, int32_t value);   // runs on the window's thread
+uint32_t RegisterWindowMessageA(const char* name);   // the same number for the same name, from 0xC000
+
+uint32_t SetTimer(HWND window, uint32_t timer, uint32_t milliseconds, TIMERPROC procedure);   // 0 on failure
+int32_t KillTimer(HWND window, uint32_t timer);
+
+struct WNDCLASSA {
+    const char* name;
+    WNDPROC     procedure;
+    uint32_t    extraBytes;   // bytes of extra words in each window, all zero at first
+};
+
+int32_t RegisterClassA(const WNDCLASSA* windowClass);   // 0 when the name is taken
+int32_t UnregisterClassA(const char* name);             // 0 while a window of the class exists
+HWND CreateWindowA(const char* className, const char* title, HWND parent, void* creationData);
+int32_t DestroyWindow(HWND window);
+int32_t IsWindow(HWND window);
+int32_t GetClassNameA(HWND window, char* buffer, int32_t size);
+uint32_t GetWindowThreadId(HWND window);
+int32_t DefWindowProcA(HWND window, uint32_t message, uint32_t word, int32_t value);
+
+inline constexpr int32_t GWL_WNDPROC = -4;   // setting it subclasses the window
+int32_t GetWindowLongA(HWND window, int32_t offset);
+int32_t SetWindowLongA(HWND window, int32_t offset, int32_t value);   // returns the old value
+int32_t CallWindowProcA(WNDPROC procedure, HWND window, uint32_t message, uint32_t word, int32_t value);
+
+int32_t SetPropA(HWND window, const char* name, uint32_t value);
+uint32_t GetPropA(HWND window, const char* name);      // 0 when there is none
+uint32_t RemovePropA(HWND window, const char* name);   // the value it had

@@ -1,0 +1,28 @@
+// Libraries, found by name without regard to case, and calls into them.
+//
+// A module is absent, loadable (its file is there) or loaded. It is looked for beside the running
+// program first. `rari80.dll` is this library itself, whatever file it was loaded from.
+
+#pragma once
+
+#include "platform/types.h"
+
+HMODULE LoadLibraryA(const char* name);           // null, and GetLastError, when it cannot be loaded
+int32_t FreeLibrary(HMODULE module);
+HMODULE GetModuleHandleA(const char* name);       // only when loaded; null name: the program
+uint32_t GetModuleFileNameA(HMODULE module, char* buffer, uint32_t size);   // null module: the program
+
+// An exported name of the form `_name@12` is found under its plain form too, since such names cannot
+// be symbols here.
+void* GetProcAddress(HMODULE module, const char* name);
+
+// What a called function left: its integer result, or its floating-point one.
+struct CallResult {
+    uint64_t integer;
+    double   floating;
+    bool     argumentsRemoved;   // the callee took exactly the block off the stack
+};
+
+// Calls a function with a block of argument bytes built at run time, in memory order, on a stack
+// that is 16-byte aligned at the call. `floating` tells where the result is.
+CallResult callWithArguments(const void* function, const void* block, uint32_t size, bool floating);

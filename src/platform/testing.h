@@ -1,0 +1,46 @@
+// The controls that tests have over the platform: the clock, the roots, the answers, what was shown.
+//
+// They act on the whole process. Nothing outside `tests/` and `bench/` includes this header.
+
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/types.h"
+
+namespace testing_platform {
+
+// The clock stands still from here on, until `releaseClock`. Ticks and calendar move together.
+void setClock(uint16_t year, uint16_t month, uint16_t day, uint16_t hour = 0, uint16_t minute = 0, uint16_t second = 0,
+              uint16_t milliseconds = 0);
+void setTicks(uint32_t ticks);
+void advanceClock(uint32_t milliseconds);   // wakes the waits that this ends, and makes timers due
+void releaseClock();
+
+// Where profile files and the registry live; and where drive letters lead ("D" to a folder).
+void setSettingsRoot(const std::string& folder);
+void setDrive(char letter, const std::string& folder);
+
+// 1252 or 932.
+void setCodePage(uint32_t codePage);
+
+// Boxes take these answers in order, then the harmless one again.
+struct Box {
+    std::string caption, text;
+    uint32_t    style;
+};
+void answerBoxes(std::vector<int32_t> answers);
+std::vector<Box> takeBoxes();               // what was shown since the last call
+
+// The next file dialog gives this result (an empty one cancels).
+void answerFileDialog(const std::string& file);
+
+struct LoggedEvent {
+    std::string source;
+    uint32_t    eventId;
+    std::vector<std::string> strings;
+};
+std::vector<LoggedEvent> takeEvents();
+
+}  // namespace testing_platform

@@ -1,0 +1,65 @@
+// Text in the process's code page: single bytes, or lead and trail bytes.
+//
+// The code page is 1252 unless a setting or a test chooses 932. The functions of the `_mbs` kind honour
+// lead bytes; their plain companions do not. Wide text has 16 bits a unit.
+
+#pragma once
+
+#include <cstdarg>
+#include <cstdint>
+
+uint32_t GetACP();
+uint32_t maximumCharacterSize();          // bytes of the longest character: 1 or 2
+int32_t IsDBCSLeadByte(uint8_t byte);
+
+// Order by the words of the language: "a" before "B", and a case difference counts last. Negative, 0, positive.
+int32_t lstrcmpA(const char* a, const char* b);
+int32_t lstrcmpiA(const char* a, const char* b);
+
+char* CharLowerA(char* text);             // in place, accented letters too; writes only bytes that change
+char* CharUpperA(char* text);
+
+// One character, by the language's letters: also accented ones of the code page.
+uint8_t lowerByte(uint8_t byte);
+uint8_t upperByte(uint8_t byte);
+
+inline constexpr uint16_t C2_RIGHTTOLEFT = 2;
+uint16_t directionOf(uint8_t byte);       // C2_RIGHTTOLEFT for letters written from right to left
+
+// The platform's formatter: c s d i u x X p, with "-", "#", "0", width, precision and the sizes h and l;
+// `%p` is eight upper-case digits. Writes at most 1,024 characters and a NUL; returns the length.
+// Floating-point conversions and `%n` write nothing and store nothing.
+int32_t wvsprintfA(char* out, const char* format, va_list arguments);
+int32_t wsprintfA(char* out, const char* format, ...) __attribute__((format(printf, 2, 3)));
+
+// Conversions return the number of units written without the NUL, -1 for text that cannot be converted.
+// A null `out` only measures. `room` counts the NUL.
+int32_t widenText(char16_t* out, const char* text, uint32_t room);
+int32_t narrowText(char* out, const char16_t* text, uint32_t room);
+uint32_t wideLength(const char16_t* text);
+
+// Without regard to lead bytes; letters are A to Z.
+int32_t _stricmp(const char* a, const char* b);
+int32_t _strnicmp(const char* a, const char* b, uint32_t length);
+char* _strlwr(char* text);                // these four write only bytes that change
+char* _strupr(char* text);
+char* _mbslwr(char* text);
+char* _mbsupr(char* text);
+
+int32_t _mbscmp(const char* a, const char* b);    // by character, unsigned
+int32_t _mbsicmp(const char* a, const char* b);
+char* _mbscpy(char* out, const char* text);
+char* _mbschr(const char* text, uint32_t character);
+char* _mbsrchr(const char* text, uint32_t character);
+char* _mbsstr(const char* text, const char* pattern);
+char* _mbsinc(const char* position);              // the next character
+int32_t _ismbcdigit(uint32_t character);
+int32_t _ismbcspace(uint32_t character);
+int32_t _ismbcalpha(uint32_t character);
+
+// Automation strings: 16-bit text behind its byte length. Each is freed with SysFreeString.
+using BSTR = char16_t*;
+BSTR SysAllocString(const char16_t* text);
+BSTR SysAllocStringLen(const char16_t* text, uint32_t length);
+void SysFreeString(BSTR string);
+uint32_t SysStringLen(BSTR string);

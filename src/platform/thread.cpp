@@ -1,0 +1,11 @@
+// Threads are the host's; a thread's id is the kernel's, asked once.
+
+#include "platform/thread.h"
+
+#include <sys/syscall.h>
+#include <unistd.h>
+
+uint32_t GetCurrentThreadId() {
+    static thread_local uint32_t id = static_cast<uint32_t>(syscall(SYS_gettid));
+    return id;
+}

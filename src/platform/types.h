@@ -1,0 +1,42 @@
+// The words in which the platform layer speaks: handles, result codes, ids.
+//
+// Handles are small numbers or opaque pointers of 32 bits, because value cells, drivers and stored
+// records carry them as such. Everything that is opened and closed (files, events, semaphores,
+// mutexes, threads, searches) shares one number space: 0 to 2 are the standard streams, 0 also reads
+// as "closed", -1 as "failed", so the first real handle is 3.
+
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+using HANDLE = int32_t;
+inline constexpr HANDLE INVALID_HANDLE_VALUE = -1;
+
+struct LoadedModule;
+using HMODULE = LoadedModule*;   // a library or program in this process; null is the program itself
+
+using HWND = uint32_t;           // a window's number; 0 is none
+using HGLOBAL = uint32_t;        // a global memory block's number; never its address
+
+// Error numbers, as `GetLastError` gives them for the calling thread.
+inline constexpr uint32_t ERROR_SUCCESS = 0;
+inline constexpr uint32_t ERROR_FILE_NOT_FOUND = 2;
+inline constexpr uint32_t ERROR_PATH_NOT_FOUND = 3;
+inline constexpr uint32_t ERROR_ACCESS_DENIED = 5;
+inline constexpr uint32_t ERROR_INVALID_HANDLE = 6;
+inline constexpr uint32_t ERROR_NO_MORE_FILES = 18;
+inline constexpr uint32_t ERROR_SHARING_VIOLATION = 32;
+inline constexpr uint32_t ERROR_FILE_EXISTS = 80;
+inline constexpr uint32_t ERROR_INVALID_PARAMETER = 87;
+inline constexpr uint32_t ERROR_DISK_FULL = 112;
+inline constexpr uint32_t ERROR_BUFFER_OVERFLOW = 111;
+inline constexpr uint32_t ERROR_INVALID_NAME = 123;
+inline constexpr uint32_t ERROR_ALREADY_EXISTS = 183;
+inline constexpr uint32_t ERROR_MORE_DATA = 234;
+inline constexpr uint32_t ERROR_NO_MORE_ITEMS = 259;
+
+uint32_t GetLastError();
+void SetLastError(uint32_t error);
+
+inline constexpr uint32_t INFINITE = 0xFFFFFFFF;   // a wait without an end
