@@ -1,8 +1,9 @@
 # Programs and tests are made from folders.
 #
-# tools/<name>/ and bench/<name>/ become the programs <name> and bench_<name>. tests/<name>/ becomes
-# test_<name>, which drives the system's code linked into it; each of its tests is a test of its own.
-# A folder with a CMakeLists.txt builds itself instead.
+# tools/<name>/ becomes the program <name>, which sees the library as outside code does: through its
+# exported functions alone. bench/<name>/ becomes bench_<name> and tests/<name>/ test_<name>; these have
+# the system's code linked into them and may look inside. Each test is a test of its own, in a process of
+# its own. A folder with a CMakeLists.txt builds itself instead.
 
 function(source_folders where out)
     file(GLOB entries CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${where}/*)
@@ -22,15 +23,21 @@ function(source_folders where out)
     set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
-function(add_program_folders where)
-    source_folders(${where} program)
-    foreach(name ${program})
-        set(target ${name})
-        if(where STREQUAL bench)
-            set(target bench_${name})
-        endif()
-        add_executable(${target} ${program_${name}})
-        target_link_libraries(${target} PRIVATE runtime Threads::Threads ${CMAKE_DL_LIBS})
+function(add_tool_folders where)
+    source_folders(${where} tool)
+    foreach(name ${tool})
+        add_executable(${name} ${tool_${name}})
+        target_include_directories(${name} PRIVATE src)
+        target_link_libraries(${name} PRIVATE rari80)
+        set_target_properties(${name} PROPERTIES BUILD_RPATH_USE_ORIGIN ON INSTALL_RPATH "$ORIGIN")
+    endforeach()
+endfunction()
+
+function(add_bench_folders where)
+    source_folders(${where} bench)
+    foreach(name ${bench})
+        add_executable(bench_${name} ${bench_${name}})
+        target_link_libraries(bench_${name} PRIVATE runtime Threads::Threads ${CMAKE_DL_LIBS})
     endforeach()
 endfunction()
 
