@@ -1,7 +1,7 @@
 // Text in the process's code page: single bytes, or lead and trail bytes.
 //
-// The code page is 1252 unless a setting or a test chooses 932. The functions of the `_mbs` kind honour
-// lead bytes; their plain companions do not. Wide text has 16 bits a unit.
+// The code page is 1252 unless the environment variable VELMORANDINE_CODEPAGE (or a test) chooses 932. The
+// functions of the `_mbs` kind honour lead bytes; their plain companions do not. Wide text has 16 bits a unit.
 
 #pragma once
 
@@ -11,8 +11,11 @@
 uint32_t GetACP();
 uint32_t maximumCharacterSize();          // bytes of the longest character: 1 or 2
 int32_t IsDBCSLeadByte(uint8_t byte);
+bool isTrailByte(uint8_t byte);           // whether it may follow a lead byte
+uint32_t wholeCharacters(const char* text, uint32_t length);   // the length without a lead byte cut off at its end
 
 // Order by the words of the language: "a" before "B", and a case difference counts last. Negative, 0, positive.
+// Only equal texts give 0, for `lstrcmpiA` texts that differ in nothing but case.
 int32_t lstrcmpA(const char* a, const char* b);
 int32_t lstrcmpiA(const char* a, const char* b);
 
@@ -33,7 +36,7 @@ int32_t wvsprintfA(char* out, const char* format, va_list arguments);
 int32_t wsprintfA(char* out, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // Conversions return the number of units written without the NUL, -1 for text that cannot be converted.
-// A null `out` only measures. `room` counts the NUL.
+// A null `out` only measures. `room` counts the NUL; what does not fit is cut off after a whole character.
 int32_t widenText(char16_t* out, const char* text, uint32_t room);
 int32_t narrowText(char* out, const char16_t* text, uint32_t room);
 uint32_t wideLength(const char16_t* text);

@@ -1,0 +1,132 @@
+// 16-bit text: conversions from and to the code page, and automation strings.
+//
+// Code page 1252 is converted by a table, 932 by the C library. Where a C library lacks that
+// conversion, every text that needs it fails to convert.
+
+#include <iconv.h>
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+#include <string>
+
+#include "platform/text.h"
+
+namespace {
+
+// Code page 1252 from 0x80 to 0x9F; all its other bytes are their own wide character.
+constexpr char16_t western_middle[32] = {
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
+};
+
+char16_t widenByte(char byte) {
+    uint8_t code = static_cast<uint8_t>(byte);
+    return code >= 0x80 && code < 0xA0 ? western_middle[code - 0x80] : code;
+}
+
+int32_t narrowUnit(char16_t unit) {
+    if (unit < 0x80 || (unit >= 0xA0 && unit < 0x100)) return unit;
+    const char16_t* found = std::find(std::begin(western_middle), std::end(western_middle), unit);
+    return found == std::end(western_middle) ? -1 : static_cast<int32_t>(found - western_middle + 0x80);
+}
+
+// Neither direction makes more than two bytes from one unit of its input.
+bool convert(const char* to, const char* from, const void* text, size_t size, size_t units, std::string& out) {
+    iconv_t converter = iconv_open(to, from);
+    if (converter == reinterpret_cast<iconv_t>(-1)) return false;
+    out.resize(units * 2);
+    char* input = static_cast<char*>(const_cast<void*>(text));
+    char* output = out.data();
+    size_t room = out.size();
+    bool done = iconv(converter, &input, &size, &output, &room) != static_cast<size_t>(-1);
+    iconv_close(converter);
+    out.resize(out.size() - room);
+    return done;
+}
+
+int32_t widenJapanese(char16_t* out, const char* text, uint32_t room) {
+    std::string wide;
+    size_t length = std::strlen(text);
+    if (!convert("UTF-16LE", "CP932", text, length, length, wide)) return -1;
+    uint32_t units = wide.size() / 2;   // no character of this code page takes two
+    if (!out) return static_cast<int32_t>(units);
+    units = std::min(units, room - 1);
+    std::memcpy(out, wide.data(), units * 2);
+    out[units] = 0;
+    return static_cast<int32_t>(units);
+}
+
+int32_t narrowJapanese(char* out, const char16_t* text, uint32_t room) {
+    std::string narrow;
+    size_t length = wideLength(text);
+    if (!convert("CP932", "UTF-16LE", text, length * 2, length, narrow)) return -1;
+    uint32_t bytes = narrow.size();
+    if (!out) return static_cast<int32_t>(bytes);
+    if (bytes >= room) bytes = wholeCharacters(narrow.data(), room - 1);
+    std::memcpy(out, narrow.data(), bytes);
+    out[bytes] = 0;
+    return static_cast<int32_t>(bytes);
+}
+
+}   // namespace
+
+uint32_t wideLength(const char16_t* text) {
+    return std::char_traits<char16_t>::length(text);
+}
+
+int32_t widenText(char16_t* out, const char* text, uint32_t room) {
+    if (out && room == 0) return 0;
+    if (maximumCharacterSize() == 2) return widenJapanese(out, text, room);
+    if (!out) return static_cast<int32_t>(std::strlen(text));
+    uint32_t length = 0;
+    for (; text[length] && length + 1 < room; ++length) out[length] = widenByte(text[length]);
+    out[length] = 0;
+    return static_cast<int32_t>(length);
+}
+
+int32_t narrowText(char* out, const char16_t* text, uint32_t room) {
+    if (out && room == 0) return 0;
+    if (maximumCharacterSize() == 2) return narrowJapanese(out, text, room);
+    uint32_t length = 0;
+    for (; text[length] && (!out || length + 1 < room); ++length) {
+        int32_t byte = narrowUnit(text[length]);
+        if (byte < 0) return -1;
+        if (out) out[length] = static_cast<char>(byte);
+    }
+    if (out) out[length] = 0;
+    return static_cast<int32_t>(length);
+}
+
+// ---- automation strings: a byte length, the text, a NUL; the pointer is that of the text
+
+BSTR SysAllocString(const char16_t* text) {
+    return text ? SysAllocStringLen(text, wideLength(text)) : nullptr;
+}
+
+BSTR SysAllocStringLen(const char16_t* text, uint32_t length) {
+    if (length > 0x3FFFFFF0) return nullptr;
+    uint32_t bytes = length * 2;
+    char* block = static_cast<char*>(::operator new(sizeof bytes + bytes + sizeof(char16_t), std::nothrow));
+    if (!block) return nullptr;
+    std::memcpy(block, &bytes, sizeof bytes);
+    BSTR string = reinterpret_cast<BSTR>(block + sizeof bytes);
+    if (text)
+        std::memcpy(string, text, bytes);
+    else
+        std::memset(string, 0, bytes);
+    string[length] = 0;
+    return string;
+}
+
+void SysFreeString(BSTR string) {
+    if (string) ::operator delete(reinterpret_cast<char*>(string) - sizeof(uint32_t));
+}
+
+uint32_t SysStringLen(BSTR string) {
+    if (!string) return 0;
+    uint32_t bytes;
+    std::memcpy(&bytes, reinterpret_cast<char*>(string) - sizeof bytes, sizeof bytes);
+    return bytes / 2;
+}
