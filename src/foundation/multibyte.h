@@ -1,6 +1,6 @@
 // The multibyte switch, and text routines that honour lead bytes.
 //
-// `shIsDBCS` is fixed while the library loads. Code that handles text asks it and takes the `_mbs` routine
+// `shIsDBCS` answers the same from the first question on. Code that handles text asks it and takes the `_mbs` routine
 // (platform/text.h) or the plain one; the `fj` and `fmbs` routines are right in both worlds.
 // A character code is a byte, or lead byte x 256 + trail byte.
 

@@ -6,7 +6,8 @@
 
 #include <cstdint>
 
-inline constexpr int32_t regexpr_too_large = 1, regexpr_open_class = 2, regexpr_empty_class = 4, regexpr_nothing_to_repeat = 5;
+inline constexpr int32_t regexpr_too_large = 1, regexpr_open_class = 2, regexpr_class_too_long = 3,
+                         regexpr_empty_class = 4, regexpr_nothing_to_repeat = 5;
 
 KZ_API int32_t shregExprCmpl(uint8_t* program, const char* pattern, uint32_t size);          // 0 or one of the above
 KZ_API int32_t shregExprCmplW(uint16_t* program, const char16_t* pattern, uint32_t units);
