@@ -43,7 +43,7 @@ KZ_API int32_t os_dbg_console_unlock();
 KZ_API const char* sh_parse_pct(const char* specification, uint32_t* flags, char* pad, char* size, int32_t* width,
                                 int32_t* precision, char* conversion);
 
-// Not zero while any trace state is active or a debug log exists: the one test of a silent trace line.
-extern uint32_t traceListeners;
+// How many trace states are active and logs registered: the one test of a silent trace line.
+inline uint32_t traceListeners = 0;
 
 #define TRACE(id, ...) (traceListeners ? static_cast<void>(_sh_dbg_out((id), __VA_ARGS__)) : static_cast<void>(0))

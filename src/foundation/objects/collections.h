@@ -16,6 +16,7 @@ inline constexpr HRESULT vector_slot_empty = 0x00042CB1;   // a success: the slo
 
 class IUnknownEnumerator : public IUnknown {   // answers IID_IEnumerable
 public:
+    static constexpr GUID id = IID_IEnumerable;
     virtual HRESULT Next(uint32_t count, IUnknown** out, uint32_t* fetched) = 0;   // S_FALSE at the end
     virtual HRESULT Skip(uint32_t count) = 0;
     virtual HRESULT Reset() = 0;
@@ -24,6 +25,7 @@ public:
 
 class IDynamicVector : public IUnknown {
 public:
+    static constexpr GUID id = IID_IDynamicVector;
     virtual HRESULT GetSize(uint32_t* out) = 0;
     virtual HRESULT SetSize(uint32_t size) = 0;
     virtual HRESULT GetAt(uint32_t index, IUnknown** out) = 0;
@@ -34,6 +36,7 @@ public:
 
 class IEnumerable : public IUnknown {
 public:
+    static constexpr GUID id = IID_IEnumerable;
     virtual HRESULT AddHead(IUnknown* element) = 0;
     virtual HRESULT AddTail(IUnknown* element) = 0;
     virtual HRESULT RemoveHead(IUnknown** out) = 0;
@@ -53,6 +56,7 @@ public:
 
 class IDictionary : public IUnknown {   // keys are numbers
 public:
+    static constexpr GUID id = IID_IDictionary;
     virtual HRESULT Add(uint32_t key, IUnknown* value) = 0;
     virtual HRESULT Remove(uint32_t key, IUnknown* value) = 0;
     virtual HRESULT RemoveAll(uint32_t key) = 0;
@@ -69,6 +73,7 @@ public:
 
 class IStringDictionary : public IUnknown {
 public:
+    static constexpr GUID id = IID_IStringDictionary;
     virtual HRESULT Add(IString* key, IUnknown* value) = 0;      // a second entry of the same key is kept beside the first
     virtual HRESULT Remove(IString* key, IUnknown* value) = 0;
     virtual HRESULT RemoveAll(IString* key) = 0;

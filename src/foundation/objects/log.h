@@ -9,6 +9,7 @@ inline constexpr GUID IID_ILogManager = {0x7c1f4a31, 0x3d5b, 0x4e62, {0x9a, 0x01
 
 class ILog : public IUnknown {
 public:
+    static constexpr GUID id = IID_ILog;
     virtual HRESULT Log(uint32_t category, const char* event, const char* function, const char* context,
                         const char* message) = 0;
     virtual HRESULT Indent() = 0;
@@ -22,6 +23,7 @@ public:
 
 class ILogManager : public IUnknown {
 public:
+    static constexpr GUID id = IID_ILogManager;
     virtual HRESULT AddLog(IString* name, ILog* log) = 0;
     virtual HRESULT RemoveLog(IString* name) = 0;
     virtual HRESULT GetLog(IString* name, ILog** out) = 0;

@@ -13,6 +13,7 @@ inline constexpr GUID IID_IPrintable = {0x7c1f4a12, 0x3d5b, 0x4e62, {0x9a, 0x01,
 
 class IString : public IUnknown {
 public:
+    static constexpr GUID id = IID_IString;
     virtual HRESULT Compare(IString* other, int32_t* out) = 0;               // -1, 0, 1 by bytes
     virtual HRESULT CompareNoCase(IString* other, int32_t* out) = 0;
     virtual HRESULT GetText(const char** out) = 0;                           // the object's own text; null when made from none
@@ -28,11 +29,13 @@ public:
 
 class IReadableString : public IUnknown {
 public:
+    static constexpr GUID id = IID_IReadableString;
     virtual HRESULT GetBytes(IBlob** out) = 0;   // with the NUL
 };
 
 class IPrintable : public IUnknown {
 public:
+    static constexpr GUID id = IID_IPrintable;
     virtual HRESULT ToString(IString** out) = 0;
 };
 

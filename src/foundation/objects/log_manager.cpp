@@ -1,0 +1,95 @@
+// The logs of the process by name, and the developer trace switch.
+//
+// `GetGlobalLM` hands out the process's manager without a reference, to callers that may use it at any time. So a
+// manager that has once been the process's own never ends: its successor keeps it.
+
+#include <atomic>
+
+#include "foundation/objects/collections.h"
+#include "foundation/objects/counted.h"
+#include "foundation/objects/log.h"
+#include "foundation/trace.h"
+
+namespace {
+
+std::atomic<uintptr_t> developerTrace{0};
+
+class LogManager final : public CountedObject<LogManager, ILogManager> {
+public:
+    explicit LogManager(Counted<IStringDictionary> logs) noexcept : logs_(std::move(logs)) {}
+
+    static Counted<LogManager> create() {
+        Counted<LogManager> manager;
+        Counted<IStringDictionary> logs;
+        if (CreateStringDictionary(logs.out()) >= 0) createObject<LogManager>(manager.out(), std::move(logs));
+        return manager;
+    }
+
+    HRESULT AddLog(IString* name, ILog* log) override {
+        HRESULT result = logs_->Add(name, log);
+        if (result >= 0) countListener(1);
+        return result;
+    }
+
+    HRESULT RemoveLog(IString* name) override {
+        Counted<IUnknown> log;
+        if (logs_->Lookup(name, log.out()) < 0) return S_OK;
+        HRESULT result = logs_->Remove(name, log.get());
+        if (result >= 0) countListener(-1);
+        return result;
+    }
+
+    HRESULT GetLog(IString* name, ILog** out) override {
+        if (!out) return E_INVALIDARG;
+        IUnknown* log = nullptr;
+        HRESULT result = logs_->Lookup(name, &log);
+        *out = static_cast<ILog*>(log);
+        return result;
+    }
+
+    void keep(Counted<LogManager> replaced) { replaced_ = std::move(replaced); }
+
+private:
+    // Trace lines are offered to the logs here, so they must not be skipped while there is one.
+    static void countListener(int32_t change) { __atomic_add_fetch(&traceListeners, change, __ATOMIC_RELAXED); }
+
+    Counted<IStringDictionary> logs_;
+    Counted<LogManager>        replaced_;
+};
+
+std::atomic<LogManager*> processManager{nullptr};   // with a reference
+
+}  // namespace
+
+uintptr_t SetKZDevDebugTrace(uintptr_t value) {
+    developerTrace.store(value, std::memory_order_relaxed);
+    return value;
+}
+
+uintptr_t KZDevDbgTraceActive() {
+    return developerTrace.load(std::memory_order_relaxed);
+}
+
+HRESULT CreateLogManager(ILogManager** out) {
+    if (!out) return E_INVALIDARG;
+    *out = nullptr;
+    Counted<LogManager> manager = LogManager::create();
+    if (!manager) return E_FAIL;
+    Counted<LogManager> replaced;
+    *replaced.out() = processManager.exchange(Counted(manager).detach());
+    manager->keep(std::move(replaced));
+    *out = manager.detach();
+    return S_OK;
+}
+
+HRESULT GetGlobalLM(ILogManager** out) {
+    if (!out) return E_INVALIDARG;
+    LogManager* manager = processManager;
+    if (!manager) {
+        Counted<LogManager> made = LogManager::create();
+        // Another thread may have been faster; then `manager` is its one.
+        if (made && processManager.compare_exchange_strong(manager, made.get())) manager = made.detach();
+    }
+    *out = manager;
+    return S_OK;
+}

@@ -1,0 +1,19 @@
+// Arrays of references, as vectors keep them and as the collections hand out what they hold.
+
+#pragma once
+
+#include "foundation/objects/collections.h"
+#include "foundation/objects/counted.h"
+
+using References = HeapArray<Counted<IUnknown>>;
+
+// Copies elements, each with a reference, into an array that may have more slots.
+template <class Element>
+References copyReferences(Element* elements, uint32_t count, uint32_t slots) {
+    References copy(slots);
+    for (uint32_t i = 0; copy && i < count; ++i) copy[i] = Counted<IUnknown>(elements[i]);
+    return copy;
+}
+
+// Takes the items over; E_OUTOFMEMORY when they are false.
+HRESULT createEnumerator(References items, uint32_t position, IUnknownEnumerator** out);
