@@ -15,3 +15,17 @@ const char* findString(uint32_t number);
 
 // Empty when there is none.
 std::span<const std::byte> findResource(uint32_t type, uint32_t number);
+
+// A binary resource, found from its construction on. It is never destroyed: the sources that a build step
+// makes from pictures and dialogs define one object of this kind at file level for each.
+class BinaryResource {
+public:
+    BinaryResource(uint32_t type, uint32_t number, std::span<const std::byte> bytes);
+
+private:
+    friend std::span<const std::byte> findResource(uint32_t type, uint32_t number);
+
+    uint32_t type_, number_;
+    std::span<const std::byte> bytes_;
+    const BinaryResource* next_;
+};

@@ -1,0 +1,22 @@
+// What is left of a console and a debugger: the terminal, and whoever traces this process.
+
+#include <csignal>
+#include <fstream>
+#include <string>
+
+#include "platform/user.h"
+
+int32_t AllocConsole() {
+    return 1;   // the standard error stream is always there
+}
+
+void DebugBreak() {
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word;) {
+        if (word != "TracerPid:") continue;
+        int tracer = 0;
+        status >> tracer;
+        if (tracer != 0) std::raise(SIGTRAP);
+        return;
+    }
+}

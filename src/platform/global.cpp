@@ -1,0 +1,68 @@
+// Blocks come from the C library and not from the system's heap: they are handed to others, and their
+// size must be the one that was asked for. They never move, so a lock counts for nothing.
+
+#include "platform/global.h"
+
+#include <cstdlib>
+#include <map>
+
+#include "platform/lock.h"
+
+namespace {
+
+struct Block {
+    void* address;
+    uint32_t size;
+};
+
+CRITICAL_SECTION blocks_lock;   // guards the table
+
+struct Table {
+    std::map<HGLOBAL, Block> blocks;
+    HGLOBAL last = 0;
+};
+
+Table& table() {
+    static Table& only = *new Table;
+    return only;
+}
+
+Block find(HGLOBAL handle) {
+    Locked guard(blocks_lock);
+    auto found = table().blocks.find(handle);
+    return found == table().blocks.end() ? Block{} : found->second;
+}
+
+}   // namespace
+
+HGLOBAL GlobalAlloc(uint32_t size) {
+    void* address = std::calloc(size > 0 ? size : 1, 1);
+    if (!address) return 0;
+    Locked guard(blocks_lock);
+    HGLOBAL& last = table().last;
+    do ++last;
+    while (last == 0 || table().blocks.contains(last));
+    table().blocks[last] = {address, size};
+    return last;
+}
+
+void* GlobalLock(HGLOBAL block) {
+    return find(block).address;
+}
+
+int32_t GlobalUnlock(HGLOBAL block) {
+    return find(block).address != nullptr;
+}
+
+uint32_t GlobalSize(HGLOBAL block) {
+    return find(block).size;
+}
+
+int32_t GlobalFree(HGLOBAL block) {
+    Locked guard(blocks_lock);
+    auto found = table().blocks.find(block);
+    if (found == table().blocks.end()) return 0;
+    std::free(found->second.address);
+    table().blocks.erase(found);
+    return 1;
+}

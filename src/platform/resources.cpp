@@ -1,0 +1,61 @@
+// The texts are one array in the order of their numbers. Binary resources form a chain through the
+// objects themselves, which is complete before the library's first function is called.
+
+#include "platform/resources.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "platform/text.h"
+
+namespace {
+
+struct Text {
+    uint32_t number;
+    const char* text;
+};
+
+constexpr Text texts[] = {
+#define TEXT_ROW(number, text) {number, text},
+#include "resources/strings.def"
+#undef TEXT_ROW
+};
+
+constexpr bool comesBefore(const Text& a, const Text& b) {
+    return a.number < b.number;
+}
+
+// Ascending, and no number twice: no neighbour is equal to or larger than the next.
+static_assert(std::adjacent_find(std::begin(texts), std::end(texts),
+                                 [](const Text& a, const Text& b) { return !comesBefore(a, b); }) == std::end(texts));
+
+constinit const BinaryResource* first_resource = nullptr;
+
+}   // namespace
+
+const char* findString(uint32_t number) {
+    const Text* found = std::lower_bound(std::begin(texts), std::end(texts), Text{number, nullptr}, comesBefore);
+    return found != std::end(texts) && found->number == number ? found->text : nullptr;
+}
+
+int32_t LoadStringA(uint32_t number, char* buffer, int32_t size) {
+    if (!buffer || size <= 0) return 0;
+    const char* text = findString(number);
+    uint32_t length = text ? strnlen(text, static_cast<uint32_t>(size)) : 0;
+    if (length == static_cast<uint32_t>(size)) length = wholeCharacters(text, length - 1);
+    if (length > 0) std::memcpy(buffer, text, length);
+    buffer[length] = 0;
+    return static_cast<int32_t>(length);
+}
+
+BinaryResource::BinaryResource(uint32_t type, uint32_t number, std::span<const std::byte> bytes)
+    : type_(type), number_(number), bytes_(bytes), next_(first_resource) {
+    first_resource = this;
+}
+
+std::span<const std::byte> findResource(uint32_t type, uint32_t number) {
+    for (const BinaryResource* resource = first_resource; resource; resource = resource->next_)
+        if (resource->type_ == type && resource->number_ == number) return resource->bytes_;
+    return {};
+}

@@ -1,0 +1,61 @@
+#include "platform/terminal.h"
+
+#include <unistd.h>
+
+#include <cstring>
+
+#include "platform/text.h"
+
+bool isSomeoneThere() {
+    return isatty(STDIN_FILENO) && isatty(STDERR_FILENO) && tcgetpgrp(STDIN_FILENO) == getpgrp();
+}
+
+void writeToPerson(const char* text) {
+    ReadableText readable(text);
+    for (std::string_view piece = readable.next(); !piece.empty(); piece = readable.next())
+        if (write(STDERR_FILENO, piece.data(), piece.size()) < 0) return;
+}
+
+bool readFromPerson(char* line, uint32_t size) {
+    uint32_t length = 0;
+    char character;
+    // One by one: what follows the line is for others who read the stream.
+    while (read(STDIN_FILENO, &character, 1) == 1) {
+        if (character == '\n') {
+            line[length] = 0;
+            return true;
+        }
+        if (length + 1 < size) line[length++] = character;
+    }
+    return false;
+}
+
+std::string_view ReadableText::next() {
+    char narrow[piece_length + 1];
+    char16_t wide[piece_length + 1];
+    uint32_t length = 0;
+    while (length == 0) {   // a piece of nothing but control characters is no end
+        uint32_t taken = wholeCharacters(rest_, strnlen(rest_, piece_length));
+        if (taken == 0) return {};
+        std::memcpy(narrow, rest_, taken);
+        narrow[taken] = 0;
+        rest_ += taken;
+        int32_t units = widenText(wide, narrow, piece_length + 1);
+        for (int32_t i = 0; i < units; ++i) {
+            char16_t unit = wide[i];
+            if ((unit < ' ' && unit != '\n' && unit != '\t') || (unit >= 0x7F && unit < 0xA0)) continue;
+            if (unit < 0x80) {
+                piece_[length++] = static_cast<char>(unit);
+                continue;
+            }
+            if (unit < 0x800) {
+                piece_[length++] = static_cast<char>(0xC0 | unit >> 6);
+            } else {
+                piece_[length++] = static_cast<char>(0xE0 | unit >> 12);
+                piece_[length++] = static_cast<char>(0x80 | (unit >> 6 & 0x3F));
+            }
+            piece_[length++] = static_cast<char>(0x80 | (unit & 0x3F));
+        }
+    }
+    return {piece_, length};
+}

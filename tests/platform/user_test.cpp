@@ -1,0 +1,120 @@
+// Boxes, the clipboard and what passes through them, without a person.
+
+#include "platform/user.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <pty.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <thread>
+
+#include "platform/com.h"
+#include "platform/global.h"
+#include "platform/testing.h"
+
+namespace {
+
+// What a box shown by a process on a terminal of its own writes and returns, when `typed` is typed there.
+struct Conversation {
+    std::string shown;
+    int answer;
+};
+
+Conversation converse(uint32_t style, const char* text, const std::string& typed) {
+    int terminal;
+    pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
+    if (child == 0) _exit(MessageBoxA(0, text, "Title", style));
+    EXPECT_EQ(write(terminal, typed.data(), typed.size()), static_cast<ssize_t>(typed.size()));
+    Conversation conversation;
+    char part[200];
+    for (ssize_t size; (size = read(terminal, part, sizeof part)) > 0;)
+        conversation.shown.append(part, static_cast<size_t>(size));
+    int status;
+    waitpid(child, &status, 0);
+    close(terminal);
+    conversation.answer = WEXITSTATUS(status);
+    return conversation;
+}
+
+}   // namespace
+
+TEST(MessageBox, TakesTheHarmlessAnswerWhenNobodyIsThere) {
+    int nothing = open("/dev/null", O_RDWR);
+    dup2(nothing, STDIN_FILENO);
+    struct Case {
+        uint32_t style;
+        int32_t answer;
+    };
+    const Case cases[] = {
+        {MB_OK, IDOK},
+        {MB_OKCANCEL, IDCANCEL},
+        {MB_ABORTRETRYIGNORE | MB_ICONHAND, IDIGNORE},
+        {MB_YESNOCANCEL, IDCANCEL},
+        {MB_YESNO, IDNO},
+        {MB_RETRYCANCEL, IDCANCEL},
+    };
+    for (const Case& test : cases) EXPECT_EQ(MessageBoxA(0, "text", "caption", test.style), test.answer);
+}
+
+TEST(MessageBox, IsAnsweredByTestsAndRemembered) {
+    testing_platform::answerBoxes({IDYES, IDRETRY});
+    EXPECT_EQ(MessageBoxA(0, "first", "caption", MB_YESNO), IDYES);
+    EXPECT_EQ(MessageBoxA(0, "second", nullptr, MB_RETRYCANCEL), IDRETRY);
+    std::vector<testing_platform::Box> boxes = testing_platform::takeBoxes();
+    ASSERT_EQ(boxes.size(), 2u);
+    EXPECT_EQ(boxes[0].caption, "caption");
+    EXPECT_EQ(boxes[1].text, "second");
+    EXPECT_EQ(boxes[1].style, MB_RETRYCANCEL);
+    EXPECT_TRUE(testing_platform::takeBoxes().empty());
+}
+
+TEST(MessageBox, AsksThePersonAtTheTerminal) {
+    // Asks again until it is answered; shows accents, and no control characters.
+    Conversation asked = converse(MB_YESNOCANCEL,
+                                  "Gr\xFC\xDF"
+                                  "e\x1B[2J?",
+                                  "what\ny\n");
+    EXPECT_EQ(asked.answer, IDYES);
+    EXPECT_NE(asked.shown.find("Title\r\nGr\xC3\xBC\xC3\x9F"
+                               "e[2J?\r\n[Yes / No / Cancel] "),
+              std::string::npos)
+        << asked.shown;
+    EXPECT_EQ(converse(MB_OK, "text", "\n").answer, IDOK);
+    EXPECT_EQ(converse(MB_ABORTRETRYIGNORE, "text", "\x04").answer, IDIGNORE);   // the end of the input
+}
+
+TEST(Clipboard, HoldsABlockForEachFormatAndIsOpenForOneThread) {
+    HGLOBAL text = GlobalAlloc(6);
+    std::strcpy(static_cast<char*>(GlobalLock(text)), "hello");
+    EXPECT_EQ(SetClipboardData(CF_TEXT, text), 0);   // not open
+    ASSERT_EQ(OpenClipboard(0), 1);
+    std::thread([] { EXPECT_EQ(OpenClipboard(0), 0); }).join();
+    EXPECT_EQ(EmptyClipboard(), 1);
+    EXPECT_EQ(SetClipboardData(CF_TEXT, text), 1);
+    EXPECT_EQ(GetClipboardData(CF_TEXT), text);
+    EXPECT_EQ(GetClipboardData(CF_TEXT + 1), 0u);
+    EXPECT_EQ(SetClipboardData(CF_TEXT, GlobalAlloc(1)), 1);
+    EXPECT_EQ(GlobalLock(text), nullptr);   // replaced, so freed
+    CloseClipboard();
+    std::thread([] { EXPECT_EQ(OpenClipboard(0), 1); }).join();
+}
+
+TEST(GlobalMemory, KnowsItsExactSizeAndItsHandles) {
+    HGLOBAL block = GlobalAlloc(5);
+    EXPECT_EQ(GlobalSize(block), 5u);
+    EXPECT_EQ(std::memcmp(GlobalLock(block), "\0\0\0\0", 5), 0);
+    EXPECT_EQ(GlobalUnlock(block), 1);
+    EXPECT_EQ(GlobalFree(block), 1);
+    EXPECT_EQ(GlobalFree(block), 0);
+    EXPECT_EQ(GlobalLock(block), nullptr);
+}
+
+TEST(Com, NewIdsDiffer) {
+    GUID first{}, second{};
+    EXPECT_EQ(CoCreateGuid(&first), S_OK);
+    EXPECT_EQ(CoCreateGuid(&second), S_OK);
+    EXPECT_FALSE(first == second);
+}
