@@ -67,6 +67,21 @@ KZ_API uint32_t kzstg_sz(STG_CONTEXT* context, void* block);
 KZ_API uint32_t kzstg_stat(STG_CONTEXT* context, STG_STATISTICS* statistics);
 KZ_API uint32_t kzstg_nextGeneration();
 
+// Entry points that outside code links to and that do nothing; their arguments are ignored.
+KZ_API int16_t kzstg_write_debug(const void*, const void*, const void*);   // 1
+KZ_API void kzstg_dumpLeaks(uint32_t);
+KZ_API void kzstg_dumpHeap();
+KZ_API void kzstg_set_next_pool();
+KZ_API void kzstg_validate();
+KZ_API void* kzstg_alloc_align();
+KZ_API void* kzstg_realloc_align();
+KZ_API void* kzstg_dballoc();
+KZ_API void* kzstg_dbrealloc();
+KZ_API void* kzstg_dbstrdup();
+KZ_API void* kzstg_dbbegin();
+KZ_API void* kzstg_dbbegin_allocflags();
+KZ_API void* kzstg_get_pointer_subpool();
+
 // Storage heaps on their own.
 inline constexpr uint32_t mem_zero_fill = 1;     // allocation and reallocation
 inline constexpr uint32_t mem_in_place_only = 8; // reallocation

@@ -7,6 +7,10 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#ifdef KZ_SANITIZE
+#include <sanitizer/asan_interface.h>
+#endif
+
 void* VirtualAlloc(void* address, uint32_t size, uint32_t type) {
     if (!(type & MEM_RESERVE)) return address;   // committing: the pages come when they are touched
     void* range = mmap(address, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
@@ -26,3 +30,13 @@ uint32_t systemProcessorCount() {
     long count = sysconf(_SC_NPROCESSORS_ONLN);
     return count > 0 ? static_cast<uint32_t>(count) : 1;
 }
+
+#ifdef KZ_SANITIZE
+void closeToUse(void* address, uint32_t size) {
+    __asan_poison_memory_region(address, size);
+}
+
+void openToUse(void* address, uint32_t size) {
+    __asan_unpoison_memory_region(address, size);
+}
+#endif

@@ -17,3 +17,7 @@ int32_t VirtualFree(void* address, uint32_t size, uint32_t type);  // 1, or 0 on
 
 uint32_t systemPageSize();
 uint32_t systemProcessorCount();
+
+// Marks bytes of a block of the C library as closed or open to use, for the address sanitizer alone.
+void closeToUse(void* address, uint32_t size);
+void openToUse(void* address, uint32_t size);

@@ -1,0 +1,134 @@
+// The heap beside the C library's malloc, in one run.
+//
+// Each line runs the same work with both, in turns, and prints the median of the rounds: nanoseconds for a
+// block that is allocated and freed, and the ratio. Below 1 the heap is the faster one.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
+#include <random>
+#include <thread>
+#include <vector>
+
+#include "foundation/skzheap.h"
+#include "foundation/storage.h"
+
+namespace {
+
+constexpr int rounds = 15;
+
+struct Allocator {
+    void* (*allocate)(uint32_t size);
+    void (*release)(void* block);
+};
+constexpr Allocator ours{KzHeap_malloc, KzHeap_free};
+constexpr Allocator rival{[](uint32_t size) { return std::malloc(size); }, std::free};
+
+// Mostly small, as strings, nodes and records are.
+std::vector<uint32_t> mixedSizes(uint32_t seed, uint32_t count = 1 << 14) {
+    std::mt19937 random(seed);
+    std::vector<uint32_t> sizes(count);
+    for (uint32_t& size : sizes) {
+        uint32_t limit = 16u << random() % 6;   // 16 to 512
+        size = 1 + random() % limit;
+    }
+    return sizes;
+}
+
+// Keeps a number of blocks alive and replaces them in a random order.
+void replaceBlocks(const Allocator& allocator, uint32_t alive, uint32_t operations, uint32_t seed) {
+    std::vector<uint32_t> sizes = mixedSizes(seed), places = mixedSizes(seed + 1);
+    std::vector<void*> blocks(alive);
+    for (uint32_t i = 0; i < operations; ++i) {
+        void*& place = blocks[places[i % places.size()] * 7919 % alive];
+        allocator.release(place);
+        uint32_t size = sizes[i % sizes.size()];
+        place = allocator.allocate(size);
+        *static_cast<char*>(place) = 1;
+    }
+    for (void* block : blocks) allocator.release(block);
+}
+
+void onThreads(int count, const std::function<void(int)>& work) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < count; ++i) threads.emplace_back(work, i);
+    for (auto& thread : threads) thread.join();
+}
+
+void fillAndFree(const Allocator& allocator, const std::vector<uint32_t>& sizes, uint32_t repeat) {
+    std::vector<void*> blocks(sizes.size());
+    while (repeat--) {
+        for (size_t i = 0; i < sizes.size(); ++i) std::memset(blocks[i] = allocator.allocate(sizes[i]), 1, 8);
+        for (void* block : blocks) allocator.release(block);
+    }
+}
+
+void fillPool(const std::vector<uint32_t>& sizes, uint32_t repeat) {
+    STG_CONTEXT* context = kzstg_begin(0);
+    while (repeat--) {
+        STG_POOL* pool = kzstg_new_pool(context);
+        for (uint32_t size : sizes) std::memset(kzstg_alc(context, size, pool), 1, 8);
+        kzstg_free_pool(context, pool);
+    }
+    kzstg_end(context);
+}
+
+double seconds(const std::function<void()>& work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+double median(std::vector<double> values) {
+    std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
+    return values[values.size() / 2];
+}
+
+void compare(const char* name, double blocks, const std::function<void()>& heap, const std::function<void()>& malloc) {
+    std::vector<double> heapTimes, mallocTimes;
+    for (int round = 0; round < rounds; ++round) {
+        heapTimes.push_back(seconds(heap));
+        mallocTimes.push_back(seconds(malloc));
+    }
+    double a = median(heapTimes), b = median(mallocTimes);
+    std::printf("%-52s %7.1f ns %7.1f ns   %.2f\n", name, a / blocks * 1e9, b / blocks * 1e9, a / b);
+}
+
+void compareReplacing(const char* name, int threads, uint32_t alive) {
+    constexpr uint32_t operations = 1 << 20;
+    auto with = [=](const Allocator& allocator) {
+        return [=, &allocator] {
+            onThreads(threads, [&](int i) { replaceBlocks(allocator, alive, operations, i); });
+        };
+    };
+    compare(name, operations, with(ours), with(rival));
+}
+
+void comparePool(const char* name, uint32_t count) {
+    std::vector<uint32_t> sizes = mixedSizes(1, count);
+    uint32_t repeat = (1 << 19) / count;
+    compare(name, count * repeat, [&] { fillPool(sizes, repeat); }, [&] { fillAndFree(rival, sizes, repeat); });
+}
+
+void compareMiddle() {
+    std::vector<uint32_t> sizes = mixedSizes(2, 64);
+    for (uint32_t& size : sizes) size = 8192 + size * 100;
+    compare("blocks of 8 to 60 KB, 64 at a time", 64 * 500, [&] { fillAndFree(ours, sizes, 500); },
+            [&] { fillAndFree(rival, sizes, 500); });
+}
+
+}  // namespace
+
+int main() {
+    std::printf("%-52s %10s %10s   %s\n", "", "heap", "malloc", "ratio");
+    compareReplacing("small blocks of mixed sizes, 1 thread, 100 alive", 1, 100);
+    compareReplacing("small blocks of mixed sizes, 1 thread, 10,000 alive", 1, 10000);
+    compareReplacing("small blocks of mixed sizes, 8 threads, 100 alive", 8, 100);
+    compareReplacing("small blocks of mixed sizes, 8 threads, 10,000 alive", 8, 10000);
+    comparePool("pool of 500 blocks, freed whole", 500);
+    comparePool("pool of 50,000 blocks, freed whole", 50000);
+    compareMiddle();
+}

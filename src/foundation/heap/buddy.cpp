@@ -1,0 +1,253 @@
+// One lock guards the free lists, the splits and the merges.
+//
+// Giving the pages of every freed block back to the system would cost two calls and a page fault for each
+// page of each middle-sized block. So the pages of free blocks are kept until there are many of them; then
+// all are given back at once. The figures count a freed block's pages as decommitted at once.
+//
+// Which pages of a block may hold memory is known as a length from its start (`touched`). It follows splits
+// and merges, and may be too long but never too short.
+
+#include "foundation/heap/buddy.h"
+
+#include <atomic>
+
+#include "foundation/heap/report.h"
+#include "foundation/heap/sizes.h"
+#include "foundation/skzheap.h"
+#include "platform/lock.h"
+#include "platform/memory.h"
+
+namespace heap {
+
+namespace {
+
+constexpr uint32_t least_region = 65536;
+constexpr uint32_t most_idle_bytes = 16 << 20;
+
+constinit CRITICAL_SECTION buddyLock;
+constinit BuddyBlock* freeLists[class_count];
+constinit uint32_t idleBytes;                     // the sum of `touched` over all free blocks
+constinit std::atomic<uint32_t> reservedBytes, committedBytes, wasteBytes, wasteCount;
+constinit std::atomic<uint32_t> inUse[class_count];
+
+// All zeros. Descriptors live for good, so they are cut one after the other from pages of their own.
+BuddyBlock* newDescriptor() {
+    constexpr uint32_t piece = 65536;
+    static constinit char *next, *end;
+    if (end - next < static_cast<int32_t>(sizeof(BuddyBlock))) {
+        next = static_cast<char*>(VirtualAlloc(nullptr, piece, MEM_RESERVE | MEM_COMMIT));
+        end = next ? next + piece : nullptr;
+        if (!next) return nullptr;
+    }
+    auto* block = reinterpret_cast<BuddyBlock*>(next);
+    next += sizeof(BuddyBlock);
+    return block;
+}
+
+void pushFree(BuddyBlock* block) {
+    BuddyBlock*& head = freeLists[block->classIndex];
+    block->inUse = false;
+    block->previous = nullptr;
+    block->next = head;
+    if (head) head->previous = block;
+    head = block;
+    idleBytes += block->touched;
+}
+
+void unlinkFree(BuddyBlock* block) {
+    if (block->previous) block->previous->next = block->next;
+    else freeLists[block->classIndex] = block->next;
+    if (block->next) block->next->previous = block->previous;
+    block->previous = block->next = nullptr;
+    idleBytes -= block->touched;
+}
+
+// The block and everything that it can be split into; null when there is no memory for descriptors.
+BuddyBlock* describeTree(char* address, uint32_t classIndex) {
+    BuddyBlock* block = newDescriptor();
+    if (!block) {
+        KzHeap_exception("newBuddyBlock failed (size %u)", class_sizes[classIndex]);
+        return nullptr;
+    }
+    block->size = class_sizes[classIndex];
+    block->classIndex = classIndex;
+    block->address = address;
+    traceLine("%p  newBuddyBlock (size %u)", address, block->size);
+    if (classIndex < first_large_class + 2) return block;
+    block->first = describeTree(address, classIndex - 1);
+    block->second = block->first ? describeTree(address + block->first->size, classIndex - 2) : nullptr;
+    if (!block->second) return nullptr;
+    block->first->buddy = block->second;
+    block->second->buddy = block->first;
+    block->first->parent = block->second->parent = block;
+    return block;
+}
+
+bool layOut(char* address, uint32_t size) {
+    traceLine("%p  initBuddySystem (heap size %u)", address, size);
+    Locked locked(buddyLock);
+    for (uint32_t classIndex = class_count; classIndex-- > first_large_class;) {
+        while (class_sizes[classIndex] <= size) {
+            BuddyBlock* block = describeTree(address, classIndex);
+            if (!block) return false;
+            pushFree(block);
+            address += block->size;
+            size -= block->size;
+        }
+    }
+    if (size != 0) ++wasteCount;
+    wasteBytes += size;
+    return true;
+}
+
+char* reserve(uint32_t size) {
+    auto* address = static_cast<char*>(VirtualAlloc(nullptr, size, MEM_RESERVE));
+    if (!address) {
+        KzHeap_exception("allocVM(%u) failed", size);
+        return nullptr;
+    }
+    traceLine("%p  allocVM(%u)", address, size);
+    reservedBytes += size;
+    return address;
+}
+
+void split(BuddyBlock* block) {
+    BuddyBlock *first = block->first, *second = block->second;
+    unlinkFree(block);
+    block->inUse = true;
+    first->touched = std::min(block->touched, first->size);
+    second->touched = block->touched - first->touched;
+    pushFree(second);
+    pushFree(first);
+    traceLine("%p  buddy split (size %u -> %u:%u @ %p:%p)", block->address, block->size, first->size, second->size,
+              first->address, second->address);
+}
+
+// Takes a free block into its parent; the other half is free too.
+BuddyBlock* merge(BuddyBlock* block) {
+    BuddyBlock *parent = block->parent, *first = parent->first, *second = parent->second;
+    unlinkFree(block->buddy);
+    parent->touched = second->touched ? first->size + second->touched : first->touched;
+    traceLine("%p  buddy merge (size %u <- %u:%u @ %p:%p)", parent->address, parent->size, first->size, second->size,
+              first->address, second->address);
+    return parent;
+}
+
+BuddyBlock* takeFree(uint32_t wanted, bool wholeLeaves) {
+    for (uint32_t index = wanted; index < class_count;) {
+        BuddyBlock* block = freeLists[index];
+        if (block && index > wanted && block->first) {
+            split(block);
+            index = wanted;
+        } else if (block && (index == wanted || wholeLeaves)) {
+            unlinkFree(block);
+            return block;
+        } else {
+            ++index;
+        }
+    }
+    return nullptr;
+}
+
+void decommit(char* address, uint32_t size) {
+    if (!VirtualFree(address, size, MEM_DECOMMIT)) fail(nullptr, "VirtualFree(MEM_DECOMMIT) Failed");
+}
+
+void giveBackIdlePages() {
+    for (BuddyBlock* block : freeLists) {
+        for (; block; block = block->next) {
+            if (block->touched) decommit(block->address, block->touched);
+            block->touched = 0;
+        }
+    }
+    idleBytes = 0;
+}
+
+}  // namespace
+
+void reserveFirstRegion(uint32_t size) {
+    if (char* address = reserve(size)) layOut(address, size);
+    else KzHeap_exception("initBuddySystem failed (heap size %u)", size);
+}
+
+BuddyBlock* takeBuddyBlock(uint32_t classIndex, bool wholeLeaves) {
+    for (;;) {
+        {
+            Locked locked(buddyLock);
+            if (BuddyBlock* block = takeFree(classIndex, wholeLeaves)) {
+                block->inUse = true;
+                countInUse(block->classIndex, 1);
+                traceLine("%p  allocBuddyBlock (size %u)", block->address, block->size);
+                return block;
+            }
+        }
+        uint32_t size = std::max(class_sizes[classIndex], least_region);
+        char* address = reserve(size);
+        if (!address || !layOut(address, size)) return nullptr;
+    }
+}
+
+void freeBuddyBlock(BuddyBlock* block) {
+    traceLine("%p  freeBuddyBlock (size %u)", block->address, block->size);
+    traceLine("%p  decommitVM(%u)", block->address, block->committed);
+    countCommitted(-block->committed);
+    countInUse(block->classIndex, -1);
+    Locked locked(buddyLock);
+    if (!block->inUse) fail(nullptr, "freeBuddyBlock(%p) - block was not in use", block->address);
+    block->committed = 0;
+    while (block->buddy && !block->buddy->inUse) block = merge(block);
+    pushFree(block);
+    if (idleBytes > most_idle_bytes) giveBackIdlePages();
+}
+
+bool commit(BuddyBlock* block, uint32_t bytes) {
+    uint32_t before = block->committed;
+    if (bytes > before) {
+        char* added = block->address + before;
+        if (!VirtualAlloc(added, bytes - before, MEM_COMMIT)) {
+            KzHeap_exception("commitVM(%u) failed", bytes - before);
+            return false;
+        }
+        traceLine("%p  commitVM(%u)", added, bytes - before);
+        block->touched = std::max(block->touched, bytes);
+    } else if (bytes < before) {
+        traceLine("%p  decommitVM(%u)", block->address + bytes, before - bytes);
+        decommit(block->address + bytes, block->touched - bytes);
+        block->touched = bytes;
+    }
+    block->committed = bytes;
+    countCommitted(bytes - before);
+    return true;
+}
+
+void countCommitted(uint32_t change) {
+    committedBytes += change;
+}
+
+void countInUse(uint32_t classIndex, uint32_t change) {
+    inUse[classIndex] += change;
+}
+
+BuddyFigures buddyFigures() {
+    return {reservedBytes, committedBytes, wasteCount, wasteBytes};
+}
+
+uint32_t buddyBlocksInUse(uint32_t classIndex) {
+    return inUse[classIndex];
+}
+
+uint32_t freeBuddyBlocks(uint32_t classIndex) {
+    uint32_t count = 0;
+    for (BuddyBlock* block = freeLists[classIndex]; block; block = block->next) ++count;
+    return count;
+}
+
+void lockBuddySystem() {
+    EnterCriticalSection(&buddyLock);
+}
+
+void unlockBuddySystem() {
+    LeaveCriticalSection(&buddyLock);
+}
+
+}  // namespace heap

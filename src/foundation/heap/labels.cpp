@@ -1,0 +1,115 @@
+// A debug block carries a serial number before its header and twice behind the user's bytes.
+//
+// One lock guards the list and every change of a listed block's guard, so that a check of all blocks never
+// meets one that another thread is just resizing.
+
+#include "foundation/heap/labels.h"
+
+#include <atomic>
+#include <cstring>
+#include <optional>
+
+#include "foundation/heap/buddy.h"
+#include "foundation/heap/report.h"
+#include "foundation/heap/settings.h"
+#include "foundation/heap/slots.h"
+#include "foundation/skzheap.h"
+#include "platform/lock.h"
+
+namespace heap {
+
+namespace {
+
+constinit CRITICAL_SECTION listLock;
+constinit Block* newest;
+constinit uint32_t nextSerial = 0x12345678;
+constinit std::atomic<int32_t> callsSinceCheck;
+
+void writeGuard(Block* block) {
+    uint32_t serial = debugPart(block)->serial, guard[] = {serial, serial};
+    std::memcpy(static_cast<char*>(block->user()) + largePart(block)->size, guard, sizeof guard);
+}
+
+void checkGuard(Block* block) {
+    uint32_t guard[2];
+    char* behind = static_cast<char*>(block->user()) + largePart(block)->size;
+    std::memcpy(guard, behind, sizeof guard);
+    if (guard[0] != guard[1]) fail(block, "check: invalid guard suffix (address: %p)", behind + 4);
+    if (guard[0] != debugPart(block)->serial)
+        fail(block, "check: invalid guard prefix (address: %p)", static_cast<void*>(debugPart(block)));
+}
+
+}  // namespace
+
+void label(Block* block, uint32_t size, const KzHeapAllocInfo& info) {
+    if (settings.fill >= 0) std::memset(block->user(), settings.fill, size);
+    largePart(block)->size = size;
+    Locked locked(listLock);
+    *debugPart(block) = {nextSerial++, info.type, info.allocating, info.freeing, info.file, info.line, nullptr, newest};
+    writeGuard(block);
+    if (newest) debugPart(newest)->newer = block;
+    newest = block;
+}
+
+void resizeLabelled(Block* block, uint32_t size) {
+    Locked locked(listLock);
+    largePart(block)->size = size;
+    writeGuard(block);
+}
+
+void unlabel(Block* block) {
+    Locked locked(listLock);
+    auto [newer, older] = std::pair(debugPart(block)->newer, debugPart(block)->older);
+    if (newer) debugPart(newer)->older = older;
+    else newest = older;
+    if (older) debugPart(older)->newer = newer;
+}
+
+Block* newestDebugBlock() {
+    return newest;
+}
+
+void checkBlock(Block* block) {
+    if (isUnderReport(block)) return;
+    if (isFreed(block)) fail(block, "check: block was previously freed");
+    if (!isDebug(block)) return;
+    if (!(block->word & has_links)) fail(block, "check: debug block is missing child header (bad block prefix)");
+    if (!(block->word & has_large_part)) fail(block, "check: debug block is missing large header (bad block prefix)");
+    if (largePart(block)->capacity < largePart(block)->size)
+        fail(block, "check: current size exceeds maximum size (bad large header)");
+    if (flag(check_guards)) checkGuard(block);
+}
+
+Standstill::Standstill() {
+    EnterCriticalSection(&listLock);
+    lockSlots();
+    lockBuddySystem();
+}
+
+Standstill::~Standstill() {
+    LeaveCriticalSection(&listLock);
+    unlockSlots();
+    unlockBuddySystem();
+}
+
+}  // namespace heap
+
+using namespace heap;
+
+void KzHeap_check(void* user) {
+    ensureInitialised();
+    if (user) checkBlock(blockOf(user));
+}
+
+void KzHeap_checkAll() {
+    if (++callsSinceCheck < settings.checkInterval) return;
+    callsSinceCheck = 0;
+    std::optional<Standstill> standstill;
+    if (!isReporting()) standstill.emplace();
+    for (Block* block = newest; block; block = debugPart(block)->older) checkBlock(block);
+}
+
+int32_t KzHeap_setCheckInterval(int32_t calls) {
+    ensureInitialised();
+    return settings.checkInterval = calls;
+}

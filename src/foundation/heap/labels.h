@@ -1,0 +1,28 @@
+// Debug blocks: the list of all of them, their guards, and the checks.
+
+#pragma once
+
+#include "foundation/heap/block.h"
+
+struct KzHeapAllocInfo;
+
+namespace heap {
+
+void label(Block* block, uint32_t size, const KzHeapAllocInfo& info);
+void resizeLabelled(Block* block, uint32_t size);
+void unlabel(Block* block);
+Block* newestDebugBlock();
+
+// Only debug blocks have something to check. A damaged one is fatal.
+void checkBlock(Block* block);
+
+// Holds every lock of the heap, for those who walk all of it.
+class Standstill {
+public:
+    Standstill();
+    ~Standstill();
+    Standstill(const Standstill&) = delete;
+    Standstill& operator=(const Standstill&) = delete;
+};
+
+}  // namespace heap

@@ -1,0 +1,102 @@
+// Small blocks: free lists for each size class and thread slot.
+//
+// A thread belongs to a slot, and a block returns to the slot that it was taken from, whoever frees it.
+// The first thread in a slot owns it. The owner has free lists of its own there, which no lock guards and
+// no other thread touches; everybody else uses the slot's shared lists. When the owner runs out of blocks
+// of a class it takes over the whole shared list.
+//
+// So a thread that frees what it allocated itself never meets another one, nor an atomic instruction.
+
+#pragma once
+
+#include <atomic>
+#include <bit>
+#include <cstdint>
+
+#include "foundation/heap/block.h"
+#include "foundation/heap/sizes.h"
+
+namespace heap {
+
+inline constexpr uint32_t most_slots = 32;
+inline constexpr uint32_t small_classes = first_large_class;
+
+// Changed by one thread at a time, and read by any.
+class Count {
+public:
+    void add(int32_t change) { value_.store(get() + change, std::memory_order_relaxed); }
+    uint32_t get() const { return value_.load(std::memory_order_relaxed); }
+
+private:
+    std::atomic<uint32_t> value_;
+};
+
+// Memory that is cut into blocks from its start.
+struct Piece {
+    char* next;
+    char* end;
+};
+
+struct alignas(64) OwnLists {
+    uint32_t word;                        // of the slot's blocks, without their class
+    Piece    piece;                       // new blocks are cut from it
+    Count carved;                      // bytes of all blocks cut by the owner
+    Block*   first[small_classes];
+    Count free[small_classes];
+    Count made[small_classes];         // blocks cut by the owner
+};
+
+// The calling thread's; null while it owns no slot.
+extern constinit thread_local OwnLists* ownLists __attribute__((tls_model("initial-exec")));
+
+// The short way to a block: null when the thread has none at hand.
+inline Block* takeOwnBlock(uint32_t classIndex) {
+    OwnLists* own = ownLists;
+    if (!own) return nullptr;
+    Block* block = own->first[classIndex];
+    if (!block) return nullptr;
+    own->first[classIndex] = block->owner;
+    own->free[classIndex].add(-1);
+    *block = {nullptr, nullptr, own->word | classIndex << 8, nullptr};
+    return block;
+}
+
+// The short way back, for a plain small block without parent and children. False when it is not one, or
+// not this thread's.
+inline bool returnOwnBlock(Block* block) {
+    OwnLists* own = ownLists;
+    if (!own) return false;
+    uint32_t classIndex = std::rotr(block->word ^ own->word, 8);   // huge when anything but the class differs
+    if (classIndex >= small_classes) return false;
+    block->word = freed_word;
+    block->owner = own->first[classIndex];
+    own->first[classIndex] = block;
+    own->free[classIndex].add(1);
+    return true;
+}
+
+// A block with its header written, apart from the labels of a debug block; null when there is no memory.
+Block* takeSmallBlock(uint32_t classIndex, bool debug);
+void returnSmallBlock(Block* block);
+
+constexpr uint32_t unitOf(uint32_t classIndex, bool debug) {
+    return class_sizes[classIndex] + (debug ? overhead : sizeof(Block));
+}
+
+// Counts blocks that live elsewhere.
+void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change);
+
+struct SmallFigures {
+    uint32_t free[2], inUse[2];           // without and with a debug part
+};
+SmallFigures smallFigures(uint32_t classIndex);
+
+struct ChunkFigures {
+    uint32_t count, carved, unused;
+};
+ChunkFigures chunkFigures();
+
+void lockSlots();     // all of them, then the chunk
+void unlockSlots();
+
+}  // namespace heap

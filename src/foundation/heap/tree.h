@@ -1,0 +1,37 @@
+// Allocating and freeing whole blocks, with what they own.
+//
+// The short ways serve nearly every call of `operator new` and `delete`; the long ones do everything else:
+// large blocks, debug blocks, parents and children, checks and traces.
+
+#pragma once
+
+#include "foundation/heap/separate.h"
+#include "foundation/heap/settings.h"
+#include "foundation/heap/slots.h"
+
+struct KzHeapAllocInfo;
+
+namespace heap {
+
+extern const KzHeapAllocInfo malloc_info;
+
+Block* allocate(uint32_t size, const KzHeapAllocInfo* info, Block* parent);   // null after a report
+void release(Block* block);
+
+inline void* allocateAlone(uint32_t size) {
+    if (!separate_blocks && size <= class_sizes[small_classes - 1] && isPlain())
+        if (Block* block = takeOwnBlock(smallClassOf(size))) return block->user();
+    Block* block = allocate(size, &malloc_info, nullptr);
+    return block ? block->user() : nullptr;
+}
+
+inline void releaseUser(void* user) {
+    if (!user) return;
+    Block* block = blockOf(user);
+    if (!separate_blocks && isPlain() && !block->owner && (block->word & has_links) && !block->next &&
+        returnOwnBlock(block))
+        return;
+    release(block);
+}
+
+}  // namespace heap
