@@ -17,6 +17,13 @@ Function* find(void* library, const char* name) {
     return function;
 }
 
+// Where the file of a function is loaded: a name is also found in the files that the library needs.
+void* fileOf(void* function) {
+    Dl_info info{};
+    dladdr(function, &info);
+    return info.dli_fbase;
+}
+
 }  // namespace
 
 int main(int, char** arguments) {
@@ -36,7 +43,7 @@ int main(int, char** arguments) {
     std::string own(100000, 'x');   // from this program's allocator
     release(block);
 
-    if (dlsym(library, "_Znwj")) {
+    if (void* other = dlsym(library, "_Znwj"); other && fileOf(other) == fileOf(reinterpret_cast<void*>(allocate))) {
         std::printf("the library's operator new is visible outside\n");
         return 1;
     }
