@@ -2,8 +2,9 @@
 #
 # tools/<name>/ becomes the program <name>, which sees the library as outside code does: through its
 # exported functions alone. bench/<name>/ becomes bench_<name> and tests/<name>/ test_<name>; these have
-# the system's code linked into them and may look inside. Each test is a test of its own, in a process of
-# its own. A folder with a CMakeLists.txt builds itself instead.
+# the system's code linked into them and may look inside; they export its functions as the library does,
+# for what is found by name. Each test is a test of its own, in a process of its own. A folder with a
+# CMakeLists.txt builds itself instead.
 
 function(source_folders where out)
     file(GLOB entries CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${where}/*)
@@ -38,6 +39,7 @@ function(add_bench_folders where)
     foreach(name ${bench})
         add_executable(bench_${name} ${bench_${name}})
         target_link_libraries(bench_${name} PRIVATE runtime Threads::Threads ${CMAKE_DL_LIBS})
+        set_target_properties(bench_${name} PROPERTIES ENABLE_EXPORTS ON)
     endforeach()
 endfunction()
 
@@ -54,6 +56,7 @@ function(add_test_folders where)
         target_link_libraries(test_${name} PRIVATE runtime googletest Threads::Threads ${CMAKE_DL_LIBS})
         target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/${where}/${name}"
                                    PROGRAMS="${CMAKE_BINARY_DIR}/bin")
+        set_target_properties(test_${name} PROPERTIES ENABLE_EXPORTS ON)
         add_dependencies(test_${name} rari80)
         gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
     endforeach()

@@ -1,7 +1,8 @@
 // Files and directories.
 //
 // Sharing is kept among all programs of this system: opening a file whose other holders do not allow
-// it fails with ERROR_SHARING_VIOLATION. Paths are taken in either form (platform/path.h).
+// it fails with ERROR_SHARING_VIOLATION, and so does deleting or moving one that is open. A file that is
+// marked read-only is neither written nor deleted. Paths are taken in either form (platform/path.h).
 
 #pragma once
 
@@ -39,11 +40,15 @@ uint32_t GetFileAttributesA(const char* path);          // 0xFFFFFFFF when there
 int32_t SetFileAttributesA(const char* path, uint32_t attributes);
 int32_t DeleteFileA(const char* path);
 int32_t MoveFileA(const char* from, const char* to);    // fails when the target exists
-int32_t ReplaceFileA(const char* target, const char* replacement);   // atomically; the replacement's name is gone after
+// Puts a finished file in the place of another, which need not exist, and keeps that one's owner and rights.
+// Whoever opens the target finds the old text or the new one, also after a power failure. Those who read the
+// old one meanwhile, and let others write, keep it.
+int32_t ReplaceFileA(const char* target, const char* replacement);
 int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists);
 int32_t CreateDirectoryA(const char* path);
 int32_t RemoveDirectoryA(const char* path);
-// Creates an empty file `<directory>\<prefix><number>.TMP` when `unique` is 0, and returns the number.
+// Creates an empty file `<directory>\<prefix><number>.TMP` when `unique` is 0, for its owner alone, and
+// returns the number; otherwise only makes up the name. 0 on failure.
 uint32_t GetTempFileNameA(const char* directory, const char* prefix, uint32_t unique, char* buffer /* 260 */);
 
 struct WIN32_FIND_DATAA {

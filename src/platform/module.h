@@ -1,9 +1,12 @@
 // Libraries, found by name without regard to case, and calls into them.
 //
 // A module is absent, loadable (its file is there) or loaded. It is looked for beside the running
-// program first. `rari80.dll` is this library itself, whatever file it was loaded from.
+// program first, then beside this library. `rari80.dll` is this library itself, whatever file it was
+// loaded from. A name without an extension means a `.dll`.
 
 #pragma once
+
+#include <string>
 
 #include "platform/types.h"
 
@@ -12,9 +15,13 @@ int32_t FreeLibrary(HMODULE module);
 HMODULE GetModuleHandleA(const char* name);       // only when loaded; null name: the program
 uint32_t GetModuleFileNameA(HMODULE module, char* buffer, uint32_t size);   // null module: the program
 
-// An exported name of the form `_name@12` is found under its plain form too, since such names cannot
-// be symbols here.
+// An exported name of the form `_name@12` is found as `_name` and `name` too, since compilers here do not
+// make such names.
 void* GetProcAddress(HMODULE module, const char* name);
+
+// Where the program and this library lie: paths of this machine that end in a slash.
+std::string programFolder();
+std::string libraryFolder();
 
 // What a called function left: its integer result, or its floating-point one.
 struct CallResult {

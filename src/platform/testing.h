@@ -20,7 +20,21 @@ void releaseClock();
 
 // Where profile files and the registry live; and where drive letters lead ("D" to a folder).
 void setSettingsRoot(const std::string& folder);
-void setDrive(char letter, const std::string& folder);
+void setDrive(char letter, const std::string& folder);   // no folder: no such drive; C stays `/`
+
+// A new folder that is gone, with all in it, at the end of the block.
+class TemporaryFolder {
+public:
+    TemporaryFolder();
+    ~TemporaryFolder();
+    TemporaryFolder(const TemporaryFolder&) = delete;
+    TemporaryFolder& operator=(const TemporaryFolder&) = delete;
+
+    const std::string& path() const { return path_; }   // as this machine writes it, without a slash at the end
+
+private:
+    std::string path_;
+};
 
 // 1252 or 932.
 void setCodePage(uint32_t codePage);

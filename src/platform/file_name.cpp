@@ -1,0 +1,72 @@
+// Names are compared character by character: the second byte of a double-byte character may look like
+// a letter, but has no case.
+
+#include "platform/file_name.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+
+size_t characterSize(std::string_view text) {
+    if (text.empty()) return 0;
+    return text.size() > 1 && IsDBCSLeadByte(static_cast<uint8_t>(text[0])) ? 2 : 1;
+}
+
+std::string_view lastName(std::string_view path) {
+    size_t start = 0;
+    for (size_t at = 0; at < path.size(); at += characterSize(path.substr(at)))
+        if (path[at] == '/' || path[at] == '\\' || path[at] == ':') start = at + 1;
+    return path.substr(start);
+}
+
+std::string withExtension(std::string_view path, std::string_view extension) {
+    std::string full(path);
+    if (lastName(path).find('.') == std::string_view::npos) full += extension;
+    return full;
+}
+
+bool sameName(std::string_view a, std::string_view b) {
+    if (a.size() != b.size()) return false;
+    while (!a.empty()) {
+        size_t size = characterSize(a);
+        bool same = size == 1 ? lowerByte(static_cast<uint8_t>(a[0])) == lowerByte(static_cast<uint8_t>(b[0]))
+                              : a.substr(0, size) == b.substr(0, size);
+        if (!same) return false;
+        a.remove_prefix(size);
+        b.remove_prefix(size);
+    }
+    return true;
+}
+
+bool matchesPattern(std::string_view name, std::string_view pattern) {
+    if (pattern.ends_with(".*") && matchesPattern(name, pattern.substr(0, pattern.size() - 2))) return true;
+
+    // After a mismatch the last star takes one more character, and matching goes on behind it.
+    bool starred = false;
+    std::string_view nameBehindStar, patternBehindStar;
+    while (!name.empty()) {
+        if (pattern.starts_with('*')) {
+            pattern.remove_prefix(1);
+            starred = true;
+            nameBehindStar = name;
+            patternBehindStar = pattern;
+            continue;
+        }
+        size_t size = characterSize(name), patternSize = characterSize(pattern);
+        if (pattern.starts_with('?') || sameName(name.substr(0, size), pattern.substr(0, patternSize))) {
+            name.remove_prefix(size);
+            pattern.remove_prefix(patternSize);
+            continue;
+        }
+        if (!starred) return false;
+        nameBehindStar.remove_prefix(characterSize(nameBehindStar));
+        name = nameBehindStar;
+        pattern = patternBehindStar;
+    }
+    return pattern.find_first_not_of('*') == std::string_view::npos;
+}
+
+bool nameBefore(std::string_view a, std::string_view b) {
+    auto upper = [](char letter) { return upperByte(static_cast<uint8_t>(letter)); };
+    return std::ranges::lexicographical_compare(a, b, {}, upper, upper);
+}

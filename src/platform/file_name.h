@@ -1,0 +1,20 @@
+// Comparing file names: letters of the code page count without regard to case.
+
+#pragma once
+
+#include <string>
+#include <string_view>
+
+size_t characterSize(std::string_view text);   // bytes of the first character; 0 for no text
+
+std::string_view lastName(std::string_view path);                               // behind the last separator
+std::string withExtension(std::string_view path, std::string_view extension);   // added when there is none
+
+bool sameName(std::string_view a, std::string_view b);
+
+// `*` stands for any text and `?` for one character. ".*" at the end also matches a name that has no
+// extension, so "*.*" matches every name.
+bool matchesPattern(std::string_view name, std::string_view pattern);
+
+// The order in which names are listed.
+bool nameBefore(std::string_view a, std::string_view b);

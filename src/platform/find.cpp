@@ -1,0 +1,89 @@
+// Searches for files: the names that match are gathered when the search begins and handed out in order.
+// What has gone since then is left out.
+
+#include <algorithm>
+#include <cerrno>
+#include <string>
+#include <vector>
+
+#include "platform/file.h"
+#include "platform/file_name.h"
+#include "platform/file_status.h"
+#include "platform/handle_table.h"
+#include "platform/host_error.h"
+#include "platform/listing.h"
+#include "platform/path.h"
+
+namespace {
+
+class Search : public Object {
+public:
+    Search(std::string folder, std::vector<std::string> names) : folder_(std::move(folder)), names_(std::move(names)) {}
+
+    bool next(WIN32_FIND_DATAA& found) {
+        while (next_ < names_.size())
+            if (describe(names_[next_++], found)) return true;
+        return false;
+    }
+
+private:
+    bool describe(const std::string& name, WIN32_FIND_DATAA& found) const {
+        struct stat status;
+        std::string path = folder_ + name;
+        if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0) return false;
+        found = {};
+        found.attributes = attributesOf(status, name);
+        found.modified = static_cast<uint32_t>(status.st_mtim.tv_sec);
+        found.size = static_cast<uint32_t>(std::min<off_t>(status.st_size, 0xFFFFFFFF));
+        name.copy(found.fileName, sizeof found.fileName - 1);
+        return true;
+    }
+
+    std::string folder_;   // ends in a slash
+    std::vector<std::string> names_;
+    size_t next_ = 0;
+};
+
+bool isDots(const std::string& name) {
+    return name == "." || name == "..";
+}
+
+// The folder itself and the one above it come first; the root has neither.
+std::vector<std::string> matchingNames(const std::string& folder, std::string_view pattern) {
+    std::vector<std::string> names;
+    Listing listing(folder);
+    while (const char* name = listing.next())
+        if (matchesPattern(name, pattern) && (folder != "/" || !isDots(name))) names.push_back(name);
+    std::ranges::sort(names, [](const std::string& a, const std::string& b) {
+        return isDots(a) != isDots(b) ? isDots(a) : nameBefore(a, b);
+    });
+    return names;
+}
+
+}   // namespace
+
+HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found) {
+    std::string path = hostPath(pattern);
+    size_t name = path.rfind('/') + 1;
+    std::string folder = path.substr(0, name), wanted = path.substr(name);
+    bool open = wanted.find_first_of("*?") != std::string::npos;
+    std::vector<std::string> names = open ? matchingNames(folder, wanted) : std::vector{wanted};
+    auto* search = new Search(folder, std::move(names));
+    if (!wanted.empty() && search->next(*found)) return handle_table::insert(search);
+    search->release();
+    errno = ENOENT;
+    hostCallFailed(path);
+    return INVALID_HANDLE_VALUE;
+}
+
+int32_t FindNextFileA(HANDLE handle, WIN32_FIND_DATAA* found) {
+    Held<Search> search = handle_table::findAs<Search>(handle);
+    if (!search) return 0;
+    if (search->next(*found)) return 1;
+    SetLastError(ERROR_NO_MORE_FILES);
+    return 0;
+}
+
+int32_t FindClose(HANDLE search) {
+    return CloseHandle(search);
+}

@@ -1,0 +1,49 @@
+#include "platform/host_error.h"
+
+#include <sys/stat.h>
+
+#include <cerrno>
+
+namespace {
+
+struct ErrorPair {
+    int host;
+    uint32_t number;
+};
+
+constexpr ErrorPair known_errors[] = {
+    {ENOENT, ERROR_FILE_NOT_FOUND},      {ENOTDIR, ERROR_PATH_NOT_FOUND},
+    {EMFILE, ERROR_TOO_MANY_OPEN_FILES}, {ENFILE, ERROR_TOO_MANY_OPEN_FILES},
+    {EACCES, ERROR_ACCESS_DENIED},       {EPERM, ERROR_ACCESS_DENIED},
+    {EROFS, ERROR_ACCESS_DENIED},        {EISDIR, ERROR_ACCESS_DENIED},
+    {EBADF, ERROR_INVALID_HANDLE},       {EXDEV, ERROR_NOT_SAME_DEVICE},
+    {ETXTBSY, ERROR_SHARING_VIOLATION},  {EBUSY, ERROR_SHARING_VIOLATION},
+    {EEXIST, ERROR_ALREADY_EXISTS},      {ENOSPC, ERROR_DISK_FULL},
+    {EDQUOT, ERROR_DISK_FULL},           {EFBIG, ERROR_DISK_FULL},
+    {ENAMETOOLONG, ERROR_INVALID_NAME},  {ENOTEMPTY, ERROR_DIR_NOT_EMPTY},
+};
+
+uint32_t numberOf(int hostError) {
+    for (const ErrorPair& error : known_errors)
+        if (error.host == hostError) return error.number;
+    return ERROR_INVALID_PARAMETER;
+}
+
+bool folderExists(const std::string& path) {
+    size_t slash = path.rfind('/');
+    if (slash == std::string::npos) return false;
+    struct stat status;
+    return stat(path.substr(0, slash + 1).c_str(), &status) == 0;
+}
+
+}   // namespace
+
+int32_t hostCallFailed() {
+    SetLastError(numberOf(errno));
+    return 0;
+}
+
+int32_t hostCallFailed(const std::string& hostPath) {
+    if (errno == ENOENT && !folderExists(hostPath)) errno = ENOTDIR;
+    return hostCallFailed();
+}

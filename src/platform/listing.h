@@ -1,0 +1,26 @@
+// The names in a folder of the host, in no order.
+
+#pragma once
+
+#include <dirent.h>
+
+#include <string>
+
+class Listing {
+public:
+    explicit Listing(const std::string& folder) : folder_(opendir(folder.c_str())) {}
+    Listing(const Listing&) = delete;
+    Listing& operator=(const Listing&) = delete;
+    ~Listing() {
+        if (folder_) closedir(folder_);
+    }
+
+    // Null behind the last one, and for a folder that cannot be read.
+    const char* next() {
+        const dirent* entry = folder_ ? readdir(folder_) : nullptr;
+        return entry ? entry->d_name : nullptr;
+    }
+
+private:
+    DIR* folder_;
+};

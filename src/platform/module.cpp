@@ -1,0 +1,153 @@
+// Modules are the host's shared objects; a module's handle is the loader's own, so there is no table
+// that could disagree with what is loaded.
+//
+// This library answers to its name also when its code is part of a program: its module is then the program.
+
+#include "platform/module.h"
+
+#include <dlfcn.h>
+#include <link.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <climits>
+#include <string>
+
+#include "platform/file_name.h"
+#include "platform/path.h"
+
+namespace {
+
+constexpr std::string_view library_name = "rari80.dll";
+
+HMODULE moduleOf(void* handle) {
+    return static_cast<HMODULE>(handle);
+}
+
+std::string programFile() {
+    char path[PATH_MAX];
+    ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+    return {path, length > 0 ? static_cast<size_t>(length) : 0};
+}
+
+link_map* mapOf(void* handle) {
+    link_map* map = nullptr;
+    dlinfo(handle, RTLD_DI_LINKMAP, &map);
+    return map;
+}
+
+link_map* mapHolding(const void* address) {
+    Dl_info info;
+    link_map* map = nullptr;
+    dladdr1(address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP);
+    return map;
+}
+
+std::string fileOf(const link_map* map) {
+    return *map->l_name ? map->l_name : programFile();   // the loader has no name for the program
+}
+
+// One more reference to what is loaded already; null when it is not.
+void* reopen(const char* loadedName) {
+    return dlopen(*loadedName ? loadedName : nullptr, RTLD_NOW | RTLD_NOLOAD);
+}
+
+struct NameSearch {
+    std::string_view name;
+    std::string loadedName;
+};
+
+int compareName(dl_phdr_info* loaded, size_t, void* context) {
+    auto& search = *static_cast<NameSearch*>(context);
+    if (!sameName(lastName(loaded->dlpi_name), search.name)) return 0;
+    search.loadedName = loaded->dlpi_name;
+    return 1;
+}
+
+void* openLoaded(const std::string& name) {
+    if (sameName(lastName(name), library_name)) return reopen(mapHolding(library_name.data())->l_name);
+    if (lastName(name).size() != name.size()) {
+        std::string path = hostPath(name);
+        if (path.empty()) return nullptr;
+        return reopen(path == programFile() ? "" : path.c_str());
+    }
+    if (sameName(name, lastName(programFile()))) return reopen("");
+    NameSearch search{name, {}};
+    return dl_iterate_phdr(compareName, &search) ? reopen(search.loadedName.c_str()) : nullptr;
+}
+
+// The folders of the program and of this library come before the current directory: the folder of a
+// document must not slip in a module of the system.
+std::string findModule(const std::string& name) {
+    std::string own = programFolder() + ";" + libraryFolder();
+    char path[PATH_MAX];
+    for (const char* folders : {own.c_str(), static_cast<const char*>(nullptr)})
+        if (SearchPathA(folders, name.c_str(), nullptr, sizeof path, path, nullptr)) return hostPath(path);
+    return {};
+}
+
+// The loader also looks into the libraries that a module uses: what it finds there is not the module's.
+void* exported(void* handle, const char* name) {
+    void* address = dlsym(handle, name);
+    return address && mapHolding(address) == mapOf(handle) ? address : nullptr;
+}
+
+// `_name@12`: the number counts the bytes of the arguments.
+bool isDecorated(std::string_view name) {
+    size_t at = name.rfind('@');
+    return name.starts_with('_') && at != std::string_view::npos && at + 1 < name.size() &&
+           name.find_first_not_of("0123456789", at + 1) == std::string_view::npos;
+}
+
+}   // namespace
+
+HMODULE LoadLibraryA(const char* name) {
+    std::string file = withExtension(name, ".dll");
+    if (void* loaded = openLoaded(file)) return moduleOf(loaded);
+    std::string path = findModule(file);
+    void* handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!handle) SetLastError(path.empty() ? ERROR_MOD_NOT_FOUND : ERROR_BAD_EXE_FORMAT);
+    return moduleOf(handle);
+}
+
+int32_t FreeLibrary(HMODULE module) {
+    if (module && dlclose(module) == 0) return 1;
+    SetLastError(ERROR_INVALID_HANDLE);
+    return 0;
+}
+
+HMODULE GetModuleHandleA(const char* name) {
+    void* handle = name ? openLoaded(withExtension(name, ".dll")) : reopen("");
+    if (handle) dlclose(handle);   // the caller gets no reference of its own
+    else SetLastError(ERROR_MOD_NOT_FOUND);
+    return moduleOf(handle);
+}
+
+uint32_t GetModuleFileNameA(HMODULE module, char* buffer, uint32_t size) {
+    if (size == 0) return 0;
+    std::string path = systemPath(module ? fileOf(mapOf(module)) : programFile());
+    buffer[path.copy(buffer, size - 1)] = 0;
+    return std::min(static_cast<uint32_t>(path.size()), size);
+}
+
+void* GetProcAddress(HMODULE module, const char* name) {
+    void* handle = module ? module : GetModuleHandleA(nullptr);
+    void* address = exported(handle, name);
+    if (!address && isDecorated(name)) {
+        std::string plain(name, std::string_view(name).rfind('@'));
+        address = exported(handle, plain.c_str());
+        if (!address) address = exported(handle, plain.c_str() + 1);
+    }
+    if (!address) SetLastError(ERROR_PROC_NOT_FOUND);
+    return address;
+}
+
+std::string programFolder() {
+    std::string file = programFile();
+    return file.substr(0, file.rfind('/') + 1);
+}
+
+std::string libraryFolder() {
+    std::string file = fileOf(mapHolding(library_name.data()));
+    return file.substr(0, file.rfind('/') + 1);
+}
