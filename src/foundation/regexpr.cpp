@@ -4,8 +4,8 @@
 //
 // To match, the program becomes a row of states, each of which consumes one unit of the subject. All ways
 // through the program are followed at once, in the order in which a greedy search that goes back on failure
-// would try them, so the first to arrive is the match that such a search finds. The time stays proportional
-// to program and subject, and no pattern or subject is too long for the stack.
+// would try them, so the first to arrive is the match that such a search finds. The time for a match stays
+// proportional to program and subject, and no pattern or subject is too long for the stack.
 
 #include "foundation/regexpr.h"
 
@@ -132,7 +132,7 @@ private:
         return 0;
     }
 
-    // A character or a range. False at the end of the pattern.
+    // A character or a range; a double-byte character stands for its two bytes. False at the end of the pattern.
     bool classMember() {
         Unit low, high;
         if (!classCharacter(low)) return false;

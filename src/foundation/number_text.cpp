@@ -1,0 +1,72 @@
+// Reading numbers from text. A number looks the same everywhere: digits with a point, whatever locale the
+// host program has chosen, and neither hexadecimal digits nor words like "inf" make a double.
+
+#include "foundation/storage_text.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <string_view>
+
+#include "foundation/multibyte.h"
+
+namespace {
+
+// Whether a number that no double holds is too large, not too close to zero.
+bool isHuge(std::string_view number) {
+    size_t exponentSign = std::min(number.find_first_of("eE"), number.size());
+    size_t point = std::min(number.find('.'), exponentSign);
+    double exponent = exponentSign < number.size() ? std::strtol(number.data() + exponentSign + 1, nullptr, 10) : 0;
+    return exponent + point > number.find_first_of("123456789");
+}
+
+}  // namespace
+
+int32_t kzstg_strtol_imp(const char* text, char** end, int32_t base) {
+    return std::strtol(text, end, base);
+}
+
+uint32_t kzstg_strtoul_imp(const char* text, char** end, int32_t base) {
+    return std::strtoul(text, end, base);
+}
+
+double kzstg_strtod_imp(const char* text, char** end) {
+    if (end) *end = const_cast<char*>(text);
+    const char* digits = text;
+    while (isSpace(*digits)) ++digits;
+    bool negative = *digits == '-';
+    if (negative || *digits == '+') ++digits;
+    if (!isDigit(digits[*digits == '.'])) return 0;
+
+    double value = 0;
+    auto [stop, error] = std::from_chars(digits, digits + std::strlen(digits), value);
+    if (error == std::errc::result_out_of_range)
+        value = isHuge({digits, static_cast<size_t>(stop - digits)}) ? HUGE_VAL : 0;
+    if (end) *end = const_cast<char*>(stop);
+    return negative ? -value : value;
+}
+
+double kzstg_atof_imp(const char* text) {
+    return kzstg_strtod_imp(text, nullptr);
+}
+
+int32_t kzstg_atoi_imp(const char* text) {
+    return std::atoi(text);
+}
+
+int32_t kzstg_atol_imp(const char* text) {
+    return std::atol(text);
+}
+
+uint32_t kzstg_atou_imp(const char* text) {
+    while (isSpace(*text)) ++text;
+    uint32_t value = 0;
+    for (; isDigit(*text); ++text) value = value * 10 + static_cast<uint32_t>(*text - '0');
+    return value;
+}
+
+uint32_t kzstg_atoul_imp(const char* text) {
+    return kzstg_atou_imp(text);
+}
