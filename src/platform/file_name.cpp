@@ -27,13 +27,12 @@ std::string withExtension(std::string_view path, std::string_view extension) {
 
 bool sameName(std::string_view a, std::string_view b) {
     if (a.size() != b.size()) return false;
-    while (!a.empty()) {
-        size_t size = characterSize(a);
-        bool same = size == 1 ? lowerByte(static_cast<uint8_t>(a[0])) == lowerByte(static_cast<uint8_t>(b[0]))
-                              : a.substr(0, size) == b.substr(0, size);
-        if (!same) return false;
-        a.remove_prefix(size);
-        b.remove_prefix(size);
+    for (size_t at = 0; at < a.size(); ++at) {
+        auto x = static_cast<uint8_t>(a[at]), y = static_cast<uint8_t>(b[at]);
+        if (x != y && lowerByte(x) != lowerByte(y)) return false;
+        if (x < 0x80 || !IsDBCSLeadByte(x) || at + 1 == a.size()) continue;
+        ++at;
+        if (a[at] != b[at]) return false;
     }
     return true;
 }

@@ -33,7 +33,7 @@ Block find(HGLOBAL handle) {
     return found == table().blocks.end() ? Block{} : found->second;
 }
 
-}   // namespace
+}  // namespace
 
 HGLOBAL GlobalAlloc(uint32_t size) {
     void* address = std::calloc(size > 0 ? size : 1, 1);

@@ -4,10 +4,9 @@
 #include "platform/resources.h"
 
 #include <algorithm>
-#include <cstring>
 #include <iterator>
 
-#include "platform/text.h"
+#include "platform/hand_out.h"
 
 namespace {
 
@@ -32,7 +31,7 @@ static_assert(std::adjacent_find(std::begin(texts), std::end(texts),
 
 constinit const BinaryResource* first_resource = nullptr;
 
-}   // namespace
+}  // namespace
 
 const char* findString(uint32_t number) {
     const Text* found = std::lower_bound(std::begin(texts), std::end(texts), Text{number, nullptr}, comesBefore);
@@ -40,13 +39,8 @@ const char* findString(uint32_t number) {
 }
 
 int32_t LoadStringA(uint32_t number, char* buffer, int32_t size) {
-    if (!buffer || size <= 0) return 0;
     const char* text = findString(number);
-    uint32_t length = text ? strnlen(text, static_cast<uint32_t>(size)) : 0;
-    if (length == static_cast<uint32_t>(size)) length = wholeCharacters(text, length - 1);
-    if (length > 0) std::memcpy(buffer, text, length);
-    buffer[length] = 0;
-    return static_cast<int32_t>(length);
+    return size > 0 ? static_cast<int32_t>(handOutCut(text ? text : "", buffer, static_cast<uint32_t>(size))) : 0;
 }
 
 BinaryResource::BinaryResource(uint32_t type, uint32_t number, std::span<const std::byte> bytes)

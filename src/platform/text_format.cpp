@@ -159,7 +159,7 @@ void putArgument(Output& out, Conversion& conversion, va_list& arguments) {
     }
 }
 
-}   // namespace
+}  // namespace
 
 int32_t wvsprintfA(char* out, const char* format, va_list arguments) {
     Output output(out);

@@ -17,16 +17,17 @@
 
 namespace {
 
-// What a box shown by a process on a terminal of its own writes and returns, when `typed` is typed there.
 struct Conversation {
     std::string shown;
     int answer;
 };
 
-Conversation converse(uint32_t style, const char* text, const std::string& typed) {
+// Runs `ask` in a process on a terminal of its own, where `typed` is typed.
+template <class Ask>
+Conversation converse(const std::string& typed, Ask ask) {
     int terminal;
     pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
-    if (child == 0) _exit(MessageBoxA(0, text, "Title", style));
+    if (child == 0) _exit(ask());
     EXPECT_EQ(write(terminal, typed.data(), typed.size()), static_cast<ssize_t>(typed.size()));
     Conversation conversation;
     char part[200];
@@ -39,7 +40,11 @@ Conversation converse(uint32_t style, const char* text, const std::string& typed
     return conversation;
 }
 
-}   // namespace
+Conversation converse(uint32_t style, const char* text, const std::string& typed) {
+    return converse(typed, [=] { return MessageBoxA(0, text, "Title", style); });
+}
+
+}  // namespace
 
 TEST(MessageBox, TakesTheHarmlessAnswerWhenNobodyIsThere) {
     int nothing = open("/dev/null", O_RDWR);
@@ -84,6 +89,24 @@ TEST(MessageBox, AsksThePersonAtTheTerminal) {
         << asked.shown;
     EXPECT_EQ(converse(MB_OK, "text", "\n").answer, IDOK);
     EXPECT_EQ(converse(MB_ABORTRETRYIGNORE, "text", "\x04").answer, IDIGNORE);   // the end of the input
+}
+
+TEST(FileDialog, TakesANameFromTheTestOrThePersonAtTheTerminal) {
+    char file[40] = "proposed.txt";
+    OPENFILENAMEA dialog{};
+    dialog.file = file;
+    dialog.fileSize = sizeof file;
+    dialog.defaultExtension = "txt";
+    dialog.initialDirectory = "C:\\data";
+    testing_platform::answerFileDialog("C:\\chosen.txt");
+    EXPECT_EQ(GetOpenFileNameA(&dialog), 1);
+    EXPECT_STREQ(file, "C:\\chosen.txt");
+    testing_platform::answerFileDialog("");
+    EXPECT_EQ(GetSaveFileNameA(&dialog), 0);
+
+    auto choose = [&] { return GetSaveFileNameA(&dialog) == 1 && std::strcmp(file, "C:\\data\\new.txt") == 0; };
+    EXPECT_EQ(converse("new\n", choose).answer, 1);
+    EXPECT_EQ(converse("\n", choose).answer, 0);
 }
 
 TEST(Clipboard, HoldsABlockForEachFormatAndIsOpenForOneThread) {

@@ -1,0 +1,61 @@
+// File dialogs: without a display, the person at the terminal types a name.
+
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "platform/hand_out.h"
+#include "platform/lock.h"
+#include "platform/path.h"
+#include "platform/terminal.h"
+#include "platform/testing.h"
+#include "platform/user.h"
+
+namespace {
+
+CRITICAL_SECTION answer_lock;              // guards the next line
+std::optional<std::string> given_answer;   // by a test, for the next dialog
+
+std::optional<std::string> takeAnswer() {
+    Locked guard(answer_lock);
+    return std::exchange(given_answer, std::nullopt);
+}
+
+// The name in full, with the default extension when it has none.
+std::string completed(std::string name, const OPENFILENAMEA& dialog) {
+    size_t last = name.find_last_of("/\\:") + 1;
+    if (last == 0 && dialog.initialDirectory && *dialog.initialDirectory)
+        name = std::string(dialog.initialDirectory) + "\\" + name;
+    if (dialog.defaultExtension && name.find('.', name.find_last_of("/\\:") + 1) == std::string::npos)
+        name = name + "." + dialog.defaultExtension;
+    return systemPath(name);
+}
+
+std::string askPerson(const OPENFILENAMEA& dialog, const char* title) {
+    if (!isSomeoneThere()) return {};
+    char name[260];
+    writeToPerson(dialog.title ? dialog.title : title);
+    writeToPerson("\nFile name, or nothing to cancel: ");
+    return readFromPerson(name, sizeof name) && *name ? completed(name, dialog) : std::string();
+}
+
+int32_t choose(OPENFILENAMEA* dialog, const char* title) {
+    std::optional<std::string> given = takeAnswer();
+    std::string file = given ? *given : askPerson(*dialog, title);
+    return !file.empty() && handOut(file, dialog->file, dialog->fileSize) < dialog->fileSize;
+}
+
+}  // namespace
+
+int32_t GetOpenFileNameA(OPENFILENAMEA* dialog) {
+    return choose(dialog, "Open");
+}
+
+int32_t GetSaveFileNameA(OPENFILENAMEA* dialog) {
+    return choose(dialog, "Save As");
+}
+
+void testing_platform::answerFileDialog(const std::string& file) {
+    Locked guard(answer_lock);
+    given_answer = file;
+}

@@ -1,0 +1,202 @@
+// An open key is a path: the tree may be read anew, or the key deleted, at any time. Keys that outside
+// code hands in are looked up among the open ones, so a closed one is an error and no crash.
+
+#include "platform/registry.h"
+
+#include <cstring>
+#include <set>
+#include <string>
+
+#include "platform/hand_out.h"
+#include "platform/lock.h"
+#include "platform/registry_text.h"
+
+struct RegistryKey {
+    std::string path;
+};
+
+namespace {
+
+RegistryKey classes_root{"HKEY_CLASSES_ROOT"}, current_user{"HKEY_CURRENT_USER"}, local_machine{"HKEY_LOCAL_MACHINE"},
+    users{"HKEY_USERS"};
+
+CRITICAL_SECTION registry_lock;   // guards everything below
+
+std::set<HKEY>& openKeys() {
+    static std::set<HKEY>& keys = *new std::set<HKEY>;
+    return keys;
+}
+
+// Where a test has moved the settings root, another file is read.
+RegistryText& registry() {
+    static std::string& path = *new std::string;
+    static RegistryText* text = nullptr;
+    std::string wanted = settingsRoot() + "/registry.txt";
+    if (!text || path != wanted) {
+        delete text;
+        path = wanted;
+        text = new RegistryText(path);
+    }
+    return *text;
+}
+
+bool isPredefined(HKEY key) {
+    return key == HKEY_CLASSES_ROOT || key == HKEY_CURRENT_USER || key == HKEY_LOCAL_MACHINE || key == HKEY_USERS;
+}
+
+bool isOpen(HKEY key) {
+    return isPredefined(key) || openKeys().contains(key);
+}
+
+std::string below(HKEY key, const char* path) {
+    return path && *path ? key->path + "\\" + path : key->path;
+}
+
+HKEY openPath(std::string path) {
+    return *openKeys().insert(new RegistryKey{std::move(path)}).first;
+}
+
+// The key as it is in the file now. A predefined key is always there.
+RegistryNode* nodeOf(HKEY key) {
+    registry().refresh();
+    RegistryNode* node = registry().find(key->path);
+    return node || !isPredefined(key) ? node : registry().create(key->path);
+}
+
+// `edit` changes the newest tree when it returns 0. The result is the same, unless the file cannot be written.
+template <class Edit>
+uint32_t changeRegistry(Edit edit) {
+    uint32_t result = ERROR_SUCCESS;
+    bool written = registry().change([&] {
+        result = edit();
+        return result == ERROR_SUCCESS;
+    });
+    return written ? result : ERROR_ACCESS_DENIED;
+}
+
+uint32_t handOutData(const RegistryValue& value, uint32_t* type, void* data, uint32_t* size) {
+    if (type) *type = value.type;
+    if (!size) return data ? ERROR_INVALID_PARAMETER : ERROR_SUCCESS;
+    uint32_t room = *size;
+    *size = value.data.size();
+    if (!data) return ERROR_SUCCESS;
+    if (room < value.data.size()) return ERROR_MORE_DATA;
+    std::memcpy(data, value.data.data(), value.data.size());
+    return ERROR_SUCCESS;
+}
+
+const char* nameOrNone(const char* name) {
+    return name ? name : "";
+}
+
+}  // namespace
+
+const HKEY HKEY_CLASSES_ROOT = &classes_root;
+const HKEY HKEY_CURRENT_USER = &current_user;
+const HKEY HKEY_LOCAL_MACHINE = &local_machine;
+const HKEY HKEY_USERS = &users;
+
+uint32_t RegCreateKeyA(HKEY parent, const char* path, HKEY* out) {
+    Locked guard(registry_lock);
+    if (!isOpen(parent)) return ERROR_INVALID_HANDLE;
+    if (!nodeOf(parent)) return ERROR_FILE_NOT_FOUND;
+    std::string wanted = below(parent, path);
+    if (!registry().find(wanted)) {
+        uint32_t result =
+            changeRegistry([&] { return registry().create(wanted) ? ERROR_SUCCESS : ERROR_INVALID_PARAMETER; });
+        if (result != ERROR_SUCCESS) return result;
+    }
+    *out = openPath(std::move(wanted));
+    return ERROR_SUCCESS;
+}
+
+uint32_t RegOpenKeyA(HKEY parent, const char* path, HKEY* out) {
+    Locked guard(registry_lock);
+    if (!isOpen(parent)) return ERROR_INVALID_HANDLE;
+    std::string wanted = below(parent, path);
+    if (!nodeOf(parent) || !registry().find(wanted)) return ERROR_FILE_NOT_FOUND;
+    *out = openPath(std::move(wanted));
+    return ERROR_SUCCESS;
+}
+
+uint32_t RegCloseKey(HKEY key) {
+    Locked guard(registry_lock);
+    if (isPredefined(key)) return ERROR_SUCCESS;
+    if (openKeys().erase(key) == 0) return ERROR_INVALID_HANDLE;
+    delete key;
+    return ERROR_SUCCESS;
+}
+
+uint32_t RegFlushKey(HKEY key) {
+    Locked guard(registry_lock);
+    return isOpen(key) ? ERROR_SUCCESS : ERROR_INVALID_HANDLE;   // every change is in the file at once
+}
+
+uint32_t RegDeleteKeyA(HKEY parent, const char* path) {
+    Locked guard(registry_lock);
+    if (!isOpen(parent)) return ERROR_INVALID_HANDLE;
+    return changeRegistry([&] { return registry().remove(below(parent, path)); });
+}
+
+uint32_t RegQueryValueExA(HKEY key, const char* name, uint32_t* type, void* data, uint32_t* size) {
+    Locked guard(registry_lock);
+    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
+    RegistryNode* node = nodeOf(key);
+    RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
+    return value ? handOutData(*value, type, data, size) : ERROR_FILE_NOT_FOUND;
+}
+
+uint32_t RegSetValueExA(HKEY key, const char* name, uint32_t type, const void* data, uint32_t size) {
+    Locked guard(registry_lock);
+    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
+    RegistryValue wanted{nameOrNone(name), type, std::string(static_cast<const char*>(data), size)};
+    if ((type == REG_SZ || type == REG_EXPAND_SZ) && !wanted.data.ends_with('\0')) wanted.data += '\0';
+
+    RegistryNode* node = nodeOf(key);
+    RegistryValue* present = node ? node->value(wanted.name) : nullptr;
+    if (present && present->type == type && present->data == wanted.data) return ERROR_SUCCESS;
+    return changeRegistry([&] {
+        RegistryNode* newest = nodeOf(key);
+        if (!newest) return ERROR_FILE_NOT_FOUND;
+        if (RegistryValue* value = newest->value(wanted.name))
+            *value = {value->name, type, wanted.data};
+        else
+            newest->values.push_back(wanted);
+        return ERROR_SUCCESS;
+    });
+}
+
+uint32_t RegDeleteValueA(HKEY key, const char* name) {
+    Locked guard(registry_lock);
+    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
+    return changeRegistry([&] {
+        RegistryNode* node = nodeOf(key);
+        RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
+        if (!value) return ERROR_FILE_NOT_FOUND;
+        node->values.erase(node->values.begin() + (value - node->values.data()));
+        return ERROR_SUCCESS;
+    });
+}
+
+uint32_t RegEnumKeyA(HKEY key, uint32_t index, char* name, uint32_t size) {
+    Locked guard(registry_lock);
+    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
+    RegistryNode* node = nodeOf(key);
+    if (!node) return ERROR_FILE_NOT_FOUND;
+    if (index >= node->subkeys.size()) return ERROR_NO_MORE_ITEMS;
+    return handOut(node->subkeys[index]->name, name, size) < size ? ERROR_SUCCESS : ERROR_MORE_DATA;
+}
+
+uint32_t RegEnumValueA(HKEY key, uint32_t index, char* name, uint32_t* nameSize, uint32_t* type, void* data,
+                       uint32_t* dataSize) {
+    Locked guard(registry_lock);
+    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
+    RegistryNode* node = nodeOf(key);
+    if (!node) return ERROR_FILE_NOT_FOUND;
+    if (index >= node->values.size()) return ERROR_NO_MORE_ITEMS;
+    const RegistryValue& value = node->values[index];
+    uint32_t result = handOutData(value, type, data, dataSize);
+    uint32_t room = *nameSize;
+    *nameSize = value.name.size();
+    return handOut(value.name, name, room) < room ? result : ERROR_MORE_DATA;
+}

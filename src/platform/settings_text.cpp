@@ -1,0 +1,152 @@
+// The lock is on the file itself, so it also holds between processes that have different settings roots.
+// It belongs to a file that is replaced under it: whoever gets the lock of a file that has lost its name
+// meanwhile takes that of its successor.
+
+#include "platform/settings_text.h"
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/path.h"
+#include "platform/testing.h"
+
+namespace {
+
+std::string chosenRoot() {
+    if (const char* setting = std::getenv("VELMORANDINE_HOME"); setting && *setting) return hostPath(setting);
+    const char* home = std::getenv("HOME");
+    if (!home || !*home) {
+        const passwd* user = getpwuid(getuid());
+        home = user ? user->pw_dir : ".";
+    }
+    return std::string(home) + "/.velmorandine";
+}
+
+std::string& root() {
+    static std::string& only = *new std::string(chosenRoot());
+    return only;
+}
+
+std::string readAll(int descriptor, uint64_t size) {
+    std::string text(size, 0);
+    size_t length = 0;
+    while (length < text.size()) {
+        ssize_t part = read(descriptor, text.data() + length, text.size() - length);
+        if (part < 0 && errno == EINTR) continue;
+        if (part <= 0) break;
+        length += static_cast<size_t>(part);
+    }
+    text.resize(length);
+    return text;
+}
+
+bool writeAll(int descriptor, std::string_view text) {
+    while (!text.empty()) {
+        ssize_t part = write(descriptor, text.data(), text.size());
+        if (part < 0 && errno == EINTR) continue;
+        if (part <= 0) return false;
+        text.remove_prefix(static_cast<size_t>(part));
+    }
+    return true;
+}
+
+// A symbolic link stays one: the file that it leads to is replaced.
+std::string withoutLinks(const std::string& path) {
+    char* real = realpath(path.c_str(), nullptr);
+    std::string found = real ? real : path;
+    std::free(real);
+    return found;
+}
+
+// With the old file's rights, and its owner where that is allowed.
+Descriptor writeSuccessor(const std::string& path, std::string_view text, int old) {
+    unlink(path.c_str());   // left by a writer that was killed
+    Descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    struct stat status;
+    if (!file || fstat(old, &status) != 0) return Descriptor();
+    [[maybe_unused]] int owned = fchown(*file, status.st_uid, status.st_gid);
+    if (fchmod(*file, status.st_mode & 0777) == 0 && writeAll(*file, text)) return file;
+    unlink(path.c_str());
+    return Descriptor();
+}
+
+}  // namespace
+
+std::string settingsRoot() {
+    return root();
+}
+
+void makeSettingsRoot() {
+    std::error_code ignored;   // whoever uses the folder finds out
+    std::filesystem::create_directories(std::filesystem::path(root()).parent_path(), ignored);
+    mkdir(root().c_str(), 0700);
+}
+
+void testing_platform::setSettingsRoot(const std::string& folder) {
+    root() = folder;
+}
+
+SettingsText::Stamp SettingsText::stampOf(int descriptor, const char* path) {
+    struct stat status;
+    if (fstatat(descriptor, path, &status, AT_EMPTY_PATH) != 0 || !S_ISREG(status.st_mode)) return {};
+    return {status.st_dev, status.st_ino, static_cast<uint64_t>(status.st_size),
+            int64_t{status.st_mtim.tv_sec} * 1000000000 + status.st_mtim.tv_nsec};
+}
+
+void SettingsText::parse(std::string_view text) {
+    clear();
+    lineEnd_ = text.find("\r\n") == std::string_view::npos ? "\n" : "\r\n";
+    while (!text.empty()) {
+        size_t end = std::min(text.find('\n'), text.size());
+        std::string_view line = text.substr(0, end);
+        text.remove_prefix(std::min(end + 1, text.size()));
+        if (line.ends_with('\r')) line.remove_suffix(1);
+        addLine(line);
+    }
+}
+
+void SettingsText::refresh() {
+    if (stampOf(AT_FDCWD, path_.c_str()) == stamp_) return;
+    // Does not wait for the other end of a pipe.
+    Descriptor file(open(path_.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    stamp_ = file ? stampOf(*file) : Stamp{};
+    parse(readAll(*file, stamp_.size));
+    file_ = std::move(file);
+}
+
+Descriptor SettingsText::lockFile(const std::string& path) {
+    for (;;) {
+        Descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NONBLOCK, 0666));
+        if (!file) return file;
+        while (flock(*file, LOCK_EX) != 0)
+            if (errno != EINTR) return Descriptor();
+        Stamp held = stampOf(*file), named = stampOf(AT_FDCWD, path.c_str());
+        if (held == Stamp{}) return Descriptor();   // not a file
+        if (held.device == named.device && held.number == named.number) return file;
+    }
+}
+
+bool SettingsText::change(const std::function<bool()>& edit) {
+    if (path_.starts_with(root() + "/")) makeSettingsRoot();
+    std::string path = withoutLinks(path_), successor = path + ".new";
+    Descriptor held = lockFile(path);
+    if (!held) return false;
+    refresh();
+    if (!edit()) return true;
+    Descriptor file = writeSuccessor(successor, print(), *held);
+    if (!file || rename(successor.c_str(), path.c_str()) != 0) {
+        stamp_ = {};   // what was changed is forgotten, and the file read again
+        parse({});
+        return false;
+    }
+    stamp_ = stampOf(*file);
+    file_ = std::move(file);
+    return true;
+}
