@@ -11,7 +11,8 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 # with; and the heap aligns to 4 bytes, so no allocation may ask for more without saying so.
 add_compile_options(-m32 -msse2 -mfpmath=sse -fno-strict-aliasing -faligned-new=4 -fvisibility=hidden
                     -Wall -Wextra -Werror -g)
-add_compile_definitions(_FILE_OFFSET_BITS=64)
+# Sizes of files and times past 2038 need 64 bits.
+add_compile_definitions(_FILE_OFFSET_BITS=64 _TIME_BITS=64)
 add_link_options(-m32)
 
 if(KZ_SANITIZE)

@@ -1,6 +1,6 @@
 // Message queues, timers and the table of windows.
 //
-// Every thread has a queue. A window belongs to the thread that made it: its messages arrive there
+// A thread has a queue from its first use of a function here; before that nothing can be posted to it. A window belongs to the thread that made it: its messages arrive there
 // and its procedure runs there. Here a window is its procedure, its extra words and its named
 // properties; what it looks like is the business of the layers above, which keep to this table.
 // Timers fire only while their own thread takes messages, and a late one fires once.
@@ -37,6 +37,7 @@ void PostQuitMessage(int32_t exitCode);
 int32_t SendMessageA(HWND window, uint32_t message, uint32_t word, int32_t value);   // runs on the window's thread
 uint32_t RegisterWindowMessageA(const char* name);   // the same number for the same name, from 0xC000
 
+// A timer without a window gets a new number, which is returned. Without a procedure the window gets WM_TIMER.
 uint32_t SetTimer(HWND window, uint32_t timer, uint32_t milliseconds, TIMERPROC procedure);   // 0 on failure
 int32_t KillTimer(HWND window, uint32_t timer);
 
@@ -48,9 +49,11 @@ struct WNDCLASSA {
 
 int32_t RegisterClassA(const WNDCLASSA* windowClass);   // 0 when the name is taken
 int32_t UnregisterClassA(const char* name);             // 0 while a window of the class exists
-HWND CreateWindowA(const char* className, const char* title, HWND parent, void* creationData);
-int32_t DestroyWindow(HWND window);
+// The procedure gets `creationData` as the value of WM_CREATE, and answers -1 to have no window after all.
+HWND CreateWindowA(const char* className, const char* title, HWND parent, void* creationData);   // 0 on failure
+int32_t DestroyWindow(HWND window);   // with its children; only on the window's own thread
 int32_t IsWindow(HWND window);
+int32_t GetWindowTextA(HWND window, char* buffer, int32_t size);   // returns the length, as the next does
 int32_t GetClassNameA(HWND window, char* buffer, int32_t size);
 uint32_t GetWindowThreadId(HWND window);
 int32_t DefWindowProcA(HWND window, uint32_t message, uint32_t word, int32_t value);

@@ -1,17 +1,133 @@
-// Threads are the host's; a thread's id is the kernel's, asked once.
+// Threads are the host's. Their ids are given out here, one after the other, so that an id never comes to
+// mean another thread. The heap and its locks ask for the id before anything else works: asking for it, and
+// the private slots, allocate nothing from the heap.
 
 #include "platform/thread.h"
 
-#include <sys/syscall.h>
-#include <unistd.h>
+#include <pthread.h>
+#include <sched.h>
 
-uint32_t GetCurrentThreadId() {
-    static thread_local uint32_t id = static_cast<uint32_t>(syscall(SYS_gettid));
+#include "platform/thread_end.h"
+#include "platform/wait.h"
+#include "platform/waitable.h"
+
+namespace {
+
+constexpr size_t stack_size = 1024 * 1024;
+constexpr uint32_t still_running = 259;
+
+struct Thread final : Waitable {
+    Thread(uint32_t (*run)(void*), void* argument, uint32_t id) : run(run), argument(argument), id(id) {}
+    bool isSignalledFor(uint32_t) override { return ended; }
+
+    uint32_t (*const run)(void*);
+    void* const    argument;
+    const uint32_t id;
+    uint32_t       exitCode = still_running;   // this and the next are guarded by the lock of waitable.h
+    bool           ended = false;
+};
+
+thread_local uint32_t current_id;
+thread_local uint32_t last_error;
+
+uint32_t newId() {
+    static std::atomic<uint32_t> last{0};
+    uint32_t id;
+    do id = ++last;
+    while (id == 0 || id == ~uint32_t{0});
     return id;
 }
 
-namespace {
-thread_local uint32_t last_error;
+// Made when a thread first asks for its id, and so destroyed after most that the thread keeps.
+struct End {
+    ~End() {
+        closeQueue();
+        abandonMutexes(current_id);
+        if (!thread) return;
+        {
+            WaitLock lock;
+            thread->exitCode = exitCode;
+            thread->ended = true;
+            lock.changed(*thread);
+        }
+        thread->release();
+    }
+
+    Thread*  thread = nullptr;   // null for one that the host started; else holds a reference
+    uint32_t exitCode = 0;
+};
+
+End& enter(uint32_t id) {
+    current_id = id;
+    static thread_local End end;
+    return end;
+}
+
+void* runThread(void* argument) {
+    auto* thread = static_cast<Thread*>(argument);
+    End& end = enter(thread->id);
+    end.thread = thread;
+    end.exitCode = thread->run(thread->argument);
+    return nullptr;
+}
+
+bool start(Thread* thread) {
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstacksize(&attributes, stack_size);
+    pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
+    pthread_t unused;
+    bool started = pthread_create(&unused, &attributes, runThread, thread) == 0;
+    pthread_attr_destroy(&attributes);
+    return started;
+}
+
+}  // namespace
+
+uint32_t GetCurrentThreadId() {
+    if (current_id == 0) enter(newId());
+    return current_id;
+}
+
+HANDLE beginThread(uint32_t (*run)(void* argument), void* argument, uint32_t* threadId) {
+    auto* thread = new Thread(run, argument, newId());
+    if (threadId) *threadId = thread->id;   // before the thread can look at it
+    thread->retain();   // one reference for the handle, one for the running thread
+    HANDLE handle = handle_table::insert(thread);
+    if (start(thread)) return handle;
+    thread->release();
+    CloseHandle(handle);
+    return 0;
+}
+
+int32_t GetExitCodeThread(HANDLE handle, uint32_t* exitCode) {
+    auto thread = handle_table::findAs<Thread>(handle);
+    if (!thread) return 0;
+    WaitLock lock;
+    *exitCode = thread->exitCode;
+    return 1;
+}
+
+void Sleep(uint32_t milliseconds) {
+    if (milliseconds == 0) sched_yield();
+    else waitFor({}, false, milliseconds);
+}
+
+uint32_t TlsAlloc() {
+    pthread_key_t slot;
+    return pthread_key_create(&slot, nullptr) == 0 ? slot : TLS_OUT_OF_INDEXES;
+}
+
+int32_t TlsFree(uint32_t slot) {
+    return pthread_key_delete(slot) == 0;
+}
+
+void* TlsGetValue(uint32_t slot) {
+    return pthread_getspecific(slot);
+}
+
+int32_t TlsSetValue(uint32_t slot, void* value) {
+    return pthread_setspecific(slot, value) == 0;
 }
 
 uint32_t GetLastError() {

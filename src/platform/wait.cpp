@@ -1,0 +1,216 @@
+// Events, semaphores, mutexes and watched descriptors are small states under the lock of waitable.h.
+
+#include "platform/wait.h"
+
+#include <poll.h>
+
+#include <algorithm>
+
+#include "platform/message_queue.h"
+#include "platform/thread.h"
+#include "platform/thread_end.h"
+#include "platform/waitable.h"
+
+namespace {
+
+struct Event final : Waitable {
+    Event(bool manualReset, bool signalled) : manualReset(manualReset), signalled(signalled) {}
+    bool isSignalledFor(uint32_t) override { return signalled; }
+    bool takeFor(uint32_t) override {
+        signalled = manualReset;
+        return false;
+    }
+
+    const bool manualReset;
+    bool       signalled;
+};
+
+struct Semaphore final : Waitable {
+    Semaphore(int32_t count, int32_t maximum) : count(count), maximum(maximum) {}
+    bool isSignalledFor(uint32_t) override { return count > 0; }
+    bool takeFor(uint32_t) override {
+        --count;
+        return false;
+    }
+
+    int32_t       count;
+    const int32_t maximum;
+};
+
+struct Mutex final : Waitable {
+    Mutex();
+    ~Mutex() override;
+    bool isSignalledFor(uint32_t thread) override { return depth == 0 || owner == thread; }
+    bool takeFor(uint32_t thread) override {
+        owner = thread;
+        ++depth;
+        return std::exchange(abandoned, false);
+    }
+
+    uint32_t owner = 0;
+    uint32_t depth = 0;
+    bool     abandoned = false;
+    Mutex*   next;   // of all mutexes, so that a thread's end finds those that it holds
+};
+
+Mutex* mutexes;
+
+Mutex::Mutex() {
+    WaitLock lock;
+    next = std::exchange(mutexes, this);
+}
+
+Mutex::~Mutex() {
+    WaitLock lock;
+    Mutex** place = &mutexes;
+    while (*place != this) place = &(*place)->next;
+    *place = next;
+}
+
+struct DescriptorWatch final : Waitable {
+    DescriptorWatch(int descriptor, short events) : descriptor(descriptor), events(events) {}
+    bool isSignalledFor(uint32_t) override {
+        pollfd state{descriptor, events, 0};
+        return poll(&state, 1, 0) > 0;
+    }
+    bool watches(pollfd* out) override {
+        *out = {descriptor, events, 0};
+        return true;
+    }
+
+    const int   descriptor;
+    const short events;
+};
+
+// The objects behind some handles, held for the length of a wait.
+class HeldObjects {
+public:
+    explicit HeldObjects(std::span<const HANDLE> handles) {
+        for (HANDLE handle : handles) {
+            Waitable* object = handle_table::findAs<Waitable>(handle).giveUp();
+            if (!object) return;
+            objects_[count_++] = object;
+        }
+    }
+    ~HeldObjects() {
+        for (Waitable* object : all()) object->release();
+    }
+    HeldObjects(const HeldObjects&) = delete;
+    HeldObjects& operator=(const HeldObjects&) = delete;
+
+    std::span<Waitable* const> all() const { return {objects_, count_}; }
+
+private:
+    size_t    count_ = 0;
+    Waitable* objects_[maximum_wait_objects];
+};
+
+// A wait for all takes every object at one moment, which two places for one object or a descriptor cannot give.
+bool canBeTakenTogether(std::span<Waitable* const> objects) {
+    pollfd unused;
+    return std::ranges::all_of(objects, [&](Waitable* object) {
+        return !object->watches(&unused) && std::ranges::count(objects, object) == 1;
+    });
+}
+
+uint32_t waitForHandles(std::span<const HANDLE> handles, bool all, uint32_t milliseconds, Waitable* other) {
+    if (handles.size() > maximum_wait_objects) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return WAIT_FAILED;
+    }
+    HeldObjects objects(handles);
+    if (objects.all().size() < handles.size()) return WAIT_FAILED;
+    if (all && !canBeTakenTogether(objects.all())) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return WAIT_FAILED;
+    }
+    return waitFor(objects.all(), all, milliseconds, other);
+}
+
+int32_t refuse(uint32_t error) {
+    SetLastError(error);
+    return 0;
+}
+
+int32_t setSignalled(HANDLE handle, bool signalled) {
+    auto event = handle_table::findAs<Event>(handle);
+    if (!event) return 0;
+    WaitLock lock;
+    event->signalled = signalled;
+    lock.changed(*event);
+    return 1;
+}
+
+}  // namespace
+
+HANDLE CreateEventA(int32_t manualReset, int32_t signalled) {
+    return handle_table::insert(new Event(manualReset, signalled));
+}
+
+int32_t SetEvent(HANDLE event) {
+    return setSignalled(event, true);
+}
+
+int32_t ResetEvent(HANDLE event) {
+    return setSignalled(event, false);
+}
+
+HANDLE CreateSemaphoreA(int32_t initial, int32_t maximum) {
+    if (initial < 0 || maximum <= 0 || initial > maximum) return refuse(ERROR_INVALID_PARAMETER);
+    return handle_table::insert(new Semaphore(initial, maximum));
+}
+
+int32_t ReleaseSemaphore(HANDLE handle, int32_t count, int32_t* previous) {
+    auto semaphore = handle_table::findAs<Semaphore>(handle);
+    if (!semaphore) return 0;
+    WaitLock lock;
+    if (count <= 0 || count > semaphore->maximum - semaphore->count) return refuse(ERROR_INVALID_PARAMETER);
+    if (previous) *previous = semaphore->count;
+    semaphore->count += count;
+    lock.changed(*semaphore);
+    return 1;
+}
+
+HANDLE CreateMutexA(int32_t ownedByCaller) {
+    auto* mutex = new Mutex;
+    if (ownedByCaller) {
+        WaitLock lock;
+        mutex->takeFor(GetCurrentThreadId());
+    }
+    return handle_table::insert(mutex);
+}
+
+int32_t ReleaseMutex(HANDLE handle) {
+    auto mutex = handle_table::findAs<Mutex>(handle);
+    if (!mutex) return 0;
+    WaitLock lock;
+    if (mutex->depth == 0 || mutex->owner != GetCurrentThreadId()) return refuse(ERROR_ACCESS_DENIED);
+    if (--mutex->depth == 0) lock.changed(*mutex);
+    return 1;
+}
+
+void abandonMutexes(uint32_t thread) {
+    WaitLock lock;
+    for (Mutex* mutex = mutexes; mutex; mutex = mutex->next) {
+        if (mutex->depth == 0 || mutex->owner != thread) continue;
+        mutex->depth = 0;
+        mutex->abandoned = true;
+        lock.changed(*mutex);
+    }
+}
+
+HANDLE watchDescriptor(int descriptor, int32_t forOutput) {
+    return handle_table::insert(new DescriptorWatch(descriptor, forOutput ? POLLOUT : POLLIN));
+}
+
+uint32_t WaitForSingleObject(HANDLE object, uint32_t milliseconds) {
+    return waitForHandles({&object, 1}, false, milliseconds, nullptr);
+}
+
+uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
+    return waitForHandles({objects, count}, all, milliseconds, nullptr);
+}
+
+uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
+    return waitForHandles({objects, count}, all, milliseconds, &anyMessage());
+}

@@ -1,0 +1,243 @@
+// A wait is a record on the stack of its thread, linked to everything that may end it. A thread sleeps on
+// the record's state word; when one of its objects is a file descriptor it sleeps in `poll` instead, and
+// an event descriptor of its own takes the word's part.
+//
+// The record must outlast its waker: a wait that someone has ended returns only after he has marked it
+// as woken, which is the last thing he does with it.
+
+#include "platform/waitable.h"
+
+#include <linux/futex.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "platform/clock.h"
+#include "platform/lock.h"
+#include "platform/thread.h"
+#include "platform/wait.h"
+
+namespace {
+
+CRITICAL_SECTION wait_lock;
+
+// Nobody signals it: it only knows the waits that sleep.
+struct Sleepers : Waitable {
+    bool isSignalledFor(uint32_t) override { return false; }
+};
+
+Sleepers& sleepers() {
+    static Sleepers& only = *new Sleepers;
+    return only;
+}
+
+constexpr uint32_t woken = 1, nudge = 2;   // the state word: a flag, and above it the count of nudges
+
+static_assert(sizeof(time_t) == 8);   // as the system calls below take it
+
+timespec* asTime(uint32_t milliseconds, timespec& out) {
+    if (milliseconds == INFINITE) return nullptr;
+    out = {static_cast<time_t>(milliseconds / 1000), static_cast<long>(milliseconds % 1000 * 1000000)};
+    return &out;
+}
+
+}  // namespace
+
+class Wait {
+public:
+    Wait(std::span<Waitable* const> objects, bool all, Waitable* other)
+        : objects_(objects), other_(other), thread_(GetCurrentThreadId()), all_(all && !objects.empty()) {}
+    ~Wait() {
+        if (wakeDescriptor_ >= 0) close(wakeDescriptor_);
+    }
+    Wait(const Wait&) = delete;
+    Wait& operator=(const Wait&) = delete;
+
+    // Under the lock.
+    bool tryEnd();
+    bool begin();     // links the wait to its objects; false when the system has no descriptor left for it
+    void leave();     // the opposite
+    void prepare();   // before each sleep
+    bool hasEnded() const { return linkCount_ == 0; }
+
+    // By the waiting thread, without the lock.
+    void sleepUntil(uint64_t ticks);
+    bool isWoken() const { return state_.load(std::memory_order_acquire) & woken; }
+    void awaitWaker();
+    uint32_t result() const { return result_; }
+
+    // By others.
+    void wakeUp(uint32_t how);
+
+    Wait* nextEnded = nullptr;
+
+private:
+    bool takeFirst();
+    bool takeAll();
+    void link(Waitable& object);
+    void sleepOnState(uint32_t milliseconds);
+    void sleepInPoll(uint32_t milliseconds);
+
+    std::span<Waitable* const> objects_;
+    Waitable*             other_;
+    uint32_t              thread_;
+    bool                  all_;
+    uint32_t              result_ = WAIT_FAILED;
+    uint32_t              linkCount_ = 0;
+    WaitLink              links_[maximum_wait_objects + 2];   // the objects, `other_` and the sleepers
+    std::atomic<uint32_t> state_{0};
+    uint32_t              seen_ = 0;                          // the state at the last look
+    uint64_t              due_ = 0;                           // when `other_` ends the wait by itself
+    int                   wakeDescriptor_ = -1;
+};
+
+bool Wait::takeFirst() {
+    for (uint32_t i = 0; i < objects_.size(); ++i) {
+        if (!objects_[i]->isSignalledFor(thread_)) continue;
+        result_ = i + (objects_[i]->takeFor(thread_) ? WAIT_ABANDONED_0 : WAIT_OBJECT_0);
+        return true;
+    }
+    return false;
+}
+
+bool Wait::takeAll() {
+    if (!std::ranges::all_of(objects_, [&](Waitable* object) { return object->isSignalledFor(thread_); })) return false;
+    result_ = WAIT_OBJECT_0;
+    for (uint32_t i = 0; i < objects_.size(); ++i)
+        if (objects_[i]->takeFor(thread_)) result_ = WAIT_ABANDONED_0 + i;
+    return true;
+}
+
+bool Wait::tryEnd() {
+    if (all_ ? takeAll() : takeFirst()) return true;
+    if (!other_ || !other_->isSignalledFor(thread_)) return false;
+    result_ = WAIT_OBJECT_0 + static_cast<uint32_t>(objects_.size());
+    return true;
+}
+
+void Wait::link(Waitable& object) {
+    WaitLink& ring = object.waits_;
+    WaitLink& link = links_[linkCount_++];
+    link = {&ring, ring.previous, this};
+    ring.previous->next = &link;
+    ring.previous = &link;
+}
+
+bool Wait::begin() {
+    pollfd unused;
+    if (std::ranges::any_of(objects_, [&](Waitable* object) { return object->watches(&unused); })) {
+        wakeDescriptor_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+        if (wakeDescriptor_ < 0) return false;
+    }
+    for (Waitable* object : objects_) link(*object);
+    if (other_) link(*other_);
+    link(sleepers());
+    prepare();
+    return true;
+}
+
+void Wait::leave() {
+    for (; linkCount_ > 0; --linkCount_) {
+        WaitLink& link = links_[linkCount_ - 1];
+        link.previous->next = link.next;
+        link.next->previous = link.previous;
+    }
+}
+
+void Wait::prepare() {
+    uint64_t count;
+    if (wakeDescriptor_ >= 0 && read(wakeDescriptor_, &count, sizeof count) < 0) count = 0;   // usually there is none
+    seen_ = state_;
+    due_ = other_ ? other_->dueAt() : Waitable::never;
+}
+
+void Wait::wakeUp(uint32_t how) {
+    uint64_t one = 1;
+    if (wakeDescriptor_ >= 0 && write(wakeDescriptor_, &one, sizeof one) < 0) one = 0;
+    std::atomic<uint32_t>* state = &state_;
+    state->fetch_add(how, std::memory_order_release);   // from here on the record may be gone
+    syscall(SYS_futex_time64, state, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
+}
+
+void Wait::sleepOnState(uint32_t milliseconds) {
+    timespec limit;
+    syscall(SYS_futex_time64, &state_, FUTEX_WAIT_PRIVATE, seen_, asTime(milliseconds, limit), nullptr, 0);
+}
+
+void Wait::sleepInPoll(uint32_t milliseconds) {
+    pollfd watched[maximum_wait_objects + 1] = {{wakeDescriptor_, POLLIN, 0}};
+    nfds_t count = 1;
+    for (Waitable* object : objects_) count += object->watches(&watched[count]);
+    timespec limit;
+    ppoll(watched, count, asTime(milliseconds, limit), nullptr);
+}
+
+void Wait::sleepUntil(uint64_t ticks) {
+    ticks = std::min(ticks, due_);
+    uint32_t milliseconds = ticks == Waitable::never ? INFINITE : realTimeUntil(ticks);
+    if (wakeDescriptor_ >= 0) sleepInPoll(milliseconds);
+    else sleepOnState(milliseconds);
+}
+
+void Wait::awaitWaker() {
+    while (!isWoken()) {
+        seen_ = state_ & ~woken;
+        sleepOnState(INFINITE);
+    }
+}
+
+WaitLock::WaitLock() : lock_(wait_lock) {}
+
+WaitLock::Ended::~Ended() {
+    while (Wait* wait = first) {
+        first = wait->nextEnded;
+        wait->wakeUp(woken);
+    }
+}
+
+void WaitLock::changed(Waitable& object) {
+    WaitLink* link = object.waits_.next;
+    while (Wait* wait = link->wait) {
+        if (!wait->tryEnd()) {
+            link = link->next;
+            continue;
+        }
+        wait->leave();
+        wait->nextEnded = std::exchange(ended_.first, wait);
+        link = object.waits_.next;   // the ended wait may have been linked more than once
+    }
+}
+
+uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other) {
+    Wait wait(objects, all, other);
+    {
+        WaitLock lock;
+        if (wait.tryEnd()) return wait.result();
+        if (milliseconds == 0) return WAIT_TIMEOUT;
+        if (!wait.begin()) return WAIT_FAILED;
+    }
+    uint64_t end = milliseconds == INFINITE ? Waitable::never : GetTickCount64() + milliseconds;
+    for (;;) {
+        wait.sleepUntil(end);
+        if (wait.isWoken()) return wait.result();
+        WaitLock lock;
+        if (wait.hasEnded()) break;
+        bool ended = wait.tryEnd();
+        if (ended || GetTickCount64() >= end) {
+            wait.leave();
+            return ended ? wait.result() : WAIT_TIMEOUT;
+        }
+        wait.prepare();
+    }
+    wait.awaitWaker();
+    return wait.result();
+}
+
+void wakeForClock() {
+    WaitLock lock;
+    WaitLink& ring = sleepers().waits_;
+    for (WaitLink* link = ring.next; link != &ring; link = link->next) link->wait->wakeUp(nudge);
+}

@@ -1,0 +1,66 @@
+// What a thread can wait for, and the one place where threads sleep.
+//
+// Whoever changes an object also ends the waits that this allows: he takes the object in the name of
+// the sleeping thread, writes down the result and only then wakes it. So one signal goes to exactly one
+// wait, nothing is lost between looking and sleeping, and a woken thread need not look again.
+//
+// One lock guards the state of all waitable objects. It makes a wait for several objects as simple as
+// one for a single object, and is held for moments only: an object that is signalled already is taken,
+// and one that nobody waits for is signalled, without a system call.
+
+#pragma once
+
+#include <span>
+
+#include "platform/handle_table.h"
+#include "platform/lock.h"
+
+class Wait;
+struct pollfd;
+
+struct WaitLink {   // a wait's place in the ring of an object's waits
+    WaitLink* next;
+    WaitLink* previous;
+    Wait*     wait;
+};
+
+// The operations are called under the lock.
+class Waitable : public Object {
+public:
+    static constexpr uint64_t never = ~uint64_t{0};
+
+    virtual bool isSignalledFor(uint32_t thread) = 0;
+    virtual bool takeFor(uint32_t) { return false; }      // uses the signal up; true when an owner had abandoned it
+    virtual uint64_t dueAt() { return never; }            // the ticks at which it becomes signalled by itself
+    virtual bool watches(pollfd*) { return false; }       // true, and filled in, for one that stands for a descriptor
+
+private:
+    friend class Wait;
+    friend class WaitLock;
+    friend void wakeForClock();
+    WaitLink waits_{&waits_, &waits_, nullptr};           // in the order in which they began
+};
+
+// Holds the lock. The threads whose waits end meanwhile are woken after it has been left.
+class WaitLock {
+public:
+    WaitLock();
+    void changed(Waitable& object);   // ends the waits that the object's new state allows
+
+private:
+    struct Ended {
+        ~Ended();
+        Wait* first = nullptr;
+    };
+    Ended  ended_;   // destroyed, and so woken, after the lock has been left
+    Locked lock_;
+};
+
+inline constexpr size_t maximum_wait_objects = 64;
+
+// Waits for the first or for all of the objects, or for `other` alone. Results are those of wait.h;
+// `other` counts as the object behind the last.
+uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other = nullptr);
+
+// The clock was moved: sleeping threads compute their time limits anew.
+void wakeForClock();

@@ -1,0 +1,279 @@
+// The table of windows and their classes, and of the names that go with them.
+//
+// A window's number is never used again, so a stale one finds nothing. One lock guards the tables here;
+// it is never held while a procedure runs, and a thread that holds it asks for no other
+// of the platform layer.
+
+#include <strings.h>
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/lock.h"
+#include "platform/message_queue.h"
+#include "platform/thread.h"
+#include "platform/thread_end.h"
+
+namespace {
+
+struct IgnoringCase {
+    using is_transparent = void;
+    static const char* text(const std::string& name) { return name.c_str(); }
+    static const char* text(const char* name) { return name; }
+    bool operator()(const auto& a, const auto& b) const { return strcasecmp(text(a), text(b)) < 0; }
+};
+
+template <class Value>
+using ByName = std::map<std::string, Value, IgnoringCase>;
+
+struct WindowClass {
+    WNDPROC  procedure;
+    uint32_t extraBytes;
+    uint32_t windows = 0;
+};
+
+struct Window {
+    ByName<WindowClass>::value_type* windowClass;
+    uint32_t    thread;
+    HWND        parent;
+    WNDPROC     procedure;
+    std::string title;
+    std::vector<uint8_t> extra;
+    ByName<uint32_t>     properties{};
+    std::vector<HWND>    children{};
+    bool        ending = false;
+};
+
+constexpr HWND first_window = 0x10000;   // smaller numbers have meanings of their own to callers
+constexpr uint32_t first_registered_message = 0xC000, last_registered_message = 0xFFFF;
+
+struct Tables {
+    ByName<WindowClass> classes;
+    ByName<uint32_t>    messages;
+    std::unordered_map<HWND, Window> windows;
+    HWND next = first_window;
+};
+
+CRITICAL_SECTION tables_lock;
+
+Tables& tables() {   // never destroyed, since threads may outlive the end of `main`
+    static Tables& only = *new Tables;
+    return only;
+}
+
+int32_t refuse(uint32_t error) {
+    SetLastError(error);
+    return 0;
+}
+
+// Under the lock; null, with the error set, when there is no such window.
+Window* find(HWND window) {
+    auto found = tables().windows.find(window);
+    if (found != tables().windows.end()) return &found->second;
+    SetLastError(ERROR_INVALID_HANDLE);
+    return nullptr;
+}
+
+HWND insert(const char* className, const char* title, HWND parent) {
+    Locked guard(tables_lock);
+    auto windowClass = tables().classes.find(className);
+    if (windowClass == tables().classes.end()) return refuse(ERROR_INVALID_PARAMETER);
+    Window* above = parent ? find(parent) : nullptr;
+    if (parent && !above) return 0;
+    auto& [procedure, extraBytes, windows] = windowClass->second;
+    HWND window = tables().next++;
+    ++windows;
+    if (above) above->children.push_back(window);
+    tables().windows.emplace(window, Window{.windowClass = &*windowClass,
+                                            .thread = GetCurrentThreadId(),
+                                            .parent = parent,
+                                            .procedure = procedure,
+                                            .title = title ? title : "",
+                                            .extra = std::vector<uint8_t>(extraBytes)});
+    return window;
+}
+
+void remove(HWND window) {
+    Locked guard(tables_lock);
+    Window* gone = find(window);
+    if (!gone) return;
+    --gone->windowClass->second.windows;
+    auto above = tables().windows.find(gone->parent);
+    if (above != tables().windows.end()) std::erase(above->second.children, window);
+    tables().windows.erase(window);
+}
+
+std::vector<HWND> childrenOf(HWND window) {
+    Locked guard(tables_lock);
+    Window* parent = find(window);
+    return parent ? parent->children : std::vector<HWND>();
+}
+
+// False when it is being destroyed already, for instance by the procedure that learns of it.
+bool beginEnd(HWND window) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    return found && !std::exchange(found->ending, true);
+}
+
+void destroy(HWND window) {
+    if (!beginEnd(window)) return;
+    uint32_t thread = GetWindowThreadId(window);
+    SendMessageA(window, WM_DESTROY, 0, 0);
+    for (HWND child : childrenOf(window)) destroy(child);
+    SendMessageA(window, WM_NCDESTROY, 0, 0);
+    remove(window);
+    forgetWindow(thread, window);
+}
+
+int32_t copyText(const std::string& text, char* buffer, int32_t size) {
+    if (size <= 0) return 0;
+    size_t length = std::min(text.size(), static_cast<size_t>(size) - 1);
+    std::memcpy(buffer, text.data(), length);
+    buffer[length] = 0;
+    return static_cast<int32_t>(length);
+}
+
+// The extra word at an offset, or null, with the error set, when the window has none there.
+uint8_t* extraWord(Window& window, int32_t offset) {
+    if (offset >= 0 && static_cast<size_t>(offset) + sizeof(int32_t) <= window.extra.size()) return &window.extra[offset];
+    SetLastError(ERROR_INVALID_PARAMETER);
+    return nullptr;
+}
+
+}  // namespace
+
+void forgetWindows(uint32_t thread) {
+    std::vector<HWND> left;
+    {
+        Locked guard(tables_lock);
+        for (auto& [window, record] : tables().windows)
+            if (record.thread == thread) left.push_back(window);
+    }
+    for (HWND window : left) remove(window);
+}
+
+uint32_t RegisterWindowMessageA(const char* name) {
+    Locked guard(tables_lock);
+    auto& messages = tables().messages;
+    uint32_t next = first_registered_message + static_cast<uint32_t>(messages.size());
+    if (auto known = messages.find(name); known != messages.end()) return known->second;
+    return next > last_registered_message ? 0 : messages.emplace(name, next).first->second;
+}
+
+int32_t RegisterClassA(const WNDCLASSA* windowClass) {
+    if (!windowClass->name || !windowClass->procedure) return refuse(ERROR_INVALID_PARAMETER);
+    Locked guard(tables_lock);
+    WindowClass entry{windowClass->procedure, windowClass->extraBytes};
+    return tables().classes.emplace(windowClass->name, entry).second ? 1 : refuse(ERROR_ALREADY_EXISTS);
+}
+
+int32_t UnregisterClassA(const char* name) {
+    Locked guard(tables_lock);
+    auto found = tables().classes.find(name);
+    if (found == tables().classes.end() || found->second.windows > 0) return refuse(ERROR_INVALID_PARAMETER);
+    tables().classes.erase(found);
+    return 1;
+}
+
+HWND CreateWindowA(const char* className, const char* title, HWND parent, void* creationData) {
+    anyMessage();   // from here on the thread has a queue
+    HWND window = insert(className, title, parent);
+    if (!window) return 0;
+    if (SendMessageA(window, WM_CREATE, 0, reinterpret_cast<int32_t>(creationData)) == -1) destroy(window);
+    return IsWindow(window) ? window : 0;
+}
+
+int32_t DestroyWindow(HWND window) {
+    uint32_t thread = GetWindowThreadId(window);
+    if (!thread) return 0;
+    if (thread != GetCurrentThreadId()) return refuse(ERROR_ACCESS_DENIED);
+    destroy(window);
+    return 1;
+}
+
+int32_t IsWindow(HWND window) {
+    Locked guard(tables_lock);
+    return tables().windows.contains(window);
+}
+
+int32_t GetWindowTextA(HWND window, char* buffer, int32_t size) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    return copyText(found ? found->title : "", buffer, size);
+}
+
+int32_t GetClassNameA(HWND window, char* buffer, int32_t size) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    return copyText(found ? found->windowClass->first : "", buffer, size);
+}
+
+uint32_t GetWindowThreadId(HWND window) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    return found ? found->thread : 0;
+}
+
+int32_t DefWindowProcA(HWND, uint32_t, uint32_t, int32_t) {
+    return 0;
+}
+
+int32_t GetWindowLongA(HWND window, int32_t offset) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    if (!found) return 0;
+    if (offset == GWL_WNDPROC) return reinterpret_cast<int32_t>(found->procedure);
+    int32_t value = 0;
+    if (uint8_t* word = extraWord(*found, offset)) std::memcpy(&value, word, sizeof value);
+    return value;
+}
+
+int32_t SetWindowLongA(HWND window, int32_t offset, int32_t value) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    if (!found) return 0;
+    if (offset == GWL_WNDPROC)
+        return reinterpret_cast<int32_t>(std::exchange(found->procedure, reinterpret_cast<WNDPROC>(value)));
+    int32_t old = 0;
+    if (uint8_t* word = extraWord(*found, offset)) {
+        std::memcpy(&old, word, sizeof old);
+        std::memcpy(word, &value, sizeof value);
+    }
+    return old;
+}
+
+int32_t CallWindowProcA(WNDPROC procedure, HWND window, uint32_t message, uint32_t word, int32_t value) {
+    return procedure ? procedure(window, message, word, value) : 0;
+}
+
+int32_t SetPropA(HWND window, const char* name, uint32_t value) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    if (!found) return 0;
+    found->properties.insert_or_assign(name, value);
+    return 1;
+}
+
+uint32_t GetPropA(HWND window, const char* name) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    if (!found) return 0;
+    auto property = found->properties.find(name);
+    return property == found->properties.end() ? 0 : property->second;
+}
+
+uint32_t RemovePropA(HWND window, const char* name) {
+    Locked guard(tables_lock);
+    Window* found = find(window);
+    if (!found) return 0;
+    auto property = found->properties.find(name);
+    if (property == found->properties.end()) return 0;
+    uint32_t value = property->second;
+    found->properties.erase(property);
+    return value;
+}
