@@ -4,8 +4,6 @@
 // it is never held while a procedure runs, and a thread that holds it asks for no other
 // of the platform layer.
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cstring>
 #include <map>
@@ -15,6 +13,7 @@
 
 #include "platform/lock.h"
 #include "platform/message_queue.h"
+#include "platform/text.h"
 #include "platform/thread.h"
 #include "platform/thread_end.h"
 
@@ -24,7 +23,7 @@ struct IgnoringCase {
     using is_transparent = void;
     static const char* text(const std::string& name) { return name.c_str(); }
     static const char* text(const char* name) { return name; }
-    bool operator()(const auto& a, const auto& b) const { return strcasecmp(text(a), text(b)) < 0; }
+    bool operator()(const auto& a, const auto& b) const { return _stricmp(text(a), text(b)) < 0; }
 };
 
 template <class Value>
