@@ -75,8 +75,9 @@ public:
 
     HRESULT QueryInterface(const GUID& id, void** out) final {
         if (!out) return E_INVALIDARG;
-        *out = id == IID_IUnknown || id == Primary::id ? static_cast<Primary*>(this) : nullptr;
-        ((id == Others::id ? *out = static_cast<Others*>(this) : nullptr), ...);
+        *out = id == IID_IUnknown ? static_cast<Primary*>(this) : nullptr;
+        answer<Primary>(id, out);
+        (answer<Others>(id, out), ...);
         if (!*out) return E_NOINTERFACE;
         AddRef();
         return S_OK;
@@ -100,6 +101,11 @@ protected:
     ~CountedObject() = default;
 
 private:
+    template <class Interface>
+    void answer(const GUID& id, void** out) {
+        if (id == Interface::id) *out = static_cast<Interface*>(this);
+    }
+
     static constexpr int32_t ending = 1 << 30;
     int32_t count_ = 1;
 };
