@@ -38,16 +38,20 @@ std::vector<uint32_t> mixedSizes(uint32_t seed, uint32_t count = 1 << 14) {
     return sizes;
 }
 
+struct Replacement {
+    uint32_t place, size;
+};
+
 // Keeps a number of blocks alive and replaces them in a random order.
-void replaceBlocks(const Allocator& allocator, uint32_t alive, uint32_t operations, uint32_t seed) {
-    std::vector<uint32_t> sizes = mixedSizes(seed), places = mixedSizes(seed + 1);
+void replaceBlocks(const Allocator& allocator, const std::vector<Replacement>& script, uint32_t alive,
+                   uint32_t repeat) {
     std::vector<void*> blocks(alive);
-    for (uint32_t i = 0; i < operations; ++i) {
-        void*& place = blocks[places[i % places.size()] * 7919 % alive];
-        allocator.release(place);
-        uint32_t size = sizes[i % sizes.size()];
-        place = allocator.allocate(size);
-        *static_cast<char*>(place) = 1;
+    while (repeat--) {
+        for (auto [place, size] : script) {
+            allocator.release(blocks[place]);
+            blocks[place] = allocator.allocate(size);
+            *static_cast<char*>(blocks[place]) = 1;
+        }
     }
     for (void* block : blocks) allocator.release(block);
 }
@@ -98,13 +102,14 @@ void compare(const char* name, double blocks, const std::function<void()>& heap,
 }
 
 void compareReplacing(const char* name, int threads, uint32_t alive) {
-    constexpr uint32_t operations = 1 << 20;
-    auto with = [=](const Allocator& allocator) {
-        return [=, &allocator] {
-            onThreads(threads, [&](int i) { replaceBlocks(allocator, alive, operations, i); });
-        };
+    constexpr uint32_t repeat = 64;
+    std::vector<Replacement> script;
+    std::mt19937 random(1);
+    for (uint32_t size : mixedSizes(1)) script.push_back({random() % alive, size});
+    auto with = [&](const Allocator& allocator) {
+        return [&] { onThreads(threads, [&](int) { replaceBlocks(allocator, script, alive, repeat); }); };
     };
-    compare(name, operations, with(ours), with(rival));
+    compare(name, script.size() * repeat, with(ours), with(rival));
 }
 
 void comparePool(const char* name, uint32_t count) {

@@ -63,17 +63,6 @@ void unmake(Block* block) {
 
 // ---- parents and children -----------------------------------------------------------------------------
 
-void attach(Block* child, Block* parent) {
-    MemoryPool* pool = poolOf(parent);
-    PoolUse use(pool);
-    child->owner = parent;
-    child->previous = nullptr;
-    child->next = parent->next;
-    if (child->next) child->next->previous = child;
-    parent->next = child;
-    if (pool) pool->total += class_sizes[child->classIndex()];
-}
-
 void detach(Block* child) {
     Block* parent = child->owner;
     MemoryPool* pool = poolOf(parent);
@@ -89,6 +78,17 @@ void moveChildren(Block* from, Block* to) {
     while (Block* child = from->next) {
         detach(child);
         attach(child, to);
+    }
+}
+
+// The links among the children are not kept up: all of them go.
+void releaseChildren(Block* parent) {
+    Block* next = parent->next;
+    parent->next = nullptr;
+    while (Block* child = next) {
+        next = child->next;
+        child->owner = child->previous = child->next = nullptr;
+        releaseAlone(child);
     }
 }
 
@@ -152,7 +152,7 @@ void release(Block* block) {
     checkBlock(block);
     if (!(block->word & has_links)) return freeCell(block);
     if (block->owner) detach(block);
-    while (Block* child = block->next) release(child);
+    else releaseChildren(block);
     unmake(block);
 }
 

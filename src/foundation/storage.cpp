@@ -6,6 +6,7 @@
 #include "foundation/storage.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <new>
 #include <utility>
@@ -222,7 +223,8 @@ void* MemReAllocPtr(void* block, uint32_t length, uint32_t flags) {
         if (result) std::memcpy(result, block, std::min(length, current));
     }
     if (!result) return nullptr;
-    if ((flags & mem_zero_fill) && length > current) std::memset(static_cast<char*>(result) + current, 0, length - current);
+    if ((flags & mem_zero_fill) && length > current)
+        std::memset(static_cast<char*>(result) + current, 0, length - current);
     if (!fits) KzHeap_free(block);
     return result;
 }

@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/heap/pool.h"
 #include "foundation/heap/separate.h"
 
 namespace {
@@ -147,7 +148,6 @@ TEST(Heap, MisuseIsReportedAndStopsTheProcess) {
         void (*misuse)();
         const char* message;
     } cases[] = {
-        {[] { KzHeap_free(block), KzHeap_free(block); }, "free: block was previously freed"},
         {[] { KzHeap_adopt(child, block); }, "adopt: child block was already adopted"},
         {[] { KzHeap_adopt(nullptr, block); }, "adopt: child is NULL"},
         {[] { KzHeap_adopt(block, nullptr); }, "adopt: parent is NULL"},
@@ -160,10 +160,30 @@ TEST(Heap, MisuseIsReportedAndStopsTheProcess) {
     };
     block = KzHeap_malloc(10), child = KzHeap_malloc(10), parent = KzHeap_malloc(10);
     KzHeap_adopt(child, parent);
-    for (auto& [misuse, message] : cases) EXPECT_DEATH(misuse(), fatal(message));
+    for (auto& [misuse, message] : cases) EXPECT_DEATH(misuse(), message);
+    EXPECT_DEATH((KzHeap_free(block), KzHeap_free(block)), fatal("free: block was previously freed"));
     KzHeap_free(parent);
     KzHeap_free(block);
 }
+
+#ifdef KZ_SANITIZE
+TEST(Heap, LetsTheSanitizerSeeTheFirstByteTooMany) {
+    volatile uint32_t size = 10;
+    auto* block = static_cast<volatile char*>(KzHeap_malloc(size));
+    EXPECT_DEATH(block[size] = 1, "AddressSanitizer");
+    EXPECT_EQ(KzHeap_size(const_cast<char*>(block)), 12u);   // told the size, one may use it
+    block[size] = 1;
+    KzHeap_free(const_cast<char*>(block));
+}
+
+TEST(Heap, StopsWhenTwoThreadsAreInsideAPool) {
+    MemoryPool* pool = KzHeap_allocPool(nullptr);
+    pool->threadInside = 1;
+    EXPECT_DEATH(KzHeap_allocFromPool(8, nullptr, pool), "pool is used by two threads at once \\(1 and ");
+    pool->threadInside = 0;
+    KzHeap_freePool(pool);
+}
+#endif
 
 // Every thread allocates, and frees what it or its neighbour allocated, with all checks on.
 TEST(Heap, StaysWholeUnderEightThreadsWithAllChecksOn) {

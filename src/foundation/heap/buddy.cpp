@@ -11,6 +11,7 @@
 
 #include <atomic>
 
+#include "foundation/heap/bookkeeping.h"
 #include "foundation/heap/report.h"
 #include "foundation/heap/sizes.h"
 #include "foundation/skzheap.h"
@@ -26,23 +27,9 @@ constexpr uint32_t most_idle_bytes = 16 << 20;
 
 constinit CRITICAL_SECTION buddyLock;
 constinit BuddyBlock* freeLists[class_count];
-constinit uint32_t idleBytes;                     // the sum of `touched` over all free blocks
+constinit uint32_t idleBytes;   // the sum of `touched` over all free blocks
 constinit std::atomic<uint32_t> reservedBytes, committedBytes, wasteBytes, wasteCount;
 constinit std::atomic<uint32_t> inUse[class_count];
-
-// All zeros. Descriptors live for good, so they are cut one after the other from pages of their own.
-BuddyBlock* newDescriptor() {
-    constexpr uint32_t piece = 65536;
-    static constinit char *next, *end;
-    if (end - next < static_cast<int32_t>(sizeof(BuddyBlock))) {
-        next = static_cast<char*>(VirtualAlloc(nullptr, piece, MEM_RESERVE | MEM_COMMIT));
-        end = next ? next + piece : nullptr;
-        if (!next) return nullptr;
-    }
-    auto* block = reinterpret_cast<BuddyBlock*>(next);
-    next += sizeof(BuddyBlock);
-    return block;
-}
 
 void pushFree(BuddyBlock* block) {
     BuddyBlock*& head = freeLists[block->classIndex];
@@ -64,7 +51,7 @@ void unlinkFree(BuddyBlock* block) {
 
 // The block and everything that it can be split into; null when there is no memory for descriptors.
 BuddyBlock* describeTree(char* address, uint32_t classIndex) {
-    BuddyBlock* block = newDescriptor();
+    auto* block = static_cast<BuddyBlock*>(allocateForGood(sizeof(BuddyBlock)));
     if (!block) {
         KzHeap_exception("newBuddyBlock failed (size %u)", class_sizes[classIndex]);
         return nullptr;
@@ -72,7 +59,7 @@ BuddyBlock* describeTree(char* address, uint32_t classIndex) {
     block->size = class_sizes[classIndex];
     block->classIndex = classIndex;
     block->address = address;
-    traceLine("%p  newBuddyBlock (size %u)", address, block->size);
+    if (isTracing()) writeLine("%p  newBuddyBlock (size %u)", address, block->size);
     if (classIndex < first_large_class + 2) return block;
     block->first = describeTree(address, classIndex - 1);
     block->second = block->first ? describeTree(address + block->first->size, classIndex - 2) : nullptr;
@@ -84,7 +71,7 @@ BuddyBlock* describeTree(char* address, uint32_t classIndex) {
 }
 
 bool layOut(char* address, uint32_t size) {
-    traceLine("%p  initBuddySystem (heap size %u)", address, size);
+    if (isTracing()) writeLine("%p  initBuddySystem (heap size %u)", address, size);
     Locked locked(buddyLock);
     for (uint32_t classIndex = class_count; classIndex-- > first_large_class;) {
         while (class_sizes[classIndex] <= size) {
@@ -106,7 +93,7 @@ char* reserve(uint32_t size) {
         KzHeap_exception("allocVM(%u) failed", size);
         return nullptr;
     }
-    traceLine("%p  allocVM(%u)", address, size);
+    if (isTracing()) writeLine("%p  allocVM(%u)", address, size);
     reservedBytes += size;
     return address;
 }
@@ -119,17 +106,20 @@ void split(BuddyBlock* block) {
     second->touched = block->touched - first->touched;
     pushFree(second);
     pushFree(first);
-    traceLine("%p  buddy split (size %u -> %u:%u @ %p:%p)", block->address, block->size, first->size, second->size,
-              first->address, second->address);
+    if (isTracing())
+        writeLine("%p  buddy split (size %u -> %u:%u @ %p:%p)", block->address, block->size, first->size, second->size,
+                  first->address, second->address);
 }
 
 // Takes a free block into its parent; the other half is free too.
 BuddyBlock* merge(BuddyBlock* block) {
     BuddyBlock *parent = block->parent, *first = parent->first, *second = parent->second;
+    block->inUse = false;
     unlinkFree(block->buddy);
     parent->touched = second->touched ? first->size + second->touched : first->touched;
-    traceLine("%p  buddy merge (size %u <- %u:%u @ %p:%p)", parent->address, parent->size, first->size, second->size,
-              first->address, second->address);
+    if (isTracing())
+        writeLine("%p  buddy merge (size %u <- %u:%u @ %p:%p)", parent->address, parent->size, first->size,
+                  second->size, first->address, second->address);
     return parent;
 }
 
@@ -177,7 +167,7 @@ BuddyBlock* takeBuddyBlock(uint32_t classIndex, bool wholeLeaves) {
             if (BuddyBlock* block = takeFree(classIndex, wholeLeaves)) {
                 block->inUse = true;
                 countInUse(block->classIndex, 1);
-                traceLine("%p  allocBuddyBlock (size %u)", block->address, block->size);
+                if (isTracing()) writeLine("%p  allocBuddyBlock (size %u)", block->address, block->size);
                 return block;
             }
         }
@@ -188,8 +178,8 @@ BuddyBlock* takeBuddyBlock(uint32_t classIndex, bool wholeLeaves) {
 }
 
 void freeBuddyBlock(BuddyBlock* block) {
-    traceLine("%p  freeBuddyBlock (size %u)", block->address, block->size);
-    traceLine("%p  decommitVM(%u)", block->address, block->committed);
+    if (isTracing()) writeLine("%p  freeBuddyBlock (size %u)", block->address, block->size);
+    if (isTracing()) writeLine("%p  decommitVM(%u)", block->address, block->committed);
     countCommitted(-block->committed);
     countInUse(block->classIndex, -1);
     Locked locked(buddyLock);
@@ -208,10 +198,10 @@ bool commit(BuddyBlock* block, uint32_t bytes) {
             KzHeap_exception("commitVM(%u) failed", bytes - before);
             return false;
         }
-        traceLine("%p  commitVM(%u)", added, bytes - before);
+        if (isTracing()) writeLine("%p  commitVM(%u)", added, bytes - before);
         block->touched = std::max(block->touched, bytes);
     } else if (bytes < before) {
-        traceLine("%p  decommitVM(%u)", block->address + bytes, before - bytes);
+        if (isTracing()) writeLine("%p  decommitVM(%u)", block->address + bytes, before - bytes);
         decommit(block->address + bytes, block->touched - bytes);
         block->touched = bytes;
     }

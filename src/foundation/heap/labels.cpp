@@ -69,10 +69,9 @@ Block* newestDebugBlock() {
     return newest;
 }
 
-void checkBlock(Block* block) {
+void checkDebugBlock(Block* block) {
     if (isUnderReport(block)) return;
     if (isFreed(block)) fail(block, "check: block was previously freed");
-    if (!isDebug(block)) return;
     if (!(block->word & has_links)) fail(block, "check: debug block is missing child header (bad block prefix)");
     if (!(block->word & has_large_part)) fail(block, "check: debug block is missing large header (bad block prefix)");
     if (largePart(block)->capacity < largePart(block)->size)

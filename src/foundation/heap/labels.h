@@ -14,7 +14,10 @@ void unlabel(Block* block);
 Block* newestDebugBlock();
 
 // Only debug blocks have something to check. A damaged one is fatal.
-void checkBlock(Block* block);
+void checkDebugBlock(Block* block);
+inline void checkBlock(Block* block) {
+    if (block->word & has_debug_part) checkDebugBlock(block);   // a freed one too
+}
 
 // Holds every lock of the heap, for those who walk all of it.
 class Standstill {

@@ -69,6 +69,30 @@ Block* takeCell(MemoryPool* pool, uint32_t classIndex) {
     return cell;
 }
 
+Block* allocateCell(uint32_t classIndex, uint32_t size, const KzHeapAllocInfo* info, MemoryPool* pool) {
+    if (flag(check_always)) KzHeap_checkAll();
+    Block* cell = takeCell(pool, classIndex);
+    if (cell) {
+        traceBlock(cell, "allocFromPool");
+    } else {
+        KzHeap_exception("allocFromPool(type %s, size %u) failed", info ? info->type : malloc_info.type, size);
+        KzHeap_dump(2);
+    }
+    return cell;
+}
+
+Block* allocateInPool(uint32_t size, const KzHeapAllocInfo* info, MemoryPool* pool) {
+    Block* parent = blockOf(pool);
+    if (isFreed(parent)) fail(parent, "alloc: parent was already freed");
+    uint32_t classIndex = classOf(size);
+    if (separate_blocks || classIndex >= first_large_class || flag(debug_blocks)) return allocate(size, info, parent);
+    if (pool->total >= settings.poolThreshold) return allocateCell(classIndex, size, info, pool);
+    Block* block = isPlain() && !parent->owner ? takeOwnBlock(classIndex) : nullptr;
+    if (!block) return allocate(size, info, parent);
+    attach(block, parent);
+    return block;
+}
+
 void freeChunkList(PoolBuffer* chunk) {
     while (chunk) {
         PoolBuffer* next = chunk->next;
@@ -129,20 +153,8 @@ void* KzHeap_allocFromPool(uint32_t size, const KzHeapAllocInfo* info, MemoryPoo
         return nullptr;
     }
     PoolUse use(pool);
-    uint32_t classIndex = classOf(size);
-    if (separate_blocks || pool->total < settings.poolThreshold || classIndex >= first_large_class || flag(debug_blocks)) {
-        Block* block = allocate(size, info, blockOf(pool));
-        return block ? block->user() : nullptr;
-    }
-    if (flag(check_always)) KzHeap_checkAll();
-    Block* cell = takeCell(pool, classIndex);
-    if (!cell) {
-        KzHeap_exception("allocFromPool(type %s, size %u) failed", info ? info->type : malloc_info.type, size);
-        KzHeap_dump(2);
-        return nullptr;
-    }
-    traceBlock(cell, "allocFromPool");
-    return cell->user();
+    Block* block = allocateInPool(size, info, pool);
+    return block ? block->user() : nullptr;
 }
 
 uint32_t KzHeap_poolSize(MemoryPool* pool) {

@@ -16,6 +16,7 @@
 #include "foundation/heap/settings.h"
 #include "foundation/skzheap.h"
 #include "platform/lock.h"
+#include "platform/user.h"
 
 namespace heap {
 
@@ -86,6 +87,7 @@ void writeBlock(Block* block) {
     if (isFreed(block)) return;
 
     uint32_t bytes = sizeOf(block);
+    openBytes(block, bytes);
     writeSection("User Buffer");
     writeHexDump(user, std::min(bytes, shownBytes));
     if (bytes > shownBytes) writeLine("                  ... [%u bytes omitted]", bytes - shownBytes);
@@ -122,14 +124,6 @@ void writeLine(const char* format, ...) {
     va_end(values);
 }
 
-void traceLine(const char* format, ...) {
-    if (!flag(trace_operations)) return;
-    va_list values;
-    va_start(values, format);
-    writeFormatted(format, values);
-    va_end(values);
-}
-
 void writeBlockLine(Block* block, const char* word) {
     if (!word) word = block->owner ? "  child" : "parent";
     if (!isDebug(block)) return writeLine("%p  %s (size %u)", block->user(), word, sizeOf(block));
@@ -138,10 +132,6 @@ void writeBlockLine(Block* block, const char* word) {
     if (std::strcmp(word, "free") == 0) word = debug->freeing;
     writeLine("%p  %s %s (size %u, file %.800s, line %u)", block->user(), word, debug->type, sizeOf(block),
               shownName(debug->file), debug->line);
-}
-
-void traceBlock(Block* block, const char* word) {
-    if (flag(trace_operations)) writeBlockLine(block, word);
 }
 
 // Address, the bytes in hexadecimal digits from column 18, and as characters from column 59.
@@ -180,6 +170,11 @@ void fail(Block* block, const char* format, ...) {
         KzHeap_checkAll();
         writeAdvice(block);
     }
+    stopProcess();
+}
+
+void stopProcess() {
+    DebugBreak();
     std::abort();
 }
 

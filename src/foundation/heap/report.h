@@ -8,6 +8,7 @@
 #include <cstdio>
 
 #include "foundation/heap/block.h"
+#include "foundation/heap/settings.h"
 
 namespace heap {
 
@@ -19,16 +20,22 @@ void setLogFile(FILE* file);
 
 // The text becomes one entry of the log, with an end of line behind it.
 void writeLine(const char* format, ...) __attribute__((format(printf, 1, 2)));
-void traceLine(const char* format, ...) __attribute__((format(printf, 1, 2)));   // only while tracing
+
+inline bool isTracing() {
+    return flag(trace_operations);
+}
 
 // Address, size and, for a debug block, its type and origin. The words "alloc" and "free" stand for the
 // operations that a debug block names; without a word the line tells parents from children.
 void writeBlockLine(Block* block, const char* word);
-void traceBlock(Block* block, const char* word);
+inline void traceBlock(Block* block, const char* word) {
+    if (isTracing()) writeBlockLine(block, word);
+}
 void writeHexDump(const void* bytes, uint32_t count);
 uint32_t mostBytesShown();
 
 [[noreturn]] void fail(Block* block, const char* format, ...) __attribute__((format(printf, 2, 3)));
+[[noreturn]] void stopProcess();   // in the debugger, if there is one
 
 // The block whose report is being written is not checked again, and what runs then takes no locks.
 bool isReporting();

@@ -107,7 +107,7 @@ void chooseSlots() {
 bool initialise() {
     Locked locked(initialising);
     if (initialised.load(std::memory_order_relaxed)) return false;
-    if (systemPageSize() != page_size) std::abort();   // the size classes are built on it
+    if (systemPageSize() != page_size) stopProcess();   // the size classes are built on it
     openLog();
     settings.poolThreshold = poolThreshold();
     settings.flags.fetch_or(flagsFromEnvironment());

@@ -1,11 +1,12 @@
 // Memory for small blocks is cut from chunks, which come from the buddy system, and never returns to them.
 //
-// There is one current chunk. An owner of a slot takes pieces of it at a time, so that the blocks of two
-// threads don't share cache lines, and so that cutting a block needs no lock. What does not fit into the
-// rest of a chunk makes a new one current; the rest stays unused.
+// There is one current chunk. Threads take pieces of it at a time, so that the blocks of two threads don't
+// share cache lines, and so that cutting a block needs no lock. What does not fit into the rest of a chunk
+// makes a new one current; the rest stays unused.
 
 #include "foundation/heap/slots.h"
 
+#include "foundation/heap/bookkeeping.h"
 #include "foundation/heap/buddy.h"
 #include "foundation/heap/settings.h"
 #include "platform/lock.h"
@@ -27,14 +28,10 @@ struct SharedLists {
 };
 
 struct Slot {
-    OwnLists own;
-    SharedLists shared[small_classes];
-    std::atomic<bool> owned;
-    uint32_t taken;               // when a thread was last given the slot; 0 when it is nobody's
+    SharedLists lists[small_classes];
 };
 
 constinit Slot slots[most_slots]{};
-constinit CRITICAL_SECTION slotLock;      // guards `taken` and its clock
 
 struct Chunk {
     CRITICAL_SECTION lock;
@@ -43,50 +40,56 @@ struct Chunk {
     uint32_t classIndex;
     uint32_t count;
     uint32_t bytes;               // of all chunks
-    uint32_t carved;              // for others than owners
+    uint32_t carved;              // by others than the threads' own lists
 };
 constinit Chunk chunk{};
 
 // ---- which thread belongs where ---------------------------------------------------------------------
 
-constinit thread_local Slot* slotOfThread;
-constinit thread_local bool threadEnds;   // allocations after this are made as a guest
+constinit CRITICAL_SECTION threadLock;    // guards the list of all own lists, and who has them
+constinit OwnLists* allOwnLists;
+constinit thread_local bool threadEnds;   // what a thread allocates after this comes from the shared lists
 
-// Leaves the slot, with its blocks, to the next thread.
+// Leaves the thread's lists, with their blocks, to the next thread.
 struct Departure {
     ~Departure() {
         threadEnds = true;
+        Locked locked(threadLock);
+        ownLists->taken = false;
         ownLists = nullptr;
-        Locked locked(slotLock);
-        slotOfThread->taken = 0;
-        slotOfThread->owned.store(false, std::memory_order_release);
     }
     void expect() {}
 };
 thread_local Departure departure;
 
-// The one that was given away the longest time ago.
-Slot* chooseSlot() {
-    static constinit uint32_t clock;
-    Locked locked(slotLock);
-    Slot* oldest = slots;
-    for (Slot* slot = slots; slot < slots + settings.slotCount; ++slot)
-        if (slot->taken < oldest->taken) oldest = slot;
-    oldest->taken = ++clock;
-    return oldest;
+// Threads are spread evenly over the slots.
+OwnLists* makeOwnLists() {
+    auto* lists = static_cast<OwnLists*>(allocateForGood(sizeof(OwnLists)));
+    if (!lists) return nullptr;
+    uint32_t slot = allOwnLists ? ((allOwnLists->word & 0xFF) + 1) % settings.slotCount : 0;
+    lists->word = has_links | slot;
+    lists->next = allOwnLists;
+    return allOwnLists = lists;
 }
 
-void tryToOwn(Slot* slot) {
-    if (slot->owned.load(std::memory_order_relaxed) || slot->owned.exchange(true, std::memory_order_acquire)) return;
-    slot->own.word = has_links | static_cast<uint32_t>(slot - slots);
-    ownLists = &slot->own;
+void giveOwnLists() {
+    Locked locked(threadLock);
+    OwnLists* lists = allOwnLists;
+    while (lists && lists->taken) lists = lists->next;
+    if (!lists) lists = makeOwnLists();
+    if (!lists) return;
+    lists->taken = true;
+    ownLists = lists;
     departure.expect();
 }
 
-Slot& slotFor(uint32_t classIndex) {
-    if (!slotOfThread) slotOfThread = chooseSlot();
-    if (!ownLists && !threadEnds) tryToOwn(slotOfThread);
-    return classIndex <= settings.lastSlotClass ? *slotOfThread : slots[0];
+uint32_t slotFor(uint32_t classIndex) {
+    if (!ownLists && !threadEnds) giveOwnLists();
+    return ownLists && classIndex <= settings.lastSlotClass ? ownLists->word & 0xFF : 0;
+}
+
+bool isOwn(uint32_t slot) {
+    return ownLists && (ownLists->word & 0xFF) == slot;
 }
 
 // ---- cutting new blocks -----------------------------------------------------------------------------
@@ -136,7 +139,7 @@ char* cutFromChunk(uint32_t bytes) {
     return cut(chunk.rest, bytes);
 }
 
-// Gives an owner a new piece, for the rest of the old one if that was the last cut from the chunk.
+// A new piece; the rest of the old one goes back if that was the last cut from the chunk.
 bool renew(Piece& piece, uint32_t least) {
     Locked locked(chunk.lock);
     if (piece.end == chunk.rest.next) chunk.rest.next = piece.next;
@@ -152,28 +155,51 @@ Block* blockAt(char* start, bool debug) {
     return reinterpret_cast<Block*>(start + (debug ? debug_header_size - sizeof(Block) : 0));
 }
 
-Block* prepare(Block* block, Slot& slot, uint32_t classIndex, bool debug) {
-    *block = {nullptr, nullptr, has_links | classIndex << 8 | static_cast<uint32_t>(&slot - slots), nullptr};
+Block* prepare(Block* block, uint32_t slot, uint32_t classIndex, bool debug) {
+    *block = {nullptr, nullptr, has_links | classIndex << 8 | slot, nullptr};
     if (!debug) return block;
     block->word |= has_large_part | has_debug_part;
     *largePart(block) = {nullptr, 0, class_sizes[classIndex], 0};
     return block;
 }
 
-// ---- the two ways to a block ------------------------------------------------------------------------
+// ---- between a thread's lists and the shared ones ----------------------------------------------------
 
-Block* takeAsOwner(Slot& slot, uint32_t classIndex) {
-    OwnLists& own = slot.own;
-    SharedLists& shared = slot.shared[classIndex];
-    if (!own.first[classIndex] && shared.free[0].get() != 0) {
-        Locked locked(shared.lock);
-        own.first[classIndex] = shared.first[0];
-        own.free[classIndex].add(shared.free[0].get());
-        shared.first[0] = nullptr;
-        shared.free[0].add(-shared.free[0].get());
-    }
+void put(SharedLists& shared, bool debug, Block* first, Block* last, uint32_t count) {
+    Locked locked(shared.lock);
+    last->owner = shared.first[debug];
+    shared.first[debug] = first;
+    shared.free[debug].add(count);
+}
+
+void fetchBlocks(SharedLists& shared, uint32_t classIndex) {
+    if (shared.free[0].get() == 0) return;
+    Locked locked(shared.lock);
+    Block *first = shared.first[0], *last = first;
+    if (!first) return;
+    uint32_t count = 1;
+    for (; count < most_own_blocks / 2 && last->owner; ++count) last = last->owner;
+    shared.first[0] = last->owner;
+    shared.free[0].add(-count);
+    last->owner = nullptr;
+    ownLists->first[classIndex] = first;
+    ownLists->free[classIndex].add(count);
+}
+
+void handBackBlocks(SharedLists& shared, uint32_t classIndex) {
+    constexpr uint32_t count = most_own_blocks / 2;
+    Block *first = ownLists->first[classIndex], *last = first;
+    for (uint32_t i = 1; i < count; ++i) last = last->owner;
+    ownLists->first[classIndex] = last->owner;
+    ownLists->free[classIndex].add(-count);
+    put(shared, false, first, last, count);
+}
+
+Block* takeOwn(uint32_t slot, uint32_t classIndex) {
+    if (!ownLists->first[classIndex]) fetchBlocks(slots[slot].lists[classIndex], classIndex);
     if (Block* block = takeOwnBlock(classIndex)) return block;
 
+    OwnLists& own = *ownLists;
     uint32_t unit = unitOf(classIndex, false);
     if (roomIn(own.piece) < unit && !renew(own.piece, unit)) return nullptr;
     own.carved.add(unit);
@@ -181,8 +207,8 @@ Block* takeAsOwner(Slot& slot, uint32_t classIndex) {
     return prepare(blockAt(cut(own.piece, unit), false), slot, classIndex, false);
 }
 
-Block* takeAsGuest(Slot& slot, uint32_t classIndex, bool debug) {
-    SharedLists& shared = slot.shared[classIndex];
+Block* takeShared(uint32_t slot, uint32_t classIndex, bool debug) {
+    SharedLists& shared = slots[slot].lists[classIndex];
     {
         Locked locked(shared.lock);
         if (Block* block = shared.first[debug]) {
@@ -201,27 +227,30 @@ Block* takeAsGuest(Slot& slot, uint32_t classIndex, bool debug) {
 }  // namespace
 
 Block* takeSmallBlock(uint32_t classIndex, bool debug) {
-    Slot& slot = slotFor(classIndex);
-    return &slot.own == ownLists && !debug ? takeAsOwner(slot, classIndex) : takeAsGuest(slot, classIndex, debug);
+    uint32_t slot = slotFor(classIndex);
+    return isOwn(slot) && !debug ? takeOwn(slot, classIndex) : takeShared(slot, classIndex, debug);
 }
 
 void returnSmallBlock(Block* block) {
     if (returnOwnBlock(block)) return;
     bool debug = isDebug(block);
-    SharedLists& shared = slots[block->slot()].shared[block->classIndex()];
-    Locked locked(shared.lock);
-    block->word = freed_word;
-    block->owner = shared.first[debug];
-    shared.first[debug] = block;
-    shared.free[debug].add(1);
+    uint32_t classIndex = block->classIndex();
+    SharedLists& shared = slots[block->slot()].lists[classIndex];
+    if (!debug && isOwn(block->slot())) {
+        handBackBlocks(shared, classIndex);
+        returnOwnBlock(block);
+    } else {
+        block->word = freed_word;
+        put(shared, debug, block, block, 1);
+    }
 }
 
 // ---- figures ----------------------------------------------------------------------------------------
 
 void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change) {
     {
-        Locked locked(slots[0].shared[classIndex].lock);
-        slots[0].shared[classIndex].made[debug].add(change);
+        Locked locked(slots[0].lists[classIndex].lock);
+        slots[0].lists[classIndex].made[debug].add(change);
     }
     Locked locked(chunk.lock);
     chunk.carved += change * unitOf(classIndex, debug);
@@ -231,13 +260,15 @@ void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change) {
 SmallFigures smallFigures(uint32_t classIndex) {
     SmallFigures sum{};
     for (Slot& slot : slots) {
-        SharedLists& shared = slot.shared[classIndex];
-        sum.free[0] += slot.own.free[classIndex].get();
-        sum.inUse[0] += slot.own.made[classIndex].get();
+        SharedLists& shared = slot.lists[classIndex];
         for (int debug : {0, 1}) {
             sum.free[debug] += shared.free[debug].get();
             sum.inUse[debug] += shared.made[debug].get();
         }
+    }
+    for (OwnLists* own = allOwnLists; own; own = own->next) {
+        sum.free[0] += own->free[classIndex].get();
+        sum.inUse[0] += own->made[classIndex].get();
     }
     for (int debug : {0, 1}) sum.inUse[debug] -= sum.free[debug];
     return sum;
@@ -245,19 +276,21 @@ SmallFigures smallFigures(uint32_t classIndex) {
 
 ChunkFigures chunkFigures() {
     uint32_t carved = chunk.carved;
-    for (Slot& slot : slots) carved += slot.own.carved.get();
+    for (OwnLists* own = allOwnLists; own; own = own->next) carved += own->carved.get();
     return {chunk.count, carved, chunk.bytes - carved};
 }
 
 void lockSlots() {
     for (Slot& slot : slots)
-        for (SharedLists& shared : slot.shared) EnterCriticalSection(&shared.lock);
+        for (SharedLists& shared : slot.lists) EnterCriticalSection(&shared.lock);
+    EnterCriticalSection(&threadLock);
     EnterCriticalSection(&chunk.lock);
 }
 
 void unlockSlots() {
     for (Slot& slot : slots)
-        for (SharedLists& shared : slot.shared) LeaveCriticalSection(&shared.lock);
+        for (SharedLists& shared : slot.lists) LeaveCriticalSection(&shared.lock);
+    LeaveCriticalSection(&threadLock);
     LeaveCriticalSection(&chunk.lock);
 }
 

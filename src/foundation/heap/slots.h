@@ -1,11 +1,10 @@
 // Small blocks: free lists for each size class and thread slot.
 //
-// A thread belongs to a slot, and a block returns to the slot that it was taken from, whoever frees it.
-// The first thread in a slot owns it. The owner has free lists of its own there, which no lock guards and
-// no other thread touches; everybody else uses the slot's shared lists. When the owner runs out of blocks
-// of a class it takes over the whole shared list.
+// A thread belongs to a slot, and a block returns to the slot that it was taken from, whoever frees it. A
+// slot's lists are shared and have locks. Each thread holds some of its slot's free blocks by itself; it
+// exchanges them with the shared lists many at a time.
 //
-// So a thread that frees what it allocated itself never meets another one, nor an atomic instruction.
+// So a thread that frees what it allocated itself seldom meets a lock, and never another thread's data.
 
 #pragma once
 
@@ -37,16 +36,20 @@ struct Piece {
     char* end;
 };
 
+// A thread's own free blocks. When the thread ends they wait for the next one.
 struct alignas(64) OwnLists {
-    uint32_t word;                        // of the slot's blocks, without their class
-    Piece    piece;                       // new blocks are cut from it
-    Count carved;                      // bytes of all blocks cut by the owner
-    Block*   first[small_classes];
-    Count free[small_classes];
-    Count made[small_classes];         // blocks cut by the owner
+    uint32_t  word;                       // of the slot's blocks, without their class
+    Piece     piece;                      // new blocks are cut from it
+    Count     carved;                     // bytes of all blocks cut by the thread
+    Block*    first[small_classes];
+    Count     free[small_classes];
+    Count     made[small_classes];        // blocks cut by the thread
+    OwnLists* next;                       // of all there are
+    bool      taken;                      // by a living thread
 };
+inline constexpr uint32_t most_own_blocks = 64;   // of one class
 
-// The calling thread's; null while it owns no slot.
+// The calling thread's; null before its first small block and at its end.
 extern constinit thread_local OwnLists* ownLists __attribute__((tls_model("initial-exec")));
 
 // The short way to a block: null when the thread has none at hand.
@@ -61,13 +64,13 @@ inline Block* takeOwnBlock(uint32_t classIndex) {
     return block;
 }
 
-// The short way back, for a plain small block without parent and children. False when it is not one, or
-// not this thread's.
+// The short way back, for a plain small block without parent and children. False when it is not one, or of
+// another slot, or when the thread has enough of them.
 inline bool returnOwnBlock(Block* block) {
     OwnLists* own = ownLists;
     if (!own) return false;
     uint32_t classIndex = std::rotr(block->word ^ own->word, 8);   // huge when anything but the class differs
-    if (classIndex >= small_classes) return false;
+    if (classIndex >= small_classes || own->free[classIndex].get() >= most_own_blocks) return false;
     block->word = freed_word;
     block->owner = own->first[classIndex];
     own->first[classIndex] = block;
@@ -96,7 +99,7 @@ struct ChunkFigures {
 };
 ChunkFigures chunkFigures();
 
-void lockSlots();     // all of them, then the chunk
+void lockSlots();     // and the chunk
 void unlockSlots();
 
 }  // namespace heap

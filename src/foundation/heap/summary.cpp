@@ -97,7 +97,8 @@ void writeSummary() {
     writeLine("committed bytes: %u (total)", buddy.committed);
     writeLine("in small blocks: %u (unused), %u (free), %u (in use)", chunks.unused, small.freeBytes, small.usedBytes);
     if (small.freeBytes + small.usedBytes != chunks.carved)
-        writeLine("*** discrepancy: free + in use = %u, should be %u", small.freeBytes + small.usedBytes, chunks.carved);
+        writeLine("*** discrepancy: free + in use = %u, should be %u", small.freeBytes + small.usedBytes,
+                  chunks.carved);
     writeLine("in large blocks: %u (in use)", buddy.committed - chunks.unused - chunks.carved);
     writeLine("permanent bytes: 0");   // everything that the heap gives out can be freed
     writeLine("%s", rule);

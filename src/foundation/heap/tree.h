@@ -1,10 +1,11 @@
 // Allocating and freeing whole blocks, with what they own.
 //
-// The short ways serve nearly every call of `operator new` and `delete`; the long ones do everything else:
-// large blocks, debug blocks, parents and children, checks and traces.
+// The short ways serve nearly every call of `operator new` and `delete`, and of pools; the long ones do
+// everything else: large blocks, debug blocks, parents and children, checks and traces.
 
 #pragma once
 
+#include "foundation/heap/pool.h"
 #include "foundation/heap/separate.h"
 #include "foundation/heap/settings.h"
 #include "foundation/heap/slots.h"
@@ -18,6 +19,18 @@ extern const KzHeapAllocInfo malloc_info;
 Block* allocate(uint32_t size, const KzHeapAllocInfo* info, Block* parent);   // null after a report
 void release(Block* block);
 
+// Makes the block the first child. It has no parent yet, and no children.
+inline void attach(Block* child, Block* parent) {
+    MemoryPool* pool = poolOf(parent);
+    PoolUse use(pool);
+    child->owner = parent;
+    child->previous = nullptr;
+    child->next = parent->next;
+    if (child->next) child->next->previous = child;
+    parent->next = child;
+    if (pool) pool->total += class_sizes[child->classIndex()];
+}
+
 inline void* allocateAlone(uint32_t size) {
     if (!separate_blocks && size <= class_sizes[small_classes - 1] && isPlain())
         if (Block* block = takeOwnBlock(smallClassOf(size))) return block->user();
@@ -25,13 +38,15 @@ inline void* allocateAlone(uint32_t size) {
     return block ? block->user() : nullptr;
 }
 
+inline void releaseAlone(Block* block) {
+    if (separate_blocks || !isPlain() || !returnOwnBlock(block)) release(block);
+}
+
 inline void releaseUser(void* user) {
     if (!user) return;
     Block* block = blockOf(user);
-    if (!separate_blocks && isPlain() && !block->owner && (block->word & has_links) && !block->next &&
-        returnOwnBlock(block))
-        return;
-    release(block);
+    bool alone = !block->owner && (block->word & has_links) && !block->next;
+    alone ? releaseAlone(block) : release(block);
 }
 
 }  // namespace heap
