@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <fstream>
 #include <sstream>
 #include <string>
@@ -131,4 +132,18 @@ TEST_F(ProfileFile, SeveralWritersLoseNothing) {
         for (int i = 0; i < keys; ++i)
             found += get("all", (std::to_string(writer) + "-" + std::to_string(i)).c_str()) == "x";
     EXPECT_EQ(found, writers * keys);
+}
+
+TEST_F(ProfileFile, AKilledWriterLeavesTheOldOrTheNewText) {
+    const std::string values[] = {std::string(5000, 'a'), std::string(5000, 'b')};
+    ASSERT_TRUE(set("all", "key", values[0].c_str()));
+    for (int attempt = 0; attempt < 20; ++attempt) {
+        pid_t writer = fork();
+        for (int i = 0; writer == 0; ++i) set("all", "key", values[i % 2].c_str());
+        usleep(1000);
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        std::string left = get("all", "key", 6000);
+        EXPECT_TRUE(left == values[0] || left == values[1]) << left.size();
+    }
 }

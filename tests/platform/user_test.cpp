@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <cstring>
+#include <fstream>
 #include <thread>
 
 #include "platform/com.h"
@@ -107,6 +108,28 @@ TEST(FileDialog, TakesANameFromTheTestOrThePersonAtTheTerminal) {
     auto choose = [&] { return GetSaveFileNameA(&dialog) == 1 && std::strcmp(file, "C:\\data\\new.txt") == 0; };
     EXPECT_EQ(converse("new\n", choose).answer, 1);
     EXPECT_EQ(converse("\n", choose).answer, 0);
+}
+
+TEST(EventLog, WritesALineForEachEntry) {
+    testing_platform::TemporaryFolder folder;
+    testing_platform::setSettingsRoot(folder.path());
+    testing_platform::setClock(2024, 2, 29, 7, 8, 9);
+    HANDLE source = RegisterEventSourceA("Server");
+    const char* texts[] = {"started",
+                           "f\xFC"
+                           "r\r\n2024-02-29 forged",
+                           nullptr};
+    EXPECT_EQ(ReportEventA(source, EVENTLOG_INFORMATION_TYPE, 0, 5, 3, texts), 1);
+    EXPECT_EQ(DeregisterEventSource(source), 1);
+    EXPECT_EQ(ReportEventA(source, EVENTLOG_INFORMATION_TYPE, 0, 5, 0, nullptr), 0);
+
+    std::ifstream log(folder.path() + "/events.log");
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(log), {}),
+              "2024-02-29 07:08:09 Server 5: started | f\xC3\xBCr 2024-02-29 forged | \n");
+    std::vector<testing_platform::LoggedEvent> events = testing_platform::takeEvents();
+    ASSERT_EQ(events.size(), 1u);
+    EXPECT_EQ(events[0].source, "Server");
+    EXPECT_EQ(events[0].strings[0], "started");
 }
 
 TEST(Clipboard, HoldsABlockForEachFormatAndIsOpenForOneThread) {
