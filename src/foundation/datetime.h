@@ -20,11 +20,14 @@ static_assert(sizeof(SH_TIME) == 12);
 inline constexpr int16_t no_date = -32767;
 inline constexpr uint8_t no_time = 255;
 
+int32_t daysInMonth(int32_t year, int32_t month);                      // by the calendar's year; month 0 to 11
+
 KZ_API SH_TIME* shdtNow(SH_TIME* out);
 KZ_API SH_TIME* shdtBuildTime(SH_TIME* out, int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute,
                               int32_t second, int32_t microseconds);
 KZ_API int32_t shdtDayOfWeek(const SH_TIME* date);                     // 0 Sunday
 KZ_API int32_t shdtDayName(int32_t day, char* buffer);
+// 0, and the date as it was, when the result lies beyond the years that a record holds.
 KZ_API int32_t shdtRelativeDate(SH_TIME* out, const SH_TIME* date, int32_t days);
 KZ_API int32_t shdtDiffDate(const SH_TIME* a, const SH_TIME* b);       // days from b to a
 KZ_API int32_t shdtDiffTime(const SH_TIME* a, const SH_TIME* b);       // seconds

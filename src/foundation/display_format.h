@@ -2,7 +2,7 @@
 //
 // A mask is compiled once into the caller's buffer and then used for any number of values. The output
 // buffer holds limit + 1 bytes; output that passes the limit is cut. Results are the colour that the mask
-// names, as 0xBBGGRR, or 0.
+// names, as 0xBBGGRR, or 0. A null pointer is a null value, and a number that is infinite or none shows "?".
 
 #pragma once
 

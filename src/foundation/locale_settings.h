@@ -9,6 +9,8 @@
 struct MonthName {
     char    name[30];   // upper case
     int32_t month;      // 1 to 12
+
+    bool operator==(const MonthName&) const = default;
 };
 
 struct LocaleSettings {
@@ -25,14 +27,19 @@ struct LocaleSettings {
     char    longMonths[12][30];
     char    shortDays[7][30];         // Sunday first
     char    longDays[7][30];
+
+    bool operator==(const LocaleSettings&) const = default;
 };
 
-const LocaleSettings& localeSettings();   // loaded at the first use
+// Loaded at the first use. The record never changes; new settings are in a new one.
+const LocaleSettings& localeSettings();
 
 KZ_API int32_t kzshr_intl();              // reads the settings anew
 KZ_API int32_t shIsValidReal(const char* text);
-KZ_API void shNormalizeRealbyLocale(char* out, const char* text);
-KZ_API void shNormalizeReal(char* out, const char* text);
+
+// The output may be the text itself.
+KZ_API void shNormalizeRealbyLocale(char* out, const char* text);   // without thousands separators
+KZ_API void shNormalizeReal(char* out, const char* text);           // and with "." for the decimal separator
 KZ_API int32_t shIsCharRTL(uint8_t character);
 KZ_API int32_t shIsCharHebrew(uint8_t character);
 KZ_API int32_t shIsCharArabic(uint8_t character);

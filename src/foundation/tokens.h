@@ -20,10 +20,12 @@ struct SH_TOKEN {
 
 struct SH_TOKEN_CTX;
 
+// The text is read where it stands and must outlive the scanner.
 KZ_API SH_TOKEN_CTX* shtokenInit(STG_CONTEXT* context, STG_POOL* pool, const char* text);
 KZ_API int32_t shtokenEnd(SH_TOKEN_CTX* scanner);
 KZ_API SH_TOKEN* shtoken(SH_TOKEN_CTX* scanner, int32_t kind);
 KZ_API int32_t shtokenCheck(SH_TOKEN_CTX* scanner, int32_t kind);   // -1 takes any
+// Takes the caller's reference over.
 KZ_API void shtokenReject(SH_TOKEN_CTX* scanner, SH_TOKEN* token, int32_t kind);
 KZ_API uint16_t shtokenLine(SH_TOKEN_CTX* scanner);
 KZ_API uint16_t shtokenColumn(SH_TOKEN_CTX* scanner);

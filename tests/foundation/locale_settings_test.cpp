@@ -1,0 +1,54 @@
+// The user's regional settings, and numbers typed with them.
+
+#include "foundation/locale_settings.h"
+
+#include "regional_settings.h"
+
+using LocaleSettingsTest = WithRegion;
+
+TEST_F(LocaleSettingsTest, ReadsTheRegionAnewAndKeepsNames) {
+    const LocaleSettings& before = localeSettings();
+    EXPECT_EQ(before.decimal, '.');
+    EXPECT_STREQ(before.currency, "$");
+    EXPECT_STREQ(before.longMonths[4], "May");
+    EXPECT_STREQ(before.shortDays[6], "Sat");
+
+    set({{"sDecimal", ","},
+         {"sThousand", "."},
+         {"sCurrency", "EUR"},
+         {"sGrouping", "2;0"},
+         {"sMonGrouping", "0"},
+         {"iNegCurr", "5"}});
+    const LocaleSettings& after = localeSettings();
+    EXPECT_EQ(after.decimal, ',');
+    EXPECT_EQ(after.thousands, '.');
+    EXPECT_STREQ(after.currency, "EUR");
+    EXPECT_EQ(after.grouping, 3);
+    EXPECT_EQ(after.monetaryGrouping, 0);
+    EXPECT_EQ(after.negativeCurrency, 5);
+    EXPECT_STREQ(after.longMonths[4], "May");
+    EXPECT_EQ(before.decimal, '.') << "a record that someone holds must not change";
+
+    set({{"sDecimal", ""}, {"sThousand", ""}});
+    EXPECT_EQ(localeSettings().decimal, '.');
+    EXPECT_EQ(localeSettings().thousands, 0);
+}
+
+TEST_F(LocaleSettingsTest, TellsNumbersFromOtherTexts) {
+    for (const char* text : {"1,234.5", "-.5", "+7", "  42  ", "1,2,3", "5.", "1e308", "1.5E-20", "007"})
+        EXPECT_EQ(shIsValidReal(text), 1) << text;
+    for (const char* text : {"", " ", "-", "- 5", ".", "e5", ".e5", "12abc", "1 2", "1.2.3", "1.2,3", "1e", "1e+",
+                             "1e309", "1e0001", ",5"})
+        EXPECT_EQ(shIsValidReal(text), 0) << text;
+    EXPECT_EQ(shIsValidReal(nullptr), 0);
+}
+
+TEST_F(LocaleSettingsTest, BringsNumbersToThePlainForm) {
+    set({{"sDecimal", ","}, {"sThousand", "."}});
+    EXPECT_EQ(shIsValidReal("1.234,5"), 1);
+    char text[] = "-1.234.567,5", kept[20];
+    shNormalizeRealbyLocale(kept, text);
+    EXPECT_STREQ(kept, "-1234567,5");
+    shNormalizeReal(text, text);
+    EXPECT_STREQ(text, "-1234567.5");
+}
