@@ -32,6 +32,7 @@ public:
     }
 
     HRESULT RemoveLog(IString* name) override {
+        if (!name) return E_INVALIDARG;
         Counted<IUnknown> log;
         if (logs_->Lookup(name, log.out()) < 0) return S_OK;
         HRESULT result = logs_->Remove(name, log.get());
