@@ -45,6 +45,8 @@ TEST(DateTime, AddsAsACalendarDoes) {
         {at(2000, 12, 5), unit_month, 1, at(2001, 1, 5)},
         {at(2000, 3, 5), unit_month, 14, at(2001, 5, 5)},
         {at(2000, 3, 31), unit_month, -1, at(2000, 2, 29)},
+        {at(2000, 1, 31), unit_month, 1, at(2000, 2, 29)},
+        {at(2000, 2, 29), unit_year, 1, at(2001, 2, 28)},
         {at(2000, 1, 5), unit_month, -13, at(1998, 12, 5)},
         {at(2000, 2, 5), unit_year, -101, at(1899, 2, 5)},
         {at(2000, 2, 28), unit_day, 2, at(2000, 3, 1)},

@@ -2,8 +2,7 @@
 // overflow in whole days. So negative amounts borrow as a calendar does. A date without a time counts as midnight
 // once hours or less are added to it; a time without a date stays one and goes round the clock.
 //
-// Going forward, and by years, the day of the month stays as it is, even when the month that is reached is shorter;
-// going back by months ends at the last day of such a month.
+// A move by months or years that reaches a shorter month ends at its last day: 31 January and a month is 29 February.
 
 #include "foundation/objects/date_time.h"
 
@@ -38,20 +37,25 @@ bool moveDays(SH_TIME& value, int64_t days) {
     return shdtDiffDate(&value, &from) == days;   // else the year went round
 }
 
-bool moveMonths(SH_TIME& value, int64_t months) {
+// Goes to the first of the month that is so many months on.
+bool moveToMonth(SH_TIME& value, int64_t months) {
     int64_t total = int64_t{value.year} * 12 + value.month + months;
     int64_t month = (total % 12 + 12) % 12;
     int64_t year = (total - month) / 12;
     if (year <= no_date || year > INT16_MAX) return false;
     value.year = static_cast<int16_t>(year);
     value.month = static_cast<uint8_t>(month);
+    value.day = 1;
     return true;
 }
 
-uint8_t lastDayOfMonth(const SH_TIME& value) {
-    SH_TIME first = value, next = value;
-    first.day = next.day = 1;
-    return moveMonths(next, 1) ? static_cast<uint8_t>(shdtDiffDate(&next, &first)) : 31;
+bool moveMonths(SH_TIME& value, int64_t months) {
+    uint8_t day = value.day;
+    if (!moveToMonth(value, months)) return false;
+    SH_TIME next = value;
+    int32_t length = moveToMonth(next, 1) ? shdtDiffDate(&next, &value) : 31;
+    value.day = static_cast<uint8_t>(std::min<int32_t>(day, length));
+    return true;
 }
 
 bool moveTime(SH_TIME& value, int64_t microseconds) {
@@ -71,10 +75,7 @@ bool move(SH_TIME& value, int32_t unit, int64_t amount) {
     if (amount == 0 || (value.year == no_date && unit <= unit_day)) return true;
     switch (unit) {
         case unit_year: return moveMonths(value, amount * 12);
-        case unit_month:
-            if (!moveMonths(value, amount)) return false;
-            if (amount < 0) value.day = std::min(value.day, lastDayOfMonth(value));
-            return true;
+        case unit_month: return moveMonths(value, amount);
         case unit_day: return moveDays(value, amount);
         case unit_hour: return moveTime(value, amount * hour_length);
         case unit_minute: return moveTime(value, amount * minute_length);
