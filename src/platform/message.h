@@ -1,9 +1,10 @@
 // Message queues, timers and the table of windows.
 //
-// A thread has a queue from its first use of a function here; before that nothing can be posted to it. A window belongs to the thread that made it: its messages arrive there
-// and its procedure runs there. Here a window is its procedure, its extra words and its named
-// properties; what it looks like is the business of the layers above, which keep to this table.
-// Timers fire only while their own thread takes messages, and a late one fires once.
+// A thread has a queue from its first use of a function here; before that nothing can be posted to it.
+// A window belongs to the thread that made it: its messages arrive there and its procedure runs there.
+// Here a window is its procedure, its extra words and its named properties; what it looks like is the
+// business of the layers above, which keep to this table. Timers fire only while their own thread takes
+// messages, and a late one fires once.
 
 #pragma once
 
@@ -28,8 +29,9 @@ inline constexpr uint32_t WM_TIMER = 0x0113;
 inline constexpr uint32_t WM_USER = 0x0400;
 inline constexpr uint32_t PM_REMOVE = 1;
 
-int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, uint32_t remove);  // 1 when there was one
-int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last);                    // waits; 0 for WM_QUIT
+// Messages of one window (0 for all) with numbers from `first` to `last` (0 and 0 for all).
+int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, uint32_t remove);   // 1 for a message
+int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last);   // waits for one; 0 for WM_QUIT
 int32_t DispatchMessageA(const MSG* message);   // calls the window's procedure or the timer's
 int32_t PostMessageA(HWND window, uint32_t message, uint32_t word, int32_t value);
 int32_t PostThreadMessageA(uint32_t threadId, uint32_t message, uint32_t word, int32_t value);

@@ -48,7 +48,8 @@ struct Filter {
     uint32_t first = 0, last = 0;
 
     bool admits(HWND target, uint32_t message) const {
-        return (window == 0 || window == target) && ((first == 0 && last == 0) || (first <= message && message <= last));
+        bool anyNumber = first == 0 && last == 0;
+        return (window == 0 || window == target) && (anyNumber || (first <= message && message <= last));
     }
 };
 
@@ -91,8 +92,9 @@ Timer* MessageQueue::nextTimer(const Filter& filter) {
 }
 
 Timer* MessageQueue::findTimer(HWND window, uint32_t id) {
-    auto found = std::ranges::find_if(timers, [&](const Timer& each) { return each.window == window && each.id == id; });
-    return found == timers.end() ? nullptr : &*found;
+    for (Timer& timer : timers)
+        if (timer.window == window && timer.id == id) return &timer;
+    return nullptr;
 }
 
 uint64_t MessageQueue::dueAt() {
@@ -103,7 +105,9 @@ uint64_t MessageQueue::dueAt() {
 bool MessageQueue::isSignalledFor(uint32_t) {
     if (!sent.empty()) return true;
     if (interest.answer) return interest.answer->answered;
-    return quitting || firstPosted(interest.filter) != posted.end() || dueAt() <= GetTickCount64();
+    if (quitting || firstPosted(interest.filter) != posted.end()) return true;
+    Timer* next = nextTimer(interest.filter);
+    return next && next->due <= GetTickCount64();
 }
 
 bool MessageQueue::take(const Filter& filter, bool remove, MSG* out) {
@@ -117,9 +121,10 @@ bool MessageQueue::take(const Filter& filter, bool remove, MSG* out) {
         if (remove) quitting = false;
         return true;
     }
-    uint64_t now = GetTickCount64();
     Timer* timer = nextTimer(filter);
-    if (!timer || timer->due > now) return false;
+    if (!timer) return false;
+    uint64_t now = GetTickCount64();
+    if (timer->due > now) return false;
     *out = {timer->window, WM_TIMER, timer->id, reinterpret_cast<int32_t>(timer->procedure), GetTickCount()};
     if (!remove) return true;
     timer->due += timer->interval;

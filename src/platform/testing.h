@@ -11,7 +11,8 @@
 
 namespace testing_platform {
 
-// The clock stands still from here on, until `releaseClock`. Ticks and calendar move together.
+// The clock stands still from here on, until `releaseClock`. Ticks and calendar move together, and a wait
+// or a sleep with a time limit ends only as the clock is moved.
 void setClock(uint16_t year, uint16_t month, uint16_t day, uint16_t hour = 0, uint16_t minute = 0, uint16_t second = 0,
               uint16_t milliseconds = 0);
 void setTicks(uint32_t ticks);

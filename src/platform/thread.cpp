@@ -27,7 +27,8 @@ struct Thread final : Waitable {
     bool           ended = false;
 };
 
-thread_local uint32_t current_id;
+// Every lock asks for it: the model lets the library read it in one step, as a program would.
+__attribute__((tls_model("initial-exec"))) thread_local uint32_t current_id;
 thread_local uint32_t last_error;
 
 uint32_t newId() {

@@ -20,6 +20,7 @@ int32_t ReleaseSemaphore(HANDLE semaphore, int32_t count, int32_t* previous);
 HANDLE CreateMutexA(int32_t ownedByCaller);
 int32_t ReleaseMutex(HANDLE mutex);
 
+// At most 64 objects. A wait for all takes none of them before it can take every one.
 uint32_t WaitForSingleObject(HANDLE object, uint32_t milliseconds);
 uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds);
 
@@ -27,7 +28,7 @@ uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t a
 uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds);
 
 // An object that is signalled while the file descriptor has input (or room, when `forOutput` is set).
-// It does not own the descriptor.
+// It does not own the descriptor, and cannot be part of a wait for all.
 HANDLE watchDescriptor(int descriptor, int32_t forOutput = 0);
 
 int32_t CloseHandle(HANDLE handle);   // closes a handle of any kind; 1, or 0 for none that is open

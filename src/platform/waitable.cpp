@@ -2,8 +2,8 @@
 // the record's state word; when one of its objects is a file descriptor it sleeps in `poll` instead, and
 // an event descriptor of its own takes the word's part.
 //
-// The record must outlast its waker: a wait that someone has ended returns only after he has marked it
-// as woken, which is the last thing he does with it.
+// The record must outlast its waker: a wait that another thread has ended returns only when that thread
+// has marked it as woken, the last thing it does with the record.
 
 #include "platform/waitable.h"
 

@@ -1,8 +1,8 @@
 // What a thread can wait for, and the one place where threads sleep.
 //
-// Whoever changes an object also ends the waits that this allows: he takes the object in the name of
-// the sleeping thread, writes down the result and only then wakes it. So one signal goes to exactly one
-// wait, nothing is lost between looking and sleeping, and a woken thread need not look again.
+// The thread that changes an object also ends the waits that this allows: it takes the object in the name
+// of the sleeper, writes down the result and only then wakes it. So one signal goes to exactly one wait,
+// nothing is lost between looking and sleeping, and a woken thread need not look again.
 //
 // One lock guards the state of all waitable objects. It makes a wait for several objects as simple as
 // one for a single object, and is held for moments only: an object that is signalled already is taken,

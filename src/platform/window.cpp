@@ -1,8 +1,7 @@
 // The table of windows and their classes, and of the names that go with them.
 //
-// A window's number is never used again, so a stale one finds nothing. One lock guards the tables here;
-// it is never held while a procedure runs, and a thread that holds it asks for no other
-// of the platform layer.
+// A window's number is never used again, so a stale one finds nothing. One lock guards the tables; it is
+// never held while a procedure runs or while another lock of the platform layer is taken.
 
 #include <algorithm>
 #include <cstring>
@@ -139,7 +138,8 @@ int32_t copyText(const std::string& text, char* buffer, int32_t size) {
 
 // The extra word at an offset, or null, with the error set, when the window has none there.
 uint8_t* extraWord(Window& window, int32_t offset) {
-    if (offset >= 0 && static_cast<size_t>(offset) + sizeof(int32_t) <= window.extra.size()) return &window.extra[offset];
+    size_t end = static_cast<size_t>(offset) + sizeof(int32_t);
+    if (offset >= 0 && end <= window.extra.size()) return &window.extra[offset];
     SetLastError(ERROR_INVALID_PARAMETER);
     return nullptr;
 }

@@ -134,7 +134,8 @@ TEST(Wait, LosesNoWakeUpAmongManyThreads) {
     std::atomic<int> lost = 0;
 
     auto receive = [&] {
-        HANDLE events[] = {CreateEventA(0, 0), CreateEventA(0, 0)}, answers[] = {CreateEventA(0, 0), CreateEventA(0, 0)};
+        HANDLE events[] = {CreateEventA(0, 0), CreateEventA(0, 0)};
+        HANDLE answers[] = {CreateEventA(0, 0), CreateEventA(0, 0)};
         HANDLE semaphores[] = {CreateSemaphoreA(0, 1), CreateSemaphoreA(0, 1)};
         int pipeEnds[2];
         ASSERT_EQ(pipe(pipeEnds), 0);
