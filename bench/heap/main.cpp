@@ -25,6 +25,9 @@ struct Allocator {
     void (*release)(void* block);
 };
 constexpr Allocator ours{KzHeap_malloc, KzHeap_free};
+STG_CONTEXT* context;
+constexpr Allocator storage{[](uint32_t size) { return kzstg_alc(context, size, nullptr); },
+                            [](void* block) { kzstg_fee(context, block); }};
 constexpr Allocator rival{[](uint32_t size) { return std::malloc(size); }, std::free};
 
 // Mostly small, as strings, nodes and records are.
@@ -71,13 +74,11 @@ void fillAndFree(const Allocator& allocator, const std::vector<uint32_t>& sizes,
 }
 
 void fillPool(const std::vector<uint32_t>& sizes, uint32_t repeat) {
-    STG_CONTEXT* context = kzstg_begin(0);
     while (repeat--) {
         STG_POOL* pool = kzstg_new_pool(context);
         for (uint32_t size : sizes) std::memset(kzstg_alc(context, size, pool), 1, 8);
         kzstg_free_pool(context, pool);
     }
-    kzstg_end(context);
 }
 
 double seconds(const std::function<void()>& work) {
@@ -98,18 +99,18 @@ void compare(const char* name, double blocks, const std::function<void()>& heap,
         mallocTimes.push_back(seconds(malloc));
     }
     double a = median(heapTimes), b = median(mallocTimes);
-    std::printf("%-52s %7.1f ns %7.1f ns   %.2f\n", name, a / blocks * 1e9, b / blocks * 1e9, a / b);
+    std::printf("%-54s %7.1f ns %7.1f ns   %.2f\n", name, a / blocks * 1e9, b / blocks * 1e9, a / b);
 }
 
-void compareReplacing(const char* name, int threads, uint32_t alive) {
+void compareReplacing(const char* name, const Allocator& allocator, int threads, uint32_t alive) {
     constexpr uint32_t repeat = 64;
     std::vector<Replacement> script;
     std::mt19937 random(1);
     for (uint32_t size : mixedSizes(1)) script.push_back({random() % alive, size});
     auto with = [&](const Allocator& allocator) {
-        return [&] { onThreads(threads, [&](int) { replaceBlocks(allocator, script, alive, repeat); }); };
+        return [&, allocator] { onThreads(threads, [&](int) { replaceBlocks(allocator, script, alive, repeat); }); };
     };
-    compare(name, script.size() * repeat, with(ours), with(rival));
+    compare(name, script.size() * repeat, with(allocator), with(rival));
 }
 
 void comparePool(const char* name, uint32_t count) {
@@ -128,12 +129,16 @@ void compareMiddle() {
 }  // namespace
 
 int main() {
-    std::printf("%-52s %10s %10s   %s\n", "", "heap", "malloc", "ratio");
-    compareReplacing("small blocks of mixed sizes, 1 thread, 100 alive", 1, 100);
-    compareReplacing("small blocks of mixed sizes, 1 thread, 10,000 alive", 1, 10000);
-    compareReplacing("small blocks of mixed sizes, 8 threads, 100 alive", 8, 100);
-    compareReplacing("small blocks of mixed sizes, 8 threads, 10,000 alive", 8, 10000);
+    context = kzstg_begin(0);
+    std::printf("%-54s %10s %10s   %s\n", "", "heap", "malloc", "ratio");
+    compareReplacing("small blocks of mixed sizes, 1 thread, 100 alive", ours, 1, 100);
+    compareReplacing("small blocks of mixed sizes, 1 thread, 10,000 alive", ours, 1, 10000);
+    compareReplacing("small blocks of mixed sizes, 8 threads, 100 alive", ours, 8, 100);
+    compareReplacing("small blocks of mixed sizes, 8 threads, 10,000 alive", ours, 8, 10000);
+    compareReplacing("the same in a storage context, 1 thread, 100 alive", storage, 1, 100);
+    compareReplacing("the same in a storage context, 1 thread, 10,000 alive", storage, 1, 10000);
     comparePool("pool of 500 blocks, freed whole", 500);
     comparePool("pool of 50,000 blocks, freed whole", 50000);
     compareMiddle();
+    kzstg_end(context);
 }

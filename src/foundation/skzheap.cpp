@@ -88,7 +88,7 @@ void releaseChildren(Block* parent) {
     while (Block* child = next) {
         next = child->next;
         child->owner = child->previous = child->next = nullptr;
-        releaseAlone(child);
+        if (separate_blocks || !isPlain() || !returnOwnBlock(child)) release(child);
     }
 }
 
@@ -154,6 +154,18 @@ void release(Block* block) {
     if (block->owner) detach(block);
     else releaseChildren(block);
     unmake(block);
+}
+
+void releaseUser(void* user) {
+    if (!user) return;
+    Block* block = blockOf(user);
+    if (separate_blocks || !isPlain()) return release(block);
+    if (!(block->word & has_links)) return freeCell(block);
+    if (isOwnBlock(block) && (block->owner || !block->next)) {
+        if (block->owner) detach(block);
+        if (returnOwnBlock(block)) return;
+    }
+    release(block);
 }
 
 }  // namespace heap

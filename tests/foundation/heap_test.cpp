@@ -178,8 +178,8 @@ TEST(Heap, LetsTheSanitizerSeeTheFirstByteTooMany) {
 
 TEST(Heap, StopsWhenTwoThreadsAreInsideAPool) {
     MemoryPool* pool = KzHeap_allocPool(nullptr);
-    pool->threadInside = 999;
-    EXPECT_DEATH(KzHeap_allocFromPool(8, nullptr, pool), "pool is used by two threads at once \\(999 and ");
+    pool->threadInside = UINT32_MAX;   // no thread has this id
+    EXPECT_DEATH(KzHeap_allocFromPool(8, nullptr, pool), "pool is used by two threads at once \\(4294967295 and ");
     pool->threadInside = 0;
     KzHeap_freePool(pool);
 }

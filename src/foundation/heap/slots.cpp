@@ -27,11 +27,7 @@ struct SharedLists {
     Count  made[2];
 };
 
-struct Slot {
-    SharedLists lists[small_classes];
-};
-
-constinit Slot slots[most_slots]{};
+constinit SharedLists slots[most_slots][small_classes]{};
 
 struct Chunk {
     CRITICAL_SECTION lock;
@@ -196,7 +192,7 @@ void handBackBlocks(SharedLists& shared, uint32_t classIndex) {
 }
 
 Block* takeOwn(uint32_t slot, uint32_t classIndex) {
-    if (!ownLists->first[classIndex]) fetchBlocks(slots[slot].lists[classIndex], classIndex);
+    if (!ownLists->first[classIndex]) fetchBlocks(slots[slot][classIndex], classIndex);
     if (Block* block = takeOwnBlock(classIndex)) return block;
 
     OwnLists& own = *ownLists;
@@ -208,7 +204,7 @@ Block* takeOwn(uint32_t slot, uint32_t classIndex) {
 }
 
 Block* takeShared(uint32_t slot, uint32_t classIndex, bool debug) {
-    SharedLists& shared = slots[slot].lists[classIndex];
+    SharedLists& shared = slots[slot][classIndex];
     {
         Locked locked(shared.lock);
         if (Block* block = shared.first[debug]) {
@@ -235,7 +231,7 @@ void returnSmallBlock(Block* block) {
     if (returnOwnBlock(block)) return;
     bool debug = isDebug(block);
     uint32_t classIndex = block->classIndex();
-    SharedLists& shared = slots[block->slot()].lists[classIndex];
+    SharedLists& shared = slots[block->slot()][classIndex];
     if (!debug && isOwn(block->slot())) {
         handBackBlocks(shared, classIndex);
         returnOwnBlock(block);
@@ -249,8 +245,8 @@ void returnSmallBlock(Block* block) {
 
 void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change) {
     {
-        Locked locked(slots[0].lists[classIndex].lock);
-        slots[0].lists[classIndex].made[debug].add(change);
+        Locked locked(slots[0][classIndex].lock);
+        slots[0][classIndex].made[debug].add(change);
     }
     Locked locked(chunk.lock);
     chunk.carved += change * unitOf(classIndex, debug);
@@ -259,8 +255,8 @@ void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change) {
 
 SmallFigures smallFigures(uint32_t classIndex) {
     SmallFigures sum{};
-    for (Slot& slot : slots) {
-        SharedLists& shared = slot.lists[classIndex];
+    for (auto& slot : slots) {
+        SharedLists& shared = slot[classIndex];
         for (int debug : {0, 1}) {
             sum.free[debug] += shared.free[debug].get();
             sum.inUse[debug] += shared.made[debug].get();
@@ -281,15 +277,15 @@ ChunkFigures chunkFigures() {
 }
 
 void lockSlots() {
-    for (Slot& slot : slots)
-        for (SharedLists& shared : slot.lists) EnterCriticalSection(&shared.lock);
+    for (auto& slot : slots)
+        for (SharedLists& shared : slot) EnterCriticalSection(&shared.lock);
     EnterCriticalSection(&threadLock);
     EnterCriticalSection(&chunk.lock);
 }
 
 void unlockSlots() {
-    for (Slot& slot : slots)
-        for (SharedLists& shared : slot.lists) LeaveCriticalSection(&shared.lock);
+    for (auto& slot : slots)
+        for (SharedLists& shared : slot) LeaveCriticalSection(&shared.lock);
     LeaveCriticalSection(&threadLock);
     LeaveCriticalSection(&chunk.lock);
 }

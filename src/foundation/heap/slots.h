@@ -64,13 +64,17 @@ inline Block* takeOwnBlock(uint32_t classIndex) {
     return block;
 }
 
-// The short way back, for a plain small block without parent and children. False when it is not one, or of
-// another slot, or when the thread has enough of them.
+// Whether it is a plain small block of the thread's slot, and not free.
+inline bool isOwnBlock(const Block* block) {
+    return ownLists && std::rotr(block->word ^ ownLists->word, 8) < small_classes;   // only the class differs
+}
+
+// The short way back, for a block without parent and children. False when it is not the thread's own, or
+// when the thread has enough of them.
 inline bool returnOwnBlock(Block* block) {
     OwnLists* own = ownLists;
-    if (!own) return false;
-    uint32_t classIndex = std::rotr(block->word ^ own->word, 8);   // huge when anything but the class differs
-    if (classIndex >= small_classes || own->free[classIndex].get() >= most_own_blocks) return false;
+    uint32_t classIndex = block->classIndex();
+    if (!isOwnBlock(block) || own->free[classIndex].get() >= most_own_blocks) return false;
     block->word = freed_word;
     block->owner = own->first[classIndex];
     own->first[classIndex] = block;

@@ -1,7 +1,7 @@
 // Allocating and freeing whole blocks, with what they own.
 //
-// The short ways serve nearly every call of `operator new` and `delete`, and of pools; the long ones do
-// everything else: large blocks, debug blocks, parents and children, checks and traces.
+// Nearly every call takes a short way. The long ones do everything else: large blocks, debug blocks, parents
+// with children, checks and traces.
 
 #pragma once
 
@@ -18,6 +18,7 @@ extern const KzHeapAllocInfo malloc_info;
 
 Block* allocate(uint32_t size, const KzHeapAllocInfo* info, Block* parent);   // null after a report
 void release(Block* block);
+void releaseUser(void* user);   // null is ignored
 
 // Makes the block the first child. It has no parent yet, and no children.
 inline void attach(Block* child, Block* parent) {
@@ -36,17 +37,6 @@ inline void* allocateAlone(uint32_t size) {
         if (Block* block = takeOwnBlock(smallClassOf(size))) return block->user();
     Block* block = allocate(size, &malloc_info, nullptr);
     return block ? block->user() : nullptr;
-}
-
-inline void releaseAlone(Block* block) {
-    if (separate_blocks || !isPlain() || !returnOwnBlock(block)) release(block);
-}
-
-inline void releaseUser(void* user) {
-    if (!user) return;
-    Block* block = blockOf(user);
-    bool alone = !block->owner && (block->word & has_links) && !block->next;
-    alone ? releaseAlone(block) : release(block);
 }
 
 }  // namespace heap
