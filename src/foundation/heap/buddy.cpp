@@ -1,8 +1,8 @@
 // One lock guards the free lists, the splits and the merges.
 //
-// Giving the pages of every freed block back to the system would cost two calls and a page fault for each
-// page of each middle-sized block. So the pages of free blocks are kept until there are many of them; then
-// all are given back at once. The figures count a freed block's pages as decommitted at once.
+// Giving a freed block's pages back to the system costs a call, and a page fault for each of them when they
+// are used again: fifty times as much as everything else about a middle-sized block. So the pages of free
+// blocks are kept until there are many, and then all are given back. The figures don't count them.
 //
 // Which pages of a block may hold memory is known as a length from its start (`touched`). It follows splits
 // and merges, and may be too long but never too short.

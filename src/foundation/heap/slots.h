@@ -49,7 +49,7 @@ struct alignas(64) OwnLists {
 };
 inline constexpr uint32_t most_own_blocks = 64;   // of one class
 
-// The calling thread's; null before its first small block and at its end.
+// The calling thread's; null before its first small block and at its end. The model saves a call at each use.
 extern constinit thread_local OwnLists* ownLists __attribute__((tls_model("initial-exec")));
 
 // The short way to a block: null when the thread has none at hand.
