@@ -3,7 +3,7 @@
 
 #include "foundation/heap/pool.h"
 
-#include <cstring>
+#include <new>
 
 #include "foundation/heap/labels.h"
 #include "foundation/heap/report.h"
