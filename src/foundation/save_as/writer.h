@@ -1,0 +1,146 @@
+// The frame of the save-as formats: a table on its way into a file.
+//
+// The frame counts columns and rows, keeps the columns' names, turns values into text and remembers whether
+// anything has failed. A format is a class derived from it that says how a head, a column, a value and a tail are
+// written; the exported functions for columns, values and the end are the same for all formats:
+//
+//     class CsvWriter final : public OS_SAVE { ... };
+//     KZ_API OS_SAVE* osSaveCsvBegin(...) { return beginSaving<CsvWriter>({...}); }
+//
+// Formats just write. After the first failure nothing reaches the output any more and every call reports the
+// failure, so a format never looks at the result of a write.
+//
+// A writer and all that it holds lie in the caller's storage context. One thread uses it.
+
+#pragma once
+
+#include <new>
+#include <string>
+#include <string_view>
+
+#include "foundation/datetime.h"
+#include "foundation/osfile.h"
+#include "foundation/save_as/save_as.h"
+
+// What Begin is told. The file's name is the caller's and known only until Begin returns.
+struct SaveTable {
+    STG_CONTEXT* context;
+    STG_POOL*    pool;
+    const char*  fileName;
+    uint32_t     rows;      // as announced; fewer or more may come
+    uint32_t     columns;
+    uint32_t     flags;
+
+    bool withNames() const { return flags & save_with_names; }
+};
+
+enum class SaveType : uint8_t { text = 1, number, date_time, date, time, decimal };   // there may be others
+
+struct OS_SAVE_COLUMN {
+    char*    name;       // a copy
+    uint32_t width;
+    uint32_t decimals;
+    SaveType type;
+};
+
+struct SaveValue {
+    SaveType    type;
+    const void* data;   // null for a null value
+
+    bool isNull() const { return !data; }
+    bool isText() const { return type == SaveType::text; }
+    bool isNumber() const { return type == SaveType::number || type == SaveType::decimal; }
+    bool isMoment() const { return type == SaveType::date_time || type == SaveType::date || type == SaveType::time; }
+    double number() const;   // of a number or a decimal
+    const SH_TIME& moment() const { return *static_cast<const SH_TIME*>(data); }
+};
+
+struct SaveLimits {
+    uint32_t rows = UINT32_MAX;
+    uint32_t columns = UINT32_MAX;
+};
+
+class OS_SAVE {
+public:
+    OS_SAVE() = default;
+    OS_SAVE(const OS_SAVE&) = delete;
+    OS_SAVE& operator=(const OS_SAVE&) = delete;
+
+    // Each ends and frees the writer: the first when it fails, the second always.
+    OS_SAVE* begin(const SaveTable& table);
+    bool end();
+
+    bool addColumn(const char* name, uint32_t width, SaveType type);
+    bool addItem(const void* value);
+
+protected:
+    virtual ~OS_SAVE() = default;
+
+    // What a format is made of.
+    virtual SaveLimits limits() const { return {}; }   // checked before anything is created, and with every row
+    virtual void writeHead() {}
+    virtual void writeColumn(OS_SAVE_COLUMN& column) = 0;
+    virtual void writeItem(const SaveValue& value) = 0;
+    virtual void writeTail() {}
+
+    // Where the bytes go: into the file, unless a format overrides these. False on failure. Only what was opened is
+    // closed; output that is no good need not be completed then.
+    virtual bool open(const char* fileName);
+    virtual bool write(std::string_view bytes);
+    virtual bool writeAgain(uint32_t position, std::string_view bytes);   // over older bytes; nothing may follow
+    virtual bool close(bool good);
+
+    void fail() { failed_ = true; }
+
+    // Writes texts, single characters and whole numbers.
+    template <class... Parts>
+    void put(const Parts&... parts) {
+        (putPart(parts), ...);
+    }
+    void putQuoted(std::string_view text, char quote);   // with every quote inside doubled
+    void correct(uint32_t position, std::string_view bytes) {
+        if (!failed_ && !writeAgain(position, bytes)) fail();
+    }
+
+    const SaveTable& table() const { return table_; }
+    const char* baseName() const { return baseName_; }   // the file's, without directory and extension
+    OS_SAVE_COLUMN* columns() { return columns_; }
+    uint32_t column() const { return column_; }   // the position of the current column, from 0
+    bool isFirstColumn() const { return column_ == 0; }
+    bool isLastColumn() const { return column_ + 1 == table_.columns; }
+    bool isNaming() const { return columnsNamed_ < table_.columns; }
+    uint32_t rowsWritten() const { return rows_; }   // complete rows of values
+
+    // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type.
+    std::string_view displayText(const SaveValue& value);
+    // For programs: a point before the decimals, whatever the user's settings. A null value counts as zero, and a
+    // number that is infinite or none fails.
+    std::string_view plainNumber(const SaveValue& value);
+    virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts
+
+private:
+    bool prepare();
+    void release();
+    void putPart(std::string_view bytes);
+    void putPart(char character) { putPart(std::string_view(&character, 1)); }
+    void putPart(uint32_t number);
+    std::string_view momentText(const SaveValue& value);
+
+    SaveTable       table_ = {};
+    OS_FILE         file_ = {};
+    OS_SAVE_COLUMN* columns_ = nullptr;
+    uint32_t        columnsNamed_ = 0;
+    uint32_t        column_ = 0;
+    uint32_t        rows_ = 0;
+    bool            failed_ = false;
+    char            baseName_[261] = {};
+    char            text_[320] = {};   // the text made last
+    char            numberMask_[20] = {};
+    char            momentMasks_[3][60] = {};
+};
+
+template <class Writer>
+OS_SAVE* beginSaving(const SaveTable& table) {
+    void* place = kzstg_alc(table.context, sizeof(Writer), table.pool);
+    return place ? (new (place) Writer)->begin(table) : nullptr;
+}
