@@ -11,11 +11,11 @@
 #include <cstdio>
 #include <vector>
 
-#include "platform/descriptor.h"
 #include "platform/file.h"
 #include "platform/file_status.h"
 #include "platform/hand_out.h"
 #include "platform/host_error.h"
+#include "platform/host_file.h"
 #include "platform/path.h"
 #include "platform/sharing.h"
 
@@ -38,11 +38,6 @@ bool hold(Descriptor& file, const std::string& path, uint32_t access, uint32_t s
 
 bool holdAlone(Descriptor& file, const std::string& path) {
     return hold(file, path, GENERIC_READ | GENERIC_WRITE, 0);
-}
-
-bool flushFolder(const std::string& path) {
-    Descriptor folder(open(path.c_str(), O_RDONLY | O_CLOEXEC));
-    return folder && fsync(*folder) == 0;
 }
 
 // Fails when the target exists, also where the file system cannot promise that for a renaming.
@@ -132,13 +127,7 @@ int32_t ReplaceFileA(const char* target, const char* replacement) {
     if (replaces && !hold(heldTarget, to, GENERIC_WRITE, FILE_SHARE_READ)) return failed(ERROR_SHARING_VIOLATION);
     if (!holdAlone(heldReplacement, from)) return failed(ERROR_SHARING_VIOLATION);
     if (!heldReplacement) return hostCallFailed(from);
-    if (replaces) {
-        static_cast<void>(fchown(*heldReplacement, old.st_uid, old.st_gid));   // only the superuser can give files away
-        fchmod(*heldReplacement, old.st_mode & ACCESSPERMS);
-    }
-    // The text must be on the disk before the name points to it, and the name before anyone relies on it.
-    bool done = fsync(*heldReplacement) == 0 && rename(from.c_str(), to.c_str()) == 0 && flushFolder(folderOf(to));
-    return done ? 1 : hostCallFailed(to);
+    return putInPlace(*heldReplacement, from, to);
 }
 
 int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists) {

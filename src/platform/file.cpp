@@ -1,8 +1,4 @@
 // Open files: a handle stands for a descriptor of the host and what its holder may do with it.
-//
-// A file is opened as it is, then claimed (platform/sharing.h), and only then cut, so that nobody loses
-// data to an opening that fails. Between opening and claiming, someone may have deleted or moved the file:
-// the path is then looked at again.
 
 #include "platform/file.h"
 
@@ -11,17 +7,16 @@
 
 #include <cerrno>
 
-#include "platform/descriptor.h"
 #include "platform/file_status.h"
 #include "platform/handle_table.h"
 #include "platform/host_error.h"
+#include "platform/host_file.h"
 #include "platform/path.h"
 #include "platform/sharing.h"
 
 namespace {
 
 constexpr uint32_t no_position = 0xFFFFFFFF;
-constexpr int most_openings = 10;   // of a path that names another file each time
 
 class File : public Object {
 public:
@@ -34,44 +29,6 @@ private:
     Descriptor descriptor_;
     uint32_t access_;
 };
-
-int openingFlags(uint32_t disposition, uint32_t flags) {
-    int opening = O_CLOEXEC | O_NOCTTY;
-    if (disposition == CREATE_NEW) opening |= O_CREAT | O_EXCL;
-    if (disposition == CREATE_ALWAYS || disposition == OPEN_ALWAYS) opening |= O_CREAT;
-    if (flags & FILE_FLAG_WRITE_THROUGH) opening |= O_DSYNC;
-    return opening;
-}
-
-// Writers open for reading as well, since marks of sharing need it, unless the file's rights forbid that.
-Descriptor openOnHost(const std::string& path, bool writes, int flags) {
-    Descriptor file(open(path.c_str(), flags | (writes ? O_RDWR : O_RDONLY), 0666));
-    if (!file && writes && errno == EACCES) return Descriptor(open(path.c_str(), flags | O_WRONLY, 0666));
-    return file;
-}
-
-bool isStillAt(const std::string& path, const struct stat& opened) {
-    struct stat named;
-    return stat(path.c_str(), &named) == 0 && named.st_ino == opened.st_ino && named.st_dev == opened.st_dev;
-}
-
-// Why an opened file may not be used, or ERROR_SUCCESS. Devices are shared by everyone.
-uint32_t refusal(int descriptor, const struct stat& status, uint32_t access, uint32_t share) {
-    if (S_ISDIR(status.st_mode)) return ERROR_ACCESS_DENIED;
-    if (!S_ISREG(status.st_mode)) return ERROR_SUCCESS;
-    if ((access & GENERIC_WRITE) && isReadOnly(status)) return ERROR_ACCESS_DENIED;
-    return claimFile(descriptor, access, share) ? ERROR_SUCCESS : ERROR_SHARING_VIOLATION;
-}
-
-HANDLE notOpened(uint32_t error) {
-    SetLastError(error);
-    return INVALID_HANDLE_VALUE;
-}
-
-HANDLE notOpened(const std::string& path) {
-    hostCallFailed(path);
-    return notOpened(GetLastError() == ERROR_ALREADY_EXISTS ? ERROR_FILE_EXISTS : GetLastError());
-}
 
 uint32_t noPosition() {
     hostCallFailed();
@@ -103,18 +60,8 @@ int32_t writeAll(int descriptor, const char* data, uint32_t size, uint32_t& writ
 }   // namespace
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
-    const std::string host = hostPath(path);
-    const bool empties = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;
-    for (int opening = 0; opening < most_openings; ++opening) {
-        Descriptor file = openOnHost(host, (access & GENERIC_WRITE) != 0, openingFlags(disposition, flags));
-        struct stat status;
-        if (!file || fstat(*file, &status) != 0) return notOpened(host);
-        if (uint32_t error = refusal(*file, status, access, share)) return notOpened(error);
-        if (!isStillAt(host, status)) continue;
-        if (empties && S_ISREG(status.st_mode) && ftruncate(*file, 0) != 0) return notOpened(host);
-        return handle_table::insert(new File(std::move(file), access));
-    }
-    return notOpened(ERROR_SHARING_VIOLATION);
+    Descriptor file = openClaimed(hostPath(path), access, share, disposition, flags);
+    return file ? handle_table::insert(new File(std::move(file), access)) : INVALID_HANDLE_VALUE;
 }
 
 int32_t ReadFile(HANDLE handle, void* buffer, uint32_t size, uint32_t* count) {

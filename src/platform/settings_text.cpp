@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "platform/host_file.h"
 #include "platform/path.h"
 #include "platform/testing.h"
 
@@ -45,24 +46,6 @@ std::string readAll(int descriptor, uint64_t size) {
     }
     text.resize(length);
     return text;
-}
-
-bool writeAll(int descriptor, std::string_view text) {
-    while (!text.empty()) {
-        ssize_t part = write(descriptor, text.data(), text.size());
-        if (part < 0 && errno == EINTR) continue;
-        if (part <= 0) return false;
-        text.remove_prefix(static_cast<size_t>(part));
-    }
-    return true;
-}
-
-// A symbolic link stays one: the file that it leads to is replaced.
-std::string withoutLinks(const std::string& path) {
-    char* real = realpath(path.c_str(), nullptr);
-    std::string found = real ? real : path;
-    std::free(real);
-    return found;
 }
 
 // With the old file's rights, and its owner where that is allowed.

@@ -1,0 +1,122 @@
+#include "platform/compound/document.h"
+
+#include <fcntl.h>
+
+#include <cstdlib>
+
+#include "platform/compound/reader.h"
+#include "platform/compound/result.h"
+#include "platform/compound/writer.h"
+#include "platform/host_error.h"
+#include "platform/host_file.h"
+#include "platform/path.h"
+#include "platform/sharing.h"
+#include "platform/text.h"
+
+namespace compound {
+
+namespace {
+
+// Whoever writes keeps other writers out, whatever the mode allows them.
+uint32_t shareOf(uint32_t mode, bool writes) {
+    constexpr uint32_t sharing = 0x70;
+    uint32_t share = FILE_SHARE_READ | FILE_SHARE_WRITE;
+    if ((mode & sharing) == STGM_SHARE_EXCLUSIVE) share = 0;
+    if ((mode & sharing) == STGM_SHARE_DENY_READ) share = FILE_SHARE_WRITE;
+    if ((mode & sharing) == STGM_SHARE_DENY_WRITE) share = FILE_SHARE_READ;
+    return writes ? share & ~FILE_SHARE_WRITE : share;
+}
+
+// Empty for a path that the code page cannot express.
+std::string hostPathOf(const char16_t* path) {
+    const int32_t length = narrowText(nullptr, path, 0);
+    if (length <= 0) return {};
+    std::string narrow(length, 0);
+    narrowText(narrow.data(), path, length + 1);
+    return hostPath(narrow);
+}
+
+// A file that gets its name when it is finished, and is gone if that never happens.
+class Successor {
+public:
+    explicit Successor(const std::string& path) : path_(path.substr(0, path.rfind('/') + 1) + "XXXXXX.tmp") {
+        descriptor_ = Descriptor(mkostemps(path_.data(), 4, O_CLOEXEC));
+    }
+    ~Successor() {
+        if (descriptor_) unlink(path_.c_str());
+    }
+    Successor(const Successor&) = delete;
+    Successor& operator=(const Successor&) = delete;
+
+    int operator*() const { return *descriptor_; }
+    explicit operator bool() const { return static_cast<bool>(descriptor_); }
+    bool replace(const std::string& path) { return putInPlace(*descriptor_, path_, path); }
+    Descriptor giveUp() { return std::move(descriptor_); }
+
+private:
+    std::string path_;
+    Descriptor descriptor_;
+};
+
+}  // namespace
+
+Document::Document(uint32_t mode)
+    : isWritable_(writes(mode)),
+      access_(isWritable_ ? GENERIC_READ | GENERIC_WRITE : GENERIC_READ),
+      share_(shareOf(mode, isWritable_)) {
+    root_->isStorage = true;
+    root_->name = u"Root Entry";
+}
+
+Document::~Document() {
+    withinMemory([this] { return save(); });
+}
+
+HRESULT Document::create(const char16_t* path, bool mayReplace) {
+    if (!isWritable_) return STG_E_ACCESSDENIED;
+    if (!path) return S_OK;
+    std::string wanted = hostPathOf(path);
+    if (wanted.empty()) return STG_E_INVALIDNAME;
+    Descriptor file = openClaimed(wanted, access_, share_, CREATE_NEW);
+    const bool isNew = static_cast<bool>(file);
+    if (!isNew && mayReplace && GetLastError() == ERROR_FILE_EXISTS)
+        file = openClaimed(wanted, access_, share_, OPEN_EXISTING);
+    if (!file) return resultOfLastError();
+    if (isNew) {
+        HRESULT written = Writer(*root_).write(*file);
+        if (written != S_OK) unlink(wanted.c_str());
+        if (written != S_OK) return written;
+    }
+    isChanged_ = !isNew;   // an old file stays as it is until the first saving
+    path_ = withoutLinks(wanted);
+    file_ = std::make_shared<const Descriptor>(std::move(file));
+    return S_OK;
+}
+
+HRESULT Document::open(const char16_t* path) {
+    std::string wanted = path ? hostPathOf(path) : std::string();
+    if (wanted.empty()) return STG_E_INVALIDNAME;
+    Descriptor file = openClaimed(wanted, access_, share_, OPEN_EXISTING);
+    if (!file) return resultOfLastError();
+    path_ = withoutLinks(wanted);
+    file_ = std::make_shared<const Descriptor>(std::move(file));
+    return readTree(file_, *root_);
+}
+
+HRESULT Document::save() {
+    if (!isChanged_ || path_.empty()) return S_OK;
+    const Writer writer(*root_);
+    Successor successor(path_);
+    if (!successor || !claimFile(*successor, access_, share_)) {
+        hostCallFailed(path_);
+        return resultOfLastError();
+    }
+    if (HRESULT written = writer.write(*successor); written != S_OK) return written;
+    if (!successor.replace(path_)) return resultOfLastError();
+    file_ = std::make_shared<const Descriptor>(successor.giveUp());
+    writer.moveInto(file_);
+    isChanged_ = false;
+    return S_OK;
+}
+
+}  // namespace compound

@@ -1,0 +1,24 @@
+// Steps on files of the host that several services share. Paths are the host's own.
+
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/descriptor.h"
+#include "platform/file.h"
+
+// Opens a file and claims it (platform/sharing.h), with the words of `CreateFileA`. Empty, with the last error
+// set, when that fails. Nothing in the file is cut before it is claimed.
+Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
+                       uint32_t flags = 0);
+
+// Where a path leads in the end: a symbolic link stays one, and the file behind it is replaced.
+std::string withoutLinks(const std::string& path);
+
+bool writeAll(int descriptor, std::string_view data);   // false when not all was written
+
+// Gives the finished file, open as `finished`, the name of another one, which need not exist, with that one's
+// owner and rights. After a power failure the name stands for the old file or for the new one, never for less.
+// False, with the last error set, when it fails.
+bool putInPlace(int finished, const std::string& from, const std::string& to);
