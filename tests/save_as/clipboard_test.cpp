@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr Format clipboard = {osSaveClipBegin, osSaveClipColumn, osSaveClipItem, osSaveClipEnd};
-
 std::string clipboardText() {
     OpenClipboard(0);
     HGLOBAL block = GetClipboardData(CF_TEXT);

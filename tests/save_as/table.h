@@ -18,6 +18,17 @@ struct Format {
     SaveEnd* end;
 };
 
+inline constexpr Format clipboard = {osSaveClipBegin, osSaveClipColumn, osSaveClipItem, osSaveClipEnd},
+                        csv = {osSaveCsvBegin, osSaveCsvColumn, osSaveCsvItem, osSaveCsvEnd},
+                        tab_text = {osSaveTextBegin, osSaveTextColumn, osSaveTextItem, osSaveTextEnd},
+                        sql = {osSaveSqlBegin, osSaveSqlColumn, osSaveSqlItem, osSaveSqlEnd},
+                        dbase2 = {osSaveDbase2Begin, osSaveDbase2Column, osSaveDbase2Item, osSaveDbase2End},
+                        dbase3 = {osSaveDbase3Begin, osSaveDbase3Column, osSaveDbase3Item, osSaveDbase3End},
+                        dif = {osSaveDifBegin, osSaveDifColumn, osSaveDifItem, osSaveDifEnd},
+                        sylk = {osSaveSylkBegin, osSaveSylkColumn, osSaveSylkItem, osSaveSylkEnd},
+                        wk1 = {osSaveWkBegin, osSaveWkColumn, osSaveWkItem, osSaveWkEnd},
+                        excel2 = {osSaveExcelBegin, osSaveExcelColumn, osSaveExcelItem, osSaveExcelEnd};
+
 inline constexpr uint8_t text = 1, number = 2, date_time = 3, date = 4, time_of_day = 5, decimal = 6;
 
 struct Column {
@@ -65,7 +76,12 @@ protected:
     // Whether every call succeeded.
     bool save(const Format& format, const std::string& file, const std::vector<Column>& columns,
               const std::vector<Value>& values, uint32_t flags = 0) {
-        OS_SAVE* writer = begin(format, file, values.size() / columns.size(), columns.size(), flags);
+        return save(format, file, values.size() / columns.size(), columns, values, flags);
+    }
+
+    bool save(const Format& format, const std::string& file, uint32_t rows, const std::vector<Column>& columns,
+              const std::vector<Value>& values, uint32_t flags = 0) {
+        OS_SAVE* writer = begin(format, file, rows, columns.size(), flags);
         if (!writer) return false;
         bool good = true;
         for (auto& [name, type, width] : columns) good &= format.column(writer, name, width, type) == 1;

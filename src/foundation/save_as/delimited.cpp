@@ -1,5 +1,7 @@
 #include "foundation/save_as/delimited.h"
 
+#include "foundation/locale_settings.h"
+
 void DelimitedWriter::writeColumn(OS_SAVE_COLUMN& column) {
     if (table().withNames()) putField(column.name);
 }
@@ -18,4 +20,31 @@ void DelimitedWriter::putField(std::string_view text) {
         put("\r\n");
     else
         put(separator_);
+}
+
+namespace {
+
+class CsvWriter final : public DelimitedWriter {
+public:
+    CsvWriter() : DelimitedWriter(',') {}
+};
+
+class TextWriter final : public DelimitedWriter {
+public:
+    TextWriter() : DelimitedWriter('\t') {}
+
+private:
+    std::string fractionSeparator() const override { return {localeSettings().decimal}; }
+};
+
+}  // namespace
+
+OS_SAVE* osSaveCsvBegin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
+                        uint32_t flags) {
+    return beginSaving<CsvWriter>({context, pool, fileName, rows, columns, flags});
+}
+
+OS_SAVE* osSaveTextBegin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
+                         uint32_t flags) {
+    return beginSaving<TextWriter>({context, pool, fileName, rows, columns, flags});
 }

@@ -19,6 +19,5 @@ protected:
     virtual void putLabel(std::string_view text) = 0;
     virtual void putNumber(double value) = 0;
 
-    uint16_t row() const { return static_cast<uint16_t>(rowsWritten() + (table().withNames() && !isNaming())); }
     void putRecord(uint16_t code, const FileBytes& data);
 };

@@ -37,6 +37,35 @@ double SaveValue::number() const {
     return *ConvDecToDouble(&number, static_cast<const SH_DEC*>(data));
 }
 
+std::string SaveValue::dateText(const char* separator) const {
+    const SH_TIME& date = moment();
+    if (type == SaveType::time || date.year == no_date) return {};
+    char text[32];
+    wsprintfA(text, "%04d%s%02d%s%02d", 1900 + date.year, separator, date.month + 1, separator, date.day);
+    return text;
+}
+
+std::string SaveValue::timeText() const {
+    const SH_TIME& time = moment();
+    if (type == SaveType::date || time.hour == no_time) return {};
+    char text[32];
+    wsprintfA(text, "%02d:%02d:%02d", time.hour, time.minute, time.second);
+    return text;
+}
+
+std::string SaveValue::fractionText() const {
+    int32_t microseconds = moment().microseconds;
+    if (type == SaveType::date || microseconds <= 0 || microseconds > 999'999) return {};
+    char text[32];
+    int32_t length = wsprintfA(text, "%06d", microseconds);
+    while (text[length - 1] == '0') --length;
+    return {text, static_cast<size_t>(length)};
+}
+
+std::string_view cut(std::string_view text, uint32_t longest) {
+    return text.size() <= longest ? text : text.substr(0, wholeCharacters(text.data(), longest));
+}
+
 OS_SAVE* OS_SAVE::begin(const SaveTable& table) {
     table_ = table;
     if (prepare() && open(table.fileName)) {
@@ -53,11 +82,9 @@ bool OS_SAVE::prepare() {
     auto [mostRows, mostColumns] = limits();
     if (table_.rows > mostRows || table_.columns > mostColumns) return false;
     uint64_t size = uint64_t{table_.columns} * sizeof(OS_SAVE_COLUMN);
-    if (size > INT32_MAX) return false;
-    if (size) {
-        columns_ = static_cast<OS_SAVE_COLUMN*>(kzstg_alc(table_.context, static_cast<uint32_t>(size), table_.pool));
-        if (!columns_) return false;
-    }
+    if (size == 0 || size > INT32_MAX) return false;
+    columns_ = static_cast<OS_SAVE_COLUMN*>(kzstg_alc(table_.context, static_cast<uint32_t>(size), table_.pool));
+    if (!columns_) return false;
     shformatCmplNumericMask(numberMask_, "[GENERAL]", sizeof numberMask_);
     for (size_t i = 0; i < std::size(moment_masks); ++i) {
         auto [mask, substitute] = moment_masks[i];
@@ -69,7 +96,7 @@ bool OS_SAVE::prepare() {
 }
 
 bool OS_SAVE::addColumn(const char* name, uint32_t width, SaveType type) {
-    if (columnsNamed_ == table_.columns) fail();
+    if (!isNaming()) fail();
     if (failed_) return false;
     OS_SAVE_COLUMN& column = columns_[column_];
     column = {kzstg_strdup(table_.context, name ? name : "", table_.pool), width, 0, type};
@@ -83,7 +110,7 @@ bool OS_SAVE::addColumn(const char* name, uint32_t width, SaveType type) {
 }
 
 bool OS_SAVE::addItem(const void* value) {
-    if (isNaming() || table_.columns == 0 || rows_ >= limits().rows) fail();
+    if (isNaming() || rows_ >= limits().rows) fail();
     if (failed_) return false;
     writeItem({columns_[column_].type, value});
     if (++column_ == table_.columns) {
@@ -115,7 +142,9 @@ bool OS_SAVE::open(const char* fileName) {
     return fileName && osFileOpenNew(table_.context, table_.pool, &file_, fileName, 0);
 }
 
-bool OS_SAVE::write(std::string_view bytes) { return osFileWrite(&file_, bytes.data(), bytes.size()) == bytes.size(); }
+bool OS_SAVE::write(std::string_view bytes) {
+    return osFileWrite(&file_, bytes.data(), bytes.size()) == bytes.size();
+}
 
 bool OS_SAVE::writeAgain(uint32_t position, std::string_view bytes) {
     uint32_t written;
@@ -123,10 +152,14 @@ bool OS_SAVE::writeAgain(uint32_t position, std::string_view bytes) {
            WriteFile(file_.handle, bytes.data(), bytes.size(), &written);
 }
 
-bool OS_SAVE::close(bool good) { return osFileClose(&file_, good) && good; }
+bool OS_SAVE::close(bool good) {
+    return osFileClose(&file_, good) && good;
+}
 
 void OS_SAVE::putPart(std::string_view bytes) {
-    if (!failed_ && !bytes.empty() && !write(bytes)) fail();
+    if (failed_ || bytes.empty()) return;
+    if (!write(bytes)) fail();
+    position_ += bytes.size();
 }
 
 void OS_SAVE::putPart(uint32_t number) {
@@ -135,10 +168,21 @@ void OS_SAVE::putPart(uint32_t number) {
 }
 
 void OS_SAVE::putQuoted(std::string_view text, char quote) {
-    putPart(quote);
-    for (size_t found; (found = text.find(quote)) != text.npos; text.remove_prefix(found + 1))
-        put(text.substr(0, found + 1), quote);
-    put(text, quote);
+    put(quote);
+    putReplacing(text, {&quote, 1}, [&](char) { put(quote, quote); });
+    put(quote);
+}
+
+void OS_SAVE::correct(uint32_t position, std::string_view bytes) {
+    if (!failed_ && !writeAgain(position, bytes)) fail();
+}
+
+void OS_SAVE::correctRows(uint32_t position) {
+    if (rows_ == table_.rows) return;
+    std::string digits = std::to_string(rows_);
+    size_t room = std::to_string(table_.rows).size();
+    if (digits.size() > room) return fail();
+    correct(position, digits.insert(0, room - digits.size(), '0'));
 }
 
 std::string_view OS_SAVE::displayText(const SaveValue& value) {
@@ -162,19 +206,12 @@ std::string_view OS_SAVE::plainNumber(const SaveValue& value) {
 }
 
 std::string_view OS_SAVE::momentText(const SaveValue& value) {
-    constexpr uint32_t million = 1'000'000;
-    const SH_TIME& moment = value.moment();
     const char* mask = momentMasks_[static_cast<size_t>(value.type) - static_cast<size_t>(SaveType::date_time)];
-    shformatDateTime(text_, longest_moment, mask, &moment, format_by_value);
+    shformatDateTime(text_, longest_moment, mask, &value.moment(), format_by_value);
     size_t length = std::strlen(text_);
-    uint32_t microseconds = moment.microseconds;
-    if (value.type == SaveType::date || microseconds == 0 || microseconds >= million) return {text_, length};
-    length += fractionSeparator().copy(text_ + length, 8);
-    char digits[7];
-    std::to_chars(digits, std::end(digits), million + microseconds);   // keeps the leading zeros
-    std::string_view fraction(digits + 1, 6);
-    fraction = fraction.substr(0, fraction.find_last_not_of('0') + 1);
-    return {text_, length + fraction.copy(text_ + length, fraction.size())};
+    if (std::string fraction = value.fractionText(); !fraction.empty())
+        length += (fractionSeparator() + fraction).copy(text_ + length, sizeof text_ - length);
+    return {text_, length};
 }
 
 std::string OS_SAVE::fractionSeparator() const {
@@ -185,23 +222,19 @@ std::string OS_SAVE::fractionSeparator() const {
 // The functions for columns, values and the end: a writer knows its format, so one function has all the names.
 
 int32_t osSaveClipColumn(OS_SAVE* writer, const char* name, uint32_t width, uint8_t type) {
-    return writer->addColumn(name, width, static_cast<SaveType>(type));
+    return writer && writer->addColumn(name, width, static_cast<SaveType>(type));
 }
 int32_t osSaveClipItem(OS_SAVE* writer, const void* value) {
-    return writer->addItem(value);
+    return writer && writer->addItem(value);
 }
 int32_t osSaveClipEnd(OS_SAVE* writer) {
-    return writer->end();
+    return writer && writer->end();
 }
 
-#define SAME_AS(function) KZ_API __attribute__((alias(#function)))
-
-SAME_AS(osSaveClipColumn)
-SaveColumn osSaveCsvColumn, osSaveTextColumn, osSaveSqlColumn, osSaveDbase2Column, osSaveDbase3Column, osSaveDifColumn,
-    osSaveSylkColumn, osSaveWkColumn, osSaveExcelColumn, osSaveExcel5Column;
-SAME_AS(osSaveClipItem)
-SaveItem osSaveCsvItem, osSaveTextItem, osSaveSqlItem, osSaveDbase2Item, osSaveDbase3Item, osSaveDifItem,
-    osSaveSylkItem, osSaveWkItem, osSaveExcelItem, osSaveExcel5Item;
-SAME_AS(osSaveClipEnd)
-SaveEnd osSaveCsvEnd, osSaveTextEnd, osSaveSqlEnd, osSaveDbase2End, osSaveDbase3End, osSaveDifEnd, osSaveSylkEnd,
-    osSaveWkEnd, osSaveExcelEnd, osSaveExcel5End;
+KZ_API __attribute__((alias("osSaveClipColumn"))) SaveColumn osSaveCsvColumn, osSaveTextColumn, osSaveSqlColumn,
+    osSaveDbase2Column, osSaveDbase3Column, osSaveDifColumn, osSaveSylkColumn, osSaveWkColumn, osSaveExcelColumn,
+    osSaveExcel5Column;
+KZ_API __attribute__((alias("osSaveClipItem"))) SaveItem osSaveCsvItem, osSaveTextItem, osSaveSqlItem, osSaveDbase2Item,
+    osSaveDbase3Item, osSaveDifItem, osSaveSylkItem, osSaveWkItem, osSaveExcelItem, osSaveExcel5Item;
+KZ_API __attribute__((alias("osSaveClipEnd"))) SaveEnd osSaveCsvEnd, osSaveTextEnd, osSaveSqlEnd, osSaveDbase2End,
+    osSaveDbase3End, osSaveDifEnd, osSaveSylkEnd, osSaveWkEnd, osSaveExcelEnd, osSaveExcel5End;

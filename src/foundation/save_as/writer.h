@@ -53,7 +53,15 @@ struct SaveValue {
     bool isMoment() const { return type == SaveType::date_time || type == SaveType::date || type == SaveType::time; }
     double number() const;   // of a number or a decimal
     const SH_TIME& moment() const { return *static_cast<const SH_TIME*>(data); }
+
+    // Parts of a moment, the same for every user; empty where it has none.
+    std::string dateText(const char* separator) const;   // year, month, day
+    std::string timeText() const;                        // 08:30:00
+    std::string fractionText() const;                    // digits of the second's fraction, without zeros at the end
 };
+
+// As much of a text as the format takes, in whole characters.
+std::string_view cut(std::string_view text, uint32_t longest);
 
 struct SaveLimits {
     uint32_t rows = UINT32_MAX;
@@ -83,8 +91,8 @@ protected:
     virtual void writeItem(const SaveValue& value) = 0;
     virtual void writeTail() {}
 
-    // Where the bytes go: into the file, unless a format overrides these. False on failure. Only what was opened is
-    // closed; output that is no good need not be completed then.
+    // Where the bytes go: into the file, unless a format overrides these. False on failure. Closing follows a good
+    // opening; with `good` false the output is to be let go without what is still pending.
     virtual bool open(const char* fileName);
     virtual bool write(std::string_view bytes);
     virtual bool writeAgain(uint32_t position, std::string_view bytes);   // over older bytes; nothing may follow
@@ -98,9 +106,22 @@ protected:
         (putPart(parts), ...);
     }
     void putQuoted(std::string_view text, char quote);   // with every quote inside doubled
-    void correct(uint32_t position, std::string_view bytes) {
-        if (!failed_ && !writeAgain(position, bytes)) fail();
+
+    // Writes the text, and calls `replace` in place of each special character. Of the pair CR LF it sees only LF.
+    template <class Replace>
+    void putReplacing(std::string_view text, std::string_view special, Replace replace) {
+        for (size_t found; (found = text.find_first_of(special)) != text.npos; text.remove_prefix(found + 1)) {
+            put(text.substr(0, found));
+            if (text.substr(found).starts_with("\r\n")) ++found;
+            replace(text[found]);
+        }
+        put(text);
     }
+
+    // For the number of rows in a head, which was written as it had been announced. To be called at the very end.
+    uint32_t position() const { return position_; }
+    void correct(uint32_t position, std::string_view bytes);
+    void correctRows(uint32_t position);   // a number in digits; fails when it needs more of them
 
     const SaveTable& table() const { return table_; }
     const char* baseName() const { return baseName_; }   // the file's, without directory and extension
@@ -110,6 +131,7 @@ protected:
     bool isLastColumn() const { return column_ + 1 == table_.columns; }
     bool isNaming() const { return columnsNamed_ < table_.columns; }
     uint32_t rowsWritten() const { return rows_; }   // complete rows of values
+    uint32_t row() const { return rows_ + (table_.withNames() && !isNaming()); }   // counts the one with the names
 
     // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type.
     std::string_view displayText(const SaveValue& value);
@@ -129,6 +151,7 @@ private:
     SaveTable       table_ = {};
     OS_FILE         file_ = {};
     OS_SAVE_COLUMN* columns_ = nullptr;
+    uint32_t        position_ = 0;   // bytes written
     uint32_t        columnsNamed_ = 0;
     uint32_t        column_ = 0;
     uint32_t        rows_ = 0;

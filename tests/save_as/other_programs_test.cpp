@@ -1,0 +1,67 @@
+// Other programs must find the same cells in our files.
+
+#include "table.h"
+
+namespace {
+
+std::string cellsOf(const std::string& file) {
+    FILE* output = popen(("/usr/bin/python3 " TEST_DATA "/read_cells.py '" + file + "'").c_str(), "r");
+    std::string cells;
+    for (int byte; (byte = std::fgetc(output)) != EOF;) cells += static_cast<char>(byte);
+    pclose(output);
+    return cells;
+}
+
+TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
+    const std::vector<Column> columns = {
+        {"PART", text, 20}, {"PRICE", decimal, 2}, {"WEIGHT", number}, {"SINCE", date}, {"OPENS", time_of_day}};
+    const std::vector<Value> values = {
+        "nuts, bolts",     exact("-12.75"), 0.375,            moment(2004, 2, 29), moment(1900, 1, 1, 8, 5, 9),
+        nullptr,           nullptr,         nullptr,          nullptr,             nullptr,
+        "last; not least", exact("0.25"),   -1000000000000.5, moment(1999, 12, 3), moment(1900, 1, 1, 23, 59, 59)};
+    const char* asSaved =
+        "PART|PRICE|WEIGHT|SINCE|OPENS\n"
+        "nuts, bolts|-12.75|0.375|2/29/04|08:05:09\n"
+        "||||\n"
+        "last; not least|0.25|-1000000000000.5|12/3/99|23:59:59\n";
+    // The other formats have no null numbers, and where a program sees a date it shows it in its own way.
+    struct {
+        const char* file;
+        Format      format;
+        const char* cells;
+    } cases[] = {
+        {"a.csv", csv, asSaved},
+        {"a.txt", tab_text, asSaved},
+        {"a.wk1", wk1, asSaved},
+        {"a.xls", excel2, asSaved},
+        {"a.slk", sylk,
+         "PART|PRICE|WEIGHT|SINCE|OPENS\n"
+         "nuts, bolts|-12.75|0.375|2/29/04|08:05:09\n"
+         "|0|0||\n"
+         "last; not least|0.25|-1000000000000.5|12/3/99|23:59:59\n"},
+        {"a.dif", dif,
+         "nuts, bolts|-12.75|0.375|2004/02/29|08:05:09\n"
+         "|0|0||\n"
+         "last; not least|0.25|-1000000000000.5|1999/12/03|23:59:59\n"},
+        {"a.dbf", dbase3,
+         "PART|PRICE|WEIGHT|SINCE|OPENS\n"
+         "nuts, bolts|-12.75|0.375|2004/02/29|08:05:09\n"
+         "|0|0||\n"
+         "last; not least|0.25|-1000000000000.5|1999/12/03|23:59:59\n"},
+    };
+    for (auto [file, format, cells] : cases) {
+        EXPECT_TRUE(save(format, file, columns, values, save_with_names)) << file;
+        EXPECT_EQ(cellsOf(path(file)), cells) << file;
+    }
+}
+
+TEST_F(SaveAs, QuotesAndLineEndsComeBackFromDelimitedText) {
+    const std::vector<Value> values = {"5\" pipe", "\"so\" he said", "a,b\tc", "two\r\n\"lines\"", "\"", "x\""};
+    for (const Format& format : {csv, tab_text}) {
+        const char* file = format.begin == csv.begin ? "a.csv" : "a.txt";
+        EXPECT_TRUE(save(format, file, {{"A", text}, {"B", text}}, values));
+        EXPECT_EQ(cellsOf(path(file)), "5\" pipe|\"so\" he said\na,b\tc|two\r\n\"lines\"\n\"|x\"\n");
+    }
+}
+
+}  // namespace
