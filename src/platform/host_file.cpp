@@ -18,8 +18,9 @@ namespace {
 
 constexpr int most_openings = 10;  // of a path that names another file each time
 
-int openingFlags(uint32_t disposition, uint32_t flags) {
+int openingFlags(uint32_t access, uint32_t disposition, uint32_t flags) {
     int opening = O_CLOEXEC | O_NOCTTY;
+    if (access & FILE_APPEND_DATA) opening |= O_APPEND;
     if (disposition == CREATE_NEW) opening |= O_CREAT | O_EXCL;
     if (disposition == CREATE_ALWAYS || disposition == OPEN_ALWAYS) opening |= O_CREAT;
     if (flags & FILE_FLAG_WRITE_THROUGH) opening |= O_DSYNC;
@@ -66,7 +67,7 @@ bool flushFolderOf(const std::string& path) {
 Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
     const bool empties = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;
     for (int opening = 0; opening < most_openings; ++opening) {
-        Descriptor file = openOnHost(path, (access & GENERIC_WRITE) != 0, openingFlags(disposition, flags));
+        Descriptor file = openOnHost(path, (access & GENERIC_WRITE) != 0, openingFlags(access, disposition, flags));
         struct stat status;
         if (!file || fstat(*file, &status) != 0) return notOpened(path);
         if (uint32_t error = refusal(*file, status, access, share)) return notOpened(error);

@@ -8,6 +8,7 @@
 #include "foundation/objects/collections.h"
 #include "foundation/objects/counted.h"
 #include "foundation/objects/log.h"
+#include "foundation/objects/text_parts.h"
 #include "foundation/trace.h"
 
 namespace {
@@ -27,7 +28,7 @@ public:
 
     HRESULT AddLog(IString* name, ILog* log) override {
         HRESULT result = logs_->Add(name, log);
-        if (result >= 0) countListener(1);
+        if (result >= 0) countListener(name, 1);
         return result;
     }
 
@@ -36,7 +37,7 @@ public:
         Counted<IUnknown> log;
         if (logs_->Lookup(name, log.out()) < 0) return S_OK;
         HRESULT result = logs_->Remove(name, log.get());
-        if (result >= 0) countListener(-1);
+        if (result >= 0) countListener(name, -1);
         return result;
     }
 
@@ -51,8 +52,12 @@ public:
     void keep(Counted<LogManager> replaced) { replaced_ = std::move(replaced); }
 
 private:
-    // Trace lines are offered to the logs here, so they must not be skipped while there is one.
-    static void countListener(int32_t change) { __atomic_add_fetch(&traceListeners, change, __ATOMIC_RELAXED); }
+    // Trace lines are offered to one of the logs, so they must not be skipped while it is here.
+    static void countListener(IString* name, int32_t change) {
+        std::string_view text;
+        if (textOf(name, &text) >= 0 && text == trace_log_name)
+            traceListeners.fetch_add(change, std::memory_order_relaxed);
+    }
 
     Counted<IStringDictionary> logs_;
     Counted<LogManager>        replaced_;
