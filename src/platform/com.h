@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <new>
 
 using HRESULT = int32_t;   // negative is failure; test the sign, since some successes carry a code
 
@@ -44,3 +45,13 @@ protected:
 };
 
 HRESULT CoCreateGuid(GUID* out);   // a random id; E_FAIL and all zero when none can be made
+
+// No exception leaves an object or an exported function: running out of memory is a result.
+template <class Work>
+HRESULT withinMemory(Work work) {
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+        return E_OUTOFMEMORY;
+    }
+}

@@ -95,7 +95,7 @@ IStream* newStream(std::shared_ptr<Document> document, std::shared_ptr<Element> 
 
 HRESULT CreateStreamOnMemory(IStream** out) {
     *out = nullptr;
-    return compound::withinMemory([&] {
+    return withinMemory([&] {
         *out = compound::newStream(nullptr, std::make_shared<compound::Element>(), STGM_READWRITE);
         return S_OK;
     });
