@@ -11,6 +11,7 @@
 #include "foundation/display_format.h"
 #include "foundation/display_number.h"
 #include "foundation/locale_settings.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -35,9 +36,8 @@ public:
 
     MaskError compile() {
         constexpr std::string_view currency_alone = "[currency]";
-        bool isCurrency = std::ranges::equal(rest, currency_alone, {}, [](char byte) { return byte | 0x20; },
-                                             [](char byte) { return byte | 0x20; });
-        if (isCurrency) rest = "[CURRENCY];[CURRENCY]";
+        if (rest.size() == currency_alone.size() && _strnicmp(rest.data(), currency_alone.data(), rest.size()) == 0)
+            rest = "[CURRENCY];[CURRENCY]";
         do wholeSection();
         while (takeText(";"));
         return finish();
