@@ -11,6 +11,7 @@
 #include "foundation/locale_settings.h"
 #include "foundation/multibyte.h"
 #include "platform/profile.h"
+#include "platform/settings_mark.h"
 
 namespace {
 
@@ -76,7 +77,9 @@ private:
     }
 
     static int32_t regionalOrder() {
-        int32_t order = GetProfileIntA("intl", "iDate", 0);
+        thread_local SettingsMark mark;
+        thread_local int32_t order;
+        if (mark.isOld()) order = GetProfileIntA("intl", "iDate", 0);
         return order >= 0 && order <= year_first ? order : 0;
     }
 

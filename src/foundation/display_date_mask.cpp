@@ -12,6 +12,7 @@
 #include "foundation/display_format.h"
 #include "platform/profile.h"
 #include "platform/registry.h"
+#include "platform/settings_mark.h"
 
 namespace {
 
@@ -49,10 +50,15 @@ std::string timePattern() {
     return "hh" + separator + "mm" + separator + "ss";
 }
 
-constexpr struct {
+// A pattern as it was read last.
+struct RegionalPattern {
     std::string_view name;
-    std::string (*pattern)();
-} patterns[] = {
+    std::string (*read)();
+    SettingsMark mark = {};
+    std::string  text = {};
+};
+
+thread_local RegionalPattern patterns[] = {
     {"SHORTDATE", shortDatePattern},
     {"GENERAL", shortDatePattern},
     {"LONGDATE", longDatePattern},
@@ -147,8 +153,11 @@ private:
     void keyword(std::string_view key) {
         if (key.empty()) return;
         if (key == "CURRENT") return put(date_current);
-        for (const auto& known : patterns)
-            if (key == known.name && !inPattern_) return insert(known.pattern());
+        for (RegionalPattern& known : patterns) {
+            if (key != known.name || inPattern_) continue;
+            if (known.mark.isOld()) known.text = known.read();
+            return insert(known.text);
+        }
         fail(mask_unknown_key);
     }
 

@@ -13,6 +13,7 @@
 #include "platform/lock.h"
 #include "platform/profile.h"
 #include "platform/resources.h"
+#include "platform/settings_mark.h"
 
 namespace {
 
@@ -80,6 +81,7 @@ void readSettings(LocaleSettings& settings) {
 }  // namespace
 
 int32_t kzshr_intl() {
+    settingsChanged();   // whoever calls has heard of it
     Locked lock(loading);
     const Published* old = current.load(std::memory_order_relaxed);
     auto* made = new Published{old ? old->settings : LocaleSettings{}, old};

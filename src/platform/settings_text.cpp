@@ -16,6 +16,7 @@
 
 #include "platform/host_file.h"
 #include "platform/path.h"
+#include "platform/settings_mark.h"
 #include "platform/testing.h"
 
 namespace {
@@ -74,6 +75,7 @@ void makeSettingsRoot() {
 
 void testing_platform::setSettingsRoot(const std::string& folder) {
     root() = folder;
+    settingsChanged();
 }
 
 SettingsText::Stamp SettingsText::stampOf(int descriptor, const char* path) {
@@ -131,5 +133,6 @@ bool SettingsText::change(const std::function<bool()>& edit) {
     }
     stamp_ = stampOf(*file);
     file_ = std::move(file);
+    settingsChanged();
     return true;
 }

@@ -2,6 +2,10 @@
 
 #include "foundation/datetime.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
 #include <cmath>
 #include <ostream>
 
@@ -116,6 +120,26 @@ TEST_F(DateParsing, ReadsDatesInTheOrderOfTheRegion) {
         EXPECT_EQ(shdtParse(&parsed, c.text, parse_date), 0) << c.text;
         EXPECT_EQ(parsed, c.date) << c.text;
     }
+}
+
+TEST_F(DateParsing, FollowsTheRegionWhoeverChangesIt) {
+    auto month = [] {
+        SH_TIME parsed;
+        shdtParse(&parsed, "1/2/99", parse_date);
+        return parsed.month + 1;
+    };
+    EXPECT_EQ(month(), 1);
+    WriteProfileStringA("intl", "iDate", "1");
+    EXPECT_EQ(month(), 2) << "a change by this process counts at once";
+
+    if (fork() == 0) {
+        WriteProfileStringA("intl", "iDate", "0");
+        _exit(0);
+    }
+    wait(nullptr);
+    auto patience = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (month() != 1 && std::chrono::steady_clock::now() < patience) usleep(1000);
+    EXPECT_EQ(month(), 1);
 }
 
 TEST_F(DateParsing, ReadsTimes) {

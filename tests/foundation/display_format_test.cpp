@@ -133,6 +133,7 @@ TEST_F(Format, ShowsDoubles) {
              // literals
              Case{"\\0\"1 [x]\"' it''s '0\t", 7, "01 [x] it's 7\t"},
              Case{"[ENGLISH]0", 7, "7"},
+             Case{"{currency}", 7, "{currency}"},
              Case{"[255]0", 7, "7 in 255"},
              Case{"0", NAN, "?"},
              Case{"0%", -INFINITY, "?"},
@@ -220,6 +221,7 @@ TEST_F(Format, ShowsDatesAndTimes) {
 }
 
 TEST_F(Format, TakesDatePatternsFromTheRegion) {
+    EXPECT_EQ(showDate("[SHORTDATE] [TIME]", &evening), "12/31/99 13:05:09");
     HKEY key;
     RegCreateKeyA(HKEY_CURRENT_USER, "Control Panel\\International", &key);
     auto enter = [&](const char* name, std::string text) {
