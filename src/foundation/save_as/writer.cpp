@@ -91,6 +91,7 @@ bool OS_SAVE::prepare() {
         if (shformatCmplDateTimeMask(momentMasks_[i], mask, sizeof momentMasks_[i]) != 0)
             shformatCmplDateTimeMask(momentMasks_[i], substitute, sizeof momentMasks_[i]);
     }
+    fractionSeparator_ = fractionSeparator();
     if (table_.fileName) baseNameOf(table_.fileName).copy(baseName_, sizeof baseName_ - 1);
     return true;
 }
@@ -210,7 +211,7 @@ std::string_view OS_SAVE::momentText(const SaveValue& value) {
     shformatDateTime(text_, longest_moment, mask, &value.moment(), format_by_value);
     size_t length = std::strlen(text_);
     if (std::string fraction = value.fractionText(); !fraction.empty())
-        length += (fractionSeparator() + fraction).copy(text_ + length, sizeof text_ - length);
+        length += (fractionSeparator_ + fraction).copy(text_ + length, sizeof text_ - length);
     return {text_, length};
 }
 

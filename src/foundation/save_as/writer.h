@@ -138,7 +138,7 @@ protected:
     // For programs: a point before the decimals, whatever the user's settings. A null value counts as zero, and a
     // number that is infinite or none fails.
     std::string_view plainNumber(const SaveValue& value);
-    virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts
+    virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts; asked once
 
 private:
     bool prepare();
@@ -160,6 +160,7 @@ private:
     char            text_[320] = {};   // the text made last
     char            numberMask_[20] = {};
     char            momentMasks_[3][60] = {};
+    std::string     fractionSeparator_;
 };
 
 template <class Writer>
