@@ -52,6 +52,7 @@ public:
     virtual HRESULT CreateStorage(const char16_t* name, uint32_t mode, IStorage** out) = 0;
     virtual HRESULT OpenStorage(const char16_t* name, uint32_t mode, IStorage** out) = 0;
     virtual HRESULT Commit() = 0;   // of a storage within another: leaves it to that one
+    virtual HRESULT Revert() = 0;   // forgets what was not committed; what is open in it fails with STG_E_REVERTED
     virtual HRESULT DestroyElement(const char16_t* name) = 0;
     // The index-th element; S_FALSE past the last one. `name` has 32 units.
     virtual HRESULT GetElement(uint32_t index, char16_t* name, bool* isStorage, uint64_t* size) = 0;

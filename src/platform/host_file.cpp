@@ -98,6 +98,10 @@ bool writeAll(int descriptor, std::string_view data) {
 bool putInPlace(int finished, const std::string& from, const std::string& to) {
     struct stat old;
     if (stat(to.c_str(), &old) == 0) {
+        if (!S_ISREG(old.st_mode)) {   // a device or a pipe is written to, never replaced
+            errno = EACCES;
+            return hostCallFailed();
+        }
         static_cast<void>(fchown(finished, old.st_uid, old.st_gid));  // only the superuser can give files away
         fchmod(finished, old.st_mode & ACCESSPERMS);
     }

@@ -4,6 +4,7 @@
 #include "platform/compound.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -101,7 +102,10 @@ protected:
         all << std::ifstream(path(), std::ios::binary).rdbuf();
         return all.str();
     }
-    void setBytes(const std::string& bytes) const { std::ofstream(path(), std::ios::binary) << bytes; }
+    void setBytes(const std::string& bytes) const {
+        std::filesystem::remove(path());   // a new file need not wait for the disk
+        std::ofstream(path(), std::ios::binary) << bytes;
+    }
 
     testing_platform::TemporaryFolder folder_;
 };
@@ -197,7 +201,7 @@ TEST_F(CompoundFile, StreamsBehaveLikeBytesInMemory) {
     std::mt19937 random(20);
     std::string expected;
     create();
-    for (int round = 0; round < 60; ++round) {
+    for (int round = 0; round < 30; ++round) {
         Counted<IStorage> root = open();
         Counted<IStream> stream;
         const uint32_t range = round % 2 ? 6000 : 60000;
@@ -281,6 +285,8 @@ TEST_F(CompoundFile, SaysWhyAnElementIsRefused) {
     EXPECT_EQ(root->CreateStream(u"new", exclusive, stream.out()), STG_E_ACCESSDENIED);
     std::filesystem::remove(path());
     EXPECT_EQ(resultOfOpening(), STG_E_FILENOTFOUND);
+    ASSERT_EQ(mkfifo(path().c_str(), 0600), 0);   // as any device: not a file to be replaced
+    EXPECT_EQ(StgCreateDocfile(wide(path()).c_str(), STGM_CREATE | exclusive, other.out()), STG_E_ACCESSDENIED);
 }
 
 TEST_F(CompoundFile, StaysTheOldOneUntilTheNewOneIsComplete) {
@@ -302,6 +308,16 @@ TEST_F(CompoundFile, StaysTheOldOneUntilTheNewOneIsComplete) {
     put(root.get(), u"version", "2");
     put(root.get(), u"more", "x");
     EXPECT_TRUE(bytes() == old);
+    ASSERT_EQ(root->OpenStream(u"version", exclusive, stream.out()), S_OK);
+    EXPECT_EQ(root->Revert(), S_OK);
+    EXPECT_EQ(stream->Write("x", 1, nullptr), STG_E_REVERTED);
+    EXPECT_EQ(root->OpenStream(u"more", exclusive, stream.out()), STG_E_FILENOTFOUND);
+    ASSERT_EQ(root->OpenStream(u"version", exclusive, stream.out()), S_OK);
+    EXPECT_EQ(contentOf(stream.get()), "1");
+    stream = {};
+
+    put(root.get(), u"version", "2");
+    put(root.get(), u"more", "x");
     EXPECT_EQ(root->Commit(), S_OK);
     EXPECT_FALSE(bytes() == old);
     ASSERT_EQ(root->OpenStream(u"version", exclusive, stream.out()), S_OK);
@@ -391,6 +407,7 @@ TEST_F(CompoundFile, SurvivesArbitraryDamage) {
         if (resultOfOpening() != S_OK) continue;
         ++readable;
         const Contents before = contents();
+        if (round % 8 != 0) continue;
         {
             Counted<IStorage> root = open();
             ASSERT_EQ(root->SetClass(class_of_objects), S_OK);

@@ -207,6 +207,9 @@ TEST_F(File, IsReplacedWhileOthersRead) {
     EXPECT_EQ(ReplaceFileA(target.c_str(), next.c_str()), 0);   // what the writer still writes would be lost
     EXPECT_EQ(GetLastError(), ERROR_SHARING_VIOLATION);
     CloseHandle(writer);
+    ASSERT_EQ(mkfifo(in("pipe").c_str(), 0600), 0);
+    EXPECT_EQ(ReplaceFileA(in("pipe").c_str(), next.c_str()), 0);   // nor would a device be one afterwards
+    EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
     EXPECT_EQ(ReplaceFileA(in("first").c_str(), next.c_str()), 1);
     EXPECT_EQ(text("first"), "newer");
     EXPECT_EQ(ReplaceFileA(target.c_str(), next.c_str()), 0);

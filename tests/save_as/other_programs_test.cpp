@@ -34,6 +34,11 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
         {"a.txt", tab_text, asSaved},
         {"a.wk1", wk1, asSaved},
         {"a.xls", excel2, asSaved},
+        {"sales.xls", excel5,
+         "PART|PRICE|WEIGHT|SINCE|OPENS\n"
+         "nuts, bolts|-12.75|0.375|2004/02/29|08:05:09\n"
+         "||||\n"
+         "last; not least|0.25|-1000000000000.5|1999/12/03|23:59:59\n"},
         {"a.slk", sylk,
          "PART|PRICE|WEIGHT|SINCE|OPENS\n"
          "nuts, bolts|-12.75|0.375|2/29/04|08:05:09\n"
@@ -53,6 +58,18 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
         EXPECT_TRUE(save(format, file, columns, values, save_with_names)) << file;
         EXPECT_EQ(cellsOf(path(file)), cells) << file;
     }
+}
+
+// The format's calendar has a day between February and March 1900 that never was.
+TEST_F(SaveAs, WorkbooksShowTheFirstMonthsOf1900Right) {
+    const std::vector<Value> values = {moment(1900, 1, 1),  moment(1900, 1, 1, 12),
+                                       moment(1900, 2, 28), moment(1900, 2, 28, 18, 30),
+                                       moment(1900, 3, 1),  moment(1900, 3, 1, 0, 0, 1)};
+    EXPECT_TRUE(save(excel5, "sales.xls", {{"A", date}, {"B", date_time}}, values));
+    EXPECT_EQ(cellsOf(path("sales.xls")),
+              "1900/01/01|1900/01/01 12:00:00\n"
+              "1900/02/28|1900/02/28 18:30:00\n"
+              "1900/03/01|1900/03/01 00:00:01\n");
 }
 
 TEST_F(SaveAs, QuotesAndLineEndsComeBackFromDelimitedText) {

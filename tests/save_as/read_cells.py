@@ -1,7 +1,7 @@
 """Prints the cells of a table as other programs read them: a line for each row, with bars between the cells.
 
 Gnumeric opens the files, except those that it can't: it loses the texts of Excel 2.1 sheets, and guesses what
-separates the values of a text.
+separates the values of a text. Later workbooks are compound files.
 """
 
 import csv
@@ -13,6 +13,11 @@ import sys
 def delimited(path, separator):
     with open(path, newline="") as file:
         return list(csv.reader(file, delimiter=separator))
+
+
+def is_compound(path):
+    with open(path, "rb") as file:
+        return file.read(4) == b"\xD0\xCF\x11\xE0"
 
 
 def excel(path):
@@ -31,7 +36,7 @@ def spreadsheet(path):
 
 path = sys.argv[1]
 kind = os.path.splitext(path)[1]
-if kind == ".xls":
+if kind == ".xls" and not is_compound(path):
     rows = excel(path)
 elif kind in (".csv", ".txt"):
     rows = delimited(path, "," if kind == ".csv" else "\t")

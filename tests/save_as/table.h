@@ -27,7 +27,8 @@ inline constexpr Format clipboard = {osSaveClipBegin, osSaveClipColumn, osSaveCl
                         dif = {osSaveDifBegin, osSaveDifColumn, osSaveDifItem, osSaveDifEnd},
                         sylk = {osSaveSylkBegin, osSaveSylkColumn, osSaveSylkItem, osSaveSylkEnd},
                         wk1 = {osSaveWkBegin, osSaveWkColumn, osSaveWkItem, osSaveWkEnd},
-                        excel2 = {osSaveExcelBegin, osSaveExcelColumn, osSaveExcelItem, osSaveExcelEnd};
+                        excel2 = {osSaveExcelBegin, osSaveExcelColumn, osSaveExcelItem, osSaveExcelEnd},
+                        excel5 = {osSaveExcel5Begin, osSaveExcel5Column, osSaveExcel5Item, osSaveExcel5End};
 
 inline constexpr uint8_t text = 1, number = 2, date_time = 3, date = 4, time_of_day = 5, decimal = 6;
 

@@ -1,6 +1,7 @@
 #include "platform/compound/document.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 
 #include <cstdlib>
 
@@ -34,6 +35,11 @@ std::string hostPathOf(const char16_t* path) {
     std::string narrow(length, 0);
     narrowText(narrow.data(), path, length + 1);
     return hostPath(narrow);
+}
+
+bool isRegularFile(int descriptor) {
+    struct stat status;
+    return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode);
 }
 
 // A file that gets its name when it is finished, and is gone if that never happens.
@@ -82,6 +88,7 @@ HRESULT Document::create(const char16_t* path, bool mayReplace) {
     if (!isNew && mayReplace && GetLastError() == ERROR_FILE_EXISTS)
         file = openClaimed(wanted, access_, share_, OPEN_EXISTING);
     if (!file) return resultOfLastError();
+    if (!isRegularFile(*file)) return STG_E_ACCESSDENIED;
     if (isNew) {
         HRESULT written = Writer(*root_).write(*file);
         if (written != S_OK) unlink(wanted.c_str());
@@ -117,6 +124,12 @@ HRESULT Document::save() {
     writer.moveInto(file_);
     isChanged_ = false;
     return S_OK;
+}
+
+HRESULT Document::revert() {
+    isChanged_ = false;
+    while (!root_->members.empty()) root_->remove(root_->members.end() - 1);
+    return file_ ? readTree(file_, *root_) : S_OK;
 }
 
 }  // namespace compound

@@ -26,7 +26,8 @@ public:
 
     const std::shared_ptr<Element>& root() const { return root_; }
     void changed() { isChanged_ = true; }
-    HRESULT save();   // does nothing when nothing was changed
+    HRESULT save();     // does nothing when nothing was changed
+    HRESULT revert();   // to what the file holds
 
 private:
     bool isWritable_;

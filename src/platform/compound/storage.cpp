@@ -39,6 +39,12 @@ public:
         return withinMemory([this] { return document_->save(); });
     }
 
+    HRESULT Revert() override {
+        if (element_->isRemoved) return STG_E_REVERTED;
+        if (element_ != document_->root()) return S_OK;
+        return withinMemory([this] { return document_->revert(); });
+    }
+
     HRESULT DestroyElement(const char16_t* name) override {
         if (HRESULT refused = refusal(name, true); refused != S_OK) return refused;
         auto member = element_->find(name);

@@ -1,0 +1,178 @@
+// Workbooks of Excel 5: a compound file whose stream "Book" has a part about the workbook and then its one sheet.
+//
+// Dates and times are numbers in cells that show them as such. A day is counted from the beginning of 1900, in a
+// calendar of the format's own, where that year has a 29 February.
+
+#include <algorithm>
+
+#include "foundation/objects/counted.h"
+#include "foundation/save_as/sheet.h"
+#include "foundation/storage_text.h"
+#include "platform/compound.h"
+
+namespace {
+
+enum Code : uint16_t {
+    part_end = 0x000A,
+    font = 0x0031,
+    window = 0x003D,
+    sheet_entry = 0x0085,
+    cell_format = 0x00E0,
+    sheet_size = 0x0200,
+    number_cell = 0x0203,
+    label_cell = 0x0204,
+    sheet_window = 0x023E,
+    style = 0x0293,
+    part_begin = 0x0809,
+};
+
+constexpr uint16_t workbook = 0x05, worksheet = 0x10;
+constexpr uint32_t longest_sheet_name = 31, longest_label = 255;
+
+// In the order of their numbers. The first 15 belong to styles; cells of no special kind refer to the first.
+struct CellFormat {
+    uint16_t font, numberFormat, kind, alignment;
+    int count = 1;
+};
+constexpr uint16_t of_styles = 0xFFF5, of_cells = 0x0001;
+constexpr CellFormat cell_formats[] = {
+    {0, 0, of_styles, 0x0020},     {1, 0, of_styles, 0xF420, 2}, {2, 0, of_styles, 0xF420, 2},
+    {0, 0, of_styles, 0xF420, 10}, {0, 0, of_cells, 0x0020},     {0, 14, of_cells, 0x0023},
+    {0, 22, of_cells, 0x0023},     {0, 21, of_cells, 0x0023},
+};
+enum FormatOfCell : uint16_t { plain = 0, as_date = 16, as_date_time = 17, as_time = 18 };
+
+// The row behind the table, with room for the column names.
+uint16_t rowLimit(uint32_t rows) {
+    return static_cast<uint16_t>(std::min<uint32_t>(rows + 1, UINT16_MAX));
+}
+
+FormatOfCell formatFor(SaveType type) {
+    if (type == SaveType::time) return as_time;
+    return type == SaveType::date ? as_date : as_date_time;
+}
+
+// A date before 1900 becomes the calendar's first day, since it has none before that.
+double serialOf(const SaveValue& value) {
+    constexpr double day_before_first = 15018, first_of_march = 61;
+    double day, time;
+    shdtToMJDTimestamp(&value.moment(), &day, &time);
+    if (value.type == SaveType::time || value.moment().year == no_date) return time;
+    double serial = day - day_before_first;
+    if (serial < first_of_march) --serial;
+    return std::max(value.type == SaveType::date ? serial : serial + time, 1.0);
+}
+
+class Excel5Writer final : public SheetWriter {
+    bool open(const char* fileName) override;
+    bool write(std::string_view bytes) override;
+    bool writeAgain(uint32_t position, std::string_view bytes) override;
+    bool close(bool good) override;
+
+    void writeHead() override;
+    void writeItem(const SaveValue& value) override;
+    void writeTail() override;
+
+    void putLabel(std::string_view text) override;
+    void putNumber(double value) override { putCell(plain, value); }
+    void putCell(FormatOfCell format, double value);
+    void putBegin(uint16_t part);
+    void putFormats();
+    void putSheetEntry();
+
+    Counted<IStorage> file_;
+    Counted<IStream> book_;
+    uint32_t rowsAt_ = 0;   // in the stream
+};
+
+bool Excel5Writer::open(const char* fileName) {
+    constexpr uint32_t mode = STGM_CREATE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
+    char16_t* path = kzstg_strtounicodedup(table().context, fileName, table().pool);
+    bool opened = path && StgCreateDocfile(path, mode, file_.out()) == S_OK &&
+                  file_->CreateStream(u"Book", mode, book_.out()) == S_OK;
+    kzstg_fee(table().context, path);
+    return opened;
+}
+
+bool Excel5Writer::write(std::string_view bytes) {
+    return book_->Write(bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr) == S_OK;
+}
+
+bool Excel5Writer::writeAgain(uint32_t position, std::string_view bytes) {
+    return book_->Seek(position, 0, nullptr) == S_OK && write(bytes);
+}
+
+// An older file stays when the table is not complete.
+bool Excel5Writer::close(bool good) {
+    book_ = {};
+    if (good) return file_->Commit() == S_OK;
+    file_->Revert();
+    return true;
+}
+
+void Excel5Writer::writeHead() {
+    putBegin(workbook);
+    putRecord(window, FileBytes().word(0).word(0x69).word(0x339F).word(0x1B5D).word(0x38).zeros(4).word(1).word(600));
+    putFormats();
+    putRecord(style, FileBytes().word(0x8000).word(0));
+    putSheetEntry();
+    putRecord(part_end, {});
+
+    putBegin(worksheet);
+    rowsAt_ = position() + 6;
+    putRecord(sheet_size, FileBytes().word(0).word(rowLimit(table().rows)).word(0).word(table().columns + 1).word(0));
+}
+
+void Excel5Writer::putSheetEntry() {
+    constexpr uint32_t size = 11, end_size = 4;   // of this record without the name, and of the one that ends the part
+    const std::string_view name = cut(baseName(), longest_sheet_name);
+    const uint32_t sheetAt = position() + size + name.size() + end_size;
+    putRecord(sheet_entry, FileBytes().longWord(sheetAt).word(0).byte(name.size()).text(name));
+}
+
+void Excel5Writer::putBegin(uint16_t part) {
+    constexpr uint16_t version = 0x0500, build = 3218, year = 1994;
+    putRecord(part_begin, FileBytes().word(version).word(part).word(build).word(year));
+}
+
+void Excel5Writer::putFormats() {
+    constexpr std::string_view font_name = "Arial";
+    constexpr uint16_t height = 200, colour = 0x7FFF, weight = 400, border_colours = 0x20C0;
+    FileBytes arial;
+    arial.word(height).word(0).word(colour).word(weight).zeros(6).byte(font_name.size()).text(font_name);
+    for (int count = 0; count < 5; ++count) putRecord(font, arial);
+    for (const auto& [font, numberFormat, kind, alignment, count] : cell_formats) {
+        FileBytes format;
+        format.word(font).word(numberFormat).word(kind).word(alignment).word(border_colours).zeros(6);
+        for (int number = 0; number < count; ++number) putRecord(cell_format, format);
+    }
+}
+
+void Excel5Writer::writeItem(const SaveValue& value) {
+    if (value.isMoment() && !value.isNull())
+        putCell(formatFor(value.type), serialOf(value));
+    else
+        SheetWriter::writeItem(value);
+}
+
+void Excel5Writer::putLabel(std::string_view text) {
+    const std::string_view label = cut(text, longest_label);
+    putRecord(label_cell, FileBytes().word(row()).word(column()).word(plain).word(label.size()).text(label));
+}
+
+void Excel5Writer::putCell(FormatOfCell format, double value) {
+    putRecord(number_cell, FileBytes().word(row()).word(column()).word(format).real(value));
+}
+
+void Excel5Writer::writeTail() {
+    putRecord(sheet_window, FileBytes().word(0x06B6).zeros(8));
+    putRecord(part_end, {});
+    if (rowsWritten() != table().rows) correct(rowsAt_, FileBytes().word(rowLimit(rowsWritten())));
+}
+
+}  // namespace
+
+OS_SAVE* osSaveExcel5Begin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
+                           uint32_t flags) {
+    return beginSaving<Excel5Writer>({context, pool, fileName, rows, columns, flags});
+}
