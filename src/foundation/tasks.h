@@ -1,5 +1,9 @@
 // What the library does when it is loaded and unloaded, and the slots in which every thread keeps the
 // session it works for.
+//
+// A subsystem that has something to do at these times says so with an object at file level:
+//
+//     const AttachStep windows(AttachOrder::window, FN_ProcessAttach, FN_ProcessDetach);
 
 #pragma once
 
@@ -19,13 +23,24 @@ KZ_API int32_t rt_set_current_task_info(int32_t index, void* value);
 KZ_API int32_t rt_get_free_task_slot();
 KZ_API void WEP(int32_t unused);
 
+// How a session's mode is read. The object manager, which knows the record, sets it.
+inline int32_t (*readSessionMode)(obThis* session) = nullptr;
+
+// Runs by itself when the library is loaded and unloaded. Answers 1, whatever the steps report.
+inline constexpr uint32_t DLL_PROCESS_DETACH = 0, DLL_PROCESS_ATTACH = 1;
+KZ_API int32_t DllMain(HMODULE module, uint32_t reason, void* reserved);
+
 HMODULE libraryModule();   // this library, as the system knows it
 
-// The steps that other subsystems add to loading and unloading, in the order of their numbers. A step
-// that fails ends loading's chain where its subsystem says so; the library stays loaded.
-enum class AttachStep { window, ole, controls, transport, settings };
-struct AttachHandler {
-    int32_t (*attach)(HMODULE module);   // 0 for failure
-    void (*detach)();                    // may be null
+// The window and OLE layers end the chain when they fail; without the controls there is no transport.
+// Unloading goes the other way round and leaves out nothing.
+enum class AttachOrder { window, ole, controls, transport, settings };
+
+class AttachStep {
+public:
+    AttachStep(AttachOrder order, int32_t (*attach)(HMODULE module), void (*detach)() = nullptr);
 };
-void registerAttachStep(AttachStep step, AttachHandler handler);
+
+// Floating-point operations raise no signal: their thread only notes that a result was out of range. Forgets the note,
+// and tells whether there was one; `errno` is then ERANGE.
+bool takeRangeError();

@@ -117,6 +117,10 @@ void setLogFile(FILE* file) {
     logFile = file;
 }
 
+bool hasLogOfItsOwn() {
+    return logCallback || (logFile && logFile != stderr);
+}
+
 void writeLine(const char* format, ...) {
     va_list values;
     va_start(values, format);

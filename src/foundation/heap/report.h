@@ -17,6 +17,7 @@ inline constexpr char rule[] =
 static_assert(sizeof(rule) == 79 + 1);
 
 void setLogFile(FILE* file);
+bool hasLogOfItsOwn();   // other than the standard error stream
 
 // The text becomes one entry of the log, with an end of line behind it.
 void writeLine(const char* format, ...) __attribute__((format(printf, 1, 2)));

@@ -1,0 +1,36 @@
+// A signal is only a last word here: the handler is gone when it is called, so the fault happens again behind the
+// report and ends the process as it would have without us, at the same place.
+
+#include "platform/fault.h"
+
+#include <dlfcn.h>
+
+#include <csignal>
+#include <cstdio>
+
+namespace {
+
+void (*reportTo)(const char* text);
+
+void onFault(int signal, siginfo_t* fault, void*) {
+    Dl_info module = {};
+    dladdr(fault->si_addr, &module);
+    auto offset = static_cast<const char*>(fault->si_addr) - static_cast<const char*>(module.dli_fbase);
+    char text[400];
+    std::snprintf(text, sizeof text, "The process ends: division by zero or overflow in %.300s at offset 0x%x",
+                  module.dli_fname ? module.dli_fname : "unknown code", static_cast<unsigned>(offset));
+    reportTo(text);
+    raise(signal);   // for one that was sent; it waits until we return
+}
+
+}  // namespace
+
+void reportFaults(void (*report)(const char* text)) {
+    struct sigaction current, action = {};
+    sigaction(SIGFPE, nullptr, &current);
+    if (current.sa_handler != SIG_DFL) return;
+    reportTo = report;
+    action.sa_sigaction = onFault;
+    action.sa_flags = SA_SIGINFO | SA_RESETHAND;
+    sigaction(SIGFPE, &action, nullptr);
+}
