@@ -159,7 +159,9 @@ int32_t moveDepth(SH_DBG* trace, int32_t levels) {
 // Tells whether a line may be written: somebody listens, and this thread is not writing one already.
 class Turn {
 public:
-    Turn() : given_(isTraceHeard() && !busy) { busy = busy || given_; }
+    Turn() : given_(isTraceHeard() && !busy) {
+        if (given_) busy = true;
+    }
     ~Turn() {
         if (given_) busy = false;
     }
@@ -196,16 +198,18 @@ SH_DBG* sh_dbg_init(STG_CONTEXT*) {
 }
 
 int32_t sh_dbg_term(SH_DBG* trace) {
-    sh_dbg_off(trace);
-    HANDLE held = closed;
-    int32_t ended = withState(trace, [&](SH_DBG& state) {
-        held = std::exchange(state.handle, closed);
-        state.nextSpare = std::exchange(spare, &state);
-        current = nullptr;
-        return 1;
-    });
+    if (!trace) return 0;
+    HANDLE held;
+    {
+        Locked locked(traceLock);
+        trace->isOn = false;
+        updateActive(*trace);
+        held = std::exchange(trace->handle, closed);
+        trace->nextSpare = std::exchange(spare, trace);
+        if (current == trace) current = nullptr;
+    }
     if (isFile(held)) CloseHandle(held);
-    return ended;
+    return 1;
 }
 
 SH_DBG* sh_dbg_this() {

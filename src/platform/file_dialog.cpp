@@ -42,6 +42,7 @@ std::string askPerson(const OPENFILENAMEA& dialog, const char* title) {
 int32_t choose(OPENFILENAMEA* dialog, const char* title) {
     std::optional<std::string> given = takeAnswer();
     std::string file = given ? *given : askPerson(*dialog, title);
+    if (!file.empty() && (dialog->flags & OFN_ALLOWMULTISELECT)) file += '\0';   // an empty name ends the list
     return !file.empty() && handOut(file, dialog->file, dialog->fileSize) < dialog->fileSize;
 }
 

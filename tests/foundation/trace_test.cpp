@@ -145,6 +145,18 @@ TEST_F(Trace, EmptiesTheFileOnceAndAppendsThen) {
     EXPECT_EQ(_sh_dbg_out(12, "lost"), 0);
 }
 
+TEST_F(Trace, GoesOnWhenAnotherStateEnds) {
+    SH_DBG* other = sh_dbg_init(context);
+    EXPECT_EQ(sh_dbg_this(), other);
+    sh_dbg_set_this(trace);
+    sh_dbg_term(other);
+    TRACE(12, "heard");
+    sh_dbg_term(trace);
+    TRACE(12, "unheard");
+    EXPECT_EQ(traced(), std::string(header) + "heard");
+    trace = sh_dbg_init(context);
+}
+
 TEST_F(Trace, WritesToStreamsAndEchoes) {
     sh_dbg_header(trace, 0);
     testing::internal::CaptureStdout();
