@@ -8,8 +8,9 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 
 # SSE rounds a double as it is stored; records are read through other types than they were written
-# with; and the heap aligns to 4 bytes, so no allocation may ask for more without saying so.
-add_compile_options(-m32 -msse2 -mfpmath=sse -fno-strict-aliasing -faligned-new=4 -fvisibility=hidden
+# with; and the heap aligns to 4 bytes, so no allocation may ask for more without saying so. 64-bit integers
+# stay out of the vector registers (-mno-stv): loading one there right after its halves were written stalls.
+add_compile_options(-m32 -msse2 -mfpmath=sse -mno-stv -fno-strict-aliasing -faligned-new=4 -fvisibility=hidden
                     -Wall -Wextra -Werror -g)
 # Sizes of files and times past 2038 need 64 bits.
 add_compile_definitions(_FILE_OFFSET_BITS=64 _TIME_BITS=64)

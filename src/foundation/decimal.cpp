@@ -1,12 +1,13 @@
 // The exported arithmetic of decimals.
 //
-// Most values are below 2^63 with few places, and so are their results: these take the quick road, in plain
-// 64-bit integers. Whatever does not fit goes the general road (decimal_number.h), which gives the same
-// records for all operands. A quick road only answers where the general one would neither round nor drop.
+// Most magnitudes are below 2^63, and so are their results: these take a quick road, in 64-bit integers. Whatever
+// does not fit goes the general road (decimal_number.h, and the functions named `storeAny...` here), which
+// serves all operands. Where both could go, both give the same record, down to the last digit.
 
 #include "foundation/decimal.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "foundation/decimal_number.h"
 
@@ -14,15 +15,27 @@ using namespace decimal;
 
 namespace {
 
-constexpr int64_t powerOfTen(int32_t places) { return static_cast<int64_t>(powers_of_ten[places].low); }
+constexpr uint64_t quick_limit = 1ull << 62;   // two operands below it have a sum that needs no check
 
-constexpr auto raisable = [] {   // what can be raised by so many places and stay below 2^63
-    std::array<int64_t, result_places + 1> limits{};
-    for (int32_t i = 0; i <= result_places; ++i) limits[i] = INT64_MAX / powerOfTen(i);
+constexpr auto raisable = [] {   // what can be raised by so many places and stay below the limit
+    std::array<uint64_t, result_places + 1> limits{};
+    for (int32_t i = 0; i <= result_places; ++i) limits[i] = (quick_limit - 1) / powers_of_ten[i].low;
     return limits;
 }();
 
-bool isSmall(const SH_DEC& a) { return a.words[4] == 0 && a.words[3] < 0x8000; }
+SH_DEC* copy(SH_DEC* result, const SH_DEC* a) {
+    *result = *a;
+    return result;
+}
+
+// The value with a sign, found without a branch: signs come in no order that the processor could learn.
+int64_t withSign(int64_t value, uint32_t negative) {
+    int64_t mask = -static_cast<int32_t>(negative);
+    return (value ^ mask) - mask;
+}
+
+// 1 when a < b, for values less than 2^63 apart; without a branch too, since half of all results round up.
+uint64_t isBelow(uint64_t a, uint64_t b) { return (a - b) >> 63; }
 
 // Two operands as integers of one scale.
 struct Aligned {
@@ -30,35 +43,32 @@ struct Aligned {
     int32_t scale;
 };
 
-bool raise(int64_t& value, int32_t places) {
-    if (places > result_places || value > raisable[places]) return false;
-    value *= powerOfTen(places);
+inline bool align(const SH_DEC& a, const SH_DEC& b, Aligned& out) {
+    if (a.words[4] | b.words[4]) return false;
+    int32_t places = scaleOf(b) - scaleOf(a);
+    int32_t left = std::max(places, 0), right = std::max(-places, 0);   // by so many places each is raised
+    if (left + right > result_places || low64(a) > raisable[left] || low64(b) > raisable[right]) return false;
+    out = {withSign(low64(a) * powers_of_ten[left].low, signOf(a)),
+           withSign(low64(b) * powers_of_ten[right].low, signOf(b)), scaleOf(a) + left};
     return true;
 }
 
-bool align(const SH_DEC& a, const SH_DEC& b, Aligned& out) {
-    if (!isSmall(a) || !isSmall(b)) return false;
-    out = {static_cast<int64_t>(low64(a)), static_cast<int64_t>(low64(b)), std::max(a.scale, b.scale)};
-    if (a.scale < b.scale && !raise(out.a, b.scale - a.scale)) return false;
-    if (b.scale < a.scale && !raise(out.b, a.scale - b.scale)) return false;
-    if (a.flags & 1) out.a = -out.a;
-    if (b.flags & 1) out.b = -out.b;
-    return true;
-}
-
-SH_DEC* storeSum(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, bool subtract) {
+[[gnu::noinline]] SH_DEC* storeAnySum(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, bool subtract) {
     if (int32_t code = faultFor(result, a, b)) return fail(code);
-    if (Aligned quick; align(*a, *b, quick) && quick.scale <= result_places) {
-        int64_t total;
-        bool overflow = __builtin_add_overflow(quick.a, subtract ? -quick.b : quick.b, &total);
-        bool negative = total ? total < 0 : a->flags & 1;
-        if (!overflow && total != INT64_MIN) return store(result, negative, quick.scale, negative ? -total : total);
-    }
     Number second = open(*b);
     second.negative ^= subtract;
-    auto general = sum(open(*a), second);
-    if (!general || !normalise(*general)) return fail(decimal_overflow);
-    return store(result, *general);
+    auto total = sum(open(*a), second);
+    if (!total || !normalise(*total)) return fail(decimal_overflow);
+    return store(result, *total);
+}
+
+inline SH_DEC* storeSum(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, bool subtract) {
+    Aligned quick;
+    if (faultFor(result, a, b) || !align(*a, *b, quick) || quick.scale > result_places)
+        return storeAnySum(result, a, b, subtract);
+    int64_t total = subtract ? quick.a - quick.b : quick.a + quick.b;
+    uint32_t negative = static_cast<uint64_t>(total) >> 63 | ((total == 0) & signOf(*a));
+    return store(result, negative, quick.scale, withSign(total, negative));
 }
 
 // A finished result, or what became of it: too large, or zero though it is not.
@@ -66,6 +76,33 @@ SH_DEC* storeChecked(SH_DEC* result, const std::optional<Number>& value) {
     if (!value || !isFinished(value->magnitude)) return fail(decimal_overflow);
     if (value->magnitude.isZero()) warn(decimal_underflow);
     return store(result, *value);
+}
+
+[[gnu::noinline]] SH_DEC* storeAnyProduct(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
+    if (int32_t code = faultFor(result, a, b)) return fail(code);
+    Number left = open(*a), right = open(*b);
+    int32_t scale = std::min(left.scale + right.scale, result_places);
+    if (!left.sign() || !right.sign()) return store(result, false, scale, 0);
+    auto value = product(left, right);
+    if (!value || !normalise(*value)) return fail(decimal_overflow);
+    if (value->magnitude.isZero()) warn(decimal_underflow);
+    return store(result, *value);
+}
+
+// Brings a product to 63 bits and 18 places with one division. The general road takes the places off in stages: down
+// to 79 bits, to 23 places, to 18 places, to 63 bits. Each stage rounds and may so lift the remainder of the next
+// to its half; here that means to round up from a little below the half. False when this road can't tell.
+bool reduce(Limbs<4> product, uint64_t& value, int32_t& scale) {
+    int32_t first = digitsIn(product.above(79)), second = std::max(first, scale - working_places),
+            third = std::max(second, scale - result_places), all = std::max(third, digitsIn(product.above(63)));
+    if (all > scale || all > 18) return false;
+    auto half = [](int32_t places) { return powers_of_ten[places].low / 2; };   // none for a stage without places
+    uint64_t up = half(all) - half(third < all ? third : 0) - half(second < third ? second : 0) -
+                  half(first < second ? first : 0);
+    uint64_t remainder = product.divideBy(powers_of_ten[all]).low;
+    value = product.narrow().low + 1 - isBelow(remainder, up);
+    scale -= all;
+    return value != 0 && value >> 63 == 0;   // from 2^63 on the last stage may have had more to do
 }
 
 SH_DEC* storeProduct(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, Rounding rounding) {
@@ -76,6 +113,17 @@ SH_DEC* storeProduct(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, Rounding 
     if (!left.sign() || !right.sign()) return store(result, false, scale, 0);
     auto value = product(left, right);
     return storeChecked(result, value ? rescaled(*value, scale, rounding) : value);
+}
+
+[[gnu::noinline]] SH_DEC* storeAnyQuotient(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
+    if (int32_t code = faultFor(result, a, b)) return fail(code);
+    Number left = open(*a), right = open(*b);
+    if (!right.sign()) return fail(decimal_division_by_zero);
+    if (!left.sign()) return copy(result, a);
+    auto value = quotient(left, right);
+    if (!value) return fail(decimal_overflow);
+    if (value->magnitude.isZero()) return fail(decimal_underflow);
+    return store(result, *value);
 }
 
 SH_DEC* storeQuotient(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, Rounding rounding) {
@@ -91,6 +139,12 @@ SH_DEC* storeQuotient(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, Rounding
 SH_DEC* storeRescaled(SH_DEC* result, const SH_DEC* a, int32_t places, Rounding rounding) {
     if (int32_t code = faultFor(result, a)) return fail(code);
     if (places < 0 || places > result_places) return fail(decimal_bad_places);
+    int32_t excess = scaleOf(*a) - places;
+    if (excess > 0 && excess <= result_places && a->words[4] == 0 && low64(*a) < quick_limit) {
+        uint64_t power = powers_of_ten[excess].low;
+        uint64_t value = (low64(*a) + (rounding == Rounding::half_up ? power / 2 : 0)) / power;
+        if (value) return store(result, signOf(*a), places, value);
+    }
     Number value = open(*a);
     if (!value.sign()) return store(result, false, places, 0);
     return storeChecked(result, rescaled(value, places, rounding));
@@ -102,11 +156,6 @@ int32_t order(const SH_DEC& a, const SH_DEC& b) {
     return compare(open(a), open(b));
 }
 
-SH_DEC* copy(SH_DEC* result, const SH_DEC* a) {
-    *result = *a;
-    return result;
-}
-
 }  // namespace
 
 void DecimalErrorHook(int32_t, int32_t) {}
@@ -115,20 +164,12 @@ SH_DEC* AddDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) { return st
 SH_DEC* SubtractDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) { return storeSum(result, a, b, true); }
 
 SH_DEC* MultiplyDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
-    if (int32_t code = faultFor(result, a, b)) return fail(code);
-    int32_t scale = a->scale + b->scale;
-    bool negative = (a->flags ^ b->flags) & 1;
-    if (isSmall(*a) && isSmall(*b) && scale <= result_places) {
-        int64_t quick;
-        if (!__builtin_mul_overflow(static_cast<int64_t>(low64(*a)), static_cast<int64_t>(low64(*b)), &quick))
-            return store(result, negative && quick, scale, quick);
-    }
-    Number left = open(*a), right = open(*b);
-    if (!left.sign() || !right.sign()) return store(result, false, std::min(scale, result_places), 0);
-    auto value = product(left, right);
-    if (!value || !normalise(*value)) return fail(decimal_overflow);
-    if (value->magnitude.isZero()) warn(decimal_underflow);
-    return store(result, *value);
+    if (faultFor(result, a, b) || a->words[4] | b->words[4]) return storeAnyProduct(result, a, b);
+    int32_t scale = scaleOf(*a) + scaleOf(*b);
+    uint64_t value;
+    bool fits = !__builtin_mul_overflow(low64(*a), low64(*b), &value) && value >> 63 == 0 && scale <= result_places;
+    if (!fits && !reduce(Limbs<4>({0, low64(*a)}, {0, low64(*b)}), value, scale)) return storeAnyProduct(result, a, b);
+    return store(result, (signOf(*a) ^ signOf(*b)) & (value != 0), scale, value);
 }
 
 SH_DEC* MultiplyDecimalAndRound(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
@@ -139,14 +180,18 @@ SH_DEC* MultiplyDecimalAndTruncate(SH_DEC* result, const SH_DEC* a, const SH_DEC
 }
 
 SH_DEC* DivideDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
-    if (int32_t code = faultFor(result, a, b)) return fail(code);
-    Number left = open(*a), right = open(*b);
-    if (!right.sign()) return fail(decimal_division_by_zero);
-    if (!left.sign()) return copy(result, a);
-    auto value = quotient(left, right);
-    if (!value) return fail(decimal_overflow);
-    if (value->magnitude.isZero()) return fail(decimal_underflow);
-    return store(result, *value);
+    if (faultFor(result, a, b) || a->words[4] | b->words[4] || !low64(*a) || !low64(*b) || low64(*b) >> 63)
+        return storeAnyQuotient(result, a, b);
+    Magnitude dividend{0, low64(*a)}, divisor{0, low64(*b)};
+    int32_t places = dividendPlaces(dividend, scaleOf(*a), divisor, scaleOf(*b));
+    int32_t scale = places + scaleOf(*a) - scaleOf(*b);
+    if (places <= 0 || places > 19 || scale < 0) return storeAnyQuotient(result, a, b);
+
+    Limbs<4> limbs(dividend, powers_of_ten[places]);
+    uint64_t remainder = limbs.divideBy(divisor).low;
+    Magnitude quotient = limbs.narrow() + Magnitude{0, 1 - isBelow(remainder, divisor.low - remainder)};
+    if (quotient.isZero()) return fail(decimal_underflow);
+    return store(result, signOf(*a) ^ signOf(*b), scale, quotient.low, static_cast<uint16_t>(quotient.high));
 }
 
 SH_DEC* DivideDecimalAndRound(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {

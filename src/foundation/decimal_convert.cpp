@@ -31,7 +31,7 @@ template <class Integer>
 int32_t toInteger(Integer* out, const SH_DEC* a) {
     if (out) *out = 0;
     if (int32_t code = faultFor(out, a)) return failed(code);
-    Wide rounded(open(*a).magnitude);
+    Limbs<3> rounded(open(*a).magnitude);
     bool changed = rounded.drop(a->scale, Rounding::half_up);
     if (rounded.bits() > 32) return failed(decimal_out_of_range);
     int64_t value = rounded.narrow().low;

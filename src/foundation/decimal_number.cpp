@@ -1,9 +1,8 @@
-// The shared steps of decimal arithmetic, for operands of any magnitude and scale.
+// The steps of decimal arithmetic, for operands of any magnitude and scale.
 
 #include "foundation/decimal_number.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
 namespace decimal {
@@ -12,15 +11,13 @@ void (*errorHook)(int32_t code, int32_t unused) = DecimalErrorHook;
 
 namespace {
 
-constexpr Magnitude working_limit{1 << 15, 0};         // 2^79
-constexpr Magnitude largest_raisable{3276, 0xCCCCCCCCCCCCCCCC};   // ten times it stays below the limit
-static_assert(timesTen(largest_raisable) < working_limit);
-static_assert(timesTen(largest_raisable + Magnitude{0, 1}) >= working_limit);
+constexpr Magnitude working_limit{1 << 15, 0};   // 2^79
+constexpr int32_t working_digits = 24;           // what it has
 
 void drop(Magnitude& a, int32_t places, Rounding rounding) {
-    Wide wide(a);
-    wide.drop(places, rounding);
-    a = wide.narrow();
+    Limbs<3> limbs(a);
+    limbs.drop(places, rounding);
+    a = limbs.narrow();
 }
 
 void dropScale(Number& a, int32_t places) {
@@ -28,16 +25,27 @@ void dropScale(Number& a, int32_t places) {
     a.scale -= places;
 }
 
-// Raises the operand with fewer places as far as 79 bits allow; the other one loses the places beyond.
-void align(Number& a, Number& b) {
-    Number& coarse = a.scale < b.scale ? a : b;
-    Number& fine = a.scale < b.scale ? b : a;
-    for (; coarse.scale < fine.scale && coarse.magnitude <= largest_raisable; ++coarse.scale)
-        coarse.magnitude = timesTen(coarse.magnitude);
-    dropScale(fine, fine.scale - coarse.scale);
+// Raises a magnitude as far as 79 bits allow, and at most by `places`. Returns by how many it was.
+int32_t raise(Magnitude& a, int32_t places) {
+    if (a.isZero()) return places;
+    places = std::min(places, working_digits - digitsIn(a));   // 2^79 has so many: perhaps one too many
+    for (; places > 0; --places) {
+        Magnitude raised = Wide(a, powers_of_ten[places]).narrow();
+        if (raised >= working_limit) continue;
+        a = raised;
+        return places;
+    }
+    return 0;
 }
 
-int32_t highestBit(Magnitude a) { return a.high ? 63 + std::bit_width(a.high) : std::bit_width(a.low) - 1; }
+// Brings both to one scale. What the operand with fewer places cannot be raised by, the other one loses.
+void align(Number& a, Number& b) {
+    if (a.scale == b.scale) return;
+    Number& coarse = a.scale < b.scale ? a : b;
+    Number& fine = a.scale < b.scale ? b : a;
+    coarse.scale += raise(coarse.magnitude, fine.scale - coarse.scale);
+    dropScale(fine, fine.scale - coarse.scale);
+}
 
 // 2r >= divisor, for the remainder r.
 bool isHalf(Magnitude remainder, Magnitude divisor) { return remainder >= divisor - remainder; }
@@ -47,17 +55,22 @@ bool isHalf(Magnitude remainder, Magnitude divisor) { return remainder >= diviso
 bool normalise(Number& a) {
     if (a.scale > result_places) dropScale(a, a.scale - result_places);
     if (isFinished(a.magnitude)) return true;
-    // The fewest places whose loss brings it below 2^63 are the digits of what lies above that.
+    // As in a product: the digits of what lies above 63 bits.
     dropScale(a, digitsIn({0, a.magnitude.low >> 63 | static_cast<uint64_t>(a.magnitude.high) << 1}));
     return a.scale >= 0;
 }
 
-std::optional<Number> rescaled(const Number& a, int32_t scale, Rounding rounding) {
-    Wide wide(a.magnitude);
-    if (scale < a.scale) wide.drop(a.scale - scale, rounding);
-    else wide.raise(scale - a.scale);
-    if (wide.bits() > 80) return std::nullopt;
-    return Number{wide.narrow(), scale, a.negative};
+std::optional<Number> rescaled(Number a, int32_t scale, Rounding rounding) {
+    if (scale <= a.scale) {
+        drop(a.magnitude, a.scale - scale, rounding);
+    } else {
+        Wide wide(a.magnitude);
+        wide.raise(scale - a.scale);
+        if (wide.bits() > 80) return std::nullopt;
+        a.magnitude = wide.narrow();
+    }
+    a.scale = scale;
+    return a;
 }
 
 std::optional<Number> sum(Number a, Number b) {
@@ -78,7 +91,8 @@ std::optional<Number> sum(Number a, Number b) {
 
 std::optional<Number> product(const Number& a, const Number& b) {
     Wide wide(a.magnitude, b.magnitude);
-    int32_t excess = digitsIn(wide.aboveBit79());
+    // The fewest places whose loss brings it below 2^79 are the digits of what lies above that.
+    int32_t excess = digitsIn(wide.above(79));
     wide.drop(excess, Rounding::half_up);
     Number result{wide.narrow(), a.scale + b.scale - excess, a.negative != b.negative};
     if (result.scale < 0) return std::nullopt;
@@ -87,12 +101,7 @@ std::optional<Number> product(const Number& a, const Number& b) {
 }
 
 std::optional<Number> quotient(const Number& a, const Number& b) {
-    // Raising the dividend by this many places gives a quotient of 58 to 67 bits, unless 18 places come first.
-    int32_t cap = b.scale - a.scale + result_places;
-    int32_t places = 0;
-    if (cap > 0)
-        places = std::min(cap, 3 * (highestBit(b.magnitude) - highestBit(a.magnitude) + 62) / 10 + 1);
-
+    int32_t places = dividendPlaces(a.magnitude, a.scale, b.magnitude, b.scale);
     Wide wide(a.magnitude);
     if (places < 0) wide.drop(-places, Rounding::half_up);
     else wide.raise(places);

@@ -16,7 +16,9 @@ constexpr Number constant(const char* digits, int32_t scale) {
     return {value, scale, false};
 }
 
-constexpr Number integer(int64_t value) { return {{0, static_cast<uint64_t>(value < 0 ? -value : value)}, 0, value < 0}; }
+constexpr Number integer(int64_t value) {
+    return {{0, static_cast<uint64_t>(value < 0 ? -value : value)}, 0, value < 0};
+}
 
 constexpr Number zero{{}, 2, false}, one = integer(1), seven_tenths = constant("7", 1);
 constexpr Number log2_e = constant("144269504088896340735992", working_places);
@@ -32,7 +34,7 @@ Number over(const Number& a, const Number& b) { return *quotient(a, b, working_p
 
 // The exponent as an integer, when it has no places and 16 bits hold it; else 0.
 int32_t smallInteger(const Number& a) {
-    if (a.scale != 0 || a.magnitude > Magnitude{0, a.negative ? 32768u : 32767u}) return 0;
+    if (a.scale != 0 || a.magnitude >= Magnitude{0, a.negative ? 32769u : 32768u}) return 0;
     int32_t value = static_cast<int32_t>(a.magnitude.low);
     return a.negative ? -value : value;
 }

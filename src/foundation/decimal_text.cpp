@@ -25,19 +25,16 @@ std::string_view trimmed(char* text) {
     return {text, kept};
 }
 
-bool parseExponent(std::string_view text, int64_t& exponent) {
+bool readExponent(std::string_view text, int64_t& exponent) {
     bool negative = text.starts_with('-');
     if (negative || text.starts_with('+')) text.remove_prefix(1);
-    if (text.empty() || !std::all_of(text.begin(), text.end(), isDigit)) return false;
-    exponent = 0;
-    for (char c : text) exponent = std::min<int64_t>(exponent * 10 + (c - '0'), INT32_MAX);
+    if (text.empty()) return false;
+    for (char c : text) {
+        if (!isDigit(c)) return false;
+        exponent = std::min<int64_t>(exponent * 10 + (c - '0'), INT32_MAX);
+    }
     if (negative) exponent = -exponent;
     return true;
-}
-
-bool isMantissa(std::string_view text) {
-    return std::count(text.begin(), text.end(), '.') <= 1 &&
-           std::all_of(text.begin(), text.end(), [](char c) { return isDigit(c) || c == '.' || c == ','; });
 }
 
 // The digits that a magnitude can take. The first one beyond rounds it, the others are only counted.
@@ -46,36 +43,43 @@ struct Digits {
     int64_t  places = 0;       // fraction digits taken
     int64_t  dropped = 0;      // integer digits not taken
     bool     lost = false;
+
+    void take(uint32_t digit, bool fraction, int64_t exponent) {
+        if (!lost && magnitude < fullest && (!fraction || places - exponent < result_places)) {
+            magnitude = magnitude * 10 + digit;
+            places += fraction;
+            return;
+        }
+        magnitude += !lost && digit >= 5;
+        dropped += !fraction;
+        lost = true;
+    }
 };
 
-Digits collect(std::string_view mantissa, int64_t exponent) {
-    Digits digits;
+bool readMantissa(std::string_view text, int64_t exponent, Digits& digits) {
     bool fraction = false;
-    for (char c : mantissa) {
-        if (c == '.') fraction = true;
-        if (!isDigit(c)) continue;
-        uint32_t digit = c - '0';
-        if (!digits.lost && digits.magnitude < fullest && (!fraction || digits.places - exponent < result_places)) {
-            digits.magnitude = digits.magnitude * 10 + digit;
-            digits.places += fraction;
-            continue;
+    for (char c : text) {
+        if (isDigit(c)) {
+            digits.take(c - '0', fraction, exponent);
+        } else if (c == '.' && !fraction) {
+            fraction = true;
+        } else if (c != ',') {
+            return false;
         }
-        if (!digits.lost && digit >= 5) ++digits.magnitude;
-        digits.lost = true;
-        digits.dropped += !fraction;
     }
-    return digits;
+    return true;
 }
 
 // Writes the digits of a magnitude so that they end at `end`, and returns where they begin.
 char* writeDigits(Magnitude magnitude, char* end) {
-    Wide rest(magnitude);
-    do {
+    Limbs<3> rest(magnitude);
+    while (true) {
         uint32_t chunk = rest.divideBy(1000000000);
-        char* begin = rest.isZero() ? end - 1 : end - 9;
-        for (; chunk > 0 || end > begin; chunk /= 10) *--end = static_cast<char>('0' + chunk % 10);
-    } while (!rest.isZero());
-    return end;
+        bool last = rest.bits() == 0;
+        for (char* begin = end - (last ? 1 : 9); chunk > 0 || end > begin; chunk /= 10)
+            *--end = static_cast<char>('0' + chunk % 10);
+        if (last) return end;
+    }
 }
 
 constexpr int32_t longest_text = 31;
@@ -96,24 +100,21 @@ SH_DEC* ConvAsciiToDecimal(SH_DEC* result, char* text) {
     if (!text || !*text) return fail(decimal_no_text);
 
     std::string_view rest = trimmed(text);
-    std::string_view signs = rest.substr(0, std::min(rest.find_first_not_of("+-"), rest.size()));
-    bool negative = signs.find('-') != signs.npos;
-    rest.remove_prefix(signs.size());
-    rest.remove_prefix(std::min(rest.find_first_not_of('0'), rest.size()));
+    bool negative = false;
+    for (; rest.starts_with('-') || rest.starts_with('+'); rest.remove_prefix(1)) negative |= rest.front() == '-';
+    while (rest.starts_with('0')) rest.remove_prefix(1);
     if (rest.empty()) return store(result, false, 0, 0);
 
     int64_t exponent = 0;
-    size_t mark = rest.find_first_of("eE");
-    if (mark != rest.npos && !parseExponent(rest.substr(mark + 1), exponent)) return fail(decimal_bad_text);
-    std::string_view mantissa = rest.substr(0, mark);
-    if (!isMantissa(mantissa)) return fail(decimal_bad_text);
-
-    Digits digits = collect(mantissa, exponent);
+    size_t mark = std::find_if(rest.begin(), rest.end(), [](char c) { return (c | 0x20) == 'e'; }) - rest.begin();
+    if (mark < rest.size() && !readExponent(rest.substr(mark + 1), exponent)) return fail(decimal_bad_text);
+    Digits digits;
+    if (!readMantissa(rest.substr(0, mark), exponent, digits)) return fail(decimal_bad_text);
     if (digits.dropped > 0 && exponent + digits.dropped > 0) return fail(decimal_out_of_range);
     Number value{{0, digits.magnitude}, 0, negative};
     int64_t scale = digits.places - exponent - digits.dropped;
     if (scale > result_places) {
-        Wide wide(value.magnitude);
+        Limbs<3> wide(value.magnitude);
         wide.drop(static_cast<int32_t>(std::min<int64_t>(scale, 1000)) - result_places, Rounding::half_up);
         value.magnitude = wide.narrow();
         scale = result_places;

@@ -29,7 +29,9 @@ struct Whole {
     int at(size_t place) const { return place < digits.size() ? digits[digits.size() - 1 - place] - '0' : 0; }
     Whole raised(int places) const { return digits + std::string(places, '0'); }
     Whole cut(int places) const { return digits.substr(0, std::max<int>(digits.size() - places, 0)); }
-    Whole rounded(int places) const { return places > 0 && at(places - 1) >= 5 ? cut(places) + Whole("1") : cut(places); }
+    Whole rounded(int places) const {
+        return places > 0 && at(places - 1) >= 5 ? cut(places) + Whole("1") : cut(places);
+    }
 
     Whole operator+(const Whole& other) const {
         std::string sum;
@@ -180,6 +182,14 @@ Value dividedAndRounded(const Value& a, const Value& b) {
     return {quotient, scale, a.negative != b.negative, quotient == Whole() ? decimal_underflow : 0};
 }
 
+Value roundedTo(const Value& a, int places) {
+    if (places > 18) return failure(decimal_bad_places);
+    if (a.magnitude == Whole()) return {{}, places, false};
+    Whole result = places < a.scale ? a.magnitude.rounded(a.scale - places) : a.magnitude.raised(places - a.scale);
+    if (result >= limit63) return failure(decimal_overflow);
+    return {result, places, a.negative, result == Whole() ? decimal_underflow : 0};
+}
+
 Value remainderOf(const Value& a, const Value& b) {
     if (b.magnitude == Whole()) return failure(decimal_division_by_zero);
     int scale = std::max(a.scale, b.scale);
@@ -213,15 +223,18 @@ SH_DEC toRecord(const Value& value) {
 std::string show(const SH_DEC& record, int code) {
     char text[32];
     ConvDecimalToAscii(text, &record);
-    return std::string(text) + " scale " + std::to_string(record.scale) + " sign " + std::to_string(record.flags) + " " +
-           std::to_string(code);
+    return std::string(text) + " scale " + std::to_string(record.scale) + " sign " + std::to_string(record.flags) +
+           " " + std::to_string(code);
 }
 
 class Operands {
 public:
     Value next() {
-        int kind = pick(10);
-        Whole magnitude = kind < 5 ? written(pick(10)) : kind < 8 ? written(pick(24)) : nearLimit();
+        int kind = pick(12);
+        Whole magnitude = kind < 5    ? written(pick(10))
+                          : kind < 8  ? written(pick(24))
+                          : kind < 11 ? nearLimit()
+                                      : nearHalf();
         return {magnitude, kind == 0 ? pick(28) : kind % 2 ? pick(4) : pick(18), pick(1) == 1};
     }
 
@@ -238,6 +251,10 @@ private:
         return std::min(pick(1) || limit < distance ? limit + distance : limit - distance, limit80 - Whole("1"));
     }
 
+    Whole nearHalf() {   // 4999...: rounds down at once, but up when it is rounded in two steps
+        return written(pick(4)).digits + "4" + std::string(pick(10), '9') + written(pick(8)).digits;
+    }
+
     std::mt19937 random_{20};   // the same numbers in every run
 };
 
@@ -252,16 +269,20 @@ TEST(DecimalRoads, AgreeWithWrittenDigits) {
         Value (*reference)(const Value&, const Value&);
     } operations[] = {
         {"+", AddDecimal, [](const Value& a, const Value& b) { return added(a, b); }},
-        {"-", SubtractDecimal, [](const Value& a, const Value& b) { return added(a, {b.magnitude, b.scale, !b.negative}); }},
+        {"-", SubtractDecimal,
+         [](const Value& a, const Value& b) { return added(a, {b.magnitude, b.scale, !b.negative}); }},
         {"*", MultiplyDecimal, multiplied},
         {"/", DivideDecimal, divided},
         {"/ rounded", DivideDecimalAndRound, dividedAndRounded},
         {"modulo", ModuloDecimal, remainderOf},
         {"least of", MinimumDecimal, order},
+        {"to the places of",
+         [](SH_DEC* result, const SH_DEC* a, const SH_DEC* b) { return RoundDecimal(result, a, b->scale); },
+         [](const Value& a, const Value& b) { return roundedTo(a, b.scale); }},
     };
     decimal::errorHook = [](int32_t code, int32_t) { reported = code; };
     Operands operands;
-    for (int i = 0; i < 6000; ++i) {
+    for (int i = 0; i < 20000; ++i) {
         Value a = operands.next(), b = operands.next();
         SH_DEC left = toRecord(a), right = toRecord(b);
         for (auto& each : operations) {

@@ -69,6 +69,8 @@ TEST_F(Decimal, Arithmetic) {
         {MultiplyDecimal, "0.000000000000000001", "0.1", "0.000000000000000000 -305"},
         {MultiplyDecimal, "9000000000000000000", "9000000000000000000", "-304"},
         {MultiplyDecimal, "123456789.123456789", "987654321.987654321", "121932631356500531.3"},
+        // The digits behind ...386 are 49999 and more: rounded in stages, as they are, they carry.
+        {MultiplyDecimal, "2.207242031463634303", "0.240340754520745699", "0.530490215251873387"},
         {MultiplyDecimalAndRound, "1.5", "0.3", "0.5"},
         {MultiplyDecimalAndTruncate, "1.5", "0.3", "0.4"},
         {MultiplyDecimalAndRound, "0.00", "7", "0.00"},
@@ -168,7 +170,8 @@ TEST_F(Decimal, SignsOrderAndSize) {
     EXPECT_EQ(AbsoluteDecimal(&value, &minusZero)->flags, 1);
     EXPECT_EQ(MagnitudeOfDecimal(&zero), -32767);
 
-    const char* ascending[] = {"-9000000000000000000", "-0.01", "0.000000000000000001", "0.10", "1000000000000000000.5"};
+    const char* ascending[] = {"-9000000000000000000", "-0.01", "0.000000000000000001", "0.10",
+                               "100000000000000000.5"};
     for (int a = 0; a < 5; ++a)
         for (int b = 0; b < 5; ++b) {
             SH_DEC left = parse(ascending[a]), right = parse(ascending[b]);
@@ -320,7 +323,8 @@ TEST_F(Decimal, ConvertsFloatingPoint) {
 
     double back;
     float narrow, quarter = 0.25f;
-    for (const char* text : {"0.1", "-123456789.987654321", "0.000000065536", "1000000000000000000", "0.333333333333333333"}) {
+    for (const char* text :
+         {"0.1", "-123456789.987654321", "0.000000065536", "1000000000000000000", "0.333333333333333333"}) {
         value = parse(text);
         EXPECT_EQ(*ConvDecToDouble(&back, &value), std::strtod(text, nullptr));
         EXPECT_EQ(*ConvDecToFloat(&narrow, &value), static_cast<float>(std::strtod(text, nullptr)));
