@@ -70,6 +70,24 @@ bool readMantissa(std::string_view text, int64_t exponent, Digits& digits) {
     return true;
 }
 
+// Brings digits that were read with any scale to one of 0 to 18. False when the value is too large for that.
+bool settle(Number& value, int64_t scale, bool& lost) {
+    value.scale = static_cast<int32_t>(std::clamp<int64_t>(scale, 0, result_places));
+    if (scale > result_places) {
+        Limbs<3> limbs(value.magnitude);
+        limbs.drop(static_cast<int32_t>(std::min<int64_t>(scale, 100)) - result_places, Rounding::half_up);
+        value.magnitude = limbs.narrow();
+        lost = true;
+        if (!value.sign()) warn(decimal_out_of_range);
+    }
+    if (scale >= 0 || !value.sign()) return true;
+    if (scale < -result_places) return false;
+    auto raised = rescaled(value, static_cast<int32_t>(-scale), Rounding::cut);
+    if (!raised) return false;
+    value.magnitude = raised->magnitude;
+    return isFinished(value.magnitude);
+}
+
 // Writes the digits of a magnitude so that they end at `end`, and returns where they begin.
 char* writeDigits(Magnitude magnitude, char* end) {
     Limbs<3> rest(magnitude);
@@ -112,22 +130,7 @@ SH_DEC* ConvAsciiToDecimal(SH_DEC* result, char* text) {
     if (!readMantissa(rest.substr(0, mark), exponent, digits)) return fail(decimal_bad_text);
     if (digits.dropped > 0 && exponent + digits.dropped > 0) return fail(decimal_out_of_range);
     Number value{{0, digits.magnitude}, 0, negative};
-    int64_t scale = digits.places - exponent - digits.dropped;
-    if (scale > result_places) {
-        Limbs<3> wide(value.magnitude);
-        wide.drop(static_cast<int32_t>(std::min<int64_t>(scale, 1000)) - result_places, Rounding::half_up);
-        value.magnitude = wide.narrow();
-        scale = result_places;
-        digits.lost = true;
-        if (!value.sign()) warn(decimal_out_of_range);
-    }
-    if (scale < 0 && value.sign()) {
-        if (scale < -result_places) return fail(decimal_out_of_range);
-        auto raised = rescaled(value, static_cast<int32_t>(-scale), Rounding::cut);
-        if (!raised || !isFinished(raised->magnitude)) return fail(decimal_out_of_range);
-        value = *raised;
-    }
-    value.scale = static_cast<int32_t>(std::max<int64_t>(scale, 0));
+    if (!settle(value, digits.places - exponent - digits.dropped, digits.lost)) return fail(decimal_out_of_range);
     if (digits.lost) warn(decimal_digits_lost);
     return store(result, value);
 }
