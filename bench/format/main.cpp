@@ -3,13 +3,11 @@
 // Each line formats the same values with both, in turns, and prints the median of the rounds: nanoseconds a
 // value, and the ratio. Below 1 the mask is the faster way.
 
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <cstring>
 #include <random>
 #include <vector>
 
+#include "../measure.h"
 #include "foundation/display_format.h"
 
 namespace {
@@ -24,19 +22,6 @@ std::vector<double> amounts() {
     return values;
 }
 
-template <class Work>
-double nanosecondsEach(size_t count, Work work) {
-    auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < repetitions; ++i) work();
-    return std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count() / count /
-           repetitions;
-}
-
-double median(std::vector<double> times) {
-    std::nth_element(times.begin(), times.begin() + times.size() / 2, times.end());
-    return times[times.size() / 2];
-}
-
 uint32_t written;   // keeps the work from being left out
 
 template <class Value, class Format>
@@ -44,17 +29,16 @@ void compare(const char* name, const char* mask, const std::vector<Value>& value
     char compiled[100], out[limit + 1];
     if (shformatCmplNumericMask(compiled, mask, sizeof compiled)) return;
     const std::vector<double> same = amounts();
-    std::vector<double> ours, rival;
-    for (int i = 0; i < rounds; ++i) {
-        ours.push_back(nanosecondsEach(values.size(), [&] {
+    auto throughMask = [&] {
+        for (int i = 0; i < repetitions; ++i)
             for (const Value& value : values) written += format(out, limit, compiled, value) + out[0];
-        }));
-        rival.push_back(nanosecondsEach(same.size(), [&] {
+    };
+    auto throughPrintf = [&] {
+        for (int i = 0; i < repetitions; ++i)
             for (double value : same) written += std::snprintf(out, sizeof out, "%.2f", value) + out[0];
-        }));
-    }
-    std::printf("%-8s %-22s %6.0f ns %6.0f ns %6.2f\n", name, mask, median(ours), median(rival),
-                median(ours) / median(rival));
+    };
+    Compared times = compareInTurns(rounds, double{repetitions} * same.size(), throughMask, throughPrintf);
+    std::printf("%-8s %-22s %6.0f ns %6.0f ns %6.2f\n", name, mask, times.ours, times.rival, times.ratio());
 }
 
 }  // namespace

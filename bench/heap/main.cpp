@@ -3,8 +3,6 @@
 // Each line runs the same work with both, in turns, and prints the median of the rounds: nanoseconds for a
 // block that is allocated and freed, and the ratio. Below 1 the heap is the faster one.
 
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -13,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "../measure.h"
 #include "foundation/skzheap.h"
 #include "foundation/storage.h"
 
@@ -81,25 +80,10 @@ void fillPool(const std::vector<uint32_t>& sizes, uint32_t repeat) {
     }
 }
 
-double seconds(const std::function<void()>& work) {
-    auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-double median(std::vector<double> values) {
-    std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
-    return values[values.size() / 2];
-}
-
-void compare(const char* name, double blocks, const std::function<void()>& heap, const std::function<void()>& malloc) {
-    std::vector<double> heapTimes, mallocTimes;
-    for (int round = 0; round < rounds; ++round) {
-        heapTimes.push_back(seconds(heap));
-        mallocTimes.push_back(seconds(malloc));
-    }
-    double a = median(heapTimes), b = median(mallocTimes);
-    std::printf("%-54s %7.1f ns %7.1f ns   %.2f\n", name, a / blocks * 1e9, b / blocks * 1e9, a / b);
+template <class Heap, class Malloc>
+void compare(const char* name, double blocks, const Heap& heap, const Malloc& malloc) {
+    Compared times = compareInTurns(rounds, blocks, heap, malloc);
+    std::printf("%-54s %7.1f ns %7.1f ns   %.2f\n", name, times.ours, times.rival, times.ratio());
 }
 
 void compareReplacing(const char* name, const Allocator& allocator, int threads, uint32_t alive) {
