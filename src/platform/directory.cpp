@@ -146,6 +146,14 @@ int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists) {
     return 1;
 }
 
+int32_t allowToRun(const char* path) {
+    std::string host = hostPath(path);
+    struct stat status;
+    if (stat(host.c_str(), &status) != 0) return hostCallFailed(host);
+    const mode_t readers = status.st_mode & (S_IRUSR | S_IRGRP | S_IROTH);
+    return chmod(host.c_str(), (status.st_mode & ACCESSPERMS) | (readers >> 2)) == 0 ? 1 : hostCallFailed(host);
+}
+
 int32_t CreateDirectoryA(const char* path) {
     std::string host = hostPath(path);
     return mkdir(host.c_str(), 0777) == 0 ? 1 : hostCallFailed(host);

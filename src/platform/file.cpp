@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 
 #include <cerrno>
+#include <ctime>
 
 #include "platform/file_status.h"
 #include "platform/handle_table.h"
@@ -17,6 +18,8 @@
 namespace {
 
 constexpr uint32_t no_position = 0xFFFFFFFF;
+constexpr off_t first_lock = 0x6000'0000'0000'0000;   // numbered locks lie far behind any data
+constexpr int64_t clock_step = 20'000'000;   // nanoseconds; the host stamps changes with a clock that moves in steps
 
 class File : public Object {
 public:
@@ -47,14 +50,47 @@ bool isOutputStream(HANDLE handle) {
     return handle == STDOUT_FILENO || handle == STDERR_FILENO;
 }
 
-int32_t writeAll(int descriptor, const char* data, uint32_t size, uint32_t& written) {
+// `transfer()` reads or writes and returns as the host's calls do.
+template <class Transfer>
+ssize_t uninterrupted(Transfer transfer) {
+    ssize_t count;
+    do count = transfer();
+    while (count < 0 && errno == EINTR);
+    return count;
+}
+
+template <class Write>
+int32_t writeAll(const void* data, uint32_t size, uint32_t& written, Write write) {
     while (written < size) {
-        ssize_t count = write(descriptor, data + written, size - written);
-        if (count < 0 && errno == EINTR) continue;
+        ssize_t count = uninterrupted([&] { return write(static_cast<const char*>(data) + written, size - written); });
         if (count < 0) return hostCallFailed();
         written += static_cast<uint32_t>(count);
     }
     return 1;
+}
+
+int32_t writeToDescriptor(int descriptor, const void* data, uint32_t size, uint32_t& written) {
+    return writeAll(data, size, written,
+                    [=](const char* rest, uint32_t left) { return write(descriptor, rest, left); });
+}
+
+int32_t bytesRead(ssize_t got, uint32_t& count) {
+    if (got < 0) return hostCallFailed();
+    count = static_cast<uint32_t>(got);
+    return 1;
+}
+
+struct flock numberedLock(short type, uint32_t number) {
+    struct flock lock = {};
+    lock.l_type = type;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = first_lock + number;
+    lock.l_len = 1;
+    return lock;
+}
+
+int64_t nanoseconds(const timespec& time) {
+    return time.tv_sec * int64_t{1'000'000'000} + time.tv_nsec;
 }
 
 }   // namespace
@@ -68,19 +104,30 @@ int32_t ReadFile(HANDLE handle, void* buffer, uint32_t size, uint32_t* count) {
     *count = 0;
     Held<File> file = fileFor(handle, GENERIC_READ);
     if (!file) return 0;
-    ssize_t got;
-    do got = read(file->descriptor(), buffer, size);
-    while (got < 0 && errno == EINTR);
-    if (got < 0) return hostCallFailed();
-    *count = static_cast<uint32_t>(got);
-    return 1;
+    return bytesRead(uninterrupted([&] { return read(file->descriptor(), buffer, size); }), *count);
+}
+
+int32_t ReadFileAt(HANDLE handle, uint32_t position, void* buffer, uint32_t size, uint32_t* count) {
+    *count = 0;
+    Held<File> file = fileFor(handle, GENERIC_READ);
+    if (!file) return 0;
+    return bytesRead(uninterrupted([&] { return pread(file->descriptor(), buffer, size, position); }), *count);
 }
 
 int32_t WriteFile(HANDLE handle, const void* data, uint32_t size, uint32_t* written) {
     *written = 0;
-    if (isOutputStream(handle)) return writeAll(handle, static_cast<const char*>(data), size, *written);
+    if (isOutputStream(handle)) return writeToDescriptor(handle, data, size, *written);
     Held<File> file = fileFor(handle, GENERIC_WRITE);
-    return file ? writeAll(file->descriptor(), static_cast<const char*>(data), size, *written) : 0;
+    return file ? writeToDescriptor(file->descriptor(), data, size, *written) : 0;
+}
+
+int32_t WriteFileAt(HANDLE handle, uint32_t position, const void* data, uint32_t size, uint32_t* written) {
+    *written = 0;
+    Held<File> file = fileFor(handle, GENERIC_WRITE);
+    if (!file) return 0;
+    return writeAll(data, size, *written, [&](const char* rest, uint32_t left) {
+        return pwrite(file->descriptor(), rest, left, off_t{position} + *written);
+    });
 }
 
 uint32_t SetFilePointer(HANDLE handle, int32_t distance, uint32_t from) {
@@ -113,5 +160,34 @@ uint32_t GetFileSize(HANDLE handle) {
 int32_t FlushFileBuffers(HANDLE handle) {
     Held<File> file = fileFor(handle, GENERIC_WRITE);
     if (!file) return 0;
-    return fsync(file->descriptor()) == 0 || errno == EINVAL ? 1 : hostCallFailed();   // a device has no buffers
+    return fdatasync(file->descriptor()) == 0 || errno == EINVAL ? 1 : hostCallFailed();   // a device has no buffers
+}
+
+int32_t LockFileEx(HANDLE handle, uint32_t flags, uint32_t number) {
+    Held<File> file = handle_table::findAs<File>(handle);
+    if (!file) return 0;
+    struct flock lock = numberedLock(flags & LOCKFILE_EXCLUSIVE_LOCK ? F_WRLCK : F_RDLCK, number);
+    const int command = flags & LOCKFILE_FAIL_IMMEDIATELY ? F_OFD_SETLK : F_OFD_SETLKW;
+    if (uninterrupted([&] { return fcntl(file->descriptor(), command, &lock); }) == 0) return 1;
+    if (errno != EAGAIN && errno != EACCES) return 1;   // a file system without locks keeps no one out
+    SetLastError(ERROR_LOCK_VIOLATION);
+    return 0;
+}
+
+int32_t UnlockFileEx(HANDLE handle, uint32_t number) {
+    Held<File> file = handle_table::findAs<File>(handle);
+    if (!file) return 0;
+    struct flock lock = numberedLock(F_UNLCK, number);
+    fcntl(file->descriptor(), F_OFD_SETLK, &lock);
+    return 1;
+}
+
+uint64_t GetFileChangeStamp(HANDLE handle) {
+    Held<File> file = handle_table::findAs<File>(handle);
+    struct stat status;
+    if (!file || fstat(file->descriptor(), &status) != 0) return 0;
+    timespec now;
+    clock_gettime(CLOCK_REALTIME_COARSE, &now);
+    const int64_t changed = nanoseconds(status.st_ctim);
+    return changed + clock_step < nanoseconds(now) ? static_cast<uint64_t>(changed) : 0;
 }

@@ -30,6 +30,21 @@ int32_t SetEndOfFile(HANDLE file);                                              
 uint32_t GetFileSize(HANDLE file);                                                     // 0xFFFFFFFF on failure or from 4 GB
 int32_t FlushFileBuffers(HANDLE file);                                                 // returns when the disk has it
 
+// The same at a place of their own; the file's position stays where it is.
+int32_t ReadFileAt(HANDLE file, uint32_t position, void* buffer, uint32_t size, uint32_t* read);
+int32_t WriteFileAt(HANDLE file, uint32_t position, const void* data, uint32_t size, uint32_t* written);
+
+// Numbered locks that every opening of a file shares, in this process and others. They mean what their users
+// agree on, keep nobody from reading or writing, and end with the handle. A shared lock needs a file that is open
+// for reading, an exclusive one a file open for writing.
+inline constexpr uint32_t LOCKFILE_FAIL_IMMEDIATELY = 1;   // otherwise it waits for the others
+inline constexpr uint32_t LOCKFILE_EXCLUSIVE_LOCK = 2;
+int32_t LockFileEx(HANDLE file, uint32_t flags, uint32_t number);
+int32_t UnlockFileEx(HANDLE file, uint32_t number);
+
+// Another number whenever the bytes have changed; 0 for a moment after a change, while one more might not show.
+uint64_t GetFileChangeStamp(HANDLE file);
+
 inline constexpr uint32_t FILE_ATTRIBUTE_READONLY = 0x01;
 inline constexpr uint32_t FILE_ATTRIBUTE_HIDDEN = 0x02;
 inline constexpr uint32_t FILE_ATTRIBUTE_SYSTEM = 0x04;
@@ -46,6 +61,7 @@ int32_t MoveFileA(const char* from, const char* to);    // fails when the target
 // old one meanwhile, and let others write, keep it.
 int32_t ReplaceFileA(const char* target, const char* replacement);
 int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists);
+int32_t allowToRun(const char* path);   // for all who may read the file; a new file cannot be started before
 int32_t CreateDirectoryA(const char* path);
 int32_t RemoveDirectoryA(const char* path);
 // Creates an empty file `<directory>\<prefix><number>.TMP` when `unique` is 0, for its owner alone, and

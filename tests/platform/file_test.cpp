@@ -303,4 +303,23 @@ TEST_F(File, SearchesMatchNamesWithoutRegardToCase) {
     EXPECT_EQ(found.attributes, FILE_ATTRIBUTE_ARCHIVE | FILE_ATTRIBUTE_HIDDEN);
 }
 
+TEST_F(File, NumberedLocksMeetBetweenOpenings) {
+    const std::string path = write("x");
+    HANDLE a = CreateFileA(path.c_str(), read_write, share_all, OPEN_EXISTING);
+    HANDLE b = CreateFileA(path.c_str(), read_write, share_all, OPEN_EXISTING);
+    constexpr uint32_t tries = LOCKFILE_FAIL_IMMEDIATELY, alone = LOCKFILE_EXCLUSIVE_LOCK | tries;
+    EXPECT_TRUE(LockFileEx(a, tries, 1));
+    EXPECT_TRUE(LockFileEx(b, tries, 1));
+    EXPECT_FALSE(LockFileEx(b, alone, 1));
+    EXPECT_EQ(GetLastError(), ERROR_LOCK_VIOLATION);
+    EXPECT_TRUE(LockFileEx(b, alone, 2));
+    EXPECT_FALSE(LockFileEx(a, tries, 2));
+    UnlockFileEx(b, 2);
+    EXPECT_TRUE(LockFileEx(a, alone, 2));
+    CloseHandle(a);
+    EXPECT_TRUE(LockFileEx(b, alone, 1));
+    EXPECT_TRUE(LockFileEx(b, alone, 2));
+    CloseHandle(b);
+}
+
 }   // namespace

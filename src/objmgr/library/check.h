@@ -1,0 +1,47 @@
+// Whether a library is sound: everything that can be reached from its header is followed and compared.
+
+#pragma once
+
+#include "objmgr/library/library.h"
+
+class Survey {
+public:
+    using Report = void (*)(const char* fault, void* user);
+
+    // Without a function to report to, faults are only counted.
+    Survey(LMI_LIBRARY& library, Report report, void* user) : library_(library), report_(report), user_(user) {}
+
+    void make();
+    int32_t faults() const { return faults_; }
+    uint32_t end() const;                        // the number behind the last block that belongs to something
+
+private:
+    struct Subtree {
+        uint32_t address, parent;
+        std::string above, below;                // its names lie between these; an empty text is no limit
+    };
+    struct Entry {
+        std::string name;
+        uint32_t firstBlock, length;
+    };
+
+    void takeStock();
+    void follow(const Subtree& subtree);
+    void compareNames(Node& node, const Subtree& subtree);
+    void checkData(const std::string& owner, uint32_t firstBlock, uint32_t length);
+    void compareWithMaps();
+    bool claim(uint32_t address, uint32_t count);   // false when something else has one of the blocks
+    void __attribute__((format(printf, 2, 3))) fault(const char* format, ...);
+
+    LMI_LIBRARY& library_;
+    Report report_;
+    void* user_;
+    int32_t faults_ = 0;
+    std::vector<bool> claimed_;
+    std::vector<Subtree> waiting_;
+    std::vector<Entry> entries_;
+};
+
+// A writer that was killed may leave blocks that no bitmap covers. They are cut off; when anything needs them, it is
+// the chain of bitmaps that is damaged, and LibraryError -11 says so.
+void cutLostBlocks(LMI_LIBRARY& library);

@@ -1,0 +1,136 @@
+#include "objmgr/library/library.h"
+
+#include <algorithm>
+
+#include "foundation/multibyte.h"
+#include "objmgr/library/check.h"
+#include "platform/clock.h"
+#include "platform/file_name.h"
+#include "platform/path.h"
+#include "platform/resources.h"
+#include "platform/thread.h"
+
+namespace {
+
+constexpr uint32_t usual_buffer = 16384, smallest_buffer = 512, largest_buffer = 64000;
+constexpr uint32_t patience = 5000, pause_between_attempts = 50;  // milliseconds, for another writer to finish
+
+bool endsWith(std::string_view path, std::string_view extension) {
+    return path.size() >= extension.size() && sameName(path.substr(path.size() - extension.size()), extension);
+}
+
+// Where the library begins in an executable that has no trailer: right behind its stub.
+uint32_t startWithoutTrailer(const std::string& path) {
+    return endsWith(path, ".exe") ? static_cast<uint32_t>(findResource(256, 305).size()) : 0;
+}
+
+bool openFile(BlockStore& store, const std::string& path, bool writes) {
+    const uint32_t start = GetTickCount();
+    uint32_t error = store.open(path, writes);
+    while (error == ERROR_SHARING_VIOLATION && writes && GetTickCount() - start < patience) {
+        Sleep(pause_between_attempts);
+        error = store.open(path, writes);
+    }
+    return error == ERROR_SUCCESS;
+}
+
+}  // namespace
+
+std::string libraryPath(const char* name, bool writes) {
+    char path[260];
+    constexpr uint32_t size = sizeof path;
+    uint32_t length = GetFullPathNameA(name, size, path, nullptr);
+    if (length == 0 || length >= size) return {};
+    if (writes || GetFileAttributesA(path) != 0xFFFFFFFF) return path;
+    char found[size];
+    length = SearchPathA(nullptr, name, nullptr, size, found, nullptr);
+    return length > 0 && length < size ? found : path;
+}
+
+bool isSameLibrary(const std::string& a, const std::string& b) {
+    return compareTextNoCase(a.c_str(), b.c_str()) == 0;
+}
+
+// ---- the handle
+
+void LMI_LIBRARY::attach() {
+    const bool mayHaveTrailer = endsWith(path, ".exe") || endsWith(path, ".dll") || endsWith(path, ".ocx");
+    store.attach(mayHaveTrailer, startWithoutTrailer(path));
+    readHeader();
+    if (!writes()) return;
+    if ((header.type & type_bits) == type_temporary) store.keepOffDisk();
+    space.load();
+    if (store.blockCount() > space.coveredBlocks()) cutLostBlocks(*this);
+}
+
+void LMI_LIBRARY::readHeader() {
+    store.read(store.start(), &header, sizeof header);
+    if (std::memcmp(header.product, product_name, sizeof header.product) != 0) throw LibraryError{lmi_file_error};
+    header.comment[sizeof header.comment - 1] = 0;
+    constexpr std::string_view current[] = {"0200", "0300", "0301", "0400", "0500", "0600", "0700"};
+    const std::string_view version(header.version, sizeof header.version);
+    const bool isCurrent = std::ranges::find(current, version) != std::end(current);
+    directory.setLayout(isCurrent ? current_layout : old_layout);
+}
+
+// What a library no longer needs at its end is cut off, unless someone may still read there.
+void LMI_LIBRARY::commit() {
+    space.settle();
+    const bool shrinks = space.canShrink() && store.keepReadersOut();
+    if (shrinks) space.dropEmptyMaps();
+    std::vector<BlockChange> changes;
+    if (newHeader) {
+        const auto* bytes = reinterpret_cast<const uint8_t*>(&*newHeader);
+        changes.push_back({store.start(), {bytes, bytes + sizeof *newHeader}});
+    }
+    space.collectChanges(changes);
+    directory.collectChanges(changes);
+    store.commit(std::move(changes), shrinks ? space.end() : std::max(space.end(), store.end()));
+    if (shrinks) store.letReadersIn();
+    if (newHeader) header = *newHeader;
+    newHeader.reset();
+}
+
+void LMI_LIBRARY::forget() {
+    newHeader.reset();
+    directory.forget();
+    space.forget();
+    if (!writes()) return;
+    store.letReadersIn();
+    try {
+        store.abandon();
+    } catch (const LibraryError&) {  // what lies behind the end then is free space
+    }
+}
+
+LookUp::LookUp(LMI_LIBRARY& library)
+    : lock_(afterWriter(library.store.fileOfReader()), DiskFile::changing_blocks, false) {
+    if (library.writes() || !library.store.mayHaveChanged()) return;
+    library.directory.forget();
+    library.store.refresh();
+    library.readHeader();
+}
+
+// ---- opening and closing
+
+LMI_LIBRARY* LMI_OpenLibrary(STG_CONTEXT* context, const char* path, int32_t mode, int32_t bufferSize) {
+    if (!context || !path || mode < lmi_read || mode > lmi_write) return nullptr;
+    if (bufferSize != 0 && bufferSize < static_cast<int32_t>(smallest_buffer)) return nullptr;
+    const uint32_t buffer = bufferSize ? std::min<uint32_t>(bufferSize, largest_buffer) : usual_buffer;
+    const bool writes = mode != lmi_read;
+    auto library = std::make_unique<LMI_LIBRARY>(context, libraryPath(path, writes), mode, buffer);
+    if (library->path.empty() || !openFile(library->store, library->path, writes)) return nullptr;
+    try {
+        library->attach();
+    } catch (const LibraryError&) {
+        return nullptr;
+    }
+    return library.release();
+}
+
+int32_t LMI_CloseLibrary(LMI_LIBRARY* library) {
+    if (!library) return lmi_no_library;
+    int32_t result = library->state == LMI_LIBRARY::State::idle ? 0 : LMI_CloseEntry(library);
+    if (!library->isCached) delete library;
+    return result;
+}

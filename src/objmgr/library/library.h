@@ -1,0 +1,82 @@
+// An open library.
+//
+// The one who writes keeps header, bitmaps and directory in memory, since nobody else changes them. A reader looks
+// whether the file has changed whenever it looks something up (`LookUp`). One entry at a time is open; what is
+// written to it becomes part of the library when it is closed, with `commit`.
+//
+// Inside, errors are thrown as LibraryError. `guarded` turns them into the results of exported functions, and takes
+// back what the failed operation has done.
+
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "objmgr/library/data.h"
+#include "objmgr/library/directory.h"
+#include "objmgr/library/lmi.h"
+
+struct LMI_LIBRARY {
+    LMI_LIBRARY(STG_CONTEXT* context, std::string path, int32_t mode, uint32_t bufferSize)
+        : context(context), path(std::move(path)), mode(mode), bufferSize(bufferSize) {}
+
+    STG_CONTEXT* const context;
+    const std::string path;              // in full
+    const int32_t mode;
+    const uint32_t bufferSize;           // for entry data; at least one block
+    bool isCached = false;               // belongs to the run-time cache, which closes it
+    std::string executable;              // that is to get the entries of this temporary library
+
+    bool writes() const { return store.writes(); }
+    void attach();                       // to the file, which is open
+    void readHeader();
+
+    BlockStore store;
+    FreeMap    space{store};
+    Directory  directory{store, space};
+    LibraryHeader header = {};
+    std::optional<LibraryHeader> newHeader;   // of the operation under way
+
+    void commit();                       // the operation is complete
+    void forget();                       // it has come to nothing
+
+    enum class State { idle, reading, writing, listing };
+    State       state = State::idle;
+    std::string entryName;
+    EntryRecord entry = {};              // of the open entry: as it is, or as it will be
+    std::string comment;
+    std::optional<EntryLock>  entryLock;
+    std::optional<DataReader> reader;
+    std::optional<DataWriter> writer;
+    int32_t     failure = 0;             // of an earlier write to the entry
+    std::string shownName;               // handed out with the last information
+    uint32_t    shownRegistryLength = 0; // likewise; what the caller's buffer is made for
+};
+
+// While it lives, a reader sees one finished state of the library.
+class LookUp {
+public:
+    explicit LookUp(LMI_LIBRARY& library);
+
+private:
+    static const DiskFile* afterWriter(const DiskFile* file) {
+        const LockedFile notBefore(file, DiskFile::writer_waits, false);
+        return file;
+    }
+
+    LockedFile lock_;
+};
+
+template <class Operation>
+int32_t guarded(LMI_LIBRARY& library, Operation operation) {
+    try {
+        return operation();
+    } catch (const LibraryError& error) {
+        library.forget();
+        return error.code;
+    }
+}
+
+// The name in the system's form, in full. A library to read may also lie beside the program or on the search path.
+std::string libraryPath(const char* name, bool writes);
+bool isSameLibrary(const std::string& a, const std::string& b);

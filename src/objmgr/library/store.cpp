@@ -1,0 +1,121 @@
+#include "objmgr/library/store.h"
+
+#include <algorithm>
+
+#include "objmgr/library/lmi.h"
+
+namespace {
+
+// An executable that grows does so in steps, since its trailer must reach the disk first.
+constexpr uint32_t growth_of_executables = 128 * block_size;
+
+BlockChange trailerAt(uint32_t address, uint32_t start) {
+    Trailer trailer = {};
+    setMagic(trailer, trailer_magic);
+    trailer.start = start;
+    const auto* bytes = reinterpret_cast<const uint8_t*>(&trailer);
+    return {address, {bytes, bytes + sizeof trailer}};
+}
+
+// Copies the part of a change that lies in the bytes read from an address.
+void layOver(const BlockChange& change, uint32_t address, uint8_t* bytes, uint32_t size) {
+    const uint32_t from = std::max(change.address, address), to = std::min(change.end(), address + size);
+    if (from < to) std::memcpy(bytes + (from - address), &change.bytes[from - change.address], to - from);
+}
+
+}  // namespace
+
+uint32_t BlockStore::open(const std::string& path, bool writes) {
+    writes_ = writes;
+    return file_.open(path, writes);
+}
+
+void BlockStore::attach(bool mayHaveTrailer, uint32_t start) {
+    Trailer last;
+    const uint32_t size = file_.size();
+    hasTrailer_ = mayHaveTrailer && size >= sizeof last &&
+                  file_.read(size - sizeof last, &last, sizeof last) == sizeof last && hasMagic(&last, trailer_magic);
+    start_ = hasTrailer_ ? last.start : start;
+    refresh();
+    if (writes_ && !left_.changes.empty()) finish();
+}
+
+void BlockStore::refresh() {
+    stamp_ = file_.changeStamp();
+    const uint32_t size = file_.size();
+    if (size > last_address || size < trailerSize() || size - trailerSize() < start_)
+        throw LibraryError{lmi_file_error};
+    end_ = committedEnd_ = size - trailerSize();
+    left_ = readJournal(file_, size, start_, hasTrailer_);
+}
+
+bool BlockStore::holds(uint32_t address, uint32_t size) const {
+    return address >= start_ && address <= end_ && size <= end_ - address && (address - start_) % block_size == 0;
+}
+
+void BlockStore::read(uint32_t address, void* out, uint32_t size) const {
+    if (file_.read(address, out, size) != size) throw LibraryError{lmi_file_error};
+    for (const BlockChange& change : left_.changes) layOver(change, address, static_cast<uint8_t*>(out), size);
+}
+
+void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
+    failIfUnfinished();
+    if (hasTrailer_ && address + size > end_) endWithTrailerAt(address + size + growth_of_executables);
+    end_ = std::max(end_, address + size);
+    file_.write(address, data, size);
+}
+
+void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
+    failIfUnfinished();
+    if (hasTrailer_) changes.push_back(trailerAt(end, start_));
+    uint32_t behind = end_;
+    for (const BlockChange& change : changes) behind = std::max(behind, change.end());
+    Journal journal = {std::move(changes), end};
+    const std::vector<uint8_t> bytes = encodeJournal(journal, start_, hasTrailer_);
+    const auto size = static_cast<uint32_t>(bytes.size());
+    if (size > last_address - behind) throw LibraryError{lmi_disk_full};
+    if (hasTrailer_) endWithTrailerAt(behind + size - block_size);
+    file_.write(behind, bytes.data(), size);
+    flush();
+    left_ = std::move(journal);
+    finish();
+}
+
+// When this fails, the journal stays at the end of the file. What it says has come about, and whoever opens the
+// library next completes it; this opening writes no more.
+void BlockStore::finish() {
+    {
+        const LockedFile first(&file_, DiskFile::writer_waits, true);
+        const LockedFile noLookUps(&file_, DiskFile::changing_blocks, true);
+        for (const BlockChange& change : left_.changes)
+            file_.write(change.address, change.bytes.data(), static_cast<uint32_t>(change.bytes.size()));
+    }
+    flush();
+    file_.cut(left_.end + trailerSize());
+    end_ = committedEnd_ = left_.end;
+    left_ = {};
+}
+
+void BlockStore::failIfUnfinished() const {
+    if (!left_.changes.empty()) throw LibraryError{lmi_file_error};
+}
+
+void BlockStore::endWithTrailerAt(uint32_t address) {
+    if (address > last_address - sizeof(Trailer)) throw LibraryError{lmi_disk_full};
+    const BlockChange trailer = trailerAt(address, start_);
+    file_.write(address, trailer.bytes.data(), sizeof(Trailer));
+    flush();
+    end_ = address;
+}
+
+void BlockStore::abandon() {
+    if (!left_.changes.empty()) return;
+    if (hasTrailer_) endWithTrailerAt(committedEnd_);
+    file_.cut(committedEnd_ + trailerSize());
+    end_ = committedEnd_;
+}
+
+void BlockStore::cutTo(uint32_t end) {
+    committedEnd_ = end;
+    abandon();
+}

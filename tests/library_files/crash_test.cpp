@@ -1,0 +1,189 @@
+// A process that is killed while it writes: whatever the moment, the library opens afterwards, is sound, and holds the
+// state before the operation or the one behind it. Temporary libraries serve here, since nobody waits for the disk with
+// them; all else is the same.
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <functional>
+
+#include "fixture.h"
+#include "traced_process.h"
+
+namespace {
+
+using State = std::map<std::string, std::string>;
+using Operation = std::function<void(LMI_LIBRARY*)>;
+
+State stateOf(LMI_LIBRARY* library) {
+    State state;
+    for (const std::string& name : entryNames(library)) state[name] = readEntry(library, name);
+    char user[260] = "", status = 0, other[260] = "";
+    std::string name = "a";
+    LMI_IsEntryCheckedOut(library, name.data(), user, &status, other);
+    state["registry"] = user;
+    LMI_LIBRARY_INFO info;
+    LMI_LibraryInformation(library, &info);
+    state["comment"] = info.comment;
+    return state;
+}
+
+class CrashTest : public LibraryTest {
+protected:
+    // Does an operation again and again and kills it at each of its writes, in each way.
+    void crashEverywhere(const std::string& path, const Operation& operation) {
+        crashInside(path, [&] { change(path, operation); });
+    }
+
+    void crashInside(const std::string& path, const std::function<void()>& run) {
+        if (!mayTrace()) GTEST_SKIP() << "This host lets no process be stopped at its writes.";
+        const std::string start = path + ".start";
+        std::filesystem::copy_file(path, start, std::filesystem::copy_options::overwrite_existing);
+        const State before = stateAt(path);
+        run();
+        const State after = stateAt(path);
+        ASSERT_NE(before, after);
+        int crashes = 0;
+        for (Crash crash : {Crash::before, Crash::half, Crash::atPageBorder})
+            for (int write = 0; !HasFailure(); ++write, ++crashes) {
+                std::filesystem::copy_file(start, path, std::filesystem::copy_options::overwrite_existing);
+                if (!killedAtWrite(write, crash, run)) break;
+                SCOPED_TRACE("killed at write " + std::to_string(write) + ", way " +
+                             std::to_string(static_cast<int>(crash)));
+                expectWhole(path, before, after);
+            }
+        EXPECT_GT(crashes, 6);
+    }
+
+    void expectWhole(const std::string& path, const State& before, const State& after) {
+        const State found = stateAt(path);
+        EXPECT_TRUE(found == before || found == after);
+        LMI_LIBRARY* library = open(path, lmi_read_write);
+        ASSERT_TRUE(library);
+        EXPECT_EQ(faultsOf(library), "");
+        EXPECT_EQ(stateOf(library), found);
+        EXPECT_EQ(writeEntry(library, "zz later", contentOf(3000, 1)), "written");
+        EXPECT_EQ(faultsOf(library), "");
+        LMI_CloseLibrary(library);
+    }
+
+    void change(const std::string& path, const Operation& operation) {
+        LMI_LIBRARY* library = open(path, lmi_read_write);
+        operation(library);
+        LMI_CloseLibrary(library);
+    }
+
+    // As a reader sees it, who repairs nothing.
+    State stateAt(const std::string& path) {
+        LMI_LIBRARY* library = open(path, lmi_read);
+        if (!library) return {};
+        EXPECT_EQ(faultsOf(library), "");
+        State state = stateOf(library);
+        LMI_CloseLibrary(library);
+        return state;
+    }
+
+    std::string fill(const std::string& path, int entries) {
+        change(path, [&](LMI_LIBRARY* library) {
+            for (int i = 0; i < entries; ++i)
+                writeEntry(library, nameOfEntry(i), contentOf(i % 7 * 300, i), "a comment");
+        });
+        return path;
+    }
+    static std::string nameOfEntry(int i) {
+        return "entry " + std::to_string(i * 7919 % 1000) + " with a name of some length";
+    }
+};
+
+TEST_F(CrashTest, ReplacingAnEntryIsAllOrNothing) {
+    crashEverywhere(fill(create("a.tmp"), 150),
+                    [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(40000, 9)); });
+}
+
+TEST_F(CrashTest, ANewNameThatSplitsNodesIsAllOrNothing) {
+    const std::string path = fill(create("a.tmp"), 150), name = "entry 5";
+    crashEverywhere(path, [&](LMI_LIBRARY* library) { writeEntry(library, name + std::string(900, 'x'), "new"); });
+}
+
+TEST_F(CrashTest, DeletingIsAllOrNothing) {
+    const std::string path = fill(create("a.tmp"), 60);
+    change(path, [](LMI_LIBRARY* library) {
+        writeEntry(library, "entry 5" + std::string(2500, 'x'), contentOf(30000, 1));  // alone in its node
+    });
+    crashEverywhere(path,
+                    [](LMI_LIBRARY* open) { LMI_DeleteEntry(open, ("entry 5" + std::string(2500, 'x')).data()); });
+}
+
+TEST_F(CrashTest, GrowingPastABitmapIsAllOrNothing) {
+    const std::string path = create("a.tmp");
+    change(path, [](LMI_LIBRARY* library) { writeEntry(library, "long", contentOf(4015 * 502, 1)); });
+    crashEverywhere(path, [](LMI_LIBRARY* open) { writeEntry(open, "next", contentOf(20 * 502, 2)); });
+}
+
+TEST_F(CrashTest, ShrinkingIsAllOrNothing) {
+    const std::string path = create("a.tmp");
+    change(path, [](LMI_LIBRARY* library) {
+        writeEntry(library, "first", contentOf(3000, 1));
+        writeEntry(library, "long", contentOf(5000 * 502, 1));
+    });
+    crashEverywhere(path, [](LMI_LIBRARY* open) { LMI_DeleteEntry(open, std::string("long").data()); });
+    EXPECT_LT(std::filesystem::file_size(path), 20000u);
+}
+
+TEST_F(CrashTest, ALibraryInAnExecutableIsNeverLost) {
+    const std::string executable = in("tool.exe"), library = fill(create("a.tmp"), 100);
+    std::ofstream(executable, std::ios::binary) << contentOf(10001, 5);
+    ASSERT_EQ(LMI_AppendExecutable(context, executable.c_str(), library.c_str()), 0);
+    crashEverywhere(executable, [](LMI_LIBRARY* open) { writeEntry(open, nameOfEntry(3), contentOf(40000, 9)); });
+    crashEverywhere(executable, [](LMI_LIBRARY* open) { LMI_DeleteEntry(open, nameOfEntry(3).data()); });
+    std::ifstream stub(executable, std::ios::binary);
+    std::string bytes(10001, '\0');
+    stub.read(bytes.data(), 10001);
+    EXPECT_TRUE(bytes == contentOf(10001, 5));
+}
+
+TEST_F(CrashTest, TheRegistryIsAllOrNothing) {
+    const std::string path = fill(create("a.tmp"), 10);
+    crashInside(path, [&] { LMI_CheckOutWithMode(context, path.c_str(), std::string("a").data(), "someone", 'd'); });
+    crashInside(path, [&] { LMI_CheckClearRegEntry(context, path.c_str(), std::string("a").data()); });
+}
+
+// A process writes versions of some entries without a pause and says which one is complete. Killed at any moment, it
+// leaves that version or the next.
+TEST_F(CrashTest, SurvivesBeingKilledAtRandomMoments) {
+    const std::string path = create("a.tmp");
+    constexpr int entries = 40;
+    auto content = [](int version) { return std::to_string(version) + " " + contentOf(version * 37 % 9000, version); };
+    int version = 0;
+    std::mt19937 random(3);
+    for (int round = 0; round < 150 && !HasFailure(); ++round) {
+        int progress[2];
+        ASSERT_EQ(pipe(progress), 0);
+        const pid_t writer = fork();
+        if (writer == 0) {
+            LMI_LIBRARY* library = open(path, lmi_read_write);
+            for (int next = version + 1;; ++next) {
+                writeEntry(library, "entry " + std::to_string(next % entries), content(next));
+                if (write(progress[1], &next, sizeof next) != sizeof next) _exit(1);
+            }
+        }
+        close(progress[1]);
+        usleep(random() % 8000);
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        while (read(progress[0], &version, sizeof version) == sizeof version) continue;
+        close(progress[0]);
+
+        LMI_LIBRARY* library = open(path, lmi_read);
+        ASSERT_TRUE(library);
+        EXPECT_EQ(faultsOf(library), "");
+        if (readEntry(library, "entry " + std::to_string((version + 1) % entries)) == content(version + 1)) ++version;
+        for (int old = std::max(1, version - entries + 1); old <= version; ++old)
+            EXPECT_TRUE(readEntry(library, "entry " + std::to_string(old % entries)) == content(old)) << old;
+        LMI_CloseLibrary(library);
+    }
+    EXPECT_GT(version, 150);
+}
+
+}  // namespace
