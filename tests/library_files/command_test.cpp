@@ -1,0 +1,68 @@
+// `kz lib`, started as people do: what it prints and how it ends.
+
+#include <cstdio>
+
+#include "fixture.h"
+
+namespace {
+
+class Command : public LibraryTest {
+protected:
+    // The lines that `kz lib ...` writes in the folder, with its exit status in front.
+    std::string kz(const std::string& arguments) const {
+        const std::string line = "cd '" + folder.path() + "' && " PROGRAMS "/kz lib " + arguments + " 2>&1";
+        std::string text;
+        FILE* output = popen(line.c_str(), "r");
+        for (int byte; (byte = std::fgetc(output)) != EOF;) text += static_cast<char>(byte);
+        return std::to_string(pclose(output) >> 8) + " " + text;
+    }
+};
+
+TEST_F(Command, TakesFilesInAndGivesThemOut) {
+    std::ofstream(in("Main.srw")) << "script\n";
+    std::ofstream(in("logo.bmp"), std::ios::binary) << contentOf(100000, 1);
+    EXPECT_EQ(kz("create app 'An application'"), "0 ");
+    EXPECT_EQ(kz("import app.kzl Main.srw logo.bmp"), "0 ");
+    EXPECT_EQ(kz("read app.kzl MAIN.srw"), "0 script\n");
+    EXPECT_EQ(kz("copy app.kzl main.srw app.kzl w_main.srw"), "0 ");
+    EXPECT_EQ(kz("delete app.kzl main.srw"), "0 ");
+    EXPECT_EQ(kz("check app.kzl"), "0 'app.kzl' is sound.\n");
+    const std::string list = kz("list app.kzl");
+    EXPECT_EQ(list.substr(0, 28), "0 An application\n    100000 ") << list;
+    EXPECT_NE(list.find("  w_main.srw\n"), std::string::npos) << list;
+    EXPECT_EQ(kz("export app.kzl out bmp"), "0 ");
+    std::ifstream file(in("out/logo.bmp"), std::ios::binary);
+    const std::string back{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_TRUE(back == contentOf(100000, 1));
+}
+
+TEST_F(Command, ExportsNothingOutsideTheFolderOrOverAFile) {
+    kz("create app.kzl");
+    for (const char* name : {"../up", "/tmp/kz-absolute", "..", "c:\\x", "plain"})
+        kz("write app.kzl '" + std::string(name) + "' </dev/null");
+    std::filesystem::create_directory(in("out"));
+    std::filesystem::create_symlink("../linked", in("out/plain"));
+    EXPECT_EQ(kz("export app.kzl out"), "1 kz: 'out/plain' cannot be written: File exists.\n");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 2);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(in("out")), {}), 5);
+}
+
+TEST_F(Command, SaysWhatIsWrong) {
+    kz("create app.kzl");
+    std::ofstream(in("text.kzl")) << "no library";
+    const struct {
+        const char *arguments, *answer;
+    } cases[] = {
+        {"list none.kzl", "1 kz: There is no library 'none.kzl'.\n"},
+        {"list text.kzl", "1 kz: 'text.kzl' is no library, or is damaged.\n"},
+        {"create app.kzl", "1 kz: Library 'app.kzl' cannot be made: it exists already.\n"},
+        {"create app.txt", "1 kz: Library 'app.txt' cannot be made: the name must end in .kzl, .kzd or .tmp.\n"},
+        {"read app.kzl x", "1 kz: Entry 'x' cannot be read: there is no such entry.\n"},
+        {"write app.kzl x none", "1 kz: 'none' cannot be read: No such file or directory.\n"},
+        {"read app.kzl", "2 kz: Usage: kz lib read LIBRARY ENTRY. `kz lib --help` tells more.\n"},
+        {"sing", "2 kz: There is no command 'sing'. `kz lib --help` tells more.\n"},
+    };
+    for (const auto& one : cases) EXPECT_EQ(kz(one.arguments), one.answer) << one.arguments;
+}
+
+}  // namespace

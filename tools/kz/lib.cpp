@@ -1,0 +1,354 @@
+// `kz lib`: makes library files, and lists, checks, reads, writes, copies and exports their entries.
+//
+// The table at the end is all there is to know about the commands; the help is made from it.
+
+#include "lib.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <ctime>
+#include <filesystem>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "objmgr/library/lmi.h"
+
+namespace {
+
+using Arguments = std::span<char*>;
+
+// ---- telling
+
+int failed(const std::string& what) {
+    std::fprintf(stderr, "kz: %s\n", what.c_str());
+    return 1;
+}
+
+std::string quoted(const std::string& name) {
+    return "'" + name + "'";
+}
+
+std::string reason(int32_t code) {
+    switch (code) {
+        case lmi_exists:
+            return "it exists already";
+        case lmi_file_error:
+            return "the file cannot be read or written, or is damaged";
+        case lmi_bad_name:
+            return "the name cannot be used";
+        case lmi_bad_pattern:
+            return "the pattern is no regular expression";
+        case lmi_no_entry:
+            return "there is no such entry";
+        case lmi_disk_full:
+            return "there is no room left on the disk";
+        case lmi_bad_node:
+        case lmi_short_bitmap:
+            return "the library is damaged";
+        default:
+            return "error " + std::to_string(code);
+    }
+}
+
+// Names and comments come from files: what would steer a terminal is not printed.
+std::string printable(std::string text) {
+    for (char& byte : text)
+        if (static_cast<unsigned char>(byte) < ' ' || byte == 0x7F) byte = '?';
+    return text;
+}
+
+// ---- libraries
+
+STG_CONTEXT* context() {
+    static STG_CONTEXT* only = kzstg_begin(0);
+    return only;
+}
+
+// A plain name means a file in this folder, never one on a search path.
+std::string pathOf(const char* name) {
+    return std::strpbrk(name, "/\\:") ? name : std::string("./") + name;
+}
+
+class Library {
+public:
+    Library(const char* name, int32_t mode) : handle_(LMI_OpenLibrary(context(), pathOf(name).c_str(), mode, 0)) {
+        if (!handle_) explain(name, mode);
+    }
+    Library(const Library&) = delete;
+    Library& operator=(const Library&) = delete;
+    ~Library() { close(); }
+
+    LMI_LIBRARY* get() const { return handle_; }
+    explicit operator bool() const { return handle_ != nullptr; }
+    void close() {
+        if (handle_) LMI_CloseLibrary(std::exchange(handle_, nullptr));
+    }
+
+private:
+    static void explain(const char* name, int32_t mode) {
+        std::error_code ignored;
+        if (mode != lmi_read && Library(name, lmi_read)) {
+            failed(quoted(name) + " cannot be written: it is protected, or someone else is writing to it.");
+        } else if (mode == lmi_read) {
+            const bool exists = std::filesystem::exists(pathOf(name), ignored);
+            failed(exists ? quoted(name) + " is no library, or is damaged."
+                          : "There is no library " + quoted(name) + ".");
+        }
+    }
+
+    LMI_LIBRARY* handle_;
+};
+
+struct Entry {
+    std::string name, comment;
+    uint32_t size;
+    std::time_t modified;
+};
+
+// Sorted by name. Returns a code.
+int32_t listEntries(LMI_LIBRARY* library, const char* pattern, std::vector<Entry>& entries) {
+    auto add = [](const LMI_ENTRY_INFO_EXTENDED* entry, void* list) {
+        static_cast<std::vector<Entry>*>(list)->push_back(
+            {entry->name, entry->comment, entry->size, static_cast<std::time_t>(entry->modified)});
+    };
+    const int32_t result = LMI_ListEntriesExtended(library, pattern, add, &entries);
+    std::ranges::sort(entries, {}, &Entry::name);
+    return result;
+}
+
+// ---- entries and files
+
+bool copyToFile(LMI_LIBRARY* library, FILE* file, int32_t& result) {
+    char piece[16384];
+    while ((result = LMI_ReadEntry(library, piece, sizeof piece)) > 0)
+        if (std::fwrite(piece, 1, static_cast<size_t>(result), file) != static_cast<size_t>(result)) return false;
+    return std::fflush(file) == 0;
+}
+
+// These two say what went wrong; `file` is called `title` then.
+bool readEntry(LMI_LIBRARY* library, char* name, FILE* file, const std::string& title) {
+    int32_t result = LMI_OpenEntry(library, name, lmi_read, nullptr);
+    bool written = true;
+    if (result == 0) {
+        written = copyToFile(library, file, result);
+        LMI_CloseEntry(library);
+    }
+    if (result < 0)
+        failed("Entry " + quoted(printable(name)) + " cannot be read: " + reason(result) + ".");
+    else if (!written)
+        failed(title + " cannot be written: " + std::strerror(errno) + ".");
+    return result == 0 && written;
+}
+
+// The file is read first, so an entry never gets half of it.
+bool writeEntry(LMI_LIBRARY* library, char* name, FILE* file, const std::string& title) {
+    std::vector<char> content;
+    char piece[16384];
+    while (const size_t length = std::fread(piece, 1, sizeof piece, file))
+        content.insert(content.end(), piece, piece + length);
+    if (std::ferror(file)) return !failed(title + " cannot be read: " + std::strerror(errno) + ".");
+
+    int32_t result = LMI_OpenEntry(library, name, lmi_write, nullptr);
+    if (result == 0 && !content.empty())
+        result = LMI_WriteEntry(library, content.data(), static_cast<int32_t>(content.size()));
+    if (result >= 0) result = LMI_CloseEntry(library);
+    if (result < 0) failed("Entry " + quoted(printable(name)) + " cannot be written: " + reason(result) + ".");
+    return result >= 0;
+}
+
+bool writeEntryFrom(LMI_LIBRARY* library, char* name, const char* path) {
+    FILE* file = std::fopen(path, "rb");
+    if (!file) return !failed(quoted(path) + " cannot be read: " + std::strerror(errno) + ".");
+    const bool written = writeEntry(library, name, file, quoted(path));
+    std::fclose(file);
+    return written;
+}
+
+// An entry's name may be a path or anything else. As a file's name it must not lead out of the folder.
+std::string fileNameFor(const std::string& entry) {
+    std::string name = printable(entry);
+    std::ranges::replace_if(
+        name, [](char byte) { return std::strchr("/\\:?*", byte) != nullptr; }, '_');
+    return name.find_first_not_of('.') == std::string::npos ? "_" + name : name;
+}
+
+// A file that is there already is never overwritten.
+bool exportEntry(LMI_LIBRARY* library, std::string name, const std::filesystem::path& folder) {
+    const std::string path = (folder / fileNameFor(name)).string();
+    FILE* file = std::fopen(path.c_str(), "wbx");
+    if (!file) return !failed(quoted(path) + " cannot be written: " + std::strerror(errno) + ".");
+    const bool written = readEntry(library, name.data(), file, quoted(path));
+    std::fclose(file);
+    if (!written) std::remove(path.c_str());
+    return written;
+}
+
+// ---- commands
+
+int create(Arguments arguments) {
+    const char* comment = arguments.size() > 1 ? arguments[1] : nullptr;
+    const int32_t result = LMI_CreateLibrary(context(), pathOf(arguments[0]).c_str(), comment);
+    if (result == 0) return 0;
+    const std::string why = result == lmi_bad_name     ? "the name must end in .kzl, .kzd or .tmp"
+                            : result == lmi_file_error ? "its folder is missing or protected"
+                                                       : reason(result);
+    return failed("Library " + quoted(arguments[0]) + " cannot be made: " + why + ".");
+}
+
+void print(const Entry& entry) {
+    char modified[20];
+    std::strftime(modified, sizeof modified, "%Y-%m-%d %H:%M", std::localtime(&entry.modified));
+    std::printf("%10u  %s  %s%s%s\n", entry.size, modified, printable(entry.name).c_str(),
+                entry.comment.empty() ? "" : "  ", printable(entry.comment).c_str());
+}
+
+int list(Arguments arguments) {
+    const Library library(arguments[0], lmi_read);
+    if (!library) return 1;
+    std::vector<Entry> entries;
+    const int32_t result = listEntries(library.get(), arguments.size() > 1 ? arguments[1] : ".*", entries);
+    if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
+    LMI_LIBRARY_INFO info;
+    if (LMI_LibraryInformation(library.get(), &info) == 0 && *info.comment) std::puts(printable(info.comment).c_str());
+    for (const Entry& entry : entries) print(entry);
+    return 0;
+}
+
+int check(Arguments arguments) {
+    const Library library(arguments[0], lmi_read);
+    if (!library) return 1;
+    auto tell = [](const char* fault, void*) { std::fprintf(stderr, "%s\n", printable(fault).c_str()); };
+    const int32_t faults = LMI_CheckLibrary(library.get(), tell, nullptr);
+    if (faults < 0) return failed(quoted(arguments[0]) + " cannot be checked: " + reason(faults) + ".");
+    if (faults > 0) return failed(quoted(arguments[0]) + " is damaged.");
+    std::printf("%s is sound.\n", quoted(arguments[0]).c_str());
+    return 0;
+}
+
+int read(Arguments arguments) {
+    const Library library(arguments[0], lmi_read);
+    return library && readEntry(library.get(), arguments[1], stdout, "The output") ? 0 : 1;
+}
+
+int write(Arguments arguments) {
+    const Library library(arguments[0], lmi_read_write);
+    if (!library) return 1;
+    const bool written = arguments.size() > 2 ? writeEntryFrom(library.get(), arguments[1], arguments[2])
+                                              : writeEntry(library.get(), arguments[1], stdin, "The input");
+    return written ? 0 : 1;
+}
+
+int importFiles(Arguments arguments) {
+    const Library library(arguments[0], lmi_read_write);
+    if (!library) return 1;
+    bool complete = true;
+    for (const char* path : arguments.subspan(1)) {
+        std::string name = std::filesystem::path(path).filename().string();
+        complete = writeEntryFrom(library.get(), name.data(), path) && complete;
+    }
+    return complete ? 0 : 1;
+}
+
+int exportEntries(Arguments arguments) {
+    const Library library(arguments[0], lmi_read);
+    if (!library) return 1;
+    const std::filesystem::path folder = arguments[1];
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error) return failed("Folder " + quoted(arguments[1]) + " cannot be made: " + error.message() + ".");
+    std::vector<Entry> entries;
+    const int32_t result = listEntries(library.get(), arguments.size() > 2 ? arguments[2] : ".*", entries);
+    if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
+    bool complete = true;
+    for (const Entry& entry : entries) complete = exportEntry(library.get(), entry.name, folder) && complete;
+    return complete ? 0 : 1;
+}
+
+int copy(Arguments arguments) {
+    char* newName = arguments.size() > 3 ? arguments[3] : nullptr;
+    const std::string source = pathOf(arguments[0]), target = pathOf(arguments[2]);
+    for (size_t i : {0, 2})
+        if (!Library(arguments[i], lmi_read)) return 1;
+    std::error_code ignored;
+    const bool isSame = std::filesystem::equivalent(source, target, ignored);
+    const int32_t result =
+        LMI_CopyEntry(context(), arguments[1], newName, source.c_str(), isSame ? nullptr : target.c_str());
+    if (result == 0) return 0;
+    const bool needsName = isSame && result == lmi_bad_name;
+    const std::string why = needsName ? "within one library it needs another name" : reason(result);
+    return failed("Entry " + quoted(printable(arguments[1])) + " cannot be copied: " + why + ".");
+}
+
+int removeEntries(Arguments arguments) {
+    const Library library(arguments[0], lmi_read_write);
+    if (!library) return 1;
+    int status = 0;
+    for (char* name : arguments.subspan(1))
+        if (const int32_t result = LMI_DeleteEntry(library.get(), name); result < 0)
+            status = failed("Entry " + quoted(printable(name)) + " cannot be deleted: " + reason(result) + ".");
+    return status;
+}
+
+struct Command {
+    const char *name, *arguments, *purpose;
+    size_t fewest, most;  // arguments
+    int (*run)(Arguments);
+};
+constexpr size_t any = SIZE_MAX;
+constexpr Command commands[] = {
+    {"create", "LIBRARY [COMMENT]", "makes an empty library: .kzl to develop, .kzd to deploy", 1, 2, create},
+    {"list", "LIBRARY [PATTERN]", "lists the entries by name: size, last change, name, comment", 1, 2, list},
+    {"check", "LIBRARY", "looks whether anything is damaged", 1, 1, check},
+    {"read", "LIBRARY ENTRY", "writes an entry to the output", 2, 2, read},
+    {"write", "LIBRARY ENTRY [FILE]", "stores a file, or the input, as an entry", 2, 3, write},
+    {"import", "LIBRARY FILE...", "stores files as entries of their names", 2, any, importFiles},
+    {"export", "LIBRARY FOLDER [PATTERN]", "writes entries as files into a folder", 2, 3, exportEntries},
+    {"copy", "LIBRARY ENTRY TARGET [NAME]", "copies an entry to another library, or under another name", 3, 4, copy},
+    {"delete", "LIBRARY ENTRY...", "deletes entries", 2, any, removeEntries},
+};
+
+void printHelp(FILE* out) {
+    std::fputs("Usage: kz lib COMMAND ...\n\n", out);
+    for (const Command& command : commands)
+        std::fprintf(out, "  %-6s %-28s %s\n", command.name, command.arguments, command.purpose);
+    std::fputs(
+        "\n"
+        "A library is a file that holds the parts of an application as named entries. Libraries inside\n"
+        "executables work too, once there is one. A PATTERN is a regular expression that fits a part of\n"
+        "the name: '^w_', '[.]srw$'.\n",
+        out);
+}
+
+bool asksForHelp(const char* argument) {
+    return std::strcmp(argument, "--help") == 0 || std::strcmp(argument, "-h") == 0;
+}
+
+int misunderstood(const std::string& what) {
+    failed(what + " `kz lib --help` tells more.");
+    return 2;
+}
+
+}  // namespace
+
+int libraryCommand(int count, char** arguments) {
+    const Arguments all(arguments, static_cast<size_t>(count));
+    if (std::ranges::any_of(all, asksForHelp)) {
+        printHelp(stdout);
+        return 0;
+    }
+    if (all.empty()) {
+        printHelp(stderr);
+        return 2;
+    }
+    const auto* command =
+        std::ranges::find_if(commands, [&](const Command& c) { return std::strcmp(c.name, all[0]) == 0; });
+    if (command == std::end(commands)) return misunderstood("There is no command " + quoted(all[0]) + ".");
+    const Arguments rest = all.subspan(1);
+    if (rest.size() < command->fewest || rest.size() > command->most)
+        return misunderstood("Usage: kz lib " + std::string(command->name) + " " + command->arguments + ".");
+    return command->run(rest);
+}
