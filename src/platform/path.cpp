@@ -113,7 +113,7 @@ Drives& drives() {
 }
 
 std::optional<std::string> folderOf(const std::string& drive) {
-    if (drive.size() != 2) return std::nullopt;
+    if (!isLetter(drive[0])) return std::nullopt;   // a server
     Locked guard(drives_lock);
     return drives().of(drive[0]);
 }
@@ -211,7 +211,7 @@ std::vector<std::string> foldersIn(std::string_view list) {
 }
 
 std::vector<std::string> searchFolders() {
-    std::vector<std::string> folders{programFolder(), ".", libraryFolder()};
+    std::vector<std::string> folders{".", programFolder(), libraryFolder()};
     for (std::string& folder : foldersIn(environmentText("PATH"))) folders.push_back(std::move(folder));
     return folders;
 }

@@ -22,8 +22,8 @@ std::string systemPath(std::string_view path);
 // Returns the length; when it does not fit, the size needed (with its NUL) and nothing is written.
 uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** fileName);
 
-// Looks for a file beside the program, in the current directory, in the system directories, then
-// along PATH. `path` null means all of these. 0 when it is nowhere.
+// Looks for a file in the current directory, beside the program, beside this library, then along PATH. `path` null
+// means all of these. 0 when it is nowhere.
 uint32_t SearchPathA(const char* path, const char* name, const char* extension, uint32_t size, char* buffer,
                      char** fileName);
 

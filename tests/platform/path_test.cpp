@@ -95,7 +95,7 @@ TEST_F(Path, KeepsTheCurrentDirectoryOnItsDrive) {
     for (const char* path : {"x.ini", "D:x.ini", R"(\Work\x.ini)", R"(D:\..\Work\x.ini)"})
         EXPECT_EQ(hostPath(path), root + "/Work/x.ini") << path;
 
-    EXPECT_EQ(hostPath(R"(E:\x.ini)"), "");
+    for (const char* unmapped : {R"(E:\x.ini)", R"(\\)", R"(\\server:)"}) EXPECT_EQ(hostPath(unmapped), "");
     EXPECT_EQ(SetCurrentDirectoryA(R"(E:\)"), 0);
     EXPECT_EQ(GetLastError(), ERROR_PATH_NOT_FOUND);
     EXPECT_EQ(currentFolder(), R"(D:\Work)");
@@ -124,6 +124,7 @@ TEST_F(Path, GivesTheFullPathWithItsNameOrTheRoomItNeeds) {
 
 TEST_F(Path, SearchesTheCurrentDirectoryAndTheSearchPath) {
     write(root + "/here/One.txt");
+    write(root + "/here/test_platform");   // has a namesake beside the program
     write(root + "/there/one.txt");
     write(root + "/there/two.txt");
     write(root + "/last/two.txt");
@@ -135,6 +136,7 @@ TEST_F(Path, SearchesTheCurrentDirectoryAndTheSearchPath) {
         std::string found;
     } cases[] = {
         {nullptr, "one.txt", nullptr, root + "/here/one.txt"},
+        {nullptr, "test_platform", nullptr, root + "/here/test_platform"},
         {nullptr, "TWO", ".txt", root + "/there/TWO.txt"},
         {lists.c_str(), "two.txt", ".ini", root + "/last/two.txt"},
         {lists.c_str(), "one.txt", nullptr, root + "/there/one.txt"},
