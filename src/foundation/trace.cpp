@@ -36,7 +36,7 @@ struct SH_DBG {
     char     path[260];   // of the output file; empty for a stream
     HANDLE   handle;      // a stream, a file that is held open, or closed
     int32_t  openCount;
-    bool     isNewFile;   // the first opening empties the file
+    bool     isNewFile;   // the first opening of all empties the file
     bool     isOn;
     bool     isActive;    // on, with an id: counted in `traceListeners`
     bool     hasHeader;
@@ -106,9 +106,9 @@ HANDLE openOutput(SH_DBG* trace, const char* path) {
 // `seen` is the copy of the state that the line was made from.
 int32_t append(SH_DBG* trace, const SH_DBG& seen, const char* line) {
     uint32_t length = std::strlen(line), written;
-    if (seen.handle != closed && !(isFile(seen.handle) && isWanted(seen, reopen_id))) {
+    if (!(isFile(seen.handle) && isWanted(seen, reopen_id))) {
         Locked locked(traceLock);   // nobody closes the file meanwhile
-        return WriteFile(trace->handle, line, length, &written);
+        if (trace->handle != closed) return WriteFile(trace->handle, line, length, &written);
     }
     if (!*seen.path) return 1;
     HANDLE file = openOutput(trace, seen.path);
@@ -296,7 +296,6 @@ int32_t sh_dbg_outfile(SH_DBG* trace, const char* name) {
     int32_t result = withState(trace, [&](SH_DBG& state) {
         held = std::exchange(state.handle, stream);
         std::memcpy(state.path, path, sizeof path);
-        state.isNewFile = true;
         if (stream == closed || isFile(held)) state.openCount = 0;
         return stream == closed ? 1 : ++state.openCount;
     });

@@ -141,6 +141,12 @@ TEST_F(Trace, EmptiesTheFileOnceAndAppendsThen) {
     TRACE(12, "5");
     EXPECT_EQ(traced(), "changed 2345");
 
+    sh_dbg_outfile(trace, in("other").c_str());
+    TRACE(12, "6");
+    sh_dbg_outfile(trace, in("trace").c_str());
+    TRACE(12, "7");
+    EXPECT_EQ(traced(), "changed 23457");
+
     sh_dbg_outfile(trace, in("none/trace").c_str());
     EXPECT_EQ(_sh_dbg_out(12, "lost"), 0);
 }
@@ -187,6 +193,10 @@ TEST_F(Trace, KeepsLinesOfManyThreadsWhole) {
         threads.emplace_back([text] {
             for (int line = 0; line < line_count; ++line) TRACE(12, "%s%d\n", text.c_str(), line);
         });
+    }
+    for (int turn = 0; turn < 1000; ++turn) {   // the file is held open now and then
+        sh_dbg_open(trace);
+        sh_dbg_close(trace);
     }
     for (auto& thread : threads) thread.join();
     std::istringstream all(traced());
