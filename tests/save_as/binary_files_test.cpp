@@ -80,8 +80,8 @@ TEST_F(SaveAs, NeverWritesAnotherNumberIntoADbaseField) {
         {exact("-99999999999999.96"), "-100000000000000"},
         {exact("9999999999999999.5"), nullptr},
         {exact("123456789012345678"), nullptr},
-        {HUGE_VAL, nullptr},
-        {std::nan(""), nullptr},
+        {HUGE_VAL, "                "},
+        {std::nan(""), "                "},
     };
     for (const auto& [value, field] : cases) {
         uint8_t type = std::holds_alternative<SH_DEC>(value) ? decimal : number;

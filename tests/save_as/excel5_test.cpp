@@ -60,6 +60,9 @@ protected:
 TEST_F(Excel5, CountsDaysAndTimesAsTheFormatDoes) {
     const std::vector<Column> columns = {
         {"day", date}, {"at", time_of_day}, {"changed", date_time}, {"price", decimal}};
+    SH_TIME dateAlone = moment(2004, 2, 29), timeAlone = moment(2004, 2, 29, 18);
+    dateAlone.hour = no_time;
+    timeAlone.year = no_date;
     const std::vector<Value> rows = {
         moment(2004, 2, 29),
         moment(2004, 2, 29, 12),
@@ -69,24 +72,39 @@ TEST_F(Excel5, CountsDaysAndTimesAsTheFormatDoes) {
         nullptr,
         moment(1900, 3, 1, 18),
         nullptr,
-        moment(1850, 5, 5),
+        moment(1899, 12, 31),
+        dateAlone,
+        moment(1850, 5, 5, 12, 30),
         nullptr,
+        timeAlone,
+        timeAlone,
+        timeAlone,
         nullptr,
+        dateAlone,
+        nullptr,
+        dateAlone,
         nullptr,
     };
     ASSERT_TRUE(save(excel5, "sales.xls", columns, rows));
     const Cells expected = {
         {{0, 0}, {16, 38046}}, {{0, 1}, {18, 0.5}},   {{0, 2}, {17, 1.5}}, {{0, 3}, {0, 12.5}},
-        {{1, 0}, {16, 61}},    {{1, 2}, {17, 61.75}}, {{2, 0}, {16, 1}},
+        {{1, 0}, {16, 61}},    {{1, 2}, {17, 61.75}}, {{3, 1}, {18, 0.75}},
+        {{3, 2}, {18, 0.75}},  {{4, 0}, {16, 38046}}, {{4, 2}, {16, 38046}},
     };
     EXPECT_EQ(numbers("sales.xls"), expected);
+    std::vector<std::string> texts;   // of dates that the format cannot count
+    for (const Record& record : records("sales.xls"))
+        if (record.code == 0x0204) texts.push_back(record.data.substr(8));
+    EXPECT_EQ(texts, (std::vector<std::string>{"1899-12-31", "1850-05-05 12:30:00"}));
 }
 
 TEST_F(Excel5, NamesItsSheetAfterTheFileAndCutsTexts) {
     const std::string longText(300, 'x');
     const struct {
         std::string file, sheet;
-    } cases[] = {{"sales.xls", "sales"}, {std::string(40, 's') + ".2024.xls", std::string(31, 's')}};
+    } cases[] = {{"sales.xls", "sales"},
+                 {std::string(40, 's') + ".2024.xls", std::string(31, 's')},
+                 {"sales[1]*?.xls", "sales_1___"}};
     for (const auto& [file, sheet] : cases) {
         ASSERT_TRUE(save(excel5, file, {{"name", text}}, {longText.c_str()}));
         size_t sheetAt = 0, labels = 0;

@@ -48,6 +48,11 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
          "nuts, bolts|-12.75|0.375|2004/02/29|08:05:09\n"
          "|0|0||\n"
          "last; not least|0.25|-1000000000000.5|1999/12/03|23:59:59\n"},
+        {"a.sql", sql,
+         "PART|PRICE|WEIGHT|SINCE|OPENS\n"
+         "nuts, bolts|-12.75|0.375|2004-02-29|08:05:09\n"
+         "||||\n"
+         "last; not least|0.25|-1000000000000.5|1999-12-03|23:59:59\n"},
         {"a.dbf", dbase3,
          "PART|PRICE|WEIGHT|SINCE|OPENS\n"
          "nuts, bolts|-12.75|0.375|2004/02/29|08:05:09\n"
@@ -70,6 +75,14 @@ TEST_F(SaveAs, WorkbooksShowTheFirstMonthsOf1900Right) {
               "1900/01/01|1900/01/01 12:00:00\n"
               "1900/02/28|1900/02/28 18:30:00\n"
               "1900/03/01|1900/03/01 00:00:01\n");
+}
+
+TEST_F(SaveAs, DatabasesTakeAnyColumnName) {
+    const std::vector<Column> columns = {{"Order", text, 0}, {"group", text}, {"unit price", text}, {"date", text}};
+    EXPECT_TRUE(save(sql, "table.sql", columns, {"a", "b", "c", "d"}));
+    EXPECT_EQ(cellsOf(path("table.sql")), "Order|group|unit price|date\na|b|c|d\n");
+    EXPECT_TRUE(contents("table.sql").starts_with("CREATE TABLE \"table\" (\r\n\t\"Order\" char(255),"));
+    EXPECT_NE(contents("table.sql").find("\tdate char(10));"), std::string::npos);   // plain where it can be
 }
 
 TEST_F(SaveAs, QuotesAndLineEndsComeBackFromDelimitedText) {

@@ -26,6 +26,17 @@ def excel(path):
     return [sheet.row_values(row) for row in range(sheet.nrows)]
 
 
+def database(path):
+    """Runs the script and reads the table that it has made."""
+    import sqlite3
+    connection = sqlite3.connect(":memory:")
+    with open(path, newline="") as file:
+        connection.executescript(file.read())
+    (table,), = connection.execute("SELECT name FROM sqlite_master")
+    cursor = connection.execute('SELECT * FROM "%s"' % table)
+    return [[column[0] for column in cursor.description], *cursor]
+
+
 def spreadsheet(path):
     folder = os.path.dirname(path)
     converted = path + ".cells"
@@ -38,9 +49,11 @@ path = sys.argv[1]
 kind = os.path.splitext(path)[1]
 if kind == ".xls" and not is_compound(path):
     rows = excel(path)
+elif kind == ".sql":
+    rows = database(path)
 elif kind in (".csv", ".txt"):
     rows = delimited(path, "," if kind == ".csv" else "\t")
 else:
     rows = spreadsheet(path)
 for row in rows:
-    print("|".join(str(cell).strip() for cell in row))
+    print("|".join("" if cell is None else str(cell).strip() for cell in row))

@@ -1,5 +1,7 @@
 // The formats that are text: what exactly is in the file.
 
+#include <cmath>
+
 #include "table.h"
 
 namespace {
@@ -82,6 +84,22 @@ TEST_F(SaveAs, WritesNumbersThatProgramsReadInEveryRegion) {
     for (auto [file, format, end] : cases) {
         EXPECT_TRUE(save(format, file, columns, values)) << file;
         EXPECT_TRUE(contents(file).ends_with(end)) << contents(file);
+    }
+}
+
+// One value without digits must not cost the whole table.
+TEST_F(SaveAs, SavesTablesWithInfiniteNumbers) {
+    struct {
+        const char* file;
+        Format      format;
+        std::string cell;
+    } cases[] = {
+        {"a.csv", csv, "\r\n?\r\n"},      {"a.sql", sql, "VALUES (\r\n\tNULL);"}, {"a.dif", dif, "1,0\r\n\"?\"\r\n"},
+        {"a.slk", sylk, "X1;K\"?\"\r\n"}, {"a.wk1", wk1, {"'?\0", 3}},          {"a.xls", excel2, "\1?"},
+    };
+    for (const auto& [file, format, cell] : cases) {
+        EXPECT_TRUE(save(format, file, {{"A", number}}, {1.5, HUGE_VAL, 2.5})) << file;
+        EXPECT_NE(contents(file).find(cell), std::string::npos) << contents(file);
     }
 }
 

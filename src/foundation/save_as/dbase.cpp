@@ -1,7 +1,8 @@
 // Tables of dBASE II and III: a head that describes the fields, records of fixed width, and a mark at the end.
 //
 // Everything in a record is text. A number that is wider than its field loses digits behind the point, by rounding;
-// one whose whole part does not fit fails, since a cut number would be a different one.
+// one whose whole part does not fit fails, since a cut number would be a different one. One that is infinite or none
+// leaves its field blank.
 
 #include <algorithm>
 
@@ -100,7 +101,9 @@ private:
     void writeItem(const SaveValue& value) final {
         if (isFirstColumn()) put(' ');   // the record is not deleted
         uint32_t width = columns()[column()].width;
-        if (value.isNumber())
+        if (!value.isFinite())
+            putField("", width);
+        else if (value.isNumber())
             putField(fitted(std::string(plainNumber(value)), width), width, true);
         else if (value.isNull() || !value.isMoment())
             putField(cut(displayText(value), width), width);

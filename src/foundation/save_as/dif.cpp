@@ -23,9 +23,9 @@ class DifWriter final : public OS_SAVE {
 
     void writeItem(const SaveValue& value) override {
         if (isFirstColumn()) put("-1,0\r\nBOT\r\n");
-        if (value.isNumber()) {
+        if (value.isNumber() && value.isFinite()) {
             put("0,", plainNumber(value), "\r\nV\r\n");
-        } else if (value.isText() || value.isMoment()) {
+        } else if (value.isText() || value.isNumber() || value.isMoment()) {
             put("1,0\r\n");
             putText(displayText(value));
         }

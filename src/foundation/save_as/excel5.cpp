@@ -1,10 +1,11 @@
 // Workbooks of Excel 5: a compound file whose stream "Book" has a part about the workbook and then its one sheet.
 //
 // Dates and times are numbers in cells that show them as such. A day is counted from the beginning of 1900, in a
-// calendar of the format's own, where that year has a 29 February.
+// calendar of the format's own, where that year has a 29 February. Earlier dates have no number and stand as text.
 
 #include <algorithm>
 
+#include "foundation/multibyte.h"
 #include "foundation/objects/counted.h"
 #include "foundation/save_as/sheet.h"
 #include "foundation/storage_text.h"
@@ -47,20 +48,27 @@ uint16_t rowLimit(uint32_t rows) {
     return static_cast<uint16_t>(std::min<uint32_t>(rows + 1, UINT16_MAX));
 }
 
-FormatOfCell formatFor(SaveType type) {
-    if (type == SaveType::time) return as_time;
-    return type == SaveType::date ? as_date : as_date_time;
+// Below 1 for a date before 1900.
+double dayNumberOf(const SH_TIME& date) {
+    constexpr double day_before_first = 15018, first_of_march = 61;
+    double day;
+    shdtToMJDDate(&date, &day);
+    day -= day_before_first;
+    return day < first_of_march ? day - 1 : day;
 }
 
-// A date before 1900 becomes the calendar's first day, since it has none before that.
-double serialOf(const SaveValue& value) {
-    constexpr double day_before_first = 15018, first_of_march = 61;
-    double day, time;
-    shdtToMJDTimestamp(&value.moment(), &day, &time);
-    if (value.type == SaveType::time || value.moment().year == no_date) return time;
-    double serial = day - day_before_first;
-    if (serial < first_of_march) --serial;
-    return std::max(value.type == SaveType::date ? serial : serial + time, 1.0);
+double fractionOfDay(const SH_TIME& time) {
+    double fraction;
+    return *shdtToMJDTime(&time, &fraction);
+}
+
+// The second byte of a double-byte character may look like one of these.
+std::string sheetName(const char* fileName) {
+    constexpr std::string_view refused = "[]*?";
+    std::string name(cut(fileName, longest_sheet_name));
+    for (char* at = name.data(); *at; at = _mbsinc(at))
+        if (refused.find(*at) != refused.npos) *at = '_';
+    return name;
 }
 
 class Excel5Writer final : public SheetWriter {
@@ -75,6 +83,7 @@ class Excel5Writer final : public SheetWriter {
 
     void putLabel(std::string_view text) override;
     void putNumber(double value) override { putCell(plain, value); }
+    void putMoment(const SaveValue& value);
     void putCell(FormatOfCell format, double value);
     void putBegin(uint16_t part);
     void putFormats();
@@ -125,7 +134,7 @@ void Excel5Writer::writeHead() {
 
 void Excel5Writer::putSheetEntry() {
     constexpr uint32_t size = 11, end_size = 4;   // of this record without the name, and of the one that ends the part
-    const std::string_view name = cut(baseName(), longest_sheet_name);
+    const std::string name = sheetName(baseName());
     const uint32_t sheetAt = position() + size + name.size() + end_size;
     putRecord(sheet_entry, FileBytes().longWord(sheetAt).word(0).byte(name.size()).text(name));
 }
@@ -150,9 +159,21 @@ void Excel5Writer::putFormats() {
 
 void Excel5Writer::writeItem(const SaveValue& value) {
     if (value.isMoment() && !value.isNull())
-        putCell(formatFor(value.type), serialOf(value));
+        putMoment(value);
     else
         SheetWriter::writeItem(value);
+}
+
+// A value may lack its date or its time. Without both it has no cell, like a null value.
+void Excel5Writer::putMoment(const SaveValue& value) {
+    const bool hasDate = !value.dateText("").empty(), hasTime = !value.timeText().empty();
+    const double day = hasDate ? dayNumberOf(value.moment()) : 0, time = hasTime ? fractionOfDay(value.moment()) : 0;
+    if (hasDate && day < 1)
+        putLabel(value.standardText());
+    else if (hasDate && hasTime)
+        putCell(as_date_time, day + time);
+    else if (hasDate || hasTime)
+        putCell(hasDate ? as_date : as_time, day + time);
 }
 
 void Excel5Writer::putLabel(std::string_view text) {

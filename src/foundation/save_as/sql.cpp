@@ -1,13 +1,36 @@
 // An SQL script that creates a table with the file's name and inserts the rows.
 //
 // Names and texts come from outside and must not become statements: texts are quoted, and so are names that are no
-// plain words. Dates and times are literals in the standard's notation, whatever the user's settings.
+// plain words. Dates and times are literals in the standard's notation, whatever the user's settings. A number that is
+// infinite or none has no literal and becomes NULL.
 
 #include <algorithm>
 
+#include "foundation/multibyte.h"
 #include "foundation/save_as/writer.h"
 
 namespace {
+
+constexpr uint32_t usual_text_width = 255;   // for a column that has none
+
+// What common databases refuse as a name, in order. Words that few of them reserve, like `date`, are not here: some
+// know no quotes around names.
+constexpr std::string_view reserved_words[] = {
+    "add", "all", "alter", "and", "any", "array", "as", "asc", "authorization", "begin", "between", "both", "by",
+    "cascade", "case", "cast", "char", "character", "check", "close", "coalesce", "collate", "collation", "column",
+    "commit", "constraint", "continue", "convert", "create", "cross", "current", "current_date", "current_time",
+    "current_timestamp", "current_user", "cursor", "database", "deallocate", "dec", "decimal", "declare", "default",
+    "deferrable", "delete", "desc", "describe", "distinct", "double", "drop", "else", "end", "escape", "except",
+    "exec", "execute", "exists", "external", "false", "fetch", "file", "float", "for", "foreign", "from", "full",
+    "function", "goto", "grant", "group", "having", "identity", "in", "index", "initially", "inner", "insensitive",
+    "insert", "int", "integer", "intersect", "interval", "into", "is", "join", "key", "leading", "left", "like",
+    "limit", "match", "national", "natural", "not", "null", "nullif", "numeric", "of", "offset", "on", "only", "open",
+    "option", "or", "order", "outer", "overlaps", "percent", "plan", "precision", "primary", "procedure", "public",
+    "read", "real", "references", "restrict", "return", "revoke", "right", "rollback", "rule", "schema", "select",
+    "session_user", "set", "smallint", "some", "system_user", "table", "then", "to", "top", "trailing", "transaction",
+    "trigger", "true", "union", "unique", "update", "usage", "user", "using", "values", "varchar", "varying", "view",
+    "when", "where", "window", "with", "write"};
+static_assert(std::ranges::is_sorted(reserved_words));
 
 bool isPlainWord(std::string_view name) {
     auto isWordCharacter = [](char character) {
@@ -16,6 +39,12 @@ bool isPlainWord(std::string_view name) {
     };
     return !name.empty() && !(name[0] >= '0' && name[0] <= '9') &&
            std::all_of(name.begin(), name.end(), isWordCharacter);
+}
+
+bool isReserved(std::string_view name) {
+    std::string word(name);
+    lowerText(word.data());
+    return std::ranges::binary_search(reserved_words, word);
 }
 
 class SqlWriter final : public OS_SAVE {
@@ -29,7 +58,7 @@ class SqlWriter final : public OS_SAVE {
         put("\r\n\t");
         putName(column.name);
         switch (column.type) {
-            case SaveType::text: put(" char(", column.width, ")"); break;
+            case SaveType::text: put(" char(", column.width ? column.width : usual_text_width, ")"); break;
             case SaveType::number: put(" float"); break;
             case SaveType::date_time: put(" datetime"); break;
             case SaveType::date: put(" date"); break;
@@ -48,7 +77,7 @@ class SqlWriter final : public OS_SAVE {
         } else {
             put(",\r\n\t");
         }
-        if (value.isNull())
+        if (value.isNull() || !value.isFinite())
             put("NULL");
         else if (value.isNumber())
             put(plainNumber(value));
@@ -62,16 +91,18 @@ class SqlWriter final : public OS_SAVE {
     void writeTail() override { put("\r\n"); }
 
     void putName(std::string_view name) {
-        if (isPlainWord(name))
+        if (isPlainWord(name) && !isReserved(name))
             put(name);
         else
             putQuoted(name, '"');
     }
 
     void putMoment(const SaveValue& value) {
-        std::string date = value.dateText("-"), time = value.timeText(), fraction = value.fractionText();
-        if (date.empty() && time.empty()) return put("NULL");
-        put('\'', date, date.empty() || time.empty() ? "" : " ", time, fraction.empty() ? "" : ".", fraction, '\'');
+        std::string text = value.standardText();
+        if (text.empty())
+            put("NULL");
+        else
+            putQuoted(text, '\'');
     }
 };
 

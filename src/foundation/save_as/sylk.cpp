@@ -20,9 +20,9 @@ class SylkWriter final : public OS_SAVE {
 
     void writeItem(const SaveValue& value) override {
         putCell();
-        if (value.isNumber())
+        if (value.isNumber() && value.isFinite())
             put(plainNumber(value));
-        else if (value.isText() || value.isMoment())
+        else if (value.isText() || value.isNumber() || value.isMoment())
             putText(displayText(value));
         put("\r\n");
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstring>
 
 #include "foundation/display_format.h"
@@ -31,6 +32,10 @@ std::string_view baseNameOf(const char* path) {
 
 }  // namespace
 
+bool SaveValue::isFinite() const {
+    return isNull() || !isNumber() || std::isfinite(number());
+}
+
 double SaveValue::number() const {
     if (type != SaveType::decimal) return *static_cast<const double*>(data);
     double number;
@@ -55,11 +60,18 @@ std::string SaveValue::timeText() const {
 
 std::string SaveValue::fractionText() const {
     int32_t microseconds = moment().microseconds;
-    if (type == SaveType::date || microseconds <= 0 || microseconds > 999'999) return {};
+    if (timeText().empty() || microseconds <= 0 || microseconds > 999'999) return {};
     char text[32];
     int32_t length = wsprintfA(text, "%06d", microseconds);
     while (text[length - 1] == '0') --length;
     return {text, static_cast<size_t>(length)};
+}
+
+std::string SaveValue::standardText() const {
+    std::string text = dateText("-"), time = timeText(), fraction = fractionText();
+    if (!text.empty() && !time.empty()) text += ' ';
+    text += time;
+    return fraction.empty() ? text : text + '.' + fraction;
 }
 
 std::string_view cut(std::string_view text, uint32_t longest) {
@@ -201,7 +213,6 @@ std::string_view OS_SAVE::displayText(const SaveValue& value) {
 std::string_view OS_SAVE::plainNumber(const SaveValue& value) {
     if (value.isNull()) return value.type == SaveType::decimal ? "0.0" : "0";
     std::string_view text = displayText(value);
-    if (text == "?") fail();
     std::replace(text_, text_ + text.size(), localeSettings().decimal, '.');
     return text;
 }

@@ -51,6 +51,7 @@ struct SaveValue {
     bool isText() const { return type == SaveType::text; }
     bool isNumber() const { return type == SaveType::number || type == SaveType::decimal; }
     bool isMoment() const { return type == SaveType::date_time || type == SaveType::date || type == SaveType::time; }
+    bool isFinite() const;   // false for a number that is infinite or none: people see it as "?"
     double number() const;   // of a number or a decimal
     const SH_TIME& moment() const { return *static_cast<const SH_TIME*>(data); }
 
@@ -58,6 +59,7 @@ struct SaveValue {
     std::string dateText(const char* separator) const;   // year, month, day
     std::string timeText() const;                        // 08:30:00
     std::string fractionText() const;                    // digits of the second's fraction, without zeros at the end
+    std::string standardText() const;                    // 2004-02-29 08:30:00.25
 };
 
 // As much of a text as the format takes, in whole characters.
@@ -135,8 +137,7 @@ protected:
 
     // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type.
     std::string_view displayText(const SaveValue& value);
-    // For programs: a point before the decimals, whatever the user's settings. A null value counts as zero, and a
-    // number that is infinite or none fails.
+    // For programs: a point before the decimals, whatever the user's settings. A null value counts as zero.
     std::string_view plainNumber(const SaveValue& value);
     virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts; asked once
 
