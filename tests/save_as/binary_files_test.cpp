@@ -82,6 +82,7 @@ TEST_F(SaveAs, NeverWritesAnotherNumberIntoADbaseField) {
         {exact("123456789012345678"), nullptr},
         {HUGE_VAL, "                "},
         {std::nan(""), "                "},
+        {SH_DEC{0, 99, {1}, 0}, "                "},
     };
     for (const auto& [value, field] : cases) {
         uint8_t type = std::holds_alternative<SH_DEC>(value) ? decimal : number;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "foundation/decimal_number.h"
 #include "foundation/display_format.h"
 #include "foundation/locale_settings.h"
 #include "foundation/storage_text.h"
@@ -33,7 +34,9 @@ std::string_view baseNameOf(const char* path) {
 }  // namespace
 
 bool SaveValue::isFinite() const {
-    return isNull() || !isNumber() || std::isfinite(number());
+    if (isNull()) return true;
+    if (type == SaveType::decimal) return decimal::fault(static_cast<const SH_DEC*>(data)) == 0;
+    return type != SaveType::number || std::isfinite(number());
 }
 
 double SaveValue::number() const {

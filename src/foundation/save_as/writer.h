@@ -51,7 +51,7 @@ struct SaveValue {
     bool isText() const { return type == SaveType::text; }
     bool isNumber() const { return type == SaveType::number || type == SaveType::decimal; }
     bool isMoment() const { return type == SaveType::date_time || type == SaveType::date || type == SaveType::time; }
-    bool isFinite() const;   // false for a number that is infinite or none: people see it as "?"
+    bool isFinite() const;   // false for a number that is infinite, none or damaged: people see it as "?"
     double number() const;   // of a number or a decimal
     const SH_TIME& moment() const { return *static_cast<const SH_TIME*>(data); }
 
