@@ -8,10 +8,10 @@
 #include "platform/compound/reader.h"
 #include "platform/compound/result.h"
 #include "platform/compound/writer.h"
-#include "platform/host_error.h"
-#include "platform/host_file.h"
+#include "platform/files/host_error.h"
+#include "platform/files/host_file.h"
+#include "platform/files/sharing.h"
 #include "platform/path.h"
-#include "platform/sharing.h"
 #include "platform/text.h"
 
 namespace compound {

@@ -2,7 +2,7 @@
 //
 // Saving writes a new file beside the old one and then gives it the old one's name. So the old file is whole
 // until the new one is, and streams read from it all the while. The file is held as its opener asked
-// (platform/sharing.h), and each new one is held before it gets its name.
+// (platform/files/sharing.h), and each new one is held before it gets its name.
 
 #pragma once
 

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/descriptor.h"
+#include "platform/files/descriptor.h"
 #include "platform/types.h"
 
 namespace compound {

@@ -6,8 +6,8 @@
 
 #include "platform/compound.h"
 #include "platform/compound/result.h"
-#include "platform/host_error.h"
-#include "platform/host_file.h"
+#include "platform/files/host_error.h"
+#include "platform/files/host_file.h"
 
 namespace compound {
 

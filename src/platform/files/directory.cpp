@@ -12,12 +12,12 @@
 #include <vector>
 
 #include "platform/file.h"
-#include "platform/file_status.h"
+#include "platform/files/file_status.h"
+#include "platform/files/host_error.h"
+#include "platform/files/host_file.h"
+#include "platform/files/sharing.h"
 #include "platform/hand_out.h"
-#include "platform/host_error.h"
-#include "platform/host_file.h"
 #include "platform/path.h"
-#include "platform/sharing.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/path.h"
-#include "platform/terminal.h"
 #include "platform/testing.h"
 #include "platform/user.h"
+#include "platform/user/terminal.h"
 
 namespace {
 

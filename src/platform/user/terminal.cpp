@@ -1,4 +1,4 @@
-#include "platform/terminal.h"
+#include "platform/user/terminal.h"
 
 #include <unistd.h>
 

@@ -17,9 +17,9 @@
 
 #include "platform/environment.h"
 #include "platform/file_name.h"
-#include "platform/folder_names.h"
+#include "platform/files/folder_names.h"
+#include "platform/files/host_error.h"
 #include "platform/hand_out.h"
-#include "platform/host_error.h"
 #include "platform/lock.h"
 #include "platform/module.h"
 #include "platform/testing.h"

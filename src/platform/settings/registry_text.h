@@ -19,7 +19,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/settings_text.h"
+#include "platform/settings/settings_text.h"
 
 struct RegistryValue {
     std::string name;

@@ -8,12 +8,12 @@
 #include <cerrno>
 #include <ctime>
 
-#include "platform/file_status.h"
+#include "platform/files/file_status.h"
+#include "platform/files/host_error.h"
+#include "platform/files/host_file.h"
+#include "platform/files/sharing.h"
 #include "platform/handle_table.h"
-#include "platform/host_error.h"
-#include "platform/host_file.h"
 #include "platform/path.h"
-#include "platform/sharing.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 // anyone holds the opposite. Since it marks before it asks, two who exclude each other never both pass.
 // They may both fail, if they ask at the same moment: each then withdraws and tries again a little later.
 
-#include "platform/sharing.h"
+#include "platform/files/sharing.h"
 
 #include <fcntl.h>
 

@@ -8,10 +8,10 @@
 
 #include "platform/file.h"
 #include "platform/file_name.h"
-#include "platform/file_status.h"
+#include "platform/files/file_status.h"
+#include "platform/files/host_error.h"
+#include "platform/files/listing.h"
 #include "platform/handle_table.h"
-#include "platform/host_error.h"
-#include "platform/listing.h"
 #include "platform/path.h"
 
 namespace {

@@ -5,14 +5,14 @@
 // Two changes within one tick of the disk's clock look like one. A folder that has only just changed is
 // therefore read again each time.
 
-#include "platform/folder_names.h"
+#include "platform/files/folder_names.h"
 
 #include <sys/stat.h>
 
 #include <ctime>
 #include <map>
 
-#include "platform/listing.h"
+#include "platform/files/listing.h"
 #include "platform/lock.h"
 #include "platform/text.h"
 

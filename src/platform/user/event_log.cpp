@@ -11,14 +11,14 @@
 #include <string>
 
 #include "platform/clock.h"
-#include "platform/descriptor.h"
+#include "platform/files/descriptor.h"
 #include "platform/handle_table.h"
 #include "platform/lock.h"
-#include "platform/settings_text.h"
-#include "platform/terminal.h"
+#include "platform/settings/settings_text.h"
 #include "platform/testing.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "platform/user/terminal.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <string>
 #include <string_view>
 
-#include "platform/descriptor.h"
 #include "platform/file.h"
+#include "platform/files/descriptor.h"
 
-// Opens a file and claims it (platform/sharing.h), with the words of `CreateFileA`. Empty, with the last error
+// Opens a file and claims it (platform/files/sharing.h), with the words of `CreateFileA`. Empty, with the last error
 // set, when that fails. Nothing in the file is cut before it is claimed.
 Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
                        uint32_t flags = 0);

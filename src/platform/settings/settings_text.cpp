@@ -2,7 +2,7 @@
 // It belongs to a file that is replaced under it: whoever gets the lock of a file that has lost its name
 // meanwhile takes that of its successor.
 
-#include "platform/settings_text.h"
+#include "platform/settings/settings_text.h"
 
 #include <fcntl.h>
 #include <pwd.h>
@@ -14,7 +14,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "platform/host_file.h"
+#include "platform/files/host_file.h"
 #include "platform/path.h"
 #include "platform/settings_mark.h"
 #include "platform/testing.h"

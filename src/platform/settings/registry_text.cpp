@@ -1,4 +1,4 @@
-#include "platform/registry_text.h"
+#include "platform/settings/registry_text.h"
 
 #include <algorithm>
 #include <charconv>

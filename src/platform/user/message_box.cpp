@@ -12,10 +12,10 @@
 #include <utility>
 
 #include "platform/lock.h"
-#include "platform/terminal.h"
 #include "platform/testing.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "platform/user/terminal.h"
 
 namespace {
 

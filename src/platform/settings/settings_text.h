@@ -14,7 +14,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/descriptor.h"
+#include "platform/files/descriptor.h"
 
 // Where settings live: $VELMORANDINE_HOME, else `.velmorandine` in the home folder.
 std::string settingsRoot();

@@ -1,4 +1,4 @@
-#include "platform/host_error.h"
+#include "platform/files/host_error.h"
 
 #include <sys/stat.h>
 

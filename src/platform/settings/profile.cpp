@@ -19,7 +19,7 @@
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/path.h"
-#include "platform/settings_text.h"
+#include "platform/settings/settings_text.h"
 #include "platform/text.h"
 
 namespace {

@@ -2,7 +2,7 @@
 // fails. Between opening and claiming, someone may have deleted, moved or replaced the file: the path is then
 // looked at again.
 
-#include "platform/host_file.h"
+#include "platform/files/host_file.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -10,9 +10,9 @@
 #include <cerrno>
 #include <cstdlib>
 
-#include "platform/file_status.h"
-#include "platform/host_error.h"
-#include "platform/sharing.h"
+#include "platform/files/file_status.h"
+#include "platform/files/host_error.h"
+#include "platform/files/sharing.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "platform/hand_out.h"
 #include "platform/lock.h"
-#include "platform/registry_text.h"
+#include "platform/settings/registry_text.h"
 
 struct RegistryKey {
     std::string path;
