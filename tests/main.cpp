@@ -1,0 +1,33 @@
+// What every test program begins with: settings of its own, so that no test sees or changes those of the person who
+// runs it, and a platform that is itself again after each test.
+
+#include <gtest/gtest.h>
+
+#include "platform/testing.h"
+
+namespace {
+
+class PlatformAsItWas : public testing::EmptyTestEventListener {
+    void OnTestEnd(const testing::TestInfo&) override {
+        testing_platform::releaseClock();
+        testing_platform::setCodePage(1252);
+        testing_platform::answerBoxes({});
+        testing_platform::setSettingsRoot(settings_.path());
+    }
+
+public:
+    PlatformAsItWas() { testing_platform::setSettingsRoot(settings_.path()); }
+
+private:
+    testing_platform::TemporaryFolder settings_;
+};
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    testing::InitGoogleTest(&count, arguments);
+    // A process that dies for a test's sake could not tidy up. The framework deletes the listener.
+    if (!testing::internal::InDeathTestChild())
+        testing::UnitTest::GetInstance()->listeners().Append(new PlatformAsItWas);
+    return RUN_ALL_TESTS();
+}
