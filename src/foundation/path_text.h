@@ -5,8 +5,11 @@
 #include <string>
 #include <string_view>
 
-#include "platform/file_name.h"   // isSeparator, firstSeparator
+inline bool isSeparator(char character) {
+    return character == '\\' || character == '/';
+}
 
+size_t firstSeparator(std::string_view path);   // the path's size when there is none
 size_t lastSeparator(std::string_view path);    // npos when there is none
 bool endsInSeparator(std::string_view path);
 

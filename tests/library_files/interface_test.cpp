@@ -3,7 +3,9 @@
 #include <thread>
 
 #include "fixture.h"
-#include "foundation/list.h"
+#include "objmgr/build_parameters.h"
+#include "objmgr/library/new_library.h"
+#include "platform/resources.h"
 
 namespace {
 
@@ -209,6 +211,27 @@ TEST_F(Interface, AnExecutableCarriesALibrary) {
     std::string bytes(stub.size(), '\0');
     file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
     EXPECT_TRUE(bytes == stub);
+}
+
+// The stub that executables begin with.
+const std::vector<std::byte> stub(1000, std::byte{'s'});
+const BinaryResource stub_resource(256, 305, stub);
+
+TEST_F(Interface, WithoutATrailerTheLibraryStandsBehindTheStub) {
+    const std::string executable = in("app.exe"), library = createWith("a.kzl", {"one"});
+    std::ofstream(executable, std::ios::binary) << std::string(1000, 's');
+    EXPECT_EQ(LMI_OpenLibrary(context, executable.c_str(), lmi_read, 0), nullptr);
+    const NewLibrary empty = newLibrary(type_deployed, "");
+    std::ofstream(executable, std::ios::binary | std::ios::app)
+        .write(reinterpret_cast<const char*>(&empty), sizeof empty);
+    EXPECT_EQ(LMI_CopyEntry(context, literal("one"), nullptr, library.c_str(), executable.c_str()), 0);
+    EXPECT_EQ(contentIn(executable, "one"), "one");
+    EXPECT_EQ(bytesOf(executable).substr(0, 1004), std::string(1000, 's') + "HDR*");
+
+    KZ_BUILD_PARAMETERS build = {};
+    build.target = executable.c_str();
+    EXPECT_EQ(LMI_CreateExecutable(context, &build, 0), nullptr);  // it exists already
+    EXPECT_EQ(contentIn(executable, "one"), "one");
 }
 
 TEST_F(Interface, CopiesResourcesByALine) {

@@ -224,7 +224,7 @@ int check(Arguments arguments) {
     auto tell = [](const char* fault, void*) { std::fprintf(stderr, "%s\n", printable(fault).c_str()); };
     const int32_t faults = LMI_CheckLibrary(library.get(), tell, nullptr);
     if (faults < 0) return failed(quoted(arguments[0]) + " cannot be checked: " + reason(faults) + ".");
-    if (faults > 0) return failed(quoted(arguments[0]) + " is damaged.");
+    if (faults > 0) return failed(quoted(arguments[0]) + " has faults.");
     std::printf("%s is sound.\n", quoted(arguments[0]).c_str());
     return 0;
 }
