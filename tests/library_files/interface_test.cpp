@@ -3,8 +3,10 @@
 #include <thread>
 
 #include "fixture.h"
+#include "foundation/display_format.h"
 #include "objmgr/build_parameters.h"
 #include "objmgr/library/new_library.h"
+#include "platform/message.h"
 #include "platform/resources.h"
 
 namespace {
@@ -137,6 +139,42 @@ TEST_F(Interface, CopiesAndMoves) {
         EXPECT_EQ(faultsOf(library), "");
         LMI_CloseLibrary(library);
     }
+}
+
+TEST_F(Interface, TheSequentialCopyFindsWhatStandsAtAWrongPlace) {
+    std::vector<std::string> names;
+    for (int i = 100; i < 300; ++i) names.push_back("entry" + std::to_string(i));
+    const std::string a = createWith("a.kzl", names), b = create("b.kzl");
+    const size_t place = bytesOf(a).find(std::string("entry299\0", 9));
+    std::string lost = "aaaaa299";
+    std::fstream(a, std::ios::in | std::ios::out | std::ios::binary).seekp(static_cast<int>(place)) << lost;
+    EXPECT_EQ(LMI_CopyEntry(context, lost.data(), nullptr, a.c_str(), b.c_str()), lmi_no_entry);
+    EXPECT_EQ(LMI_CopyEntrySequential(context, lost.data(), nullptr, a.c_str(), b.c_str()), 0);
+    EXPECT_EQ(contentIn(b, lost), "entry299");
+    LMI_LIBRARY* library = open(a, lmi_read);
+    EXPECT_EQ(faultsOf(library), "Entry 'aaaaa299' stands at a wrong place of the directory.\n");
+    LMI_CloseLibrary(library);
+}
+
+std::string shown_line;
+
+TEST_F(Interface, ShowsAnEntryAsALineOfAListBox) {
+    const WNDCLASSA list = {"list",
+                            [](HWND, uint32_t message, uint32_t, int32_t value) {
+                                if (message == 0x0180) shown_line = reinterpret_cast<const char*>(value);
+                                return 0;
+                            },
+                            0};
+    RegisterClassA(&list);
+    char date[100], time[100];
+    shformatCmplDateTimeMask(date, "yyyy-mm-dd", sizeof date);
+    shformatCmplDateTimeMask(time, "hh:mm", sizeof time);
+    const LMI_LIST_BOX box = {CreateWindowA("list", "", 0, nullptr), date, time};
+    testing_platform::setClock(2001, 2, 3, 4, 5);
+    const LMI_ENTRY_INFO_EXTENDED entry = {"a comment", 0, 120, "d_people.srq", 'x'};
+    EXPECT_EQ(LMI_GetLibEntryListInfo(&entry, &box), 0);
+    EXPECT_EQ(shown_line, "qd_people.qry (x) (120) 2001-02-03 04:05 a comment");
+    DestroyWindow(box.window);
 }
 
 TEST_F(Interface, ChecksOutAndInAcrossLibraries) {
