@@ -57,7 +57,9 @@ private:
 
 namespace handle_table {
 
-HANDLE insert(Object* object);        // takes over the maker's reference
+// Takes over the maker's reference. 0, with the error set, when all numbers are in use, or for null: an
+// object made with `new (std::nothrow)` needs no look of its own.
+HANDLE insert(Object* object);
 Held<Object> find(HANDLE handle);     // empty for a number that is not open
 bool close(HANDLE handle);            // false for a number that is not open
 

@@ -43,6 +43,26 @@ TEST(HandleTable, RefusesWhatIsNotOpenOrOfAnotherKind) {
     }
 }
 
+TEST(HandleTable, RefusesAnObjectWhenAllNumbersAreInUse) {
+    std::atomic<int> alive = 0;
+    Held<Probe> probe(new Probe(alive));
+    std::vector<HANDLE> open;
+    do {
+        probe->retain();
+        open.push_back(handle_table::insert(probe.get()));
+    } while (open.back());
+    EXPECT_EQ(GetLastError(), ERROR_TOO_MANY_OPEN_FILES);
+    open.pop_back();
+    EXPECT_GE(open.size(), 1000000u);
+    EXPECT_EQ(CloseHandle(open[7]), 1);
+    probe->retain();
+    EXPECT_EQ(handle_table::insert(probe.get()), open[7]);
+    for (HANDLE handle : open) CloseHandle(handle);
+    EXPECT_EQ(alive, 1);
+    probe = {};
+    EXPECT_EQ(alive, 0);
+}
+
 TEST(HandleTable, ThreadsOpenFindAndCloseAtOnce) {
     std::atomic<int> alive = 0, mistakes = 0;
     std::vector<std::thread> threads;
