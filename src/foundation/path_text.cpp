@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/file_name.h"
-
 namespace {
 
 bool hasDriveLetter(std::string_view path) {
@@ -18,12 +16,6 @@ size_t separatorFrom(std::string_view path, size_t at) {
 }
 
 }  // namespace
-
-size_t firstSeparator(std::string_view path) {
-    size_t at = 0;
-    while (at < path.size() && !isSeparator(path[at])) at += characterSize(path.substr(at));
-    return at;
-}
 
 size_t lastSeparator(std::string_view path) {
     size_t last = std::string_view::npos;

@@ -5,11 +5,8 @@
 #include <string>
 #include <string_view>
 
-inline bool isSeparator(char character) {
-    return character == '\\' || character == '/';
-}
+#include "platform/file_name.h"   // isSeparator, firstSeparator
 
-size_t firstSeparator(std::string_view path);   // the path's size when there is none
 size_t lastSeparator(std::string_view path);    // npos when there is none
 bool endsInSeparator(std::string_view path);
 

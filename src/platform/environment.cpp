@@ -10,6 +10,7 @@
 #include <fstream>
 #include <string>
 
+#include "platform/files/host_text.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/types.h"
@@ -39,7 +40,7 @@ std::string joinedArguments() {
         if (!line.empty()) line += ' ';
         line += quoted ? '"' + argument + '"' : argument;
     }
-    return line;
+    return systemText(line);
 }
 
 }   // namespace

@@ -1,4 +1,4 @@
-// Comparing file names: letters of the code page count without regard to case.
+// The parts of paths, and comparing file names: letters of the code page count without regard to case.
 
 #pragma once
 
@@ -6,6 +6,11 @@
 #include <string_view>
 
 size_t characterSize(std::string_view text);   // bytes of the first character; 0 for no text
+
+constexpr bool isSeparator(char character) {
+    return character == '/' || character == '\\';
+}
+size_t firstSeparator(std::string_view path);   // the path's size when there is none
 
 std::string_view lastName(std::string_view path);                               // behind the last separator
 std::string withExtension(std::string_view path, std::string_view extension);   // added when there is none

@@ -6,6 +6,8 @@
 //
 // A thread waits for one thing at a time, so the queue itself is what it waits for, and `interest` says
 // what ends that wait.
+//
+// A sent message usually speaks of its sender's stack, so it never outlives the call that sent it.
 
 #include "platform/message_queue.h"
 
@@ -18,6 +20,7 @@
 #include "platform/thread.h"
 #include "platform/thread_end.h"
 #include "platform/wait.h"
+#include "platform/without_memory.h"
 
 namespace {
 
@@ -67,6 +70,7 @@ public:
     bool take(const Filter& filter, bool remove, MSG* out);
     Timer* findTimer(HWND window, uint32_t id);
     void forget(HWND window);
+    void refuseSenders();   // they get 0
 
     std::deque<Held<SentMessage>> sent;
     std::deque<MSG> posted;
@@ -137,26 +141,38 @@ void MessageQueue::forget(HWND window) {
     std::erase_if(timers, [=](const Timer& each) { return each.window == window; });
 }
 
+void MessageQueue::refuseSenders() {
+    WaitLock lock;
+    for (auto& message : sent) {
+        message->answered = true;
+        lock.changed(*message->sender);
+    }
+    sent.clear();
+}
+
 thread_local MessageQueue* own_queue;   // holds a reference
 
-// By thread; each holds a reference. Never destroyed, since threads may outlive the end of `main`.
-std::unordered_map<uint32_t, Held<MessageQueue>>& queues() {
-    static auto& all = *new std::unordered_map<uint32_t, Held<MessageQueue>>;
-    return all;
+using Queues = std::unordered_map<uint32_t, Held<MessageQueue>>;   // by thread
+
+Queues& queues() {
+    return lasting<Queues>();
 }
 
-Held<MessageQueue> share(MessageQueue* queue) {
-    queue->retain();
-    return Held<MessageQueue>(queue);
+template <class Kind>
+Held<Kind> share(Kind* object) {
+    object->retain();
+    return Held<Kind>(object);
 }
 
-MessageQueue& ownQueue() {
-    if (own_queue) return *own_queue;
-    own_queue = new MessageQueue;
-    uint32_t thread = GetCurrentThreadId();
+MessageQueue* makeOwnQueue() {
+    Held<MessageQueue> made(new MessageQueue);
     WaitLock lock;
-    queues()[thread] = share(own_queue);
-    return *own_queue;
+    queues()[GetCurrentThreadId()] = share(made.get());
+    return own_queue = made.giveUp();
+}
+
+MessageQueue* ownQueue() {   // null, with the error set, when there is no memory for one
+    return own_queue ? own_queue : zeroWithoutMemory(makeOwnQueue);
 }
 
 MessageQueue* queueOf(uint32_t thread) {   // under the lock
@@ -164,8 +180,7 @@ MessageQueue* queueOf(uint32_t thread) {   // under the lock
     return found == queues().end() ? nullptr : found->second.get();
 }
 
-void waitForOwnQueue(const Interest& interest) {
-    MessageQueue& queue = ownQueue();
+void waitForQueue(MessageQueue& queue, const Interest& interest) {
     queue.interest = interest;
     waitFor({}, false, INFINITE, &queue);
 }
@@ -195,8 +210,8 @@ Held<SentMessage> nextSent(MessageQueue& queue) {
     return first;
 }
 
-void serveSenders() {
-    while (Held<SentMessage> sent = nextSent(ownQueue())) {
+void serveSenders(MessageQueue& queue) {
+    while (Held<SentMessage> sent = nextSent(queue)) {
         Answer answer{*sent};
         answer.result = callWindow(sent->message);
     }
@@ -207,33 +222,66 @@ bool isAnswered(const SentMessage& sent) {
     return sent.answered;
 }
 
-int32_t sendToThread(uint32_t thread, const MSG& message) {
-    Held<SentMessage> sent(new SentMessage(share(&ownQueue()), message));
-    {
-        WaitLock lock;
-        MessageQueue* target = queueOf(thread);
-        if (!target) return 0;
-        sent->retain();
-        target->sent.emplace_back(sent.get());
-        lock.changed(*target);
+Held<SentMessage> putInto(uint32_t thread, const MSG& message, MessageQueue& sender) {
+    Held<SentMessage> sent(new SentMessage(share(&sender), message));
+    WaitLock lock;
+    MessageQueue* target = queueOf(thread);
+    if (!target) return {};
+    target->sent.push_back(share(sent.get()));
+    lock.changed(*target);
+    return sent;
+}
+
+// True when the other thread has not begun with the message, which it will never see now.
+bool withdraw(uint32_t thread, const SentMessage& sent) {
+    WaitLock lock;
+    MessageQueue* target = queueOf(thread);
+    return target && std::erase_if(target->sent, [&](auto& each) { return each.get() == &sent; });
+}
+
+// The sender's wait. A procedure that it serves meanwhile may leave by an exception or end the thread: then the
+// message is withdrawn, or its end awaited while the procedure at work on it gets no more answers from here.
+struct Sending {
+    ~Sending() {
+        if (isAnswered(sent) || withdraw(thread, sent)) return;
+        do {
+            queue.refuseSenders();
+            waitForQueue(queue, {.answer = &sent});
+        } while (!isAnswered(sent));
     }
-    do {
-        waitForOwnQueue({.answer = sent.get()});
-        serveSenders();
-    } while (!isAnswered(*sent));
+    void await() {
+        do {
+            waitForQueue(queue, {.answer = &sent});
+            serveSenders(queue);
+        } while (!isAnswered(sent));
+    }
+
+    MessageQueue& queue;
+    uint32_t      thread;
+    SentMessage&  sent;
+};
+
+int32_t sendToThread(uint32_t thread, const MSG& message) {
+    MessageQueue* queue = ownQueue();
+    if (!queue) return 0;
+    Held<SentMessage> sent = zeroWithoutMemory([&] { return putInto(thread, message, *queue); });
+    if (!sent) return 0;
+    Sending{*queue, thread, *sent}.await();
     return sent->result;
 }
 
 int32_t postTo(uint32_t thread, const MSG& message) {
-    WaitLock lock;
-    MessageQueue* queue = queueOf(thread);
-    if (!queue) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return 0;
-    }
-    queue->posted.push_back(message);
-    lock.changed(*queue);
-    return 1;
+    return zeroWithoutMemory([&] {
+        WaitLock lock;
+        MessageQueue* queue = queueOf(thread);
+        if (!queue) {
+            SetLastError(ERROR_INVALID_PARAMETER);
+            return 0;
+        }
+        queue->posted.push_back(message);
+        lock.changed(*queue);
+        return 1;
+    });
 }
 
 // The procedure comes with the message, so only one that a timer of this thread has is called.
@@ -241,7 +289,7 @@ int32_t callTimer(const MSG& message) {
     TIMERPROC procedure;
     {
         WaitLock lock;
-        Timer* timer = ownQueue().findTimer(message.window, message.word);
+        Timer* timer = own_queue ? own_queue->findTimer(message.window, message.word) : nullptr;
         if (!timer || reinterpret_cast<int32_t>(timer->procedure) != message.value) return 0;
         procedure = timer->procedure;
     }
@@ -257,9 +305,9 @@ uint32_t newTimerId() {   // one for each timer without a window, in the whole p
 
 }  // namespace
 
-Waitable& anyMessage() {
-    MessageQueue& queue = ownQueue();
-    queue.interest = {};
+Waitable* anyMessage() {
+    MessageQueue* queue = ownQueue();
+    if (queue) queue->interest = {};
     return queue;
 }
 
@@ -272,23 +320,26 @@ void closeQueue() {
     if (!own_queue) return;
     forgetWindows(GetCurrentThreadId());
     Held<MessageQueue> queue(std::exchange(own_queue, nullptr));
-    WaitLock lock;
-    queues().erase(GetCurrentThreadId());
-    for (auto& sent : queue->sent) {
-        sent->answered = true;
-        lock.changed(*sent->sender);
+    {
+        WaitLock lock;
+        queues().erase(GetCurrentThreadId());
     }
-    queue->sent.clear();
+    queue->refuseSenders();
 }
 
 int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, uint32_t remove) {
-    serveSenders();
+    MessageQueue* queue = ownQueue();
+    if (!queue) return 0;
+    serveSenders(*queue);
     WaitLock lock;
-    return ownQueue().take({window, first, last}, remove & PM_REMOVE, message);
+    return queue->take({window, first, last}, remove & PM_REMOVE, message);
 }
 
 int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last) {
-    while (!PeekMessageA(message, window, first, last, PM_REMOVE)) waitForOwnQueue({.filter = {window, first, last}});
+    MessageQueue* queue = ownQueue();
+    *message = {.window = 0, .message = WM_QUIT, .word = 0, .value = 0, .time = 0};   // for a thread without one
+    while (queue && !PeekMessageA(message, window, first, last, PM_REMOVE))
+        waitForQueue(*queue, {.filter = {window, first, last}});
     return message->message != WM_QUIT;
 }
 
@@ -301,16 +352,17 @@ int32_t PostThreadMessageA(uint32_t threadId, uint32_t message, uint32_t word, i
 }
 
 int32_t PostMessageA(HWND window, uint32_t message, uint32_t word, int32_t value) {
-    ownQueue();
+    if (!window && !ownQueue()) return 0;
     uint32_t thread = window ? GetWindowThreadId(window) : GetCurrentThreadId();
     return postTo(thread, {window, message, word, value, GetTickCount()});
 }
 
 void PostQuitMessage(int32_t exitCode) {
-    MessageQueue& queue = ownQueue();
+    MessageQueue* queue = ownQueue();
+    if (!queue) return;
     WaitLock lock;
-    queue.quitting = true;
-    queue.exitCode = exitCode;
+    queue->quitting = true;
+    queue->exitCode = exitCode;
 }
 
 int32_t SendMessageA(HWND window, uint32_t message, uint32_t word, int32_t value) {
@@ -324,22 +376,22 @@ uint32_t SetTimer(HWND window, uint32_t id, uint32_t milliseconds, TIMERPROC pro
         SetLastError(ERROR_INVALID_PARAMETER);
         return 0;
     }
-    MessageQueue& queue = ownQueue();
+    MessageQueue* queue = ownQueue();
+    if (!queue) return 0;
     uint32_t interval = std::max(milliseconds, shortest_interval);
-    WaitLock lock;
-    Timer* timer = queue.findTimer(window, id);
-    if (!timer) timer = &queue.timers.emplace_back(Timer{.window = window, .id = window ? id : newTimerId()});
-    timer->interval = interval;
-    timer->due = GetTickCount64() + interval;
-    timer->procedure = procedure;
-    return window ? 1 : timer->id;
+    return zeroWithoutMemory([&]() -> uint32_t {
+        WaitLock lock;
+        Timer* timer = queue->findTimer(window, id);
+        if (!timer) timer = &queue->timers.emplace_back(Timer{.window = window, .id = window ? id : newTimerId()});
+        timer->interval = interval;
+        timer->due = GetTickCount64() + interval;
+        timer->procedure = procedure;
+        return window ? 1 : timer->id;
+    });
 }
 
 int32_t KillTimer(HWND window, uint32_t id) {
-    MessageQueue& queue = ownQueue();
+    if (!own_queue) return 0;
     WaitLock lock;
-    Timer* timer = queue.findTimer(window, id);
-    if (!timer) return 0;
-    queue.timers.erase(queue.timers.begin() + (timer - queue.timers.data()));
-    return 1;
+    return std::erase_if(own_queue->timers, [=](const Timer& each) { return each.window == window && each.id == id; });
 }

@@ -91,13 +91,17 @@ uint32_t GetCurrentThreadId() {
 }
 
 HANDLE beginThread(uint32_t (*run)(void* argument), void* argument, uint32_t* threadId) {
-    auto* thread = new Thread(run, argument, newId());
+    Held<Thread> thread(new (std::nothrow) Thread(run, argument, newId()));
+    if (thread) thread->retain();   // one reference for the handle, one for the running thread
+    HANDLE handle = handle_table::insert(thread.get());
+    if (!handle) return 0;
     if (threadId) *threadId = thread->id;   // before the thread can look at it
-    thread->retain();   // one reference for the handle, one for the running thread
-    HANDLE handle = handle_table::insert(thread);
-    if (start(thread)) return handle;
-    thread->release();
+    if (start(thread.get())) {
+        thread.giveUp();
+        return handle;
+    }
     CloseHandle(handle);
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 

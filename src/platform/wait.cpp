@@ -1,4 +1,8 @@
 // Events, semaphores, mutexes and watched descriptors are small states under the lock of waitable.h.
+//
+// Events are set and taken far more often than anyone sleeps for them, so that needs no lock. Whoever looks
+// at an event under the lock pins it, and a pinned one changes only under the lock. It stays pinned until it
+// is set while nobody waits for it.
 
 #include "platform/wait.h"
 
@@ -13,16 +17,34 @@
 
 namespace {
 
-struct Event final : Waitable {
-    Event(bool manualReset, bool signalled) : manualReset(manualReset), signalled(signalled) {}
-    bool isSignalledFor(uint32_t) override { return signalled; }
+class Event final : public Waitable {
+public:
+    Event(bool manualReset, bool isSignalled) : manualReset_(manualReset), state_(isSignalled ? signalled : 0) {}
+    bool isSignalledFor(uint32_t) override { return state_.fetch_or(pinned) & signalled; }
     bool takeFor(uint32_t) override {
-        signalled = manualReset;
+        if (!manualReset_) state_ = pinned;
         return false;
     }
+    bool takeAtOnce() override {
+        uint32_t expected = signalled;
+        return state_.compare_exchange_strong(expected, manualReset_ ? signalled : 0);
+    }
 
-    const bool manualReset;
-    bool       signalled;
+    void change(bool toSignalled) {
+        uint32_t wanted = toSignalled ? signalled : 0, seen = state_;
+        while (!(seen & pinned))
+            if (state_.compare_exchange_weak(seen, wanted)) return;
+        WaitLock lock;
+        state_ = wanted | pinned;
+        lock.changed(*this);
+        if (!isWaitedFor()) state_ &= ~pinned;
+    }
+
+private:
+    static constexpr uint32_t signalled = 1, pinned = 2;
+
+    const bool manualReset_;
+    std::atomic<uint32_t> state_;
 };
 
 struct Semaphore final : Waitable {
@@ -134,17 +156,14 @@ int32_t refuse(uint32_t error) {
 
 int32_t setSignalled(HANDLE handle, bool signalled) {
     auto event = handle_table::findAs<Event>(handle);
-    if (!event) return 0;
-    WaitLock lock;
-    event->signalled = signalled;
-    lock.changed(*event);
-    return 1;
+    if (event) event->change(signalled);
+    return static_cast<bool>(event);
 }
 
 }  // namespace
 
 HANDLE CreateEventA(int32_t manualReset, int32_t signalled) {
-    return handle_table::insert(new Event(manualReset, signalled));
+    return handle_table::insert(new (std::nothrow) Event(manualReset, signalled));
 }
 
 int32_t SetEvent(HANDLE event) {
@@ -157,7 +176,7 @@ int32_t ResetEvent(HANDLE event) {
 
 HANDLE CreateSemaphoreA(int32_t initial, int32_t maximum) {
     if (initial < 0 || maximum <= 0 || initial > maximum) return refuse(ERROR_INVALID_PARAMETER);
-    return handle_table::insert(new Semaphore(initial, maximum));
+    return handle_table::insert(new (std::nothrow) Semaphore(initial, maximum));
 }
 
 int32_t ReleaseSemaphore(HANDLE handle, int32_t count, int32_t* previous) {
@@ -172,8 +191,8 @@ int32_t ReleaseSemaphore(HANDLE handle, int32_t count, int32_t* previous) {
 }
 
 HANDLE CreateMutexA(int32_t ownedByCaller) {
-    auto* mutex = new Mutex;
-    if (ownedByCaller) {
+    auto* mutex = new (std::nothrow) Mutex;
+    if (mutex && ownedByCaller) {
         WaitLock lock;
         mutex->takeFor(GetCurrentThreadId());
     }
@@ -200,7 +219,7 @@ void abandonMutexes(uint32_t thread) {
 }
 
 HANDLE watchDescriptor(int descriptor, int32_t forOutput) {
-    return handle_table::insert(new DescriptorWatch(descriptor, forOutput ? POLLOUT : POLLIN));
+    return handle_table::insert(new (std::nothrow) DescriptorWatch(descriptor, forOutput ? POLLOUT : POLLIN));
 }
 
 uint32_t WaitForSingleObject(HANDLE object, uint32_t milliseconds) {
@@ -212,5 +231,6 @@ uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t a
 }
 
 uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
-    return waitForHandles({objects, count}, all, milliseconds, &anyMessage());
+    Waitable* message = anyMessage();
+    return message ? waitForHandles({objects, count}, all, milliseconds, message) : WAIT_FAILED;
 }

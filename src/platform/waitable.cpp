@@ -19,6 +19,7 @@
 #include "platform/lock.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
+#include "platform/without_memory.h"
 
 namespace {
 
@@ -28,11 +29,6 @@ CRITICAL_SECTION wait_lock;
 struct Sleepers : Waitable {
     bool isSignalledFor(uint32_t) override { return false; }
 };
-
-Sleepers& sleepers() {
-    static Sleepers& only = *new Sleepers;
-    return only;
-}
 
 constexpr uint32_t woken = 1, nudge = 2;   // the state word: a flag, and above it the count of nudges
 
@@ -130,11 +126,14 @@ bool Wait::begin() {
     pollfd unused;
     if (std::ranges::any_of(objects_, [&](Waitable* object) { return object->watches(&unused); })) {
         wakeDescriptor_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-        if (wakeDescriptor_ < 0) return false;
+        if (wakeDescriptor_ < 0) {
+            SetLastError(ERROR_TOO_MANY_OPEN_FILES);
+            return false;
+        }
     }
     for (Waitable* object : objects_) link(*object);
     if (other_) link(*other_);
-    link(sleepers());
+    link(lasting<Sleepers>());
     prepare();
     return true;
 }
@@ -212,6 +211,8 @@ void WaitLock::changed(Waitable& object) {
 }
 
 uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other) {
+    bool firstIsEnough = objects.size() == 1 || (!all && !objects.empty());
+    if (firstIsEnough && objects[0]->takeAtOnce()) return WAIT_OBJECT_0;
     Wait wait(objects, all, other);
     {
         WaitLock lock;
@@ -238,6 +239,6 @@ uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t millisec
 
 void wakeForClock() {
     WaitLock lock;
-    WaitLink& ring = sleepers().waits_;
+    WaitLink& ring = lasting<Sleepers>().waits_;
     for (WaitLink* link = ring.next; link != &ring; link = link->next) link->wait->wakeUp(nudge);
 }

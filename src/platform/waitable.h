@@ -6,7 +6,7 @@
 //
 // One lock guards the state of all waitable objects. It makes a wait for several objects as simple as
 // one for a single object, and is held for moments only: an object that is signalled already is taken,
-// and one that nobody waits for is signalled, without a system call.
+// and one that nobody waits for is signalled, without a system call. An event does both without the lock.
 
 #pragma once
 
@@ -30,9 +30,15 @@ public:
     static constexpr uint64_t never = ~uint64_t{0};
 
     virtual bool isSignalledFor(uint32_t thread) = 0;
-    virtual bool takeFor(uint32_t) { return false; }      // uses the signal up; true when an owner had abandoned it
+    virtual bool takeFor(uint32_t) { return false; }      // uses that signal up; true when an owner had abandoned it
     virtual uint64_t dueAt() { return never; }            // the ticks at which it becomes signalled by itself
     virtual bool watches(pollfd*) { return false; }       // true, and filled in, for one that stands for a descriptor
+
+    // Called without the lock: takes the signal when there is one and nobody else may have a claim to it.
+    virtual bool takeAtOnce() { return false; }
+
+protected:
+    bool isWaitedFor() const { return waits_.next != &waits_; }
 
 private:
     friend class Wait;

@@ -4,17 +4,18 @@
 // never held while a procedure runs or while another lock of the platform layer is taken.
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/message_queue.h"
 #include "platform/text.h"
 #include "platform/thread.h"
 #include "platform/thread_end.h"
+#include "platform/without_memory.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ struct Window {
     std::string title;
     std::vector<uint8_t> extra;
     ByName<uint32_t>     properties{};
-    std::vector<HWND>    children{};
+    std::vector<HWND>    children{};   // may name some that are gone
     bool        ending = false;
 };
 
@@ -58,9 +59,8 @@ struct Tables {
 
 CRITICAL_SECTION tables_lock;
 
-Tables& tables() {   // never destroyed, since threads may outlive the end of `main`
-    static Tables& only = *new Tables;
-    return only;
+Tables& tables() {
+    return lasting<Tables>();
 }
 
 int32_t refuse(uint32_t error) {
@@ -84,7 +84,6 @@ HWND insert(const char* className, const char* title, HWND parent) {
     if (parent && !above) return 0;
     auto& [procedure, extraBytes, windows] = windowClass->second;
     HWND window = tables().next++;
-    ++windows;
     if (above) above->children.push_back(window);
     tables().windows.emplace(window, Window{.windowClass = &*windowClass,
                                             .thread = GetCurrentThreadId(),
@@ -92,23 +91,26 @@ HWND insert(const char* className, const char* title, HWND parent) {
                                             .procedure = procedure,
                                             .title = title ? title : "",
                                             .extra = std::vector<uint8_t>(extraBytes)});
+    ++windows;
     return window;
 }
 
-void remove(HWND window) {
-    Locked guard(tables_lock);
-    Window* gone = find(window);
-    if (!gone) return;
-    --gone->windowClass->second.windows;
-    auto above = tables().windows.find(gone->parent);
+auto remove(std::unordered_map<HWND, Window>::iterator gone) {   // under the lock; returns the next
+    auto& [window, record] = *gone;
+    --record.windowClass->second.windows;
+    auto above = tables().windows.find(record.parent);
     if (above != tables().windows.end()) std::erase(above->second.children, window);
-    tables().windows.erase(window);
+    return tables().windows.erase(gone);
 }
 
-std::vector<HWND> childrenOf(HWND window) {
+HWND firstChild(HWND window) {   // that is not being destroyed already; 0 for none
     Locked guard(tables_lock);
     Window* parent = find(window);
-    return parent ? parent->children : std::vector<HWND>();
+    if (!parent) return 0;
+    for (HWND child : parent->children)
+        if (auto found = tables().windows.find(child); found != tables().windows.end() && !found->second.ending)
+            return child;
+    return 0;
 }
 
 // False when it is being destroyed already, for instance by the procedure that learns of it.
@@ -122,18 +124,17 @@ void destroy(HWND window) {
     if (!beginEnd(window)) return;
     uint32_t thread = GetWindowThreadId(window);
     SendMessageA(window, WM_DESTROY, 0, 0);
-    for (HWND child : childrenOf(window)) destroy(child);
+    while (HWND child = firstChild(window)) destroy(child);
     SendMessageA(window, WM_NCDESTROY, 0, 0);
-    remove(window);
+    {
+        Locked guard(tables_lock);
+        if (auto gone = tables().windows.find(window); gone != tables().windows.end()) remove(gone);
+    }
     forgetWindow(thread, window);
 }
 
-int32_t copyText(const std::string& text, char* buffer, int32_t size) {
-    if (size <= 0) return 0;
-    size_t length = std::min(text.size(), static_cast<size_t>(size) - 1);
-    std::memcpy(buffer, text.data(), length);
-    buffer[length] = 0;
-    return static_cast<int32_t>(length);
+int32_t copyText(std::string_view text, char* buffer, int32_t size) {
+    return static_cast<int32_t>(handOutCut(text, buffer, static_cast<uint32_t>(std::max(size, 0))));
 }
 
 // The extra word at an offset, or null, with the error set, when the window has none there.
@@ -147,13 +148,10 @@ uint8_t* extraWord(Window& window, int32_t offset) {
 }  // namespace
 
 void forgetWindows(uint32_t thread) {
-    std::vector<HWND> left;
-    {
-        Locked guard(tables_lock);
-        for (auto& [window, record] : tables().windows)
-            if (record.thread == thread) left.push_back(window);
-    }
-    for (HWND window : left) remove(window);
+    Locked guard(tables_lock);
+    auto& windows = tables().windows;
+    for (auto each = windows.begin(); each != windows.end();)
+        each = each->second.thread == thread ? remove(each) : std::next(each);
 }
 
 uint32_t RegisterWindowMessageA(const char* name) {
@@ -161,14 +159,17 @@ uint32_t RegisterWindowMessageA(const char* name) {
     auto& messages = tables().messages;
     uint32_t next = first_registered_message + static_cast<uint32_t>(messages.size());
     if (auto known = messages.find(name); known != messages.end()) return known->second;
-    return next > last_registered_message ? 0 : messages.emplace(name, next).first->second;
+    if (next > last_registered_message) return 0;
+    return zeroWithoutMemory([&] { return messages.emplace(name, next).first->second; });
 }
 
 int32_t RegisterClassA(const WNDCLASSA* windowClass) {
     if (!windowClass->name || !windowClass->procedure) return refuse(ERROR_INVALID_PARAMETER);
     Locked guard(tables_lock);
     WindowClass entry{windowClass->procedure, windowClass->extraBytes};
-    return tables().classes.emplace(windowClass->name, entry).second ? 1 : refuse(ERROR_ALREADY_EXISTS);
+    return zeroWithoutMemory([&] {
+        return tables().classes.emplace(windowClass->name, entry).second ? 1 : refuse(ERROR_ALREADY_EXISTS);
+    });
 }
 
 int32_t UnregisterClassA(const char* name) {
@@ -180,8 +181,8 @@ int32_t UnregisterClassA(const char* name) {
 }
 
 HWND CreateWindowA(const char* className, const char* title, HWND parent, void* creationData) {
-    anyMessage();   // from here on the thread has a queue
-    HWND window = insert(className, title, parent);
+    if (!anyMessage()) return 0;   // from here on the thread has a queue
+    HWND window = zeroWithoutMemory([&] { return insert(className, title, parent); });
     if (!window) return 0;
     if (SendMessageA(window, WM_CREATE, 0, reinterpret_cast<int32_t>(creationData)) == -1) destroy(window);
     return IsWindow(window) ? window : 0;
@@ -254,8 +255,10 @@ int32_t SetPropA(HWND window, const char* name, uint32_t value) {
     Locked guard(tables_lock);
     Window* found = find(window);
     if (!found) return 0;
-    found->properties.insert_or_assign(name, value);
-    return 1;
+    return zeroWithoutMemory([&] {
+        found->properties.insert_or_assign(name, value);
+        return 1;
+    });
 }
 
 uint32_t GetPropA(HWND window, const char* name) {

@@ -117,6 +117,27 @@ TEST(Message, ASenderIsReleasedWhenTheThreadEndsWithoutAnswering) {
     deaf.join();
 }
 
+TEST(Message, DoesNotArriveAfterItsSenderHasGivenUp) {
+    HWND mine = makeWindow();
+    std::atomic<HWND> window = 0;
+    bool arrived = false, gaveUp = false;
+    std::thread sender([&] {
+        window = makeWindow();
+        try {
+            call(mine, [&] { return arrived = true; });
+        } catch (int) {   // from a procedure that ran while the sender waited
+            gaveUp = true;
+        }
+    });
+    while (!window) sched_yield();
+    std::thread([&] { EXPECT_EQ(call(window, []() -> int32_t { throw 1; }), 0); }).join();
+    sender.join();
+    EXPECT_TRUE(gaveUp);
+    MSG message;
+    PeekMessageA(&message, 0, 0, 0, 0);
+    EXPECT_FALSE(arrived);
+}
+
 TEST(Timer, FiresOnlyWhileItsThreadDispatchesAndOnceWhenLate) {
     testing_platform::setTicks(0xFFFFFF00);
     static std::vector<uint32_t> fired;

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/environment.h"
+#include "platform/file.h"
 #include "platform/testing.h"
 
 namespace {
@@ -58,7 +59,7 @@ TEST_F(Path, HasOneSystemFormForEveryWayToWriteIt) {
 
 TEST_F(Path, FindsNamesInTheWrongCaseButPrefersTheExactOne) {
     write(root + "/Data/Read.Me");
-    write(root + "/Data/\xC4pfel.txt");
+    write(root + "/Data/\xC4pfel.txt");   // as a program wrote it that knew nothing of UTF-8
     const struct {
         std::string path, host;
     } cases[] = {
@@ -99,6 +100,42 @@ TEST_F(Path, KeepsTheCurrentDirectoryOnItsDrive) {
     EXPECT_EQ(SetCurrentDirectoryA(R"(E:\)"), 0);
     EXPECT_EQ(GetLastError(), ERROR_PATH_NOT_FOUND);
     EXPECT_EQ(currentFolder(), R"(D:\Work)");
+}
+
+// People here write UTF-8, the system its code page: both mean the same file, and each sees its own form.
+TEST_F(Path, TranslatesNamesBetweenTheCodePageAndUtf8) {
+    const struct {
+        uint32_t codePage;
+        const char *system, *host;
+    } cases[] = {
+        {1252, "Gr\xFC\xDF" "e \x80.txt", "Gr\xC3\xBC\xC3\x9F" "e \xE2\x82\xAC.txt"},
+        {1252, "\xD0\x96.txt", "\xD0\x96.txt"},             // no letter of the code page
+        {932, "\x95\x5C\x83\x5C.txt", "\xE8\xA1\xA8\xE3\x82\xBD.txt"},
+    };
+    for (const auto& one : cases) {
+        testing_platform::setCodePage(one.codePage);
+        const std::string path = root + "/" + one.host;
+        EXPECT_EQ(hostPath(root + "\\" + one.system), path);
+        EXPECT_EQ(hostPath(path), path);
+        write(path);
+        EXPECT_EQ(systemPath(path), systemPath(root) + "\\" + one.system);
+
+        WIN32_FIND_DATAA found;
+        FindClose(FindFirstFileA((root + "\\*.TXT").c_str(), &found));
+        EXPECT_STREQ(found.fileName, one.system);
+        std::filesystem::remove(path);
+    }
+    testing_platform::setCodePage(1252);
+    write(root + "/\xC3\x84pfel/\xC3\x96l.txt");
+    EXPECT_EQ(hostPath(root + "/\xE4PFEL/\xF6L.TXT"), root + "/\xC3\x84pfel/\xC3\x96l.txt");
+}
+
+TEST_F(Path, FindsAndMakesNothingInADeletedCurrentDirectory) {
+    ASSERT_TRUE(std::filesystem::create_directory(root + "/gone"));
+    ASSERT_EQ(SetCurrentDirectoryA((root + "/gone").c_str()), 1);
+    std::filesystem::remove(root + "/gone");
+    EXPECT_EQ(currentFolder(), systemPath(root + "/gone"));
+    EXPECT_EQ(hostPath("x.ini"), root + "/gone/x.ini");
 }
 
 // The second byte of this Japanese letter has the code of a backslash.

@@ -128,6 +128,32 @@ TEST(Wait, RefusesWhatCannotBeWaitedFor) {
     EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
 }
 
+// Each event is a thing that one thread may have; they are taken alone, as the first free one, and together.
+TEST(Wait, GivesEachSignalToOneThreadHoweverItIsTaken) {
+    HANDLE things[] = {CreateEventA(0, 1), CreateEventA(0, 1)};
+    std::atomic<int> owners[2] = {}, mistakes = 0;
+    auto own = [&](uint32_t thing) {
+        mistakes += ++owners[thing] != 1;
+        --owners[thing];
+        SetEvent(things[thing]);
+    };
+    auto work = [&](uint32_t thread) {
+        for (uint32_t round = 0; round < 20000 && !mistakes; ++round) {
+            uint32_t way = (thread + round) % 4;
+            uint32_t by = way < 2 ? WaitForSingleObject(things[way], long_enough)
+                                  : WaitForMultipleObjects(2, things, way == 3, long_enough);
+            mistakes += by > 1;
+            if (way == 3) own(1);
+            own(way < 2 ? way : by);
+        }
+    };
+    std::vector<std::thread> threads;
+    for (uint32_t i = 0; i < 6; ++i) threads.emplace_back(work, i);
+    for (auto& thread : threads) thread.join();
+    EXPECT_EQ(mistakes, 0);
+    EXPECT_EQ(WaitForMultipleObjects(2, things, 1, 0), WAIT_OBJECT_0);
+}
+
 // Each receiver waits in every way at once, and two senders at a time wait for its answer to each call.
 TEST(Wait, LosesNoWakeUpAmongManyThreads) {
     constexpr uint32_t receiver_count = 4, rounds = 4000;

@@ -6,11 +6,13 @@
 
 class Survey {
 public:
-    explicit Survey(LMI_LIBRARY& library) : library_(library) {}
+    using Report = void (*)(const char* fault, void* user);
+
+    // Without a function to report to, faults are only counted.
+    Survey(LMI_LIBRARY& library, Report report, void* user) : library_(library), report_(report), user_(user) {}
 
     void make();
-    const std::vector<std::string>& faults() const { return faults_; }
-    bool sawAll() const { return sawAll_; }      // false when a part could not be read
+    int32_t faults() const { return faults_; }
     uint32_t end() const;                        // the number behind the last block that belongs to something
 
 private:
@@ -32,8 +34,9 @@ private:
     void __attribute__((format(printf, 2, 3))) fault(const char* format, ...);
 
     LMI_LIBRARY& library_;
-    std::vector<std::string> faults_;
-    bool sawAll_ = true;
+    Report report_;
+    void* user_;
+    int32_t faults_ = 0;
     std::vector<bool> claimed_;
     std::vector<Subtree> waiting_;
     std::vector<Entry> entries_;

@@ -15,6 +15,7 @@
 #include "platform/files/file_status.h"
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
+#include "platform/files/host_text.h"
 #include "platform/files/sharing.h"
 #include "platform/hand_out.h"
 #include "platform/path.h"
@@ -53,7 +54,7 @@ std::string targetOfMove(const char* to, const std::string& from) {
     std::vector<char> full(target.size() + 260);
     char* name = nullptr;
     GetFullPathNameA(to, static_cast<uint32_t>(full.size()), full.data(), &name);
-    return name ? folderOf(target) + name : target;
+    return name ? folderOf(target) + hostText(name) : target;
 }
 
 bool copyContent(HANDLE from, HANDLE to) {

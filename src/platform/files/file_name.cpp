@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "platform/files/host_text.h"
 #include "platform/text.h"
 
 size_t characterSize(std::string_view text) {
@@ -12,11 +13,18 @@ size_t characterSize(std::string_view text) {
     return text.size() > 1 && IsDBCSLeadByte(static_cast<uint8_t>(text[0])) ? 2 : 1;
 }
 
+// In code page 932 the second byte of a character may be that of a backslash; in UTF-8, which people here write, a
+// slash is always one.
+size_t firstSeparator(std::string_view path) {
+    size_t at = std::min(path.find_first_of("/\\"), path.size());
+    if (maximumCharacterSize() == 1 || isUtf8(path.substr(0, at))) return at;
+    for (at = 0; at < path.size() && !isSeparator(path[at]);) at += characterSize(path.substr(at));
+    return at;
+}
+
 std::string_view lastName(std::string_view path) {
-    size_t start = 0;
-    for (size_t at = 0; at < path.size(); at += characterSize(path.substr(at)))
-        if (path[at] == '/' || path[at] == '\\' || path[at] == ':') start = at + 1;
-    return path.substr(start);
+    for (size_t end; (end = firstSeparator(path)) < path.size();) path.remove_prefix(end + 1);
+    return path.substr(path.find(':') + 1);   // no character holds a colon
 }
 
 std::string withExtension(std::string_view path, std::string_view extension) {

@@ -1,5 +1,5 @@
 // Searches for files: the names that match are gathered when the search begins and handed out in order.
-// What has gone since then is left out.
+// What has gone since then is left out. Names are compared, ordered and shown as the system has them.
 
 #include <algorithm>
 #include <cerrno>
@@ -10,15 +10,22 @@
 #include "platform/file_name.h"
 #include "platform/files/file_status.h"
 #include "platform/files/host_error.h"
+#include "platform/files/host_text.h"
 #include "platform/files/listing.h"
 #include "platform/handle_table.h"
 #include "platform/path.h"
 
 namespace {
 
+struct Name {
+    std::string shown, onHost;
+
+    explicit Name(std::string_view name) : shown(systemText(name)), onHost(name) {}
+};
+
 class Search : public Object {
 public:
-    Search(std::string folder, std::vector<std::string> names) : folder_(std::move(folder)), names_(std::move(names)) {}
+    Search(std::string folder, std::vector<Name> names) : folder_(std::move(folder)), names_(std::move(names)) {}
 
     bool next(WIN32_FIND_DATAA& found) {
         while (next_ < names_.size())
@@ -27,20 +34,20 @@ public:
     }
 
 private:
-    bool describe(const std::string& name, WIN32_FIND_DATAA& found) const {
+    bool describe(const Name& name, WIN32_FIND_DATAA& found) const {
         struct stat status;
-        std::string path = folder_ + name;
+        std::string path = folder_ + name.onHost;
         if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0) return false;
         found = {};
-        found.attributes = attributesOf(status, name);
+        found.attributes = attributesOf(status, name.shown);
         found.modified = static_cast<uint32_t>(status.st_mtim.tv_sec);
         found.size = static_cast<uint32_t>(std::min<off_t>(status.st_size, 0xFFFFFFFF));
-        name.copy(found.fileName, sizeof found.fileName - 1);
+        name.shown.copy(found.fileName, sizeof found.fileName - 1);
         return true;
     }
 
     std::string folder_;   // ends in a slash
-    std::vector<std::string> names_;
+    std::vector<Name> names_;
     size_t next_ = 0;
 };
 
@@ -49,13 +56,14 @@ bool isDots(const std::string& name) {
 }
 
 // The folder itself and the one above it come first; the root has neither.
-std::vector<std::string> matchingNames(const std::string& folder, std::string_view pattern) {
-    std::vector<std::string> names;
+std::vector<Name> matchingNames(const std::string& folder, std::string_view pattern) {
+    std::vector<Name> names;
     Listing listing(folder);
-    while (const char* name = listing.next())
-        if (matchesPattern(name, pattern) && (folder != "/" || !isDots(name))) names.push_back(name);
-    std::ranges::sort(names, [](const std::string& a, const std::string& b) {
-        return isDots(a) != isDots(b) ? isDots(a) : nameBefore(a, b);
+    while (const char* listed = listing.next())
+        if (Name name(listed); matchesPattern(name.shown, pattern) && (folder != "/" || !isDots(name.shown)))
+            names.push_back(std::move(name));
+    std::ranges::sort(names, [](const Name& a, const Name& b) {
+        return isDots(a.shown) != isDots(b.shown) ? isDots(a.shown) : nameBefore(a.shown, b.shown);
     });
     return names;
 }
@@ -67,7 +75,7 @@ HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found) {
     size_t name = path.rfind('/') + 1;
     std::string folder = path.substr(0, name), wanted = path.substr(name);
     bool open = wanted.find_first_of("*?") != std::string::npos;
-    std::vector<std::string> names = open ? matchingNames(folder, wanted) : std::vector{wanted};
+    std::vector<Name> names = open ? matchingNames(folder, systemText(wanted)) : std::vector{Name(wanted)};
     auto* search = new Search(folder, std::move(names));
     if (!wanted.empty() && search->next(*found)) return handle_table::insert(search);
     search->release();

@@ -1,17 +1,19 @@
 // The system writes many names in small letters, whatever they are on the disk, and reading a large folder
 // for each of them would be slow. So the names of a folder are kept while its time of change stays the same:
-// as one text, "/One/Two/", and again in small letters, where each name has the same place.
+// each as the system would write it in small letters, with what it is on the disk.
 //
-// Two changes within one tick of the disk's clock look like one. A folder that has only just changed is
-// therefore read again each time.
+// Two changes within one tick of the disk's clock look like one. A folder that has only just changed, as one does
+// while files are made in it, is therefore searched on the disk each time.
 
 #include "platform/files/folder_names.h"
 
 #include <sys/stat.h>
 
 #include <ctime>
-#include <map>
+#include <unordered_map>
 
+#include "platform/file_name.h"
+#include "platform/files/host_text.h"
 #include "platform/files/listing.h"
 #include "platform/lock.h"
 #include "platform/text.h"
@@ -19,19 +21,23 @@
 namespace {
 
 constexpr int64_t tick = 100'000'000;   // nanoseconds; longer than any disk's
-constexpr size_t most_folders = 100;
-constexpr size_t most_text = 1 << 20;
+constexpr size_t most_names = 100'000;   // of all folders that are kept
 
 struct FolderNames {
-    ino_t number;
-    int64_t changed;   // nanoseconds since 1970
-    std::string names, small;
+    ino_t number = 0;
+    int64_t changed = 0;                                  // nanoseconds since 1970
+    std::unordered_map<std::string, std::string> names;   // by their small letters
 };
 
-CRITICAL_SECTION known_lock;
+struct Known {
+    std::unordered_map<std::string, FolderNames> folders;
+    size_t names = 0;
+};
 
-std::map<std::string, FolderNames>& known() {
-    static auto& only = *new std::map<std::string, FolderNames>;
+CRITICAL_SECTION known_lock;   // guards what is known
+
+Known& known() {
+    static auto& only = *new Known;
     return only;
 }
 
@@ -39,54 +45,54 @@ int64_t nanoseconds(const timespec& time) {
     return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
 }
 
+bool hasJustChanged(const struct stat& folder) {
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return nanoseconds(now) - nanoseconds(folder.st_ctim) <= tick;
+}
+
 std::string inSmallLetters(std::string_view name) {
-    std::string small(name);
+    std::string small = systemText(name);
     CharLowerA(small.data());
     return small;
 }
 
-FolderNames readNames(const std::string& folder, const struct stat& status) {
-    FolderNames read = {status.st_ino, nanoseconds(status.st_ctim), "/", "/"};
+std::string findOnDisk(const std::string& folder, std::string_view name) {
+    const std::string wanted = systemText(name);
+    std::string found;
     Listing listing(folder);
-    while (const char* name = listing.next()) {
-        read.names.append(name).append("/");
-        read.small.append(inSmallLetters(name)).append("/");
-    }
-    return read;
-}
-
-bool maybeKept(const FolderNames& folder, const timespec& readAt) {
-    return nanoseconds(readAt) - folder.changed > tick && folder.names.size() < most_text;
-}
-
-std::string find(const FolderNames& folder, std::string_view name) {
-    std::string wanted = "/" + inSmallLetters(name) + "/", found;
-    for (size_t at = 0; (at = folder.small.find(wanted, at)) != std::string::npos; ++at) {
-        std::string candidate = folder.names.substr(at + 1, name.size());
-        if (found.empty() || candidate < found) found = candidate;
-    }
+    while (const char* listed = listing.next())
+        if (sameName(systemText(listed), wanted) && (found.empty() || listed < found)) found = listed;
     return found;
+}
+
+const FolderNames& namesIn(const std::string& folder, const struct stat& status) {
+    if (known().names > most_names) known() = {};
+    FolderNames& kept = known().folders[folder];
+    if (kept.number == status.st_ino && kept.changed == nanoseconds(status.st_ctim)) return kept;
+
+    known().names -= kept.names.size();
+    kept = {};
+    Listing listing(folder);
+    while (const char* listed = listing.next()) {
+        auto [place, isNew] = kept.names.try_emplace(inSmallLetters(listed), listed);
+        if (!isNew && listed < place->second) place->second = listed;
+    }
+    known().names += kept.names.size();
+    kept.number = status.st_ino;   // these say that all names are there
+    kept.changed = nanoseconds(status.st_ctim);
+    return kept;
 }
 
 }   // namespace
 
 std::string nameIgnoringCase(const std::string& folder, std::string_view name) {
     struct stat status;
-    timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
     if (stat(folder.c_str(), &status) != 0) return {};
+    if (hasJustChanged(status)) return findOnDisk(folder, name);
 
     Locked guard(known_lock);
-    auto entry = known().find(folder);
-    if (entry != known().end()) {
-        const FolderNames& kept = entry->second;
-        if (kept.number == status.st_ino && kept.changed == nanoseconds(status.st_ctim)) return find(kept, name);
-        known().erase(entry);
-    }
-    FolderNames read = readNames(folder, status);
-    std::string found = find(read, name);
-    if (!maybeKept(read, now)) return found;
-    if (known().size() == most_folders) known().clear();
-    known().emplace(folder, std::move(read));
-    return found;
+    const FolderNames& kept = namesIn(folder, status);
+    auto found = kept.names.find(inSmallLetters(name));
+    return found == kept.names.end() ? std::string() : found->second;
 }

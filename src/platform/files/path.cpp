@@ -3,6 +3,8 @@
 // "." and ".." are worked out on the text, as the system expects it, and never lead above the drive's
 // root. The current directory is the host's own; the drive it is on is the mapped one that holds it, so
 // `\x` and `D:x` mean what they say. Drives are read from the environment when the first path is seen.
+//
+// Names are kept as the host has them, in UTF-8, and shown to the system in its code page.
 
 #include "platform/path.h"
 
@@ -10,6 +12,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <climits>
 #include <cstdlib>
 #include <memory>
 #include <optional>
@@ -19,6 +22,7 @@
 #include "platform/file_name.h"
 #include "platform/files/folder_names.h"
 #include "platform/files/host_error.h"
+#include "platform/files/host_text.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/module.h"
@@ -33,30 +37,19 @@ using HostText = std::unique_ptr<char, decltype(&std::free)>;
 
 struct Place {
     std::string drive;      // `C:`, or `\\server\share`
-    std::string names;      // below the drive's root, with `/` between them and none at the ends
+    std::string names;      // the host's, below the drive's root, with `/` between them and none at the ends
     bool openEnd = false;   // the path ended in a separator
 };
 
-bool isSeparator(char c) {
-    return c == '/' || c == '\\';
-}
-
 bool isLetter(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
-// A double-byte character may hold the code of a backslash: its second byte separates nothing.
-size_t separatorIn(std::string_view path) {
-    size_t at = 0;
-    while (at < path.size() && !isSeparator(path[at])) at += characterSize(path.substr(at));
-    return at;
 }
 
 // Adds the names in a path to those of its folder. Tells whether the path ended in a separator.
 bool follow(std::string& names, std::string_view path) {
     bool openEnd = false;
     while (!path.empty()) {
-        size_t end = separatorIn(path);
+        size_t end = firstSeparator(path);
         std::string_view name = path.substr(0, end);
         openEnd = end < path.size();
         path.remove_prefix(openEnd ? end + 1 : end);
@@ -67,7 +60,7 @@ bool follow(std::string& names, std::string_view path) {
             continue;
         }
         if (!names.empty()) names += '/';
-        names += name;
+        names += hostText(name);
     }
     return openEnd;
 }
@@ -135,9 +128,19 @@ Place placeOnHost(std::string_view path) {
     return place;
 }
 
+// Where the current directory was. Nothing is found there any more, and nothing is made in another folder instead.
+std::string deletedFolder() {
+    constexpr std::string_view mark = " (deleted)";
+    char path[PATH_MAX];
+    ssize_t length = readlink("/proc/self/cwd", path, sizeof path);
+    std::string_view folder(path, length > 0 ? static_cast<size_t>(length) : 0);
+    if (folder.ends_with(mark)) folder.remove_suffix(mark.size());
+    return std::string(folder);
+}
+
 Place currentPlace() {
     HostText folder(getcwd(nullptr, 0), std::free);
-    return placeOnHost(folder ? folder.get() : "/");
+    return placeOnHost(folder ? folder.get() : deletedFolder());
 }
 
 // ---- from and to text ------------------------------------------------------------------------------
@@ -147,8 +150,8 @@ Place placeOf(std::string_view path) {
     if (path.starts_with('/')) return placeOnHost(path);
     Place place;
     if (path.starts_with(R"(\\)")) {
-        size_t server = 2 + separatorIn(path.substr(2));
-        size_t share = server == path.size() ? server : server + 1 + separatorIn(path.substr(server + 1));
+        size_t server = 2 + firstSeparator(path.substr(2));
+        size_t share = server == path.size() ? server : server + 1 + firstSeparator(path.substr(server + 1));
         place.drive = path.substr(0, share);
         path.remove_prefix(share);
     } else if (path.size() >= 2 && isLetter(path[0]) && path[1] == ':') {
@@ -166,11 +169,21 @@ Place placeOf(std::string_view path) {
     return place;
 }
 
+// Takes the first of the host's names off, with the slash behind it.
+std::string_view takeName(std::string_view& names) {
+    std::string_view name = names.substr(0, names.find('/'));
+    names.remove_prefix(std::min(name.size() + 1, names.size()));
+    return name;
+}
+
 std::string inSystemForm(const Place& place) {
     std::string text = place.drive;
     if (!place.names.empty() || place.drive.size() == 2) text += '\\';
-    for (char c : place.names) text += c == '/' ? '\\' : c;   // no double-byte character holds a `/`
-    if (place.openEnd && !place.names.empty()) text += '\\';
+    for (std::string_view names = place.names; !names.empty();) {
+        std::string_view name = takeName(names);
+        text += systemText(name);
+        if (!names.empty() || place.openEnd) text += '\\';
+    }
     return text;
 }
 
@@ -183,14 +196,13 @@ bool exists(const std::string& path) {
 
 std::string pathIgnoringCase(std::string folder, std::string_view names) {
     while (!names.empty()) {
-        std::string_view name = names.substr(0, names.find('/'));
+        std::string_view before = names, name = takeName(names);
         std::string next = folder + std::string(name);
         if (!exists(next)) {
             std::string found = nameIgnoringCase(folder, name);
-            if (found.empty()) return folder + std::string(names);
+            if (found.empty()) return folder + std::string(before);
             next = folder + found;
         }
-        names.remove_prefix(std::min(name.size() + 1, names.size()));
         folder = names.empty() ? next : next + '/';
     }
     return folder;
@@ -246,8 +258,8 @@ uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** 
     std::string full = inSystemForm(place);
     uint32_t length = handOut(full, buffer, size);
     if (fileName && length < size) {
-        size_t name = place.names.size() - (place.names.rfind('/') + 1);
-        *fileName = place.openEnd || place.names.empty() ? nullptr : buffer + length - name;
+        std::string_view name = lastName(full);
+        *fileName = place.names.empty() || name.empty() ? nullptr : buffer + length - name.size();
     }
     return length;
 }

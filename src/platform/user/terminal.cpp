@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "platform/files/host_text.h"
 #include "platform/text.h"
 
 bool isSomeoneThere() {
@@ -44,17 +45,7 @@ std::string_view ReadableText::next() {
         for (int32_t i = 0; i < units; ++i) {
             char16_t unit = wide[i];
             if ((unit < ' ' && unit != '\n' && unit != '\t') || (unit >= 0x7F && unit < 0xA0)) continue;
-            if (unit < 0x80) {
-                piece_[length++] = static_cast<char>(unit);
-                continue;
-            }
-            if (unit < 0x800) {
-                piece_[length++] = static_cast<char>(0xC0 | unit >> 6);
-            } else {
-                piece_[length++] = static_cast<char>(0xE0 | unit >> 12);
-                piece_[length++] = static_cast<char>(0x80 | (unit >> 6 & 0x3F));
-            }
-            piece_[length++] = static_cast<char>(0x80 | (unit & 0x3F));
+            length = static_cast<uint32_t>(putUtf8(piece_ + length, unit) - piece_);
         }
     }
     return {piece_, length};
