@@ -1,6 +1,5 @@
-// A process that is killed while it writes: whatever the moment, the library opens afterwards, is sound, and holds the
-// state before the operation or the one behind it. Temporary libraries serve here, since nobody waits for the disk with
-// them; all else is the same.
+// A process is killed while it writes, or the machine loses its power: whatever the moment, the library opens
+// afterwards, is sound, and holds the state before the operation or the one behind it.
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -8,8 +7,8 @@
 #include <csignal>
 #include <functional>
 
+#include "disk_calls.h"
 #include "fixture.h"
-#include "traced_process.h"
 
 namespace {
 
@@ -31,36 +30,42 @@ State stateOf(LMI_LIBRARY* library) {
 
 class CrashTest : public LibraryTest {
 protected:
-    // Does an operation again and again and kills it at each of its writes, in each way.
     void crashEverywhere(const std::string& path, const Operation& operation) {
         crashInside(path, [&] { change(path, operation); });
     }
 
+    // Takes all states of the file that a crash can leave. At the end the operation is done.
     void crashInside(const std::string& path, const std::function<void()>& run) {
-        if (!mayTrace()) GTEST_SKIP() << "This host lets no process be stopped at its writes.";
-        const std::string start = path + ".start";
-        std::filesystem::copy_file(path, start, std::filesystem::copy_options::overwrite_existing);
+        const std::string start = bytesOf(path);
         const State before = stateAt(path);
-        run();
+        const std::vector<DiskCall> calls = diskCallsOf(run);
+        if (calls.empty()) GTEST_SKIP() << "This host lets no process be watched.";
+        const std::string end = bytesOf(path);
         const State after = stateAt(path);
         ASSERT_NE(before, after);
-        int crashes = 0;
-        for (Crash crash : {Crash::before, Crash::half, Crash::atPageBorder})
-            for (int write = 0; !HasFailure(); ++write, ++crashes) {
-                std::filesystem::copy_file(start, path, std::filesystem::copy_options::overwrite_existing);
-                if (!killedAtWrite(write, crash, run)) break;
-                SCOPED_TRACE("killed at write " + std::to_string(write) + ", way " +
-                             std::to_string(static_cast<int>(crash)));
-                expectWhole(path, before, after);
-            }
-        EXPECT_GT(crashes, 6);
+        std::mt19937 random(1);
+        for (size_t call = 0; call <= calls.size() && !HasFailure(); ++call) {
+            SCOPED_TRACE("crash in call " + std::to_string(call) + " of " + std::to_string(calls.size()));
+            for (size_t part : partsOf(call < calls.size() ? calls[call] : DiskCall()))
+                expectWhole(path, afterKill(start, calls, call, part), before, after);
+            for (int i = 0; i < 12; ++i) expectWhole(path, afterPowerLoss(start, calls, call, random), before, after);
+        }
+        std::ofstream(path, std::ios::binary) << end;
     }
 
-    void expectWhole(const std::string& path, const State& before, const State& after) {
+    // A killed process may have written nothing, half of the sectors, or all up to the end of a page.
+    static std::vector<size_t> partsOf(const DiskCall& call) {
+        const size_t size = call.bytes.size();
+        return {0, size / 1024 * 512, std::min(size, 4096 - call.position % 4096)};
+    }
+
+    void expectWhole(const std::string& path, const std::string& bytes, const State& before, const State& after) {
+        std::ofstream(path, std::ios::binary) << bytes;
         const State found = stateAt(path);
         EXPECT_TRUE(found == before || found == after);
         LMI_LIBRARY* library = open(path, lmi_read_write);
         ASSERT_TRUE(library);
+        library->store.keepOffDisk();  // what follows need not last
         EXPECT_EQ(faultsOf(library), "");
         EXPECT_EQ(stateOf(library), found);
         EXPECT_EQ(writeEntry(library, "zz later", contentOf(3000, 1)), "written");
@@ -97,17 +102,17 @@ protected:
 };
 
 TEST_F(CrashTest, ReplacingAnEntryIsAllOrNothing) {
-    crashEverywhere(fill(create("a.tmp"), 150),
+    crashEverywhere(fill(create("a.kzl"), 150),
                     [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(40000, 9)); });
 }
 
 TEST_F(CrashTest, ANewNameThatSplitsNodesIsAllOrNothing) {
-    const std::string path = fill(create("a.tmp"), 150), name = "entry 5";
+    const std::string path = fill(create("a.kzl"), 150), name = "entry 5";
     crashEverywhere(path, [&](LMI_LIBRARY* library) { writeEntry(library, name + std::string(900, 'x'), "new"); });
 }
 
 TEST_F(CrashTest, DeletingIsAllOrNothing) {
-    const std::string path = fill(create("a.tmp"), 60);
+    const std::string path = fill(create("a.kzl"), 60);
     change(path, [](LMI_LIBRARY* library) {
         writeEntry(library, "entry 5" + std::string(2500, 'x'), contentOf(30000, 1));  // alone in its node
     });
@@ -116,13 +121,13 @@ TEST_F(CrashTest, DeletingIsAllOrNothing) {
 }
 
 TEST_F(CrashTest, GrowingPastABitmapIsAllOrNothing) {
-    const std::string path = create("a.tmp");
+    const std::string path = create("a.kzl");
     change(path, [](LMI_LIBRARY* library) { writeEntry(library, "long", contentOf(4015 * 502, 1)); });
     crashEverywhere(path, [](LMI_LIBRARY* open) { writeEntry(open, "next", contentOf(20 * 502, 2)); });
 }
 
 TEST_F(CrashTest, ShrinkingIsAllOrNothing) {
-    const std::string path = create("a.tmp");
+    const std::string path = create("a.kzl");
     change(path, [](LMI_LIBRARY* library) {
         writeEntry(library, "first", contentOf(3000, 1));
         writeEntry(library, "long", contentOf(5000 * 502, 1));
@@ -132,7 +137,7 @@ TEST_F(CrashTest, ShrinkingIsAllOrNothing) {
 }
 
 TEST_F(CrashTest, ALibraryInAnExecutableIsNeverLost) {
-    const std::string executable = in("tool.exe"), library = fill(create("a.tmp"), 100);
+    const std::string executable = in("tool.exe"), library = fill(create("a.kzl"), 100);
     std::ofstream(executable, std::ios::binary) << contentOf(10001, 5);
     ASSERT_EQ(LMI_AppendExecutable(context, executable.c_str(), library.c_str()), 0);
     crashEverywhere(executable, [](LMI_LIBRARY* open) { writeEntry(open, nameOfEntry(3), contentOf(40000, 9)); });
@@ -144,7 +149,7 @@ TEST_F(CrashTest, ALibraryInAnExecutableIsNeverLost) {
 }
 
 TEST_F(CrashTest, TheRegistryIsAllOrNothing) {
-    const std::string path = fill(create("a.tmp"), 10);
+    const std::string path = fill(create("a.kzl"), 10);
     crashInside(path, [&] { LMI_CheckOutWithMode(context, path.c_str(), std::string("a").data(), "someone", 'd'); });
     crashInside(path, [&] { LMI_CheckClearRegEntry(context, path.c_str(), std::string("a").data()); });
 }

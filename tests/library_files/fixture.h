@@ -53,6 +53,11 @@ inline std::string faultsOf(LMI_LIBRARY* library) {
     return count < 0 ? "error " + std::to_string(count) : faults;
 }
 
+inline std::string bytesOf(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 // Bytes that differ from place to place.
 inline std::string contentOf(size_t size, uint32_t seed) {
     std::string content(size, '\0');
@@ -62,7 +67,10 @@ inline std::string contentOf(size_t size, uint32_t seed) {
 
 class LibraryTest : public testing::Test {
 protected:
-    ~LibraryTest() override { kzstg_end(context); }
+    ~LibraryTest() override {
+        testing_platform::releaseClock();
+        kzstg_end(context);
+    }
 
     std::string in(const std::string& name) const { return folder.path() + "/" + name; }
 

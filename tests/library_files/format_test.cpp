@@ -5,11 +5,6 @@
 
 namespace {
 
-std::string bytesOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 template <class Record>
 Record recordAt(const std::string& bytes, size_t position) {
     Record record;

@@ -3,7 +3,11 @@
 #include <thread>
 
 #include "fixture.h"
-#include "foundation/list.h"
+#include "foundation/display_format.h"
+#include "objmgr/build_parameters.h"
+#include "objmgr/library/new_library.h"
+#include "platform/message.h"
+#include "platform/resources.h"
 
 namespace {
 
@@ -137,6 +141,42 @@ TEST_F(Interface, CopiesAndMoves) {
     }
 }
 
+TEST_F(Interface, TheSequentialCopyFindsWhatStandsAtAWrongPlace) {
+    std::vector<std::string> names;
+    for (int i = 100; i < 300; ++i) names.push_back("entry" + std::to_string(i));
+    const std::string a = createWith("a.kzl", names), b = create("b.kzl");
+    const size_t place = bytesOf(a).find(std::string("entry299\0", 9));
+    std::string lost = "aaaaa299";
+    std::fstream(a, std::ios::in | std::ios::out | std::ios::binary).seekp(static_cast<int>(place)) << lost;
+    EXPECT_EQ(LMI_CopyEntry(context, lost.data(), nullptr, a.c_str(), b.c_str()), lmi_no_entry);
+    EXPECT_EQ(LMI_CopyEntrySequential(context, lost.data(), nullptr, a.c_str(), b.c_str()), 0);
+    EXPECT_EQ(contentIn(b, lost), "entry299");
+    LMI_LIBRARY* library = open(a, lmi_read);
+    EXPECT_EQ(faultsOf(library), "Entry 'aaaaa299' stands at a wrong place of the directory.\n");
+    LMI_CloseLibrary(library);
+}
+
+std::string shown_line;
+
+TEST_F(Interface, ShowsAnEntryAsALineOfAListBox) {
+    const WNDCLASSA list = {"list",
+                            [](HWND, uint32_t message, uint32_t, int32_t value) {
+                                if (message == 0x0180) shown_line = reinterpret_cast<const char*>(value);
+                                return 0;
+                            },
+                            0};
+    RegisterClassA(&list);
+    char date[100], time[100];
+    shformatCmplDateTimeMask(date, "yyyy-mm-dd", sizeof date);
+    shformatCmplDateTimeMask(time, "hh:mm", sizeof time);
+    const LMI_LIST_BOX box = {CreateWindowA("list", "", 0, nullptr), date, time};
+    testing_platform::setClock(2001, 2, 3, 4, 5);
+    const LMI_ENTRY_INFO_EXTENDED entry = {"a comment", 0, 120, "d_people.srq", 'x'};
+    EXPECT_EQ(LMI_GetLibEntryListInfo(&entry, &box), 0);
+    EXPECT_EQ(shown_line, "qd_people.qry (x) (120) 2001-02-03 04:05 a comment");
+    DestroyWindow(box.window);
+}
+
 TEST_F(Interface, ChecksOutAndInAcrossLibraries) {
     const std::string a = createWith("a.kzl", {"one", "two"}), b = create("b.kzl");
     auto status = [&](const std::string& path, const char* name) {
@@ -209,6 +249,27 @@ TEST_F(Interface, AnExecutableCarriesALibrary) {
     std::string bytes(stub.size(), '\0');
     file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
     EXPECT_TRUE(bytes == stub);
+}
+
+// The stub that executables begin with.
+const std::vector<std::byte> stub(1000, std::byte{'s'});
+const BinaryResource stub_resource(256, 305, stub);
+
+TEST_F(Interface, WithoutATrailerTheLibraryStandsBehindTheStub) {
+    const std::string executable = in("app.exe"), library = createWith("a.kzl", {"one"});
+    std::ofstream(executable, std::ios::binary) << std::string(1000, 's');
+    EXPECT_EQ(LMI_OpenLibrary(context, executable.c_str(), lmi_read, 0), nullptr);
+    const NewLibrary empty = newLibrary(type_deployed, "");
+    std::ofstream(executable, std::ios::binary | std::ios::app)
+        .write(reinterpret_cast<const char*>(&empty), sizeof empty);
+    EXPECT_EQ(LMI_CopyEntry(context, literal("one"), nullptr, library.c_str(), executable.c_str()), 0);
+    EXPECT_EQ(contentIn(executable, "one"), "one");
+    EXPECT_EQ(bytesOf(executable).substr(0, 1004), std::string(1000, 's') + "HDR*");
+
+    KZ_BUILD_PARAMETERS build = {};
+    build.target = executable.c_str();
+    EXPECT_EQ(LMI_CreateExecutable(context, &build, 0), nullptr);  // it exists already
+    EXPECT_EQ(contentIn(executable, "one"), "one");
 }
 
 TEST_F(Interface, CopiesResourcesByALine) {

@@ -10,9 +10,9 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
+#include <optional>
 #include <span>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "objmgr/library/lmi.h"
@@ -32,26 +32,20 @@ std::string quoted(const std::string& name) {
     return "'" + name + "'";
 }
 
+constexpr struct {
+    int32_t code;
+    const char* text;
+} reasons[] = {
+    {lmi_exists, "it exists already"},         {lmi_file_error, "the file cannot be read or written, or is damaged"},
+    {lmi_bad_name, "the name cannot be used"}, {lmi_bad_pattern, "the pattern is no regular expression"},
+    {lmi_no_entry, "there is no such entry"},  {lmi_disk_full, "there is no room left on the disk"},
+    {lmi_bad_node, "the library is damaged"},  {lmi_short_bitmap, "the library is damaged"},
+};
+
 std::string reason(int32_t code) {
-    switch (code) {
-        case lmi_exists:
-            return "it exists already";
-        case lmi_file_error:
-            return "the file cannot be read or written, or is damaged";
-        case lmi_bad_name:
-            return "the name cannot be used";
-        case lmi_bad_pattern:
-            return "the pattern is no regular expression";
-        case lmi_no_entry:
-            return "there is no such entry";
-        case lmi_disk_full:
-            return "there is no room left on the disk";
-        case lmi_bad_node:
-        case lmi_short_bitmap:
-            return "the library is damaged";
-        default:
-            return "error " + std::to_string(code);
-    }
+    for (const auto& known : reasons)
+        if (known.code == code) return known.text;
+    return "error " + std::to_string(code);
 }
 
 // Names and comments come from files: what would steer a terminal is not printed.
@@ -80,13 +74,12 @@ public:
     }
     Library(const Library&) = delete;
     Library& operator=(const Library&) = delete;
-    ~Library() { close(); }
+    ~Library() {
+        if (handle_) LMI_CloseLibrary(handle_);
+    }
 
     LMI_LIBRARY* get() const { return handle_; }
     explicit operator bool() const { return handle_ != nullptr; }
-    void close() {
-        if (handle_) LMI_CloseLibrary(std::exchange(handle_, nullptr));
-    }
 
 private:
     static void explain(const char* name, int32_t mode) {
@@ -129,7 +122,7 @@ bool copyToFile(LMI_LIBRARY* library, FILE* file, int32_t& result) {
     return std::fflush(file) == 0;
 }
 
-// These two say what went wrong; `file` is called `title` then.
+// Says what went wrong; the file is called `title` then.
 bool readEntry(LMI_LIBRARY* library, char* name, FILE* file, const std::string& title) {
     int32_t result = LMI_OpenEntry(library, name, lmi_read, nullptr);
     bool written = true;
@@ -144,28 +137,26 @@ bool readEntry(LMI_LIBRARY* library, char* name, FILE* file, const std::string& 
     return result == 0 && written;
 }
 
-// The file is read first, so an entry never gets half of it.
-bool writeEntry(LMI_LIBRARY* library, char* name, FILE* file, const std::string& title) {
-    std::vector<char> content;
+// All of a file, or of the input when there is no path. It is read before the library is written to, so an entry never
+// gets half of it, and nobody waits for the library meanwhile.
+std::optional<std::string> contentOf(const char* path) {
+    FILE* file = path ? std::fopen(path, "rb") : stdin;
+    std::string content;
     char piece[16384];
-    while (const size_t length = std::fread(piece, 1, sizeof piece, file))
-        content.insert(content.end(), piece, piece + length);
-    if (std::ferror(file)) return !failed(title + " cannot be read: " + std::strerror(errno) + ".");
+    while (const size_t length = file ? std::fread(piece, 1, sizeof piece, file) : 0) content.append(piece, length);
+    const bool isRead = file && !std::ferror(file);
+    if (!isRead) failed((path ? quoted(path) : "The input") + " cannot be read: " + std::strerror(errno) + ".");
+    if (path && file) std::fclose(file);
+    return isRead ? std::optional(std::move(content)) : std::nullopt;
+}
 
+bool writeEntry(LMI_LIBRARY* library, char* name, const std::string& content) {
     int32_t result = LMI_OpenEntry(library, name, lmi_write, nullptr);
     if (result == 0 && !content.empty())
         result = LMI_WriteEntry(library, content.data(), static_cast<int32_t>(content.size()));
     if (result >= 0) result = LMI_CloseEntry(library);
     if (result < 0) failed("Entry " + quoted(printable(name)) + " cannot be written: " + reason(result) + ".");
     return result >= 0;
-}
-
-bool writeEntryFrom(LMI_LIBRARY* library, char* name, const char* path) {
-    FILE* file = std::fopen(path, "rb");
-    if (!file) return !failed(quoted(path) + " cannot be read: " + std::strerror(errno) + ".");
-    const bool written = writeEntry(library, name, file, quoted(path));
-    std::fclose(file);
-    return written;
 }
 
 // An entry's name may be a path or anything else. As a file's name it must not lead out of the folder.
@@ -180,7 +171,10 @@ std::string fileNameFor(const std::string& entry) {
 bool exportEntry(LMI_LIBRARY* library, std::string name, const std::filesystem::path& folder) {
     const std::string path = (folder / fileNameFor(name)).string();
     FILE* file = std::fopen(path.c_str(), "wbx");
-    if (!file) return !failed(quoted(path) + " cannot be written: " + std::strerror(errno) + ".");
+    if (!file) {
+        failed(quoted(path) + " cannot be written: " + std::strerror(errno) + ".");
+        return false;
+    }
     const bool written = readEntry(library, name.data(), file, quoted(path));
     std::fclose(file);
     if (!written) std::remove(path.c_str());
@@ -224,7 +218,7 @@ int check(Arguments arguments) {
     auto tell = [](const char* fault, void*) { std::fprintf(stderr, "%s\n", printable(fault).c_str()); };
     const int32_t faults = LMI_CheckLibrary(library.get(), tell, nullptr);
     if (faults < 0) return failed(quoted(arguments[0]) + " cannot be checked: " + reason(faults) + ".");
-    if (faults > 0) return failed(quoted(arguments[0]) + " is damaged.");
+    if (faults > 0) return failed(quoted(arguments[0]) + " has faults.");
     std::printf("%s is sound.\n", quoted(arguments[0]).c_str());
     return 0;
 }
@@ -235,11 +229,10 @@ int read(Arguments arguments) {
 }
 
 int write(Arguments arguments) {
+    const std::optional<std::string> content = contentOf(arguments.size() > 2 ? arguments[2] : nullptr);
+    if (!content) return 1;
     const Library library(arguments[0], lmi_read_write);
-    if (!library) return 1;
-    const bool written = arguments.size() > 2 ? writeEntryFrom(library.get(), arguments[1], arguments[2])
-                                              : writeEntry(library.get(), arguments[1], stdin, "The input");
-    return written ? 0 : 1;
+    return library && writeEntry(library.get(), arguments[1], *content) ? 0 : 1;
 }
 
 int importFiles(Arguments arguments) {
@@ -248,7 +241,8 @@ int importFiles(Arguments arguments) {
     bool complete = true;
     for (const char* path : arguments.subspan(1)) {
         std::string name = std::filesystem::path(path).filename().string();
-        complete = writeEntryFrom(library.get(), name.data(), path) && complete;
+        const std::optional<std::string> content = contentOf(path);
+        complete = content && writeEntry(library.get(), name.data(), *content) && complete;
     }
     return complete ? 0 : 1;
 }

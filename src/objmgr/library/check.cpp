@@ -6,14 +6,12 @@
 #include "foundation/multibyte.h"
 
 void Survey::fault(const char* format, ...) {
-    ++faults_;
-    if (!report_) return;
     char text[1024];
     va_list arguments;
     va_start(arguments, format);
     std::vsnprintf(text, sizeof text, format, arguments);
     va_end(arguments);
-    report_(text, user_);
+    faults_.push_back(text);
 }
 
 // Header, bitmaps and directory are taken from one state of the file. The data of the entries stays as it is for as
@@ -50,6 +48,7 @@ void Survey::follow(const Subtree& subtree) {
     try {
         node = &directory.node(subtree.address);
     } catch (const LibraryError&) {
+        sawAll_ = false;
         return fault("A part of the directory cannot be read (at byte %u).", subtree.address);
     }
     if (isRoot != (subtree.parent == 0) ||
@@ -84,6 +83,7 @@ void Survey::checkData(const std::string& owner, uint32_t firstBlock, uint32_t l
         DataReader data(library_.store, firstBlock, length, library_.bufferSize);
         data.eachBlock([&](uint32_t address) { isAlone = claim(address, 1) && isAlone; });
     } catch (const LibraryError&) {
+        sawAll_ = false;
         fault("The data of %s is damaged.", owner.c_str());
     }
     if (!isAlone) fault("The data of %s shares blocks with something else.", owner.c_str());
@@ -98,7 +98,7 @@ void Survey::compareWithMaps() {
         if (!claimed_[block] && isMarked) ++lost;
     }
     if (open) fault("%u blocks are in use but marked as free.", open);
-    if (lost) fault("%u blocks are marked as used but belong to nothing.", lost);
+    if (lost) fault("%u blocks are marked as used but belong to nothing: they only take up room.", lost);
 }
 
 bool Survey::claim(uint32_t address, uint32_t count) {
@@ -118,19 +118,23 @@ uint32_t Survey::end() const {
 }
 
 void cutLostBlocks(LMI_LIBRARY& library) {
-    Survey survey(library, nullptr, nullptr);
+    Survey survey(library);
     survey.make();
     const uint32_t covered = library.space.coveredBlocks();
-    if (survey.faults() > 0 || survey.end() > covered) throw LibraryError{lmi_short_bitmap};
+    if (!survey.sawAll() || survey.end() > covered) throw LibraryError{lmi_short_bitmap};
     library.store.cutTo(library.store.addressOf(covered));
 }
 
 int32_t LMI_CheckLibrary(LMI_LIBRARY* library, void (*report)(const char* fault, void* user), void* user) {
     if (!library) return lmi_no_library;
     if (library->state != LMI_LIBRARY::State::idle) return lmi_entry_open;
-    return guarded(*library, [&] {
-        Survey survey(*library, report, user);
+    Survey survey(*library);
+    const int32_t result = guarded(*library, [&] {
         survey.make();
-        return survey.faults();
+        return 0;
     });
+    if (result < 0) return result;
+    if (report)
+        for (const std::string& fault : survey.faults()) report(fault.c_str(), user);
+    return static_cast<int32_t>(survey.faults().size());
 }

@@ -6,13 +6,11 @@
 
 class Survey {
 public:
-    using Report = void (*)(const char* fault, void* user);
-
-    // Without a function to report to, faults are only counted.
-    Survey(LMI_LIBRARY& library, Report report, void* user) : library_(library), report_(report), user_(user) {}
+    explicit Survey(LMI_LIBRARY& library) : library_(library) {}
 
     void make();
-    int32_t faults() const { return faults_; }
+    const std::vector<std::string>& faults() const { return faults_; }
+    bool sawAll() const { return sawAll_; }      // false when a part could not be read
     uint32_t end() const;                        // the number behind the last block that belongs to something
 
 private:
@@ -34,9 +32,8 @@ private:
     void __attribute__((format(printf, 2, 3))) fault(const char* format, ...);
 
     LMI_LIBRARY& library_;
-    Report report_;
-    void* user_;
-    int32_t faults_ = 0;
+    std::vector<std::string> faults_;
+    bool sawAll_ = true;
     std::vector<bool> claimed_;
     std::vector<Subtree> waiting_;
     std::vector<Entry> entries_;

@@ -6,6 +6,7 @@
 Node& Directory::node(uint32_t address) {
     auto known = nodes_.find(address);
     if (known != nodes_.end()) return *known->second;
+    if (staysInMemory_) throw NotInMemory();
     const bool isThere = store_.holds(address, layout_.nodeSize) &&
                          (address == rootAddress() || address >= store_.start() + layout_.headerArea);
     if (!isThere) throw LibraryError{lmi_bad_node};

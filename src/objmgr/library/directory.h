@@ -15,12 +15,16 @@
 #include "objmgr/library/free_map.h"
 #include "objmgr/library/node.h"
 
+// A node is wanted that has not been read yet, while nothing may be read.
+struct NotInMemory {};
+
 class Directory {
 public:
     Directory(BlockStore& store, FreeMap& space) : store_(store), space_(space) {}
 
     void setLayout(const LibraryLayout& layout) { layout_ = layout; }
     void forget() { nodes_.clear(); }
+    void stayInMemory(bool stay) { staysInMemory_ = stay; }   // or else throw NotInMemory
 
     // Null when there is none. The record may be changed by who then calls `changed`, and lives until anything else
     // happens to the directory.
@@ -47,7 +51,6 @@ private:
 
     Place search(const char* name);   // sets `found_` and `record_`
     Node* childOf(Node& node, Side side);
-    Node& neighbour(Node& node, Side side);
     Node& newChild(Node& node, Side side);
     bool moveExtreme(Node& from, Side side, Node& to, uint32_t needed);
     Node& makeRoom(Node& node, uint32_t needed, const char* name);
@@ -62,6 +65,7 @@ private:
     FreeMap& space_;
     LibraryLayout layout_ = current_layout;
     std::unordered_map<uint32_t, std::unique_ptr<Node>> nodes_;
+    bool staysInMemory_ = false;
     Node* found_ = nullptr;           // where the last search ended
     EntryRecord* record_ = nullptr;   // what it found there
 };

@@ -29,8 +29,7 @@ std::string oldComment(LMI_LIBRARY& library, const char* name) {
 
 int32_t openToRead(LMI_LIBRARY& library, const char* name) {
     library.entryLock.emplace(library.store);
-    const LookUp look(library);
-    const EntryRecord* entry = library.directory.find(name);
+    const EntryRecord* entry = lookUp(library, [&] { return library.directory.find(name); });
     if (entry) startReading(library, *entry, name);
     return entry ? 0 : lmi_no_entry;
 }
@@ -67,8 +66,7 @@ int32_t describe(LMI_LIBRARY* library, char* name, const void* out, EntryRecord&
     }
     return guarded(*library, [&] {
         const EntryLock lock(library->store);
-        const LookUp look(*library);
-        const EntryRecord* found = library->directory.find(name);
+        const EntryRecord* found = lookUp(*library, [&] { return library->directory.find(name); });
         if (!found) return lmi_no_entry;
         entry = *found;
         if (comment) *comment = commentOf(*library, entry);
@@ -238,10 +236,8 @@ int32_t LMI_EntryExists(LMI_LIBRARY* library, char* name) {
     if (library->state != State::idle) return lmi_entry_open;
     if (isEmpty(name)) return lmi_bad_name;
     lowerText(name);
-    return guarded(*library, [&] {
-        const LookUp look(*library);
-        return library->directory.find(name) ? 0 : lmi_no_entry;
-    });
+    return guarded(*library,
+                   [&] { return lookUp(*library, [&] { return library->directory.find(name); }) ? 0 : lmi_no_entry; });
 }
 
 int32_t LMI_FindEntry(STG_CONTEXT* context, char* name, const char* path) {

@@ -12,12 +12,13 @@ struct LastBlock {
     uint32_t start;
     uint32_t length;  // of what stands before this block; 0 in a mere trailer
     uint32_t end;
+    uint32_t changeCount;  // each with its header, behind the records of the written data
+    uint32_t dataCount;
     uint32_t checksum[2];
-    uint8_t reserved[488];
+    uint8_t reserved[480];
 };
 static_assert(sizeof(LastBlock) == block_size);
 
-// Before the bytes of each change. A size of 0 ends them.
 struct ChangeHeader {
     uint32_t address;
     uint32_t size;
@@ -28,13 +29,20 @@ uint32_t mix(uint32_t hash, uint32_t word) {
     return hash ^ (hash >> 15);
 }
 
-void sign(LastBlock& last, const uint8_t* changes) {
-    uint32_t a = mix(last.start, last.end), b = mix(last.length, ~last.end);
+uint32_t wordAt(const void* data, uint32_t at) {
+    uint32_t word;
+    std::memcpy(&word, static_cast<const uint8_t*>(data) + at, sizeof word);
+    return word;
+}
+
+// Two sums from different beginnings, over the block as well.
+void sign(LastBlock& last, const void* journal) {
+    std::memset(last.checksum, 0, sizeof last.checksum);
+    uint32_t a = checksumOf(&last, sizeof last), b = ~a;
     for (uint32_t at = 0; at < last.length; at += sizeof(uint32_t)) {
-        uint32_t word;
-        std::memcpy(&word, changes + at, sizeof word);
+        const uint32_t word = wordAt(journal, at);
         a = mix(a, word);
-        b = mix(b ^ 0x9E3779B9, word);
+        b = mix(b, word);
     }
     last.checksum[0] = a;
     last.checksum[1] = b;
@@ -44,25 +52,49 @@ void append(std::vector<uint8_t>& bytes, const void* data, size_t size) {
     bytes.insert(bytes.end(), static_cast<const uint8_t*>(data), static_cast<const uint8_t*>(data) + size);
 }
 
-std::vector<BlockChange> decode(const std::vector<uint8_t>& bytes) {
-    std::vector<BlockChange> changes;
-    size_t at = 0;
-    while (bytes.size() - at >= sizeof(ChangeHeader)) {
-        ChangeHeader header;
-        std::memcpy(&header, &bytes[at], sizeof header);
-        at += sizeof header;
-        if (header.size == 0 || header.size > bytes.size() - at) break;
-        auto from = bytes.begin() + static_cast<ptrdiff_t>(at);
-        changes.push_back({header.address, {from, from + static_cast<ptrdiff_t>(header.size)}});
-        at += header.size;
+// Takes records off the front of a journal. What is not there reads as nothing and makes `isWhole` false.
+class JournalReader {
+public:
+    explicit JournalReader(const std::vector<uint8_t>& bytes) : at_(bytes.data()), end_(at_ + bytes.size()) {}
+
+    template <class Record>
+    Record take() {
+        Record record = {};
+        const std::vector<uint8_t> bytes = take(sizeof record);
+        if (isWhole) std::memcpy(&record, bytes.data(), sizeof record);
+        return record;
     }
-    return changes;
+    std::vector<uint8_t> take(uint32_t size) {
+        isWhole = isWhole && size <= static_cast<size_t>(end_ - at_);
+        if (!isWhole) return {};
+        at_ += size;
+        return {at_ - size, at_};
+    }
+
+    bool isWhole = true;
+
+private:
+    const uint8_t *at_, *end_;
+};
+
+bool isOnDisk(const DiskFile& file, const WrittenData& data) {
+    if (data.size > longest_journal) return false;
+    std::vector<uint8_t> bytes(data.size);
+    return file.read(data.address, bytes.data(), data.size) == data.size &&
+           checksumOf(bytes.data(), data.size) == data.checksum;
 }
 
 }  // namespace
 
+uint32_t checksumOf(const void* data, uint32_t size) {
+    uint32_t sum = size;
+    for (uint32_t at = 0; at < size; at += sizeof(uint32_t)) sum = mix(sum, wordAt(data, at));
+    return sum;
+}
+
 std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, bool hasTrailer) {
     std::vector<uint8_t> bytes;
+    append(bytes, journal.data.data(), journal.data.size() * sizeof(WrittenData));
     for (const BlockChange& change : journal.changes) {
         const ChangeHeader header = {change.address, static_cast<uint32_t>(change.bytes.size())};
         append(bytes, &header, sizeof header);
@@ -75,6 +107,8 @@ std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, bool 
     last.start = start;
     last.length = static_cast<uint32_t>(bytes.size());
     last.end = journal.end;
+    last.changeCount = static_cast<uint32_t>(journal.changes.size());
+    last.dataCount = static_cast<uint32_t>(journal.data.size());
     sign(last, bytes.data());
     append(bytes, &last, sizeof last);
     return bytes;
@@ -89,17 +123,21 @@ Journal readJournal(const DiskFile& file, uint32_t fileSize, uint32_t start, boo
     if (last.length == 0 || last.length > longest_journal || last.length % block_size || last.length > lastAt - start)
         return {};
 
-    const uint32_t changesAt = lastAt - last.length;
+    const uint32_t journalAt = lastAt - last.length;
     std::vector<uint8_t> bytes(last.length);
-    if (file.read(changesAt, bytes.data(), last.length) != last.length) return {};
+    if (file.read(journalAt, bytes.data(), last.length) != last.length) return {};
     LastBlock expected = last;
     sign(expected, bytes.data());
-    if (std::memcmp(&expected, &last, sizeof last) != 0) return {};
+    if (std::memcmp(&expected, &last, sizeof last) != 0 || last.end < start || last.end > journalAt) return {};
 
-    Journal journal = {decode(bytes), last.end};
-    const bool staysInside = std::ranges::all_of(journal.changes, [&](const BlockChange& change) {
-        return change.address >= start && change.address <= changesAt &&
-               change.bytes.size() <= changesAt - change.address;
-    });
-    return staysInside && last.end >= start && last.end <= changesAt ? journal : Journal{};
+    Journal journal = {{}, {}, last.end};
+    JournalReader reader(bytes);
+    for (uint32_t i = 0; i < last.dataCount && reader.isWhole; ++i)
+        if (!isOnDisk(file, reader.take<WrittenData>())) return {};
+    for (uint32_t i = 0; i < last.changeCount && reader.isWhole; ++i) {
+        const auto header = reader.take<ChangeHeader>();
+        journal.changes.push_back({header.address, reader.take(header.size)});
+        if (header.address < start || header.address > journalAt || header.size > journalAt - header.address) return {};
+    }
+    return reader.isWhole ? journal : Journal{};
 }

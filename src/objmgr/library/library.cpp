@@ -39,28 +39,43 @@ bool openFile(BlockStore& store, const std::string& path, bool writes) {
 std::string libraryPath(const char* name, bool writes) {
     char path[260];
     constexpr uint32_t size = sizeof path;
-    uint32_t length = GetFullPathNameA(name, size, path, nullptr);
-    if (length == 0 || length >= size) return {};
-    if (writes || GetFileAttributesA(path) != 0xFFFFFFFF) return path;
-    char found[size];
-    length = SearchPathA(nullptr, name, nullptr, size, found, nullptr);
-    return length > 0 && length < size ? found : path;
+    uint32_t length = writes ? 0 : SearchPathA(nullptr, name, nullptr, size, path, nullptr);
+    if (length == 0) length = GetFullPathNameA(name, size, path, nullptr);
+    return length < size ? std::string(path, length) : "";
 }
 
 bool isSameLibrary(const std::string& a, const std::string& b) {
-    return compareTextNoCase(a.c_str(), b.c_str()) == 0;
+    return hostPath(a) == hostPath(b);
 }
 
 // ---- the handle
 
 void LMI_LIBRARY::attach() {
     const bool mayHaveTrailer = endsWith(path, ".exe") || endsWith(path, ".dll") || endsWith(path, ".ocx");
+    directory.forget();
     store.attach(mayHaveTrailer, startWithoutTrailer(path));
     readHeader();
+    shownRegistryLength = header.registryLength;
     if (!writes()) return;
     if ((header.type & type_bits) == type_temporary) store.keepOffDisk();
     space.load();
     if (store.blockCount() > space.coveredBlocks()) cutLostBlocks(*this);
+}
+
+void LMI_LIBRARY::closeFile() {
+    if (state != State::idle) LMI_CloseEntry(this);
+    store.close();
+}
+
+bool LMI_LIBRARY::reopenFile() {
+    if (store.isOpen()) return true;
+    if (store.open(path, false) != ERROR_SUCCESS) return false;
+    try {
+        attach();
+    } catch (const LibraryError&) {
+        store.close();
+    }
+    return store.isOpen();
 }
 
 void LMI_LIBRARY::readHeader() {

@@ -29,6 +29,8 @@ struct LMI_LIBRARY {
 
     bool writes() const { return store.writes(); }
     void attach();                       // to the file, which is open
+    void closeFile();                    // of a cached library, until it is used again
+    bool reopenFile();
     void readHeader();
 
     BlockStore store;
@@ -66,6 +68,25 @@ private:
 
     LockedFile lock_;
 };
+
+// Answers a question about the directory. While the file has not changed, a reader asks its memory and needs no lock.
+template <class Question>
+auto lookUp(LMI_LIBRARY& library, Question question) {
+    if (!library.writes() && !library.store.mayHaveChanged()) {
+        struct InMemory {
+            explicit InMemory(Directory& directory) : directory(directory) { directory.stayInMemory(true); }
+            ~InMemory() { directory.stayInMemory(false); }
+            Directory& directory;
+        };
+        try {
+            const InMemory only(library.directory);
+            return question();
+        } catch (const NotInMemory&) {
+        }
+    }
+    const LookUp look(library);
+    return question();
+}
 
 template <class Operation>
 int32_t guarded(LMI_LIBRARY& library, Operation operation) {

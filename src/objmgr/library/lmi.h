@@ -17,6 +17,7 @@
 #include "platform/types.h"
 
 struct LMI_LIBRARY;
+struct obThis;   // the session record
 
 inline constexpr int32_t lmi_not_written = -1, lmi_exists = -2, lmi_file_error = -3, lmi_no_buffer = -4,
                          lmi_no_length = -5, lmi_no_library = -6, lmi_no_record = -7, lmi_bad_pattern = -8,
@@ -129,6 +130,20 @@ KZ_API int32_t LMI_GetCheckOutEntries(LMI_LIBRARY* library, void* buffer);
 KZ_API int32_t LMI_SetCheckOutEntries(STG_CONTEXT* context, const char* library, const void* data, int32_t length);
 KZ_API int32_t LMI_ListCheckOutEntries(STG_CONTEXT* context, const char* library,
                                        void (*visit)(const LMI_CHECK_OUT* entry, void* user), void* user);
+
+// ---- what a running session reads from (runtime_cache.h)
+
+// Between start and stop the session's libraries stay open; a work unit's end closes their files.
+KZ_API int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context);
+KZ_API int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context);
+KZ_API int32_t LMI_StartRuntimeWorkUnit(obThis* session, STG_CONTEXT* context);
+KZ_API int32_t LMI_StopRuntimeWorkUnit(obThis* session, STG_CONTEXT* context);
+KZ_API LMI_LIBRARY* LMI_OpenRuntimeLibrary(obThis* session, STG_CONTEXT* context, const char* name);   // to be closed
+// The first library of the session's list that can open the entry, with it open. Null when there is none.
+KZ_API LMI_LIBRARY* LMI_SearchForRuntimeLibrary(obThis* session, STG_CONTEXT* context, char* entry, int32_t type,
+                                                const char* comment);
+KZ_API void LMI_RefreshRuntimeLibList(obThis* session);                      // the session has another list now
+KZ_API void LMI_RemoveLibraryHashEntry(obThis* session, const char* name);   // so that it is opened anew
 
 // ---- executables that carry their libraries
 

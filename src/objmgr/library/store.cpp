@@ -9,6 +9,9 @@ namespace {
 // An executable that grows does so in steps, since its trailer must reach the disk first.
 constexpr uint32_t growth_of_executables = 128 * block_size;
 
+// More data than this reaches the disk before the journal is written, so that nobody has to read much to check it.
+constexpr uint32_t most_data_in_journal = 1 << 20;
+
 BlockChange trailerAt(uint32_t address, uint32_t start) {
     Trailer trailer = {};
     setMagic(trailer, trailer_magic);
@@ -30,11 +33,19 @@ uint32_t BlockStore::open(const std::string& path, bool writes) {
     return file_.open(path, writes);
 }
 
+// A writer may lengthen or cut the file at this very moment; then its last block is another one.
+bool BlockStore::findTrailer(Trailer& last) const {
+    uint32_t size, count;
+    do {
+        size = file_.size();
+        count = size < sizeof last ? 0 : file_.read(size - sizeof last, &last, sizeof last);
+    } while (size != file_.size());
+    return count == sizeof last && hasMagic(&last, trailer_magic);
+}
+
 void BlockStore::attach(bool mayHaveTrailer, uint32_t start) {
     Trailer last;
-    const uint32_t size = file_.size();
-    hasTrailer_ = mayHaveTrailer && size >= sizeof last &&
-                  file_.read(size - sizeof last, &last, sizeof last) == sizeof last && hasMagic(&last, trailer_magic);
+    hasTrailer_ = mayHaveTrailer && findTrailer(last);
     start_ = hasTrailer_ ? last.start : start;
     refresh();
     if (writes_ && !left_.changes.empty()) finish();
@@ -63,6 +74,10 @@ void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
     if (hasTrailer_ && address + size > end_) endWithTrailerAt(address + size + growth_of_executables);
     end_ = std::max(end_, address + size);
     file_.write(address, data, size);
+    if (!flushes_) return;
+    written_.push_back({address, size, checksumOf(data, size)});
+    writtenSize_ += size;
+    if (writtenSize_ > most_data_in_journal) flush();
 }
 
 void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
@@ -70,7 +85,7 @@ void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
     if (hasTrailer_) changes.push_back(trailerAt(end, start_));
     uint32_t behind = end_;
     for (const BlockChange& change : changes) behind = std::max(behind, change.end());
-    Journal journal = {std::move(changes), end};
+    Journal journal = {std::move(changes), written_, end};
     const std::vector<uint8_t> bytes = encodeJournal(journal, start_, hasTrailer_);
     const auto size = static_cast<uint32_t>(bytes.size());
     if (size > last_address - behind) throw LibraryError{lmi_disk_full};
@@ -96,6 +111,12 @@ void BlockStore::finish() {
     left_ = {};
 }
 
+void BlockStore::flush() {
+    if (flushes_) file_.flush();
+    written_.clear();
+    writtenSize_ = 0;
+}
+
 void BlockStore::failIfUnfinished() const {
     if (!left_.changes.empty()) throw LibraryError{lmi_file_error};
 }
@@ -110,6 +131,8 @@ void BlockStore::endWithTrailerAt(uint32_t address) {
 
 void BlockStore::abandon() {
     if (!left_.changes.empty()) return;
+    written_.clear();
+    writtenSize_ = 0;
     if (hasTrailer_) endWithTrailerAt(committedEnd_);
     file_.cut(committedEnd_ + trailerSize());
     end_ = committedEnd_;

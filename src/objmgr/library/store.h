@@ -10,17 +10,17 @@
 //   3. cuts the journal off.
 //
 // Whoever opens the file looks for a journal. A writer puts it in place; a reader, who may lack the right to write,
-// lays it over what it reads. Data is on the disk before the journal counts, and the blocks are in place before the
-// journal goes, except in temporary libraries, which are made anew after a crash of the machine.
+// lays it over what it reads. After each of the first two steps all must have reached the disk, except in temporary
+// libraries, which are made anew after a crash of the machine.
 //
 // An executable ends in a trailer that says where its library begins. It does so at every moment: a new trailer is
 // written further on before the old one is overwritten, and a journal ends in one as well.
 //
 // Among processes: a file has one writer at a time. A reader holds the lock `changing_blocks` while it looks something
-// up, so that no block changes in place meanwhile, and lets a writer who waits for that go first (`writer_waits`). It
-// holds `reading_entry` for as long as it has an entry open. While
-// anyone holds the latter, the writer takes only blocks behind the end of the file and cuts none off. So the blocks of
-// an open entry stay as they are: an operation takes free blocks alone, and whoever comes later sees a later state.
+// up, so that no block changes in place meanwhile; it lets a writer who waits for that go first (`writer_waits`). It
+// holds `reading_entry` for as long as it has an entry open. While anyone does, the writer takes only blocks behind the
+// end of the file and cuts none off. So the blocks of an open entry stay as they are: an operation takes free blocks
+// alone, and whoever comes later sees a later state.
 
 #pragma once
 
@@ -53,21 +53,20 @@ public:
     void refresh();
     const DiskFile* fileOfReader() const { return writes_ ? nullptr : &file_; }
 
-    // For the writer. `end` is the address behind the last block in use; it may lie before the present one only
-    // while readers are kept out.
+    // For the writer.
     bool keepReadersOut() const { return file_.tryToLockAlone(DiskFile::reading_entry); }   // not when there are any
     void letReadersIn() const { file_.unlock(DiskFile::reading_entry); }
     void writeNew(uint32_t address, const void* data, uint32_t size);   // to free blocks
+    // The file ends at `end` then; before its present end only while readers are kept out.
     void commit(std::vector<BlockChange> changes, uint32_t end);
-    void abandon();                                                     // gives back what the file has grown by since
-    void cutTo(uint32_t end);                                           // what lies behind belongs to nobody
+    void abandon();             // gives back what the file has grown by since
+    void cutTo(uint32_t end);   // what lies behind belongs to nobody
 
 private:
+    bool findTrailer(Trailer& last) const;
     void finish();
     void endWithTrailerAt(uint32_t address);
-    void flush() const {
-        if (flushes_) file_.flush();
-    }
+    void flush();
     void failIfUnfinished() const;
     uint32_t trailerSize() const { return hasTrailer_ ? block_size : 0; }
 
@@ -77,6 +76,8 @@ private:
     uint32_t committedEnd_ = 0;   // the same after the last finished operation
     uint64_t stamp_ = 0;          // the file's, when the reader looked last
     Journal  left_;               // what counts already but is not in place
+    std::vector<WrittenData> written_;   // to free blocks, and perhaps not on the disk yet
+    uint32_t writtenSize_ = 0;    // of all of it
     bool     writes_ = false;
     bool     hasTrailer_ = false;
     bool     flushes_ = true;

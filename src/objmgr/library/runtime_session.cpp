@@ -1,0 +1,89 @@
+// The cache of each session that runs an application.
+//
+// Sessions have no library list so far. Until they have one, `LMI_SearchForRuntimeLibrary` finds nothing.
+
+#include "objmgr/library/entries.h"
+#include "objmgr/library/runtime_cache.h"
+#include "platform/lock.h"
+
+namespace {
+
+using Caches = std::unordered_map<obThis*, std::unique_ptr<RuntimeCache>>;
+
+CRITICAL_SECTION caches_lock;  // guards the table; a cache belongs to its session's thread
+
+Caches& caches() {
+    static Caches& only = *new Caches;
+    return only;
+}
+
+RuntimeCache* cacheOf(obThis* session) {
+    Locked guard(caches_lock);
+    auto found = caches().find(session);
+    return found == caches().end() ? nullptr : found->second.get();
+}
+
+std::vector<std::string> libraryListOf(obThis*) {
+    return {};
+}
+
+}  // namespace
+
+int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context) {
+    if (!session || !context) return lmi_no_session;
+    auto cache = std::make_unique<RuntimeCache>(context);
+    cache->setList(libraryListOf(session));
+    Locked guard(caches_lock);
+    return caches().emplace(session, std::move(cache)).second ? 0 : lmi_file_error;
+}
+
+int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context) {
+    if (!session || !context) return lmi_no_session;
+    std::unique_ptr<RuntimeCache> stopped;  // ends without the lock
+    Locked guard(caches_lock);
+    auto found = caches().find(session);
+    if (found == caches().end()) return lmi_file_error;
+    stopped = std::move(found->second);
+    caches().erase(found);
+    return 0;
+}
+
+int32_t LMI_StartRuntimeWorkUnit(obThis* session, STG_CONTEXT* context) {
+    if (!session || !context) return lmi_no_session;
+    return cacheOf(session) ? 0 : lmi_file_error;
+}
+
+int32_t LMI_StopRuntimeWorkUnit(obThis* session, STG_CONTEXT* context) {
+    if (!session || !context) return lmi_no_session;
+    RuntimeCache* cache = cacheOf(session);
+    if (!cache) return lmi_file_error;
+    cache->closeFiles();
+    return 0;
+}
+
+LMI_LIBRARY* LMI_OpenRuntimeLibrary(obThis* session, STG_CONTEXT* context, const char* name) {
+    if (isEmpty(name)) return nullptr;
+    RuntimeCache* cache = cacheOf(session);
+    return cache ? cache->open(name) : LMI_OpenLibrary(context, name, lmi_read, 0);
+}
+
+LMI_LIBRARY* LMI_SearchForRuntimeLibrary(obThis* session, STG_CONTEXT* context, char* entry, int32_t type,
+                                         const char* comment) {
+    if (!session || isEmpty(entry)) return nullptr;
+    if (RuntimeCache* cache = cacheOf(session)) return cache->search(entry, type, comment);
+    for (const std::string& name : libraryListOf(session)) {
+        LMI_LIBRARY* library = LMI_OpenLibrary(context, name.c_str(), lmi_read, 0);
+        if (library && LMI_OpenEntry(library, entry, type, comment) == 0) return library;
+        LMI_CloseLibrary(library);
+    }
+    return nullptr;
+}
+
+void LMI_RefreshRuntimeLibList(obThis* session) {
+    if (RuntimeCache* cache = cacheOf(session)) cache->setList(libraryListOf(session));
+}
+
+void LMI_RemoveLibraryHashEntry(obThis* session, const char* name) {
+    RuntimeCache* cache = cacheOf(session);
+    if (cache && name) cache->remove(name);
+}
