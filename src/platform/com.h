@@ -8,7 +8,8 @@
 
 #include <cstdint>
 #include <cstring>
-#include <new>
+
+#include "platform/within_memory.h"
 
 using HRESULT = int32_t;   // negative is failure; test the sign, since some successes carry a code
 
@@ -46,12 +47,7 @@ protected:
 
 HRESULT CoCreateGuid(GUID* out);   // a random id; E_FAIL and all zero when none can be made
 
-// No exception leaves an object or an exported function: running out of memory is a result.
 template <class Work>
 HRESULT withinMemory(Work work) {
-    try {
-        return work();
-    } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;
-    }
+    return withinMemory(E_OUTOFMEMORY, work);
 }

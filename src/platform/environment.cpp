@@ -14,6 +14,7 @@
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/types.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -53,18 +54,22 @@ uint32_t GetEnvironmentVariableA(const char* name, char* buffer, uint32_t size) 
 }
 
 int32_t SetEnvironmentVariableA(const char* name, const char* value) {
-    Locked guard(environment_lock);
-    const char* entry = findEntry(name);
-    std::string known = entry ? std::string(entry, std::strlen(name)) : name;
-    int result = value ? setenv(known.c_str(), value, 1) : unsetenv(known.c_str());
-    if (result == 0) return 1;
-    SetLastError(ERROR_INVALID_PARAMETER);
-    return 0;
+    return withinMemory(0, [&] {
+        Locked guard(environment_lock);
+        const char* entry = findEntry(name);
+        std::string known = entry ? std::string(entry, std::strlen(name)) : name;
+        int result = value ? setenv(known.c_str(), value, 1) : unsetenv(known.c_str());
+        if (result == 0) return 1;
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return 0;
+    });
 }
 
 const char* GetCommandLineA() {
-    static const std::string& line = *new std::string(joinedArguments());
-    return line.c_str();
+    return withinMemory("", [] {
+        static const std::string& line = *new std::string(joinedArguments());
+        return line.c_str();
+    });
 }
 
 // 4.0 of the newer kind, whose highest bit is clear.

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "platform/lock.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -36,14 +37,17 @@ Block find(HGLOBAL handle) {
 }  // namespace
 
 HGLOBAL GlobalAlloc(uint32_t size) {
-    void* address = std::calloc(size > 0 ? size : 1, 1);
-    if (!address) return 0;
-    Locked guard(blocks_lock);
-    HGLOBAL& last = table().last;
-    do ++last;
-    while (last == 0 || table().blocks.contains(last));
-    table().blocks[last] = {address, size};
-    return last;
+    return withinMemory<HGLOBAL>(0, [&]() -> HGLOBAL {
+        Locked guard(blocks_lock);
+        HGLOBAL& last = table().last;
+        do ++last;
+        while (last == 0 || table().blocks.contains(last));
+        Block& block = table().blocks[last];
+        block = {std::calloc(size > 0 ? size : 1, 1), size};
+        if (block.address) return last;
+        table().blocks.erase(last);
+        throw std::bad_alloc();
+    });
 }
 
 void* GlobalLock(HGLOBAL block) {

@@ -15,6 +15,7 @@
 
 #include "platform/file_name.h"
 #include "platform/path.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -102,12 +103,14 @@ bool isDecorated(std::string_view name) {
 }   // namespace
 
 HMODULE LoadLibraryA(const char* name) {
-    std::string file = withExtension(name, ".dll");
-    if (void* loaded = openLoaded(file)) return moduleOf(loaded);
-    std::string path = findModule(file);
-    void* handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-    if (!handle) SetLastError(path.empty() ? ERROR_MOD_NOT_FOUND : ERROR_BAD_EXE_FORMAT);
-    return moduleOf(handle);
+    return withinMemory<HMODULE>(nullptr, [&] {
+        std::string file = withExtension(name, ".dll");
+        if (void* loaded = openLoaded(file)) return moduleOf(loaded);
+        std::string path = findModule(file);
+        void* handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+        if (!handle) SetLastError(path.empty() ? ERROR_MOD_NOT_FOUND : ERROR_BAD_EXE_FORMAT);
+        return moduleOf(handle);
+    });
 }
 
 int32_t FreeLibrary(HMODULE module) {
@@ -117,29 +120,35 @@ int32_t FreeLibrary(HMODULE module) {
 }
 
 HMODULE GetModuleHandleA(const char* name) {
-    void* handle = name ? openLoaded(withExtension(name, ".dll")) : reopen("");
-    if (handle) dlclose(handle);   // the caller gets no reference of its own
-    else SetLastError(ERROR_MOD_NOT_FOUND);
-    return moduleOf(handle);
+    return withinMemory<HMODULE>(nullptr, [&] {
+        void* handle = name ? openLoaded(withExtension(name, ".dll")) : reopen("");
+        if (handle) dlclose(handle);   // the caller gets no reference of its own
+        else SetLastError(ERROR_MOD_NOT_FOUND);
+        return moduleOf(handle);
+    });
 }
 
 uint32_t GetModuleFileNameA(HMODULE module, char* buffer, uint32_t size) {
     if (size == 0) return 0;
-    std::string path = systemPath(module ? fileOf(mapOf(module)) : programFile());
-    buffer[path.copy(buffer, size - 1)] = 0;
-    return std::min(static_cast<uint32_t>(path.size()), size);
+    return withinMemory(0u, [&] {
+        std::string path = systemPath(module ? fileOf(mapOf(module)) : programFile());
+        buffer[path.copy(buffer, size - 1)] = 0;
+        return std::min(static_cast<uint32_t>(path.size()), size);
+    });
 }
 
 void* GetProcAddress(HMODULE module, const char* name) {
-    void* handle = module ? module : GetModuleHandleA(nullptr);
-    void* address = exported(handle, name);
-    if (!address && isDecorated(name)) {
-        std::string plain(name, std::string_view(name).rfind('@'));
-        address = exported(handle, plain.c_str());
-        if (!address) address = exported(handle, plain.c_str() + 1);
-    }
-    if (!address) SetLastError(ERROR_PROC_NOT_FOUND);
-    return address;
+    return withinMemory<void*>(nullptr, [&] {
+        void* handle = module ? module : GetModuleHandleA(nullptr);
+        void* address = exported(handle, name);
+        if (!address && isDecorated(name)) {
+            std::string plain(name, std::string_view(name).rfind('@'));
+            address = exported(handle, plain.c_str());
+            if (!address) address = exported(handle, plain.c_str() + 1);
+        }
+        if (!address) SetLastError(ERROR_PROC_NOT_FOUND);
+        return address;
+    });
 }
 
 std::string programFolder() {

@@ -243,6 +243,29 @@ TEST_F(File, IsCopiedAndMovedButNotOverAnother) {
     EXPECT_EQ(DeleteFileA(fixed.c_str()), 1);
 }
 
+TEST_F(File, ReplacingKeepsALinkToTheFile) {
+    write("real.txt", "old");
+    std::filesystem::create_symlink("real.txt", in("link.txt"));
+    ASSERT_EQ(ReplaceFileA(in("link.txt").c_str(), write("new.txt", "new").c_str()), 1);
+    EXPECT_TRUE(std::filesystem::is_symlink(in("link.txt")));
+    EXPECT_EQ(text("real.txt"), "new");
+}
+
+// As for the superuser, who could delete `nul` or keep everyone out of it.
+TEST_F(File, DevicesAreWrittenToAndOtherwiseLeftAlone) {
+    const std::string pipe = in("pipe"), file = write("file.txt", "x");
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0622), 0);
+    chmod(pipe.c_str(), 0622);
+    EXPECT_EQ(CopyFileA(file.c_str(), pipe.c_str(), 0), 1);
+    EXPECT_EQ(SetFileAttributesA(pipe.c_str(), FILE_ATTRIBUTE_READONLY), 0);
+    EXPECT_EQ(MoveFileA(pipe.c_str(), in("moved").c_str()), 0);
+    EXPECT_EQ(DeleteFileA(pipe.c_str()), 0);
+    EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
+    struct stat status;
+    ASSERT_EQ(stat(pipe.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0622u);
+}
+
 TEST_F(File, FoldersAreMadeOnceAndGoOnlyWhenEmpty) {
     const std::string sub = in("Sub");
     EXPECT_EQ(CreateDirectoryA(sub.c_str()), 1);

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
@@ -116,6 +117,17 @@ TEST_F(ProfileFile, KeepsLinksAndRightsAndReportsWhatCannotBeWritten) {
     stat(path().c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
     EXPECT_EQ(WritePrivateProfileStringA("one", "key", "1", "C:\\no such folder\\x.ini"), 0);
+}
+
+TEST_F(ProfileFile, IsNotWrittenWhenItCannotBeReadWhole) {
+    write("[one]\nkey=1\n");
+    constexpr uint64_t size = (uint64_t{4} << 30) + 12;   // the sizes of memory here would take it for 12
+    std::filesystem::resize_file(path(), size);
+    EXPECT_EQ(get("one", "key"), "none");
+    EXPECT_FALSE(set("one", "other", "2"));
+    EXPECT_EQ(std::filesystem::file_size(path()), size);
+    std::filesystem::resize_file(path(), 12);
+    EXPECT_EQ(get("one", "key"), "1");
 }
 
 TEST_F(ProfileFile, SeveralWritersLoseNothing) {

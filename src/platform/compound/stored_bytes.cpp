@@ -1,25 +1,10 @@
 #include "platform/compound/stored_bytes.h"
 
 #include <algorithm>
-#include <cerrno>
+
+#include "platform/files/host_file.h"
 
 namespace compound {
-
-namespace {
-
-bool readAll(int descriptor, uint32_t offset, char* out, uint32_t size) {
-    while (size > 0) {
-        ssize_t part = pread(descriptor, out, size, offset);
-        if (part < 0 && errno == EINTR) continue;
-        if (part <= 0) return false;
-        out += part;
-        offset += static_cast<uint32_t>(part);
-        size -= static_cast<uint32_t>(part);
-    }
-    return true;
-}
-
-}  // namespace
 
 void StoredBytes::append(uint32_t offset, uint32_t size) {
     if (size == 0) return;

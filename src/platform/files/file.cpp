@@ -5,7 +5,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include <cerrno>
 #include <ctime>
 
 #include "platform/files/file_status.h"
@@ -14,6 +13,7 @@
 #include "platform/files/sharing.h"
 #include "platform/handle_table.h"
 #include "platform/path.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -48,15 +48,6 @@ Held<File> fileFor(HANDLE handle, uint32_t access) {
 // 1 and 2 are the standard output streams; a closed handle reads as 0 and must not reach the first stream.
 bool isOutputStream(HANDLE handle) {
     return handle == STDOUT_FILENO || handle == STDERR_FILENO;
-}
-
-// `transfer()` reads or writes and returns as the host's calls do.
-template <class Transfer>
-ssize_t uninterrupted(Transfer transfer) {
-    ssize_t count;
-    do count = transfer();
-    while (count < 0 && errno == EINTR);
-    return count;
 }
 
 template <class Write>
@@ -96,8 +87,11 @@ int64_t nanoseconds(const timespec& time) {
 }   // namespace
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
-    Descriptor file = openClaimed(hostPath(path), access, share, disposition, flags);
-    return file ? handle_table::insert(new File(std::move(file), access)) : INVALID_HANDLE_VALUE;
+    return withinMemory(INVALID_HANDLE_VALUE, [&] {
+        Descriptor file = openClaimed(hostPath(path), access, share, disposition, flags);
+        HANDLE handle = file ? handle_table::insert(new File(std::move(file), access)) : 0;
+        return handle ? handle : INVALID_HANDLE_VALUE;
+    });
 }
 
 int32_t ReadFile(HANDLE handle, void* buffer, uint32_t size, uint32_t* count) {

@@ -14,6 +14,7 @@
 #include "platform/files/listing.h"
 #include "platform/handle_table.h"
 #include "platform/path.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -71,25 +72,30 @@ std::vector<Name> matchingNames(const std::string& folder, std::string_view patt
 }   // namespace
 
 HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found) {
-    std::string path = hostPath(pattern);
-    size_t name = path.rfind('/') + 1;
-    std::string folder = path.substr(0, name), wanted = path.substr(name);
-    bool open = wanted.find_first_of("*?") != std::string::npos;
-    std::vector<Name> names = open ? matchingNames(folder, systemText(wanted)) : std::vector{Name(wanted)};
-    auto* search = new Search(folder, std::move(names));
-    if (!wanted.empty() && search->next(*found)) return handle_table::insert(search);
-    search->release();
-    errno = ENOENT;
-    hostCallFailed(path);
-    return INVALID_HANDLE_VALUE;
+    return withinMemory(INVALID_HANDLE_VALUE, [&] {
+        std::string path = hostPath(pattern);
+        size_t name = path.rfind('/') + 1;
+        std::string folder = path.substr(0, name), wanted = path.substr(name);
+        bool open = wanted.find_first_of("*?") != std::string::npos;
+        std::vector<Name> names = open ? matchingNames(folder, systemText(wanted)) : std::vector{Name(wanted)};
+        Held<Search> search(new Search(folder, std::move(names)));
+        if (!wanted.empty() && search->next(*found)) {
+            HANDLE handle = handle_table::insert(search.giveUp());
+            return handle ? handle : INVALID_HANDLE_VALUE;
+        }
+        errno = ENOENT;
+        hostCallFailed(path);
+        return INVALID_HANDLE_VALUE;
+    });
 }
 
 int32_t FindNextFileA(HANDLE handle, WIN32_FIND_DATAA* found) {
-    Held<Search> search = handle_table::findAs<Search>(handle);
-    if (!search) return 0;
-    if (search->next(*found)) return 1;
-    SetLastError(ERROR_NO_MORE_FILES);
-    return 0;
+    return withinMemory(0, [&] {
+        Held<Search> search = handle_table::findAs<Search>(handle);
+        if (!search) return 0;
+        if (search->next(*found)) return 1;
+        return failed(ERROR_NO_MORE_FILES);
+    });
 }
 
 int32_t FindClose(HANDLE search) {

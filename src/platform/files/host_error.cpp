@@ -21,6 +21,7 @@ constexpr ErrorPair known_errors[] = {
     {EEXIST, ERROR_ALREADY_EXISTS},      {ENOSPC, ERROR_DISK_FULL},
     {EDQUOT, ERROR_DISK_FULL},           {EFBIG, ERROR_DISK_FULL},
     {ENAMETOOLONG, ERROR_INVALID_NAME},  {ENOTEMPTY, ERROR_DIR_NOT_EMPTY},
+    {ELOOP, ERROR_PATH_NOT_FOUND},       {ENOMEM, ERROR_NOT_ENOUGH_MEMORY},
 };
 
 uint32_t numberOf(int hostError) {
@@ -38,9 +39,13 @@ bool folderExists(const std::string& path) {
 
 }   // namespace
 
-int32_t hostCallFailed() {
-    SetLastError(numberOf(errno));
+int32_t failed(uint32_t error) {
+    SetLastError(error);
     return 0;
+}
+
+int32_t hostCallFailed() {
+    return failed(numberOf(errno));
 }
 
 int32_t hostCallFailed(const std::string& hostPath) {

@@ -7,7 +7,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include <cerrno>
 #include <cstdlib>
 
 #include "platform/files/file_status.h"
@@ -87,10 +86,20 @@ std::string withoutLinks(const std::string& path) {
 
 bool writeAll(int descriptor, std::string_view data) {
     while (!data.empty()) {
-        ssize_t part = write(descriptor, data.data(), data.size());
-        if (part < 0 && errno == EINTR) continue;
+        ssize_t part = uninterrupted([&] { return write(descriptor, data.data(), data.size()); });
         if (part <= 0) return false;
         data.remove_prefix(static_cast<size_t>(part));
+    }
+    return true;
+}
+
+bool readAll(int descriptor, uint64_t offset, char* out, uint32_t size) {
+    while (size > 0) {
+        ssize_t part = uninterrupted([&] { return pread(descriptor, out, size, static_cast<off_t>(offset)); });
+        if (part <= 0) return false;
+        out += part;
+        offset += static_cast<uint64_t>(part);
+        size -= static_cast<uint32_t>(part);
     }
     return true;
 }

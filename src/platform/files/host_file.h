@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <cerrno>
 #include <string>
 #include <string_view>
 
@@ -16,7 +17,17 @@ Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share,
 // Where a path leads in the end: a symbolic link stays one, and the file behind it is replaced.
 std::string withoutLinks(const std::string& path);
 
-bool writeAll(int descriptor, std::string_view data);   // false when not all was written
+// `transfer()` reads or writes and returns as the host's calls do.
+template <class Transfer>
+ssize_t uninterrupted(Transfer transfer) {
+    ssize_t count;
+    do count = transfer();
+    while (count < 0 && errno == EINTR);
+    return count;
+}
+
+bool writeAll(int descriptor, std::string_view data);                      // false when not all was written
+bool readAll(int descriptor, uint64_t offset, char* out, uint32_t size);   // false when the file does not give them all
 
 // Gives the finished file, open as `finished`, the name of another one, which need not exist, with that one's
 // owner and rights. After a power failure the name stands for the old file or for the new one, never for less.

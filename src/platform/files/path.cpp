@@ -27,6 +27,7 @@
 #include "platform/lock.h"
 #include "platform/module.h"
 #include "platform/testing.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -250,55 +251,61 @@ std::string systemPath(std::string_view path) {
 }
 
 uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** fileName) {
-    if (!*path) {
-        SetLastError(ERROR_INVALID_NAME);
-        return 0;
-    }
-    Place place = placeOf(path);
-    std::string full = inSystemForm(place);
-    uint32_t length = handOut(full, buffer, size);
-    if (fileName && length < size) {
-        std::string_view name = lastName(full);
-        *fileName = place.names.empty() || name.empty() ? nullptr : buffer + length - name.size();
-    }
-    return length;
+    return withinMemory(0u, [&]() -> uint32_t {
+        if (!*path) return failed(ERROR_INVALID_NAME);
+        Place place = placeOf(path);
+        std::string full = inSystemForm(place);
+        uint32_t length = handOut(full, buffer, size);
+        if (fileName && length < size) {
+            std::string name = systemText(place.names.substr(place.names.rfind('/') + 1));
+            *fileName = place.openEnd || name.empty() ? nullptr : buffer + length - name.size();
+        }
+        return length;
+    });
 }
 
 uint32_t SearchPathA(const char* path, const char* name, const char* extension, uint32_t size, char* buffer,
                      char** fileName) {
-    std::string wanted = extension ? withExtension(name, extension) : name;
-    std::vector<std::string> folders;
-    if (isFullPath(wanted)) folders = {""};
-    else folders = path ? foldersIn(path) : searchFolders();
-    for (const std::string& folder : folders) {
-        std::string candidate = folder.empty() ? wanted : folder + "/" + wanted;
-        if (!wanted.empty() && exists(hostPath(candidate)))
-            return GetFullPathNameA(candidate.c_str(), size, buffer, fileName);
-    }
-    SetLastError(ERROR_FILE_NOT_FOUND);
-    return 0;
+    return withinMemory(0u, [&]() -> uint32_t {
+        std::string wanted = extension ? withExtension(name, extension) : name;
+        std::vector<std::string> folders;
+        if (isFullPath(wanted)) folders = {""};
+        else folders = path ? foldersIn(path) : searchFolders();
+        for (const std::string& folder : folders) {
+            std::string candidate = folder.empty() ? wanted : folder + "/" + wanted;
+            if (!wanted.empty() && exists(hostPath(candidate)))
+                return GetFullPathNameA(candidate.c_str(), size, buffer, fileName);
+        }
+        return failed(ERROR_FILE_NOT_FOUND);
+    });
 }
 
 uint32_t GetCurrentDirectoryA(uint32_t size, char* buffer) {
-    return handOut(inSystemForm(currentPlace()), buffer, size);
+    return withinMemory(0u, [&] { return handOut(inSystemForm(currentPlace()), buffer, size); });
 }
 
 int32_t SetCurrentDirectoryA(const char* path) {
-    std::string folder = hostPath(path);
-    return chdir(folder.c_str()) == 0 ? 1 : hostCallFailed(folder);
+    return withinMemory(0, [&] {
+        std::string folder = hostPath(path);
+        return chdir(folder.c_str()) == 0 ? 1 : hostCallFailed(folder);
+    });
 }
 
 uint32_t GetTempPathA(uint32_t size, char* buffer) {
-    std::string folder = environmentText("TMPDIR");
-    return handOut(systemPath((folder.empty() ? "/tmp" : folder) + "/"), buffer, size);
+    return withinMemory(0u, [&] {
+        std::string folder = environmentText("TMPDIR");
+        return handOut(systemPath((folder.empty() ? "/tmp" : folder) + "/"), buffer, size);
+    });
 }
 
 uint32_t GetLogicalDrives() {
-    Locked guard(drives_lock);
-    uint32_t bits = 0;
-    for (char letter = 'A'; letter <= 'Z'; ++letter)
-        if (drives().of(letter)) bits |= 1u << (letter - 'A');
-    return bits;
+    return withinMemory(0u, [&] {
+        Locked guard(drives_lock);
+        uint32_t bits = 0;
+        for (char letter = 'A'; letter <= 'Z'; ++letter)
+            if (drives().of(letter)) bits |= 1u << (letter - 'A');
+        return bits;
+    });
 }
 
 void testing_platform::setDrive(char letter, const std::string& folder) {

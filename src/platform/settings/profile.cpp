@@ -21,6 +21,7 @@
 #include "platform/path.h"
 #include "platform/settings/settings_text.h"
 #include "platform/text.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -199,10 +200,8 @@ bool canBeKey(std::string_view name) {
     return canBeName(name) && name[0] != ';' && name[0] != '[' && name.find('=') == std::string_view::npos;
 }
 
-}  // namespace
-
-uint32_t GetPrivateProfileStringA(const char* section, const char* key, const char* fallback, char* buffer,
-                                  uint32_t size, const char* file) {
+uint32_t handOutSetting(const char* section, const char* key, const char* fallback, char* buffer, uint32_t size,
+                        const char* file) {
     Locked guard(profiles_lock);
     Profile& profile = newestProfile(file);
     if (!section) return handOutNames<Section>(profile.sections(), &Section::name, buffer, size);
@@ -211,28 +210,43 @@ uint32_t GetPrivateProfileStringA(const char* section, const char* key, const ch
         return handOutNames<Line>(found ? std::span(found->lines) : std::span<Line>(), &Line::key, buffer, size);
     }
     Line* line = profile.find(trimmed(section), trimmed(key));
-    return handOutCut(line ? std::string_view(line->value) : fallback ? fallback : "", buffer, size);
+    return handOutCut(line ? std::string_view(line->value) : fallback, buffer, size);
+}
+
+}  // namespace
+
+uint32_t GetPrivateProfileStringA(const char* section, const char* key, const char* fallback, char* buffer,
+                                  uint32_t size, const char* file) {
+    if (!fallback) fallback = "";
+    constexpr uint32_t unknown = UINT32_MAX;
+    const uint32_t length =
+        withinMemory(unknown, [&] { return handOutSetting(section, key, fallback, buffer, size, file); });
+    if (length != unknown) return length;
+    return section && key ? handOutCut(fallback, buffer, size) : handOutNames<Line>({}, &Line::key, buffer, size);
 }
 
 int32_t GetPrivateProfileIntA(const char* section, const char* key, int32_t fallback, const char* file) {
-    Locked guard(profiles_lock);
-    Line* line = newestProfile(file).find(trimmed(section), trimmed(key));
-    if (!line) return fallback;
-    int32_t number = 0;
-    const char* digits = line->value.c_str() + line->value.starts_with('+');
-    std::from_chars(digits, line->value.c_str() + line->value.size(), number);
-    return number;
+    return withinMemory(fallback, [&] {
+        Locked guard(profiles_lock);
+        Line* line = newestProfile(file).find(trimmed(section), trimmed(key));
+        if (!line) return fallback;
+        int32_t number = 0;
+        const char* digits = line->value.c_str() + line->value.starts_with('+');
+        std::from_chars(digits, line->value.c_str() + line->value.size(), number);
+        return number;
+    });
 }
 
 int32_t WritePrivateProfileStringA(const char* section, const char* key, const char* value, const char* file) {
     if (!section || !canBeName(trimmed(section)) || (key && !canBeKey(trimmed(key)))) return 0;
-    std::string_view name = trimmed(section);
-    Locked guard(profiles_lock);
-    Profile& profile = newestProfile(file);
-    if (!key) return !profile.find(name) || profile.change([&] { return profile.remove(name); });
-    if (!value)
-        return !profile.find(name, trimmed(key)) || profile.change([&] { return profile.remove(name, trimmed(key)); });
-    return profile.change([&] { return profile.set(name, trimmed(key), firstLine(value)); });
+    return withinMemory(0, [&] {
+        const std::string_view in = trimmed(section), name = key ? trimmed(key) : "";
+        Locked guard(profiles_lock);
+        Profile& profile = newestProfile(file);
+        if (!key) return !profile.find(in) || profile.change([&] { return profile.remove(in); });
+        if (!value) return !profile.find(in, name) || profile.change([&] { return profile.remove(in, name); });
+        return profile.change([&] { return profile.set(in, name, firstLine(value)); });
+    });
 }
 
 uint32_t GetProfileStringA(const char* section, const char* key, const char* fallback, char* buffer, uint32_t size) {

@@ -4,12 +4,14 @@
 #include "platform/registry.h"
 
 #include <cstring>
+#include <memory>
 #include <set>
 #include <string>
 
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/settings/registry_text.h"
+#include "platform/within_memory.h"
 
 struct RegistryKey {
     std::string path;
@@ -53,14 +55,26 @@ std::string below(HKEY key, const char* path) {
 }
 
 HKEY openPath(std::string path) {
-    return *openKeys().insert(new RegistryKey{std::move(path)}).first;
+    auto key = std::make_unique<RegistryKey>(std::move(path));
+    openKeys().insert(key.get());
+    return key.release();
 }
 
-// The key as it is in the file now. A predefined key is always there.
+// A predefined key is always there.
 RegistryNode* nodeOf(HKEY key) {
-    registry().refresh();
     RegistryNode* node = registry().find(key->path);
     return node || !isPredefined(key) ? node : registry().create(key->path);
+}
+
+// Does `work` for an open key, with the newest tree.
+template <class Work>
+uint32_t withKey(HKEY key, Work work) {
+    return withinMemory(ERROR_NOT_ENOUGH_MEMORY, [&]() -> uint32_t {
+        Locked guard(registry_lock);
+        if (!isOpen(key)) return ERROR_INVALID_HANDLE;
+        registry().refresh();
+        return work();
+    });
 }
 
 // `edit` changes the newest tree when it returns 0. The result is the same, unless the file cannot be written.
@@ -97,26 +111,26 @@ const HKEY HKEY_LOCAL_MACHINE = &local_machine;
 const HKEY HKEY_USERS = &users;
 
 uint32_t RegCreateKeyA(HKEY parent, const char* path, HKEY* out) {
-    Locked guard(registry_lock);
-    if (!isOpen(parent)) return ERROR_INVALID_HANDLE;
-    if (!nodeOf(parent)) return ERROR_FILE_NOT_FOUND;
-    std::string wanted = below(parent, path);
-    if (!registry().find(wanted)) {
-        uint32_t result =
-            changeRegistry([&] { return registry().create(wanted) ? ERROR_SUCCESS : ERROR_INVALID_PARAMETER; });
-        if (result != ERROR_SUCCESS) return result;
-    }
-    *out = openPath(std::move(wanted));
-    return ERROR_SUCCESS;
+    return withKey(parent, [&]() -> uint32_t {
+        if (!nodeOf(parent)) return ERROR_FILE_NOT_FOUND;
+        std::string wanted = below(parent, path);
+        if (!registry().find(wanted)) {
+            uint32_t result =
+                changeRegistry([&] { return registry().create(wanted) ? ERROR_SUCCESS : ERROR_INVALID_PARAMETER; });
+            if (result != ERROR_SUCCESS) return result;
+        }
+        *out = openPath(std::move(wanted));
+        return ERROR_SUCCESS;
+    });
 }
 
 uint32_t RegOpenKeyA(HKEY parent, const char* path, HKEY* out) {
-    Locked guard(registry_lock);
-    if (!isOpen(parent)) return ERROR_INVALID_HANDLE;
-    std::string wanted = below(parent, path);
-    if (!nodeOf(parent) || !registry().find(wanted)) return ERROR_FILE_NOT_FOUND;
-    *out = openPath(std::move(wanted));
-    return ERROR_SUCCESS;
+    return withKey(parent, [&] {
+        std::string wanted = below(parent, path);
+        if (!nodeOf(parent) || !registry().find(wanted)) return ERROR_FILE_NOT_FOUND;
+        *out = openPath(std::move(wanted));
+        return ERROR_SUCCESS;
+    });
 }
 
 uint32_t RegCloseKey(HKEY key) {
@@ -133,70 +147,70 @@ uint32_t RegFlushKey(HKEY key) {
 }
 
 uint32_t RegDeleteKeyA(HKEY parent, const char* path) {
-    Locked guard(registry_lock);
-    if (!isOpen(parent)) return ERROR_INVALID_HANDLE;
-    return changeRegistry([&] { return registry().remove(below(parent, path)); });
+    return withKey(parent, [&] {
+        return changeRegistry([&] { return registry().remove(below(parent, path)); });
+    });
 }
 
 uint32_t RegQueryValueExA(HKEY key, const char* name, uint32_t* type, void* data, uint32_t* size) {
-    Locked guard(registry_lock);
-    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
-    RegistryNode* node = nodeOf(key);
-    RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
-    return value ? handOutData(*value, type, data, size) : ERROR_FILE_NOT_FOUND;
+    return withKey(key, [&] {
+        RegistryNode* node = nodeOf(key);
+        RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
+        return value ? handOutData(*value, type, data, size) : ERROR_FILE_NOT_FOUND;
+    });
 }
 
 uint32_t RegSetValueExA(HKEY key, const char* name, uint32_t type, const void* data, uint32_t size) {
-    Locked guard(registry_lock);
-    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
-    RegistryValue wanted{nameOrNone(name), type, std::string(static_cast<const char*>(data), size)};
-    if ((type == REG_SZ || type == REG_EXPAND_SZ) && !wanted.data.ends_with('\0')) wanted.data += '\0';
+    return withKey(key, [&] {
+        RegistryValue wanted{nameOrNone(name), type, std::string(static_cast<const char*>(data), size)};
+        if ((type == REG_SZ || type == REG_EXPAND_SZ) && !wanted.data.ends_with('\0')) wanted.data += '\0';
 
-    RegistryNode* node = nodeOf(key);
-    RegistryValue* present = node ? node->value(wanted.name) : nullptr;
-    if (present && present->type == type && present->data == wanted.data) return ERROR_SUCCESS;
-    return changeRegistry([&] {
-        RegistryNode* newest = nodeOf(key);
-        if (!newest) return ERROR_FILE_NOT_FOUND;
-        if (RegistryValue* value = newest->value(wanted.name))
-            *value = {value->name, type, wanted.data};
-        else
-            newest->values.push_back(wanted);
-        return ERROR_SUCCESS;
+        RegistryNode* node = nodeOf(key);
+        RegistryValue* present = node ? node->value(wanted.name) : nullptr;
+        if (present && present->type == type && present->data == wanted.data) return ERROR_SUCCESS;
+        return changeRegistry([&] {
+            RegistryNode* newest = nodeOf(key);
+            if (!newest) return ERROR_FILE_NOT_FOUND;
+            if (RegistryValue* value = newest->value(wanted.name))
+                *value = {value->name, type, wanted.data};
+            else
+                newest->values.push_back(wanted);
+            return ERROR_SUCCESS;
+        });
     });
 }
 
 uint32_t RegDeleteValueA(HKEY key, const char* name) {
-    Locked guard(registry_lock);
-    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
-    return changeRegistry([&] {
-        RegistryNode* node = nodeOf(key);
-        RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
-        if (!value) return ERROR_FILE_NOT_FOUND;
-        node->values.erase(node->values.begin() + (value - node->values.data()));
-        return ERROR_SUCCESS;
+    return withKey(key, [&] {
+        return changeRegistry([&] {
+            RegistryNode* node = nodeOf(key);
+            RegistryValue* value = node ? node->value(nameOrNone(name)) : nullptr;
+            if (!value) return ERROR_FILE_NOT_FOUND;
+            node->values.erase(node->values.begin() + (value - node->values.data()));
+            return ERROR_SUCCESS;
+        });
     });
 }
 
 uint32_t RegEnumKeyA(HKEY key, uint32_t index, char* name, uint32_t size) {
-    Locked guard(registry_lock);
-    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
-    RegistryNode* node = nodeOf(key);
-    if (!node) return ERROR_FILE_NOT_FOUND;
-    if (index >= node->subkeys.size()) return ERROR_NO_MORE_ITEMS;
-    return handOut(node->subkeys[index]->name, name, size) < size ? ERROR_SUCCESS : ERROR_MORE_DATA;
+    return withKey(key, [&] {
+        RegistryNode* node = nodeOf(key);
+        if (!node) return ERROR_FILE_NOT_FOUND;
+        if (index >= node->subkeys.size()) return ERROR_NO_MORE_ITEMS;
+        return handOut(node->subkeys[index]->name, name, size) < size ? ERROR_SUCCESS : ERROR_MORE_DATA;
+    });
 }
 
 uint32_t RegEnumValueA(HKEY key, uint32_t index, char* name, uint32_t* nameSize, uint32_t* type, void* data,
                        uint32_t* dataSize) {
-    Locked guard(registry_lock);
-    if (!isOpen(key)) return ERROR_INVALID_HANDLE;
-    RegistryNode* node = nodeOf(key);
-    if (!node) return ERROR_FILE_NOT_FOUND;
-    if (index >= node->values.size()) return ERROR_NO_MORE_ITEMS;
-    const RegistryValue& value = node->values[index];
-    uint32_t result = handOutData(value, type, data, dataSize);
-    uint32_t room = *nameSize;
-    *nameSize = value.name.size();
-    return handOut(value.name, name, room) < room ? result : ERROR_MORE_DATA;
+    return withKey(key, [&] {
+        RegistryNode* node = nodeOf(key);
+        if (!node) return ERROR_FILE_NOT_FOUND;
+        if (index >= node->values.size()) return ERROR_NO_MORE_ITEMS;
+        const RegistryValue& value = node->values[index];
+        uint32_t result = handOutData(value, type, data, dataSize);
+        uint32_t room = *nameSize;
+        *nameSize = value.name.size();
+        return handOut(value.name, name, room) < room ? result : ERROR_MORE_DATA;
+    });
 }

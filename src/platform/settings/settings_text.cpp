@@ -36,19 +36,6 @@ std::string& root() {
     return only;
 }
 
-std::string readAll(int descriptor, uint64_t size) {
-    std::string text(size, 0);
-    size_t length = 0;
-    while (length < text.size()) {
-        ssize_t part = read(descriptor, text.data() + length, text.size() - length);
-        if (part < 0 && errno == EINTR) continue;
-        if (part <= 0) break;
-        length += static_cast<size_t>(part);
-    }
-    text.resize(length);
-    return text;
-}
-
 // With the old file's rights, and its owner where that is allowed.
 Descriptor writeSuccessor(const std::string& path, std::string_view text, int old) {
     unlink(path.c_str());   // left by a writer that was killed
@@ -97,13 +84,22 @@ void SettingsText::parse(std::string_view text) {
     }
 }
 
-void SettingsText::refresh() {
-    if (stampOf(AT_FDCWD, path_.c_str()) == stamp_) return;
+bool SettingsText::refresh() {
+    if (isWhole_ && stampOf(AT_FDCWD, path_.c_str()) == stamp_) return true;
+    isWhole_ = false;
+    parse({});
     // Does not wait for the other end of a pipe.
     Descriptor file(open(path_.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-    stamp_ = file ? stampOf(*file) : Stamp{};
-    parse(readAll(*file, stamp_.size));
+    if (!file && errno != ENOENT && errno != ENOTDIR) return false;
+    const Stamp stamp = file ? stampOf(*file) : Stamp{};
+    if (stamp.size > INT32_MAX) return false;
+    std::string text(static_cast<size_t>(stamp.size), 0);
+    if (!readAll(*file, 0, text.data(), static_cast<uint32_t>(text.size()))) return false;
+    parse(text);
+    stamp_ = stamp;
     file_ = std::move(file);
+    isWhole_ = true;
+    return true;
 }
 
 Descriptor SettingsText::lockFile(const std::string& path) {
@@ -120,19 +116,17 @@ Descriptor SettingsText::lockFile(const std::string& path) {
 
 bool SettingsText::change(const std::function<bool()>& edit) {
     if (path_.starts_with(root() + "/")) makeSettingsRoot();
-    std::string path = withoutLinks(path_), successor = path + ".new";
-    Descriptor held = lockFile(path);
-    if (!held) return false;
-    refresh();
-    if (!edit()) return true;
-    Descriptor file = writeSuccessor(successor, print(), *held);
-    if (!file || rename(successor.c_str(), path.c_str()) != 0) {
-        stamp_ = {};   // what was changed is forgotten, and the file read again
-        parse({});
-        return false;
+    Descriptor held = lockFile(path_);
+    if (!held || !refresh()) return false;
+    isWhole_ = false;   // until the file holds what was changed, whatever happens on the way
+    if (edit()) {
+        const std::string path = withoutLinks(path_), successor = path + ".new";
+        Descriptor file = writeSuccessor(successor, print(), *held);
+        if (!file || rename(successor.c_str(), path.c_str()) != 0) return false;
+        stamp_ = stampOf(*file);
+        file_ = std::move(file);
+        settingsChanged();
     }
-    stamp_ = stampOf(*file);
-    file_ = std::move(file);
-    settingsChanged();
+    isWhole_ = true;
     return true;
 }

@@ -3,7 +3,8 @@
 // The parsed form holds as long as the file's stamp is the one it was read with. The file that was read
 // stays open, so that the disk gives its number to no other file. A change takes a lock that holds
 // between processes, looks again at what others have written, and puts a new file in the old one's place:
-// a writer that is killed leaves the one or the other.
+// a writer that is killed leaves the one or the other. A file that cannot be read to its end reads as empty, and
+// is never written: nothing in it would be left.
 //
 // An object belongs to one thread at a time: its owner has a lock for that.
 
@@ -27,7 +28,7 @@ public:
     SettingsText& operator=(const SettingsText&) = delete;
     virtual ~SettingsText() = default;
 
-    void refresh();   // reads the file anew if it is not the one that was read
+    bool refresh();   // reads the file anew if it is not the one that was read; false when it cannot be read
 
     // `edit` changes the newest parsed form and tells whether there is something to write. False when the
     // file cannot be written: then nothing has changed.
@@ -51,6 +52,7 @@ private:
     void parse(std::string_view text);
 
     std::string path_;
+    bool isWhole_ = false;   // the parsed form is what the file holds
     Descriptor file_;
     Stamp stamp_;
     std::string_view lineEnd_ = "\n";

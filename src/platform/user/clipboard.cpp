@@ -7,6 +7,7 @@
 #include "platform/lock.h"
 #include "platform/thread.h"
 #include "platform/user.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -40,12 +41,14 @@ int32_t EmptyClipboard() {
 }
 
 int32_t SetClipboardData(uint32_t format, HGLOBAL data) {
-    Locked guard(clipboard_lock);
-    if (!isOpenHere() || !GlobalLock(data)) return 0;
-    HGLOBAL& place = contents()[format];
-    if (place != data) GlobalFree(place);
-    place = data;
-    return 1;
+    return withinMemory(0, [&] {
+        Locked guard(clipboard_lock);
+        if (!isOpenHere() || !GlobalLock(data)) return 0;
+        HGLOBAL& place = contents()[format];
+        if (place != data) GlobalFree(place);
+        place = data;
+        return 1;
+    });
 }
 
 HGLOBAL GetClipboardData(uint32_t format) {

@@ -19,13 +19,16 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "platform/user/terminal.h"
+#include "platform/within_memory.h"
 
 namespace {
 
 constexpr size_t most_remembered = 100;
 
 struct EventSource : Object {
-    std::string name;
+    explicit EventSource(const char* name) : name(name) {}
+
+    const std::string name;
 };
 
 CRITICAL_SECTION events_lock;
@@ -71,9 +74,7 @@ bool append(const std::string& line) {
 
 HANDLE RegisterEventSourceA(const char* source) {
     if (!source || !*source) return 0;
-    EventSource* made = new EventSource;
-    made->name = source;
-    return handle_table::insert(made);
+    return withinMemory(0, [&] { return handle_table::insert(new EventSource(source)); });
 }
 
 int32_t DeregisterEventSource(HANDLE source) {
@@ -83,11 +84,13 @@ int32_t DeregisterEventSource(HANDLE source) {
 int32_t ReportEventA(HANDLE source, uint16_t, uint16_t, uint32_t eventId, uint16_t count, const char* const* strings) {
     Held<EventSource> known = handle_table::findAs<EventSource>(source);
     if (!known) return 0;
-    testing_platform::LoggedEvent event{known->name, eventId, {}};
-    for (uint16_t i = 0; i < count; ++i) event.strings.emplace_back(strings[i] ? strings[i] : "");
-    std::string line = lineFor(event);
-    remember(std::move(event));
-    return append(line);
+    return withinMemory(0, [&] {
+        testing_platform::LoggedEvent event{known->name, eventId, {}};
+        for (uint16_t i = 0; i < count; ++i) event.strings.emplace_back(strings[i] ? strings[i] : "");
+        std::string line = lineFor(event);
+        remember(std::move(event));
+        return append(line);
+    });
 }
 
 std::vector<testing_platform::LoggedEvent> testing_platform::takeEvents() {

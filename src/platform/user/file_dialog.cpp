@@ -4,12 +4,14 @@
 #include <string>
 #include <utility>
 
+#include "platform/file_name.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/path.h"
 #include "platform/testing.h"
 #include "platform/user.h"
 #include "platform/user/terminal.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -23,11 +25,10 @@ std::optional<std::string> takeAnswer() {
 
 // The name in full, with the default extension when it has none.
 std::string completed(std::string name, const OPENFILENAMEA& dialog) {
-    size_t last = name.find_last_of("/\\:") + 1;
-    if (last == 0 && dialog.initialDirectory && *dialog.initialDirectory)
+    const bool isBare = lastName(name).size() == name.size();
+    if (isBare && dialog.initialDirectory && *dialog.initialDirectory)
         name = std::string(dialog.initialDirectory) + "\\" + name;
-    if (dialog.defaultExtension && name.find('.', name.find_last_of("/\\:") + 1) == std::string::npos)
-        name = name + "." + dialog.defaultExtension;
+    if (dialog.defaultExtension) name = withExtension(name, std::string(".") + dialog.defaultExtension);
     return systemPath(name);
 }
 
@@ -40,10 +41,12 @@ std::string askPerson(const OPENFILENAMEA& dialog, const char* title) {
 }
 
 int32_t choose(OPENFILENAMEA* dialog, const char* title) {
-    std::optional<std::string> given = takeAnswer();
-    std::string file = given ? *given : askPerson(*dialog, title);
-    if (!file.empty() && (dialog->flags & OFN_ALLOWMULTISELECT)) file += '\0';   // an empty name ends the list
-    return !file.empty() && handOut(file, dialog->file, dialog->fileSize) < dialog->fileSize;
+    return withinMemory(0, [&] {
+        std::optional<std::string> given = takeAnswer();
+        std::string file = given ? *given : askPerson(*dialog, title);
+        if (!file.empty() && (dialog->flags & OFN_ALLOWMULTISELECT)) file += '\0';   // an empty name ends the list
+        return !file.empty() && handOut(file, dialog->file, dialog->fileSize) < dialog->fileSize;
+    });
 }
 
 }  // namespace

@@ -1,0 +1,21 @@
+// No exception leaves a service of the platform, an object or an exported function: running out of memory is a failure
+// like any other. Whatever builds texts or lists there does it within this.
+
+#pragma once
+
+#include <new>
+#include <stdexcept>
+
+#include "platform/types.h"
+
+// What `work` returns; when memory ends on the way, `failure`, with the error set.
+template <class Result, class Work>
+Result withinMemory(Result failure, Work work) {
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+    } catch (const std::length_error&) {   // more than any memory holds
+    }
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+    return failure;
+}
