@@ -27,7 +27,7 @@ private:
 int main(int count, char** arguments) {
     testing::InitGoogleTest(&count, arguments);
     // A process that dies for a test's sake could not tidy up. The framework deletes the listener.
-    if (!testing::internal::InDeathTestChild())
+    if (GTEST_FLAG_GET(internal_run_death_test).empty())
         testing::UnitTest::GetInstance()->listeners().Append(new PlatformAsItWas);
     return RUN_ALL_TESTS();
 }
