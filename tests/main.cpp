@@ -12,6 +12,7 @@ class PlatformAsItWas : public testing::EmptyTestEventListener {
         testing_platform::releaseClock();
         testing_platform::setCodePage(1252);
         testing_platform::answerBoxes({});
+        testing_platform::takeBoxes();
         testing_platform::setSettingsRoot(settings_.path());
     }
 

@@ -2,12 +2,14 @@
 
 #include "platform/user.h"
 
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <pty.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstring>
 #include <fstream>
 #include <thread>
@@ -90,6 +92,27 @@ TEST(MessageBox, AsksThePersonAtTheTerminal) {
         << asked.shown;
     EXPECT_EQ(converse(MB_OK, "text", "\n").answer, IDOK);
     EXPECT_EQ(converse(MB_ABORTRETRYIGNORE, "text", "\x04").answer, IDIGNORE);   // the end of the input
+}
+
+TEST(MessageBox, ShowsWhatTheCodePageCannotRead) {
+    testing_platform::setCodePage(932);
+    EXPECT_NE(converse(MB_OK, "\x95\x5C, \x81\x30 end", "\n").shown.find("?0 end"), std::string::npos);
+}
+
+// A program that is started without streams, and one whose reader has gone.
+TEST(StandardStreams, AreThereAndOutliveTheirReader) {
+    const pid_t child = fork();
+    if (child == 0) {
+        for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) close(stream);
+        std::signal(SIGPIPE, SIG_DFL);
+        int ends[2];
+        if (!dlopen(PROGRAMS "/rari80.dll", RTLD_NOW) || pipe(ends) != 0) _exit(1);
+        close(ends[0]);
+        _exit(ends[0] > STDERR_FILENO && write(ends[1], "x", 1) < 0 ? 0 : 2);
+    }
+    int status;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
 }
 
 TEST(FileDialog, TakesANameFromTheTestOrThePersonAtTheTerminal) {

@@ -6,6 +6,7 @@
 #include <iconv.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <new>
 #include <string>
@@ -32,42 +33,39 @@ int32_t narrowUnit(char16_t unit) {
     return found == std::end(western_middle) ? -1 : static_cast<int32_t>(found - western_middle + 0x80);
 }
 
-// Neither direction makes more than two bytes from one unit of its input.
-bool convert(const char* to, const char* from, const void* text, size_t size, size_t units, std::string& out) {
+// Converts into `out`, or only measures when it is null, and returns the bytes. What does not fit is cut off after a
+// whole character. Boxes show text this way when memory has run out, so nothing here comes from the heap.
+int32_t convert(const char* to, const char* from, const void* text, size_t size, void* out, size_t room) {
     iconv_t converter = iconv_open(to, from);
-    if (converter == reinterpret_cast<iconv_t>(-1)) return false;
-    out.resize(units * 2);
+    if (converter == reinterpret_cast<iconv_t>(-1)) return -1;
     char* input = static_cast<char*>(const_cast<void*>(text));
-    char* output = out.data();
-    size_t room = out.size();
-    bool done = iconv(converter, &input, &size, &output, &room) != static_cast<size_t>(-1);
+    char measured[256];
+    int32_t bytes = 0;
+    bool goesOn = true;
+    while (goesOn) {
+        char* output = out ? static_cast<char*>(out) : measured;
+        const size_t part = out ? room : sizeof measured;
+        size_t left = part;
+        const bool isDone = iconv(converter, &input, &size, &output, &left) != static_cast<size_t>(-1);
+        const bool isFull = !isDone && errno == E2BIG;
+        bytes = isDone || isFull ? bytes + static_cast<int32_t>(part - left) : -1;
+        goesOn = isFull && !out;
+    }
     iconv_close(converter);
-    out.resize(out.size() - room);
-    return done;
+    return bytes;
 }
 
 int32_t widenJapanese(char16_t* out, const char* text, uint32_t room) {
-    std::string wide;
-    size_t length = std::strlen(text);
-    if (!convert("UTF-16LE", "CP932", text, length, length, wide)) return -1;
-    uint32_t units = wide.size() / 2;   // no character of this code page takes two
-    if (!out) return static_cast<int32_t>(units);
-    units = std::min(units, room - 1);
-    std::memcpy(out, wide.data(), units * 2);
-    out[units] = 0;
-    return static_cast<int32_t>(units);
+    const int32_t bytes = convert("UTF-16LE", "CP932", text, std::strlen(text), out, (room - 1) * 2);
+    if (bytes < 0) return -1;
+    if (out) out[bytes / 2] = 0;   // no character of this code page takes two units
+    return bytes / 2;
 }
 
 int32_t narrowJapanese(char* out, const char16_t* text, uint32_t room) {
-    std::string narrow;
-    size_t length = wideLength(text);
-    if (!convert("CP932", "UTF-16LE", text, length * 2, length, narrow)) return -1;
-    uint32_t bytes = narrow.size();
-    if (!out) return static_cast<int32_t>(bytes);
-    if (bytes >= room) bytes = wholeCharacters(narrow.data(), room - 1);
-    std::memcpy(out, narrow.data(), bytes);
-    out[bytes] = 0;
-    return static_cast<int32_t>(bytes);
+    const int32_t bytes = convert("CP932", "UTF-16LE", text, wideLength(text) * 2, out, room - 1);
+    if (bytes >= 0 && out) out[bytes] = 0;
+    return bytes;
 }
 
 }  // namespace

@@ -1,11 +1,38 @@
+// A stream that was closed when the program started would give its number to the next file, and what is meant for a
+// person would be written into that. And a reader who goes away must not end the process, as the host has it by
+// default: writing fails then. Both are seen to when the library is loaded.
+
 #include "platform/user/terminal.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstring>
 
 #include "platform/files/host_text.h"
 #include "platform/text.h"
+
+namespace {
+
+struct StandardStreams {
+    StandardStreams() {
+        int next;
+        do next = open("/dev/null", O_RDWR);
+        while (next >= 0 && next <= STDERR_FILENO);
+        if (next >= 0) close(next);
+        if (auto before = std::signal(SIGPIPE, SIG_IGN); before != SIG_DFL) std::signal(SIGPIPE, before);
+    }
+} standard_streams;
+
+// For text that the code page cannot read, or has no memory for.
+int32_t widenPlainly(char16_t* out, const char* text) {
+    int32_t length = 0;
+    for (; text[length]; ++length) out[length] = text[length] & 0x80 ? u'?' : static_cast<char16_t>(text[length]);
+    return length;
+}
+
+}  // namespace
 
 bool isSomeoneThere() {
     return isatty(STDIN_FILENO) && isatty(STDERR_FILENO) && tcgetpgrp(STDIN_FILENO) == getpgrp();
@@ -42,6 +69,7 @@ std::string_view ReadableText::next() {
         narrow[taken] = 0;
         rest_ += taken;
         int32_t units = widenText(wide, narrow, piece_length + 1);
+        if (units < 0) units = widenPlainly(wide, narrow);
         for (int32_t i = 0; i < units; ++i) {
             char16_t unit = wide[i];
             if ((unit < ' ' && unit != '\n' && unit != '\t') || (unit >= 0x7F && unit < 0xA0)) continue;
