@@ -1,10 +1,10 @@
 // Message queues, timers and the table of windows.
 //
-// A thread has a queue from its first use of a function here; before that nothing can be posted to it.
-// A window belongs to the thread that made it: its messages arrive there and its procedure runs there.
-// Here a window is its procedure, its extra words and its named properties; what it looks like is the
-// business of the layers above, which keep to this table. Timers fire only while their own thread takes
-// messages, and a late one fires once.
+// A thread has a queue from the first time that it looks for messages, sends one to another thread, sets a
+// timer or makes a window; before that nothing can be posted to it. A window belongs to the thread that made
+// it: its messages arrive there and its procedure runs there. Here a window is its procedure, its extra words
+// and its named properties; what it looks like is the business of the layers above, which keep to this table.
+// Timers fire only while their own thread takes messages, and a late one fires once.
 
 #pragma once
 

@@ -134,6 +134,7 @@ TEST(Wait, GivesEachSignalToOneThreadHoweverItIsTaken) {
     std::atomic<int> owners[2] = {}, mistakes = 0;
     auto own = [&](uint32_t thing) {
         mistakes += ++owners[thing] != 1;
+        sched_yield();   // so that a second owner would be seen
         --owners[thing];
         SetEvent(things[thing]);
     };
