@@ -17,10 +17,11 @@
 #include <vector>
 
 #include "platform/clock.h"
+#include "platform/lasting.h"
 #include "platform/thread.h"
 #include "platform/thread_end.h"
 #include "platform/wait.h"
-#include "platform/without_memory.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -172,7 +173,7 @@ MessageQueue* makeOwnQueue() {
 }
 
 MessageQueue* ownQueue() {   // null, with the error set, when there is no memory for one
-    return own_queue ? own_queue : zeroWithoutMemory(makeOwnQueue);
+    return own_queue ? own_queue : withinMemory<MessageQueue*>(nullptr, makeOwnQueue);
 }
 
 MessageQueue* queueOf(uint32_t thread) {   // under the lock
@@ -264,14 +265,14 @@ struct Sending {
 int32_t sendToThread(uint32_t thread, const MSG& message) {
     MessageQueue* queue = ownQueue();
     if (!queue) return 0;
-    Held<SentMessage> sent = zeroWithoutMemory([&] { return putInto(thread, message, *queue); });
+    Held<SentMessage> sent = withinMemory(Held<SentMessage>(), [&] { return putInto(thread, message, *queue); });
     if (!sent) return 0;
     Sending{*queue, thread, *sent}.await();
     return sent->result;
 }
 
 int32_t postTo(uint32_t thread, const MSG& message) {
-    return zeroWithoutMemory([&] {
+    return withinMemory(0, [&] {
         WaitLock lock;
         MessageQueue* queue = queueOf(thread);
         if (!queue) {
@@ -379,7 +380,7 @@ uint32_t SetTimer(HWND window, uint32_t id, uint32_t milliseconds, TIMERPROC pro
     MessageQueue* queue = ownQueue();
     if (!queue) return 0;
     uint32_t interval = std::max(milliseconds, shortest_interval);
-    return zeroWithoutMemory([&]() -> uint32_t {
+    return withinMemory(0u, [&]() -> uint32_t {
         WaitLock lock;
         Timer* timer = queue->findTimer(window, id);
         if (!timer) timer = &queue->timers.emplace_back(Timer{.window = window, .id = window ? id : newTimerId()});

@@ -16,10 +16,10 @@
 #include <algorithm>
 
 #include "platform/clock.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
-#include "platform/without_memory.h"
 
 namespace {
 

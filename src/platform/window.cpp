@@ -10,12 +10,13 @@
 #include <vector>
 
 #include "platform/hand_out.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/message_queue.h"
 #include "platform/text.h"
 #include "platform/thread.h"
 #include "platform/thread_end.h"
-#include "platform/without_memory.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -160,14 +161,14 @@ uint32_t RegisterWindowMessageA(const char* name) {
     uint32_t next = first_registered_message + static_cast<uint32_t>(messages.size());
     if (auto known = messages.find(name); known != messages.end()) return known->second;
     if (next > last_registered_message) return 0;
-    return zeroWithoutMemory([&] { return messages.emplace(name, next).first->second; });
+    return withinMemory(0u, [&] { return messages.emplace(name, next).first->second; });
 }
 
 int32_t RegisterClassA(const WNDCLASSA* windowClass) {
     if (!windowClass->name || !windowClass->procedure) return refuse(ERROR_INVALID_PARAMETER);
     Locked guard(tables_lock);
     WindowClass entry{windowClass->procedure, windowClass->extraBytes};
-    return zeroWithoutMemory([&] {
+    return withinMemory(0, [&] {
         return tables().classes.emplace(windowClass->name, entry).second ? 1 : refuse(ERROR_ALREADY_EXISTS);
     });
 }
@@ -182,7 +183,7 @@ int32_t UnregisterClassA(const char* name) {
 
 HWND CreateWindowA(const char* className, const char* title, HWND parent, void* creationData) {
     if (!anyMessage()) return 0;   // from here on the thread has a queue
-    HWND window = zeroWithoutMemory([&] { return insert(className, title, parent); });
+    HWND window = withinMemory(0u, [&] { return insert(className, title, parent); });
     if (!window) return 0;
     if (SendMessageA(window, WM_CREATE, 0, reinterpret_cast<int32_t>(creationData)) == -1) destroy(window);
     return IsWindow(window) ? window : 0;
@@ -255,7 +256,7 @@ int32_t SetPropA(HWND window, const char* name, uint32_t value) {
     Locked guard(tables_lock);
     Window* found = find(window);
     if (!found) return 0;
-    return zeroWithoutMemory([&] {
+    return withinMemory(0, [&] {
         found->properties.insert_or_assign(name, value);
         return 1;
     });

@@ -5,18 +5,23 @@
 
 #include <fstream>
 #include <functional>
+#include <span>
+#include <utility>
 
 #include "platform/com.h"
 #include "platform/compound.h"
 #include "platform/environment.h"
 #include "platform/file.h"
 #include "platform/global.h"
+#include "platform/message.h"
 #include "platform/module.h"
 #include "platform/path.h"
 #include "platform/profile.h"
 #include "platform/registry.h"
 #include "platform/testing.h"
+#include "platform/thread.h"
 #include "platform/user.h"
+#include "platform/wait.h"
 
 namespace {
 
@@ -27,7 +32,7 @@ public:
         getrlimit(RLIMIT_AS, &before_);
         const rlimit little = {64 << 20, before_.rlim_max};
         setrlimit(RLIMIT_AS, &little);   // less than is in use: nothing more is mapped
-        for (size_t size = 1 << 20; size >= sizeof(Block); size /= 2)
+        for (size_t size = 1 << 20; size >= sizeof(Block); size = size * 3 / 4)   // of every size that the heap has
             while (void* memory = ::operator new(size, std::nothrow)) blocks_ = new (memory) Block{blocks_};
     }
     ~NoMemory() {
@@ -118,6 +123,68 @@ TEST(OutOfMemory, IsAFailureLikeAnyOther) {
     EXPECT_EQ(GetFileAttributesA(path), FILE_ATTRIBUTE_ARCHIVE);
     EXPECT_EQ(GetProfileStringA("section of some length", "a key of some length", "", text, sizeof text), 22u);
     EXPECT_EQ(RegCreateKeyA(key, "another key of some length", &opened), ERROR_SUCCESS);
+}
+
+TEST(OutOfMemory, IsToldByWaitsThreadsMessagesAndWindows) {
+#ifdef KZ_SANITIZE
+    GTEST_SKIP() << "the sanitizers need memory of their own";
+#endif
+    static MSG message;
+    static const char name[] = "a name that is too long to be kept inside a string object";
+    static HWND window;
+    struct Case {
+        const char* service;
+        uint32_t (*use)();
+    };
+    constexpr Case withoutQueue[] = {
+        {"PeekMessage", [] { return uint32_t(PeekMessageA(&message, 0, 0, 0, 0)); }},
+        {"GetMessage", [] { return uint32_t(GetMessageA(&message, 0, 0, 0)); }},
+        {"PostMessage to itself", [] { return uint32_t(PostMessageA(0, WM_USER, 0, 0)); }},
+        {"SetTimer", [] { return SetTimer(0, 0, 10, nullptr); }},
+        {"MsgWait", [] { return MsgWaitForMultipleObjects(0, nullptr, 0, 0) + 1; }},   // -1 is its failure
+        {"CreateWindow", [] { return CreateWindowA("C", "", 0, nullptr); }},
+        {"CreateEvent", [] { return uint32_t(CreateEventA(0, 0)); }},
+        {"CreateSemaphore", [] { return uint32_t(CreateSemaphoreA(0, 1)); }},
+        {"CreateMutex", [] { return uint32_t(CreateMutexA(1)); }},
+        {"beginThread", [] { return uint32_t(beginThread([](void*) { return 0u; }, nullptr)); }},
+        {"RegisterClass", [] {
+             WNDCLASSA windowClass{name, DefWindowProcA, 0};
+             return uint32_t(RegisterClassA(&windowClass));
+         }},
+        {"RegisterWindowMessage", [] { return RegisterWindowMessageA(name); }},
+    };
+    constexpr Case withQueue[] = {
+        {"CreateWindow", [] { return CreateWindowA("C", name, window, nullptr); }},
+        {"SetProp", [] { return uint32_t(SetPropA(window, name, 1)); }},
+        {"SetTimer", [] { return SetTimer(0, 0, 10, nullptr); }},
+        {"PostMessage", [] {   // there may be room for some
+             for (int i = 0; i < 1000; ++i)
+                 if (!PostMessageA(window, WM_USER, 0, 0)) return 0u;
+             return 1u;
+         }},
+    };
+    auto expectFailures = [](std::span<const Case> cases) {
+        uint32_t results[20], errors[20];   // looked at when there is memory for it again
+        {
+            NoMemory here;
+            for (size_t i = 0; i < cases.size(); ++i) {
+                SetLastError(0);
+                results[i] = cases[i].use();
+                errors[i] = GetLastError();
+            }
+        }
+        for (size_t i = 0; i < cases.size(); ++i) {
+            EXPECT_EQ(results[i], 0u) << cases[i].service;
+            EXPECT_EQ(errors[i], ERROR_NOT_ENOUGH_MEMORY) << cases[i].service;
+        }
+    };
+    WNDCLASSA windowClass{"C", DefWindowProcA, 0};
+    RegisterClassA(&windowClass);
+    expectFailures(withoutQueue);
+    window = CreateWindowA("C", "", 0, nullptr);
+    expectFailures(withQueue);
+    EXPECT_EQ(DestroyWindow(window), 1);
+    EXPECT_EQ(UnregisterClassA("C"), 1);   // no window is left in the count
 }
 
 }  // namespace
