@@ -24,7 +24,7 @@ constexpr KzHeapAllocInfo realloc_info{"void*", "realloc", "free", "skzheap", 0}
 // ---- making and unmaking ----------------------------------------------------------------------------
 
 Block* takeLargeBlock(uint32_t classIndex, uint32_t size, bool debug) {
-    BuddyBlock* buddy = takeBuddyBlock(classIndex, false);
+    BuddyBlock* buddy = takeBuddyBlock(classIndex);
     if (!buddy) return nullptr;
     if (!commit(buddy, roundUpToPages(size + overhead))) {
         freeBuddyBlock(buddy);

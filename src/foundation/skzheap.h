@@ -52,6 +52,7 @@ KZ_API uint32_t KzHeap_totalSizeVM();
 KZ_API void KzHeap_check(void* block);
 KZ_API void KzHeap_checkAll();
 KZ_API void KzHeap_dump(int32_t mode);
+// A callback must not use the heap: others may wait for the log with the heap's locks in hand.
 KZ_API FILE* KzHeap_log(FILE* file, void (*callback)(const char* line));
 KZ_API void KzHeap_error(const char* format, ...) __attribute__((format(printf, 1, 2)));
 KZ_API void KzHeap_exception(const char* format, ...) __attribute__((format(printf, 1, 2)));

@@ -113,6 +113,10 @@ int32_t GetExitCodeThread(HANDLE handle, uint32_t* exitCode) {
     return 1;
 }
 
+void aroundFork(void (*before)(), void (*inParent)(), void (*inChild)()) {
+    pthread_atfork(before, inParent, inChild);
+}
+
 void Sleep(uint32_t milliseconds) {
     if (milliseconds == 0) sched_yield();
     else waitFor({}, false, milliseconds);

@@ -12,6 +12,9 @@ uint32_t GetCurrentThreadId();
 HANDLE beginThread(uint32_t (*run)(void* argument), void* argument, uint32_t* threadId = nullptr);
 int32_t GetExitCodeThread(HANDLE thread, uint32_t* exitCode);   // 259 while the thread runs
 
+// Functions to call whenever the process divides by `fork`: before it, and after it in each of the two.
+void aroundFork(void (*before)(), void (*inParent)(), void (*inChild)());
+
 void Sleep(uint32_t milliseconds);   // 0 only yields the processor
 
 // Slots hold null on every thread until they are set.

@@ -39,7 +39,7 @@ TEST(BuddySystem, BlocksNeverOverlapAndMergeBackInTheEnd) {
     constexpr uint32_t region_class = 37;   // enough for all, so that no other region is reserved
     static std::array<BuddyBlock*, 200> blocks;
     std::mt19937 random(1);
-    freeBuddyBlock(takeBuddyBlock(region_class, false));
+    freeBuddyBlock(takeBuddyBlock(region_class));
     FreeBlocks before = freeBlocks();
     uint32_t reserved = buddyFigures().reserved, committed = buddyFigures().committed;
 
@@ -53,7 +53,7 @@ TEST(BuddySystem, BlocksNeverOverlapAndMergeBackInTheEnd) {
             block = nullptr;
         } else {
             uint32_t classIndex = first_large_class + random() % 8;
-            block = takeBuddyBlock(classIndex, i % 10 == 0);
+            block = takeBuddyBlock(classIndex, i % 10 ? 0 : classIndex + i % 3);
             ASSERT_GE(block->size, class_sizes[classIndex]);
             ASSERT_TRUE(commit(block, page_size * (1 + random() % (block->size / page_size))));
             auto* words = reinterpret_cast<uint32_t*>(block->address);
@@ -69,7 +69,7 @@ TEST(BuddySystem, BlocksNeverOverlapAndMergeBackInTheEnd) {
 }
 
 TEST(BuddySystem, FreeingABlockTwiceIsFatal) {
-    BuddyBlock* block = takeBuddyBlock(30, false);
+    BuddyBlock* block = takeBuddyBlock(30);
     freeBuddyBlock(block);
     EXPECT_DEATH(freeBuddyBlock(block), "freeBuddyBlock\\(0x[0-9a-f]+\\) - block was not in use");
 }

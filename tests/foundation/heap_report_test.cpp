@@ -125,6 +125,8 @@ TEST(HeapReport, SwitchesAnswerTheFlagsWordOrTheFlag) {
 
 TEST(HeapReport, TracesOperationsUnderTheirOwnNames) {
     std::vector<std::string> lines;
+    KzHeap_free(debugBlock(10));   // the first of their sizes need memory, which is traced too
+    KzHeap_free(KzHeap_malloc(10));
     {
         Listening listening;
         KzHeap_traceOn();

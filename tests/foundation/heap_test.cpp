@@ -3,6 +3,8 @@
 #include "foundation/skzheap.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <cstring>
@@ -184,6 +186,68 @@ TEST(Heap, StopsWhenTwoThreadsAreInsideAPool) {
     KzHeap_freePool(pool);
 }
 #endif
+
+namespace {
+
+constexpr uint32_t live_bytes = 8 << 20;
+
+// Four threads at once, of which one after the other allocates as much as may live and frees it again, except for
+// every n-th block.
+std::vector<void*> fillInTurns(uint32_t size, uint32_t keepEvery) {
+    std::vector<void*> kept;
+    std::atomic<int> turn = 0;
+    std::vector<std::thread> threads;
+    for (int self = 0; self < 4; ++self) {
+        threads.emplace_back([&, self] {
+            while (turn != self) std::this_thread::yield();
+            std::vector<void*> blocks(live_bytes / size);
+            for (void*& block : blocks) block = KzHeap_malloc(size);
+            for (uint32_t i = 0; i < blocks.size(); ++i) i % keepEvery ? KzHeap_free(blocks[i]) : kept.push_back(blocks[i]);
+            ++turn;
+            while (turn != 4) std::this_thread::yield();   // an ended thread's blocks would go to the next one
+        });
+    }
+    for (auto& thread : threads) thread.join();
+    return kept;
+}
+
+}  // namespace
+
+TEST(Heap, UsesMemoryAgainForOtherSizes) {
+    if (heap::separate_blocks) return;
+    for (uint32_t size : {32, 64, 256, 1024, 4096, 40000})
+        for (void* block : fillInTurns(size, UINT32_MAX)) KzHeap_free(block);
+    EXPECT_LT(KzHeap_totalSizeVM(), 4 * live_bytes);
+}
+
+TEST(Heap, UsesScatteredFreeBlocksAgainOnOtherThreads) {
+    if (heap::separate_blocks) return;
+    for (void* block : fillInTurns(32, 100)) KzHeap_free(block);
+    EXPECT_LT(KzHeap_totalSizeVM(), 4 * live_bytes);
+}
+
+TEST(Heap, AChildOfForkAllocatesWhateverOtherThreadsWereDoing) {
+    std::atomic<bool> stop = false;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([&] {
+            while (!stop) KzHeap_free(KzHeap_malloc(10000));
+        });
+    }
+    for (int i = 0; i < 100 && !HasFailure(); ++i) {
+        pid_t child = fork();
+        if (child == 0) {
+            alarm(10);
+            for (uint32_t size = 1; size < 100000; size *= 3) KzHeap_free(KzHeap_malloc(size));
+            _exit(0);
+        }
+        int status = -1;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    stop = true;
+    for (auto& thread : threads) thread.join();
+}
 
 // Every thread allocates, and frees what it or its neighbour allocated, with all checks on.
 TEST(Heap, StaysWholeUnderEightThreadsWithAllChecksOn) {

@@ -207,6 +207,7 @@ TEST_F(Trace, KeepsLinesOfManyThreadsWhole) {
 }
 
 TEST_F(Trace, MayCarryTheHeapsOwnLog) {
+    KzHeap_free(KzHeap_malloc(10));   // the first of its size needs memory, which is traced too
     KzHeap_log(nullptr, [](const char* line) { _sh_dbg_out(12, "%s\n", line); });
     KzHeap_traceOn();
     KzHeap_free(KzHeap_malloc(10));

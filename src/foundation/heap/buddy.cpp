@@ -60,7 +60,7 @@ BuddyBlock* describeTree(char* address, uint32_t classIndex) {
     block->classIndex = classIndex;
     block->address = address;
     if (isTracing()) writeLine("%p  newBuddyBlock (size %u)", address, block->size);
-    if (classIndex < first_large_class + 2) return block;
+    if (classIndex <= last_leaf_class) return block;
     block->first = describeTree(address, classIndex - 1);
     block->second = block->first ? describeTree(address + block->first->size, classIndex - 2) : nullptr;
     if (!block->second) return nullptr;
@@ -87,15 +87,28 @@ bool layOut(char* address, uint32_t size) {
     return true;
 }
 
-char* reserve(uint32_t size) {
+char* tryToReserve(uint32_t size) {
     auto* address = static_cast<char*>(VirtualAlloc(nullptr, size, MEM_RESERVE));
-    if (!address) {
-        KzHeap_exception("allocVM(%u) failed", size);
-        return nullptr;
-    }
+    if (!address) return nullptr;
     if (isTracing()) writeLine("%p  allocVM(%u)", address, size);
     reservedBytes += size;
     return address;
+}
+
+char* reserve(uint32_t size) {
+    char* address = tryToReserve(size);
+    if (!address) KzHeap_exception("allocVM(%u) failed", size);
+    return address;
+}
+
+// Blocks of different regions never merge. So regions grow with the heap: many small ones would be of no use
+// once larger blocks are wanted.
+bool addRegion(uint32_t classIndex) {
+    uint32_t least = std::max(class_sizes[classIndex], least_region);
+    uint32_t size = *(std::upper_bound(class_sizes.begin() + 1, class_sizes.end(), reservedBytes / 8) - 1);
+    char* address = size > least ? tryToReserve(size) : nullptr;
+    if (!address) address = reserve(size = least);
+    return address && layOut(address, size);
 }
 
 void split(BuddyBlock* block) {
@@ -123,15 +136,15 @@ BuddyBlock* merge(BuddyBlock* block) {
     return parent;
 }
 
-BuddyBlock* takeFree(uint32_t wanted, bool wholeLeaves) {
+BuddyBlock* takeFree(uint32_t wanted, uint32_t largest) {
     for (uint32_t index = wanted; index < class_count;) {
         BuddyBlock* block = freeLists[index];
-        if (block && index > wanted && block->first) {
-            split(block);
-            index = wanted;
-        } else if (block && (index == wanted || wholeLeaves)) {
+        if (block && (index == wanted || index <= largest)) {
             unlinkFree(block);
             return block;
+        } else if (block && block->first) {
+            split(block);
+            index = wanted;
         } else {
             ++index;
         }
@@ -160,20 +173,18 @@ void reserveFirstRegion(uint32_t size) {
     else KzHeap_exception("initBuddySystem failed (heap size %u)", size);
 }
 
-BuddyBlock* takeBuddyBlock(uint32_t classIndex, bool wholeLeaves) {
+BuddyBlock* takeBuddyBlock(uint32_t classIndex, uint32_t largestClass) {
     for (;;) {
         {
             Locked locked(buddyLock);
-            if (BuddyBlock* block = takeFree(classIndex, wholeLeaves)) {
+            if (BuddyBlock* block = takeFree(classIndex, largestClass)) {
                 block->inUse = true;
                 countInUse(block->classIndex, 1);
                 if (isTracing()) writeLine("%p  allocBuddyBlock (size %u)", block->address, block->size);
                 return block;
             }
         }
-        uint32_t size = std::max(class_sizes[classIndex], least_region);
-        char* address = reserve(size);
-        if (!address || !layOut(address, size)) return nullptr;
+        if (!addRegion(classIndex)) return nullptr;
     }
 }
 

@@ -12,6 +12,16 @@
 
 namespace heap {
 
+struct Block;
+struct SharedList;
+
+// What is known of a block that is cut into small ones; the shared lists use it (shared_lists.h).
+struct SmallPart {
+    SharedList* home;
+    Block*      firstFree;
+    uint32_t    away;         // blocks that are not free, or not with the shared list
+};
+
 struct BuddyBlock {
     bool        inUse;        // taken, or split
     uint32_t    size;
@@ -25,13 +35,15 @@ struct BuddyBlock {
     BuddyBlock* second;
     BuddyBlock* previous;     // in the list of free blocks of the class
     BuddyBlock* next;
+    SmallPart   small;
 };
+static_assert(sizeof(BuddyBlock) <= 64);
 
 void reserveFirstRegion(uint32_t size);
 
-// A block of the class, or null after a report. With `wholeLeaves` it may be larger, where that saves
-// leaving a small block unused.
-BuddyBlock* takeBuddyBlock(uint32_t classIndex, bool wholeLeaves);
+// A block of the class, or null after a report. It may be larger, up to the other class, where that saves a
+// split or a region.
+BuddyBlock* takeBuddyBlock(uint32_t classIndex, uint32_t largestClass = 0);
 void freeBuddyBlock(BuddyBlock* block);
 
 // Makes that many bytes of the block usable, and gives back what is behind them. False after a report.

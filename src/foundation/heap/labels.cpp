@@ -79,13 +79,13 @@ void checkDebugBlock(Block* block) {
     if (flag(check_guards)) checkGuard(block);
 }
 
-Standstill::Standstill() {
+void holdEverything() {
     EnterCriticalSection(&listLock);
     lockSlots();
     lockBuddySystem();
 }
 
-Standstill::~Standstill() {
+void releaseEverything() {
     LeaveCriticalSection(&listLock);
     unlockSlots();
     unlockBuddySystem();

@@ -19,11 +19,14 @@ inline void checkBlock(Block* block) {
     if (block->word & has_debug_part) checkDebugBlock(block);   // a freed one too
 }
 
-// Holds every lock of the heap, for those who walk all of it.
+// Takes every lock of the heap but the log's, for those who walk all of it.
+void holdEverything();
+void releaseEverything();
+
 class Standstill {
 public:
-    Standstill();
-    ~Standstill();
+    Standstill() { holdEverything(); }
+    ~Standstill() { releaseEverything(); }
     Standstill(const Standstill&) = delete;
     Standstill& operator=(const Standstill&) = delete;
 };

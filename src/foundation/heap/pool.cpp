@@ -26,7 +26,7 @@ constexpr uint32_t cellSize(uint32_t classIndex) {
 PoolBuffer* addChunk(MemoryPool* pool, uint32_t classIndex) {
     Block* record = allocate(sizeof(PoolBuffer), &chunk_info, nullptr);
     if (!record) return nullptr;
-    BuddyBlock* memory = takeBuddyBlock(std::max(classOf(10 * cellSize(classIndex)), first_large_class), true);
+    BuddyBlock* memory = takeBuddyBlock(std::max(classOf(10 * cellSize(classIndex)), first_large_class), last_leaf_class);
     if (!memory) {
         release(record);
         return nullptr;

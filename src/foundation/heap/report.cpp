@@ -117,6 +117,10 @@ void setLogFile(FILE* file) {
     logFile = file;
 }
 
+void resetLogLock() {
+    InitializeCriticalSection(&logLock);
+}
+
 bool hasLogOfItsOwn() {
     return logCallback || (logFile && logFile != stderr);
 }

@@ -19,6 +19,8 @@ static_assert(sizeof(rule) == 79 + 1);
 void setLogFile(FILE* file);
 bool hasLogOfItsOwn();   // other than the standard error stream
 
+void resetLogLock();   // for a process that has just begun with one thread
+
 // The text becomes one entry of the log, with an end of line behind it.
 void writeLine(const char* format, ...) __attribute__((format(printf, 1, 2)));
 

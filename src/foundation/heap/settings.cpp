@@ -115,6 +115,7 @@ bool initialise() {
     settings.checkInterval = number("KZ_HEAP_CHECK_INTERVAL", 1);
     chooseSlots();
     reserveFirstRegion(firstRegionSize());
+    surviveForks();
     initialised.store(true, std::memory_order_release);
     return true;
 }

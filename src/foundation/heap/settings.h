@@ -28,6 +28,7 @@ extern constinit Settings settings;
 
 extern constinit std::atomic<bool> initialised;
 bool initialise();   // false when that had been done
+void surviveForks();
 
 inline void ensureInitialised() {
     if (!initialised.load(std::memory_order_acquire)) initialise();

@@ -20,6 +20,7 @@ inline constexpr uint32_t large_size = 2 * page_size;        // from here on a b
 inline constexpr uint32_t overhead = 72;                     // the largest header and the guard behind the user's bytes
 inline constexpr uint32_t class_count = 47;
 inline constexpr uint32_t first_large_class = 20;            // also the number of small classes
+inline constexpr uint32_t last_leaf_class = 21;              // blocks up to this one are never split
 
 inline constexpr std::array<uint32_t, class_count> class_sizes = [] {
     std::array<uint32_t, class_count> sizes{8, 12, 16};

@@ -1,13 +1,8 @@
-// Memory for small blocks is cut from chunks, which come from the buddy system, and never returns to them.
-//
-// There is one current chunk. Threads take pieces of it at a time, so that the blocks of two threads don't
-// share cache lines, and so that cutting a block needs no lock. What does not fit into the rest of a chunk
-// makes a new one current; the rest stays unused.
+// Which thread belongs to which slot, and the exchange of free blocks with the shared lists.
 
 #include "foundation/heap/slots.h"
 
 #include "foundation/heap/bookkeeping.h"
-#include "foundation/heap/buddy.h"
 #include "foundation/heap/settings.h"
 #include "platform/lock.h"
 
@@ -16,29 +11,6 @@ namespace heap {
 constinit thread_local OwnLists* ownLists __attribute__((tls_model("initial-exec")));
 
 namespace {
-
-constexpr uint32_t piece_size = 16384;
-
-// One for each slot and class. The two entries are for blocks without and with a debug part.
-struct SharedLists {
-    CRITICAL_SECTION lock;
-    Block* first[2];
-    Count  free[2];
-    Count  made[2];
-};
-
-constinit SharedLists slots[most_slots][small_classes]{};
-
-struct Chunk {
-    CRITICAL_SECTION lock;
-    Piece    rest;
-    uint32_t size;
-    uint32_t classIndex;
-    uint32_t count;
-    uint32_t bytes;               // of all chunks
-    uint32_t carved;              // by others than the threads' own lists
-};
-constinit Chunk chunk{};
 
 // ---- which thread belongs where ---------------------------------------------------------------------
 
@@ -88,69 +60,6 @@ bool isOwn(uint32_t slot) {
     return ownLists && (ownLists->word & 0xFF) == slot;
 }
 
-// ---- cutting new blocks -----------------------------------------------------------------------------
-
-uint32_t roomIn(const Piece& piece) {
-    return static_cast<uint32_t>(piece.end - piece.next);
-}
-
-char* cut(Piece& piece, uint32_t bytes) {
-    char* start = piece.next;
-    piece.next += bytes;
-    return start;
-}
-
-// Chunks hold a hundred of the largest blocks asked for so far, and grow.
-bool startChunk(uint32_t bytes) {
-    chunk.rest = {};
-    if (chunk.size < 100 * bytes) {
-        chunk.classIndex = std::max(classOf(100 * bytes), first_large_class);
-        chunk.size = class_sizes[chunk.classIndex];
-    }
-    BuddyBlock* block = takeBuddyBlock(chunk.classIndex, true);
-    if (!block) {
-        chunk.size = 0;   // start small again: there may be room for that
-        return false;
-    }
-    countInUse(block->classIndex, -1);   // its blocks will be counted
-    if (!commit(block, block->size)) return false;
-    if (block->size > chunk.size) {
-        chunk.size = block->size;
-        chunk.classIndex = classOf(block->size);
-    }
-    chunk.rest = {block->address, block->address + block->size};
-    chunk.bytes += block->size;
-    ++chunk.count;
-    return true;
-}
-
-bool provideRoom(uint32_t bytes) {
-    return roomIn(chunk.rest) >= bytes || startChunk(bytes) || startChunk(bytes);
-}
-
-char* cutFromChunk(uint32_t bytes) {
-    Locked locked(chunk.lock);
-    if (!provideRoom(bytes)) return nullptr;
-    chunk.carved += bytes;
-    return cut(chunk.rest, bytes);
-}
-
-// A new piece; the rest of the old one goes back if that was the last cut from the chunk.
-bool renew(Piece& piece, uint32_t least) {
-    Locked locked(chunk.lock);
-    if (piece.end == chunk.rest.next) chunk.rest.next = piece.next;
-    piece = {};
-    if (!provideRoom(least)) return false;
-    uint32_t size = std::min(roomIn(chunk.rest), piece_size);
-    piece.next = cut(chunk.rest, size);
-    piece.end = chunk.rest.next;
-    return true;
-}
-
-Block* blockAt(char* start, bool debug) {
-    return reinterpret_cast<Block*>(start + (debug ? debug_header_size - sizeof(Block) : 0));
-}
-
 Block* prepare(Block* block, uint32_t slot, uint32_t classIndex, bool debug) {
     *block = {nullptr, nullptr, has_links | classIndex << 8 | slot, nullptr};
     if (!debug) return block;
@@ -159,65 +68,29 @@ Block* prepare(Block* block, uint32_t slot, uint32_t classIndex, bool debug) {
     return block;
 }
 
-// ---- between a thread's lists and the shared ones ----------------------------------------------------
-
-void put(SharedLists& shared, bool debug, Block* first, Block* last, uint32_t count) {
-    Locked locked(shared.lock);
-    last->owner = shared.first[debug];
-    shared.first[debug] = first;
-    shared.free[debug].add(count);
-}
-
-void fetchBlocks(SharedLists& shared, uint32_t classIndex) {
-    if (shared.free[0].get() == 0) return;
-    Locked locked(shared.lock);
-    Block *first = shared.first[0], *last = first;
-    if (!first) return;
-    uint32_t count = 1;
-    for (; count < most_own_blocks / 2 && last->owner; ++count) last = last->owner;
-    shared.first[0] = last->owner;
-    shared.free[0].add(-count);
-    last->owner = nullptr;
-    ownLists->first[classIndex] = first;
-    ownLists->free[classIndex].add(count);
-}
-
-void handBackBlocks(SharedLists& shared, uint32_t classIndex) {
-    constexpr uint32_t count = most_own_blocks / 2;
-    Block *first = ownLists->first[classIndex], *last = first;
-    for (uint32_t i = 1; i < count; ++i) last = last->owner;
-    ownLists->first[classIndex] = last->owner;
-    ownLists->free[classIndex].add(-count);
-    put(shared, false, first, last, count);
-}
+// ---- between a thread's blocks and the shared ones ----------------------------------------------------
 
 Block* takeOwn(uint32_t slot, uint32_t classIndex) {
-    if (!ownLists->first[classIndex]) fetchBlocks(slots[slot][classIndex], classIndex);
-    if (Block* block = takeOwnBlock(classIndex)) return block;
-
-    OwnLists& own = *ownLists;
-    uint32_t unit = unitOf(classIndex, false);
-    if (roomIn(own.piece) < unit && !renew(own.piece, unit)) return nullptr;
-    own.carved.add(unit);
-    own.made[classIndex].add(1);
-    return prepare(blockAt(cut(own.piece, unit), false), slot, classIndex, false);
+    if (!ownLists->first[classIndex]) {
+        Chain blocks = takeFromSlot(slot, classIndex, most_own_blocks / 2);
+        ownLists->first[classIndex] = blocks.first;
+        ownLists->free[classIndex].add(blocks.count);
+    }
+    return takeOwnBlock(classIndex);
 }
 
 Block* takeShared(uint32_t slot, uint32_t classIndex, bool debug) {
-    SharedLists& shared = slots[slot][classIndex];
-    {
-        Locked locked(shared.lock);
-        if (Block* block = shared.first[debug]) {
-            shared.first[debug] = block->owner;
-            shared.free[debug].add(-1);
-            return prepare(block, slot, classIndex, debug);
-        }
-    }
-    char* start = cutFromChunk(unitOf(classIndex, debug));
-    if (!start) return nullptr;
-    Locked locked(shared.lock);
-    shared.made[debug].add(1);
-    return prepare(blockAt(start, debug), slot, classIndex, debug);
+    Block* block = debug ? takeDebugBlock(slot, classIndex) : takeFromSlot(slot, classIndex, 1).first;
+    return block ? prepare(block, slot, classIndex, debug) : nullptr;
+}
+
+void handBackBlocks(uint32_t classIndex) {
+    Chain blocks{ownLists->first[classIndex], most_own_blocks / 2};
+    Block* last = blocks.first;
+    for (uint32_t i = 1; i < blocks.count; ++i) last = last->owner;
+    ownLists->first[classIndex] = last->owner;
+    ownLists->free[classIndex].add(-blocks.count);
+    returnToSlots(blocks);
 }
 
 }  // namespace
@@ -229,65 +102,29 @@ Block* takeSmallBlock(uint32_t classIndex, bool debug) {
 
 void returnSmallBlock(Block* block) {
     if (returnOwnBlock(block)) return;
-    bool debug = isDebug(block);
-    uint32_t classIndex = block->classIndex();
-    SharedLists& shared = slots[block->slot()][classIndex];
-    if (!debug && isOwn(block->slot())) {
-        handBackBlocks(shared, classIndex);
+    if (isOwnBlock(block)) {
+        handBackBlocks(block->classIndex());
         returnOwnBlock(block);
     } else {
         block->word = freed_word;
-        put(shared, debug, block, block, 1);
+        returnToSlots({block, 1});
     }
 }
 
-// ---- figures ----------------------------------------------------------------------------------------
-
-void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change) {
-    {
-        Locked locked(slots[0][classIndex].lock);
-        slots[0][classIndex].made[debug].add(change);
-    }
-    Locked locked(chunk.lock);
-    chunk.carved += change * unitOf(classIndex, debug);
-    chunk.bytes += change * unitOf(classIndex, debug);
-}
-
-SmallFigures smallFigures(uint32_t classIndex) {
-    SmallFigures sum{};
-    for (auto& slot : slots) {
-        SharedLists& shared = slot[classIndex];
-        for (int debug : {0, 1}) {
-            sum.free[debug] += shared.free[debug].get();
-            sum.inUse[debug] += shared.made[debug].get();
-        }
-    }
-    for (OwnLists* own = allOwnLists; own; own = own->next) {
-        sum.free[0] += own->free[classIndex].get();
-        sum.inUse[0] += own->made[classIndex].get();
-    }
-    for (int debug : {0, 1}) sum.inUse[debug] -= sum.free[debug];
-    return sum;
-}
-
-ChunkFigures chunkFigures() {
-    uint32_t carved = chunk.carved;
-    for (OwnLists* own = allOwnLists; own; own = own->next) carved += own->carved.get();
-    return {chunk.count, carved, chunk.bytes - carved};
+SmallFigures smallFigures(uint32_t classIndex, bool debug) {
+    SharedFigures shared = sharedFigures(classIndex, debug);
+    for (OwnLists* own = debug ? nullptr : allOwnLists; own; own = own->next) shared.free += own->free[classIndex].get();
+    return {shared.free, shared.made - shared.free};
 }
 
 void lockSlots() {
-    for (auto& slot : slots)
-        for (SharedLists& shared : slot) EnterCriticalSection(&shared.lock);
+    lockSharedLists();
     EnterCriticalSection(&threadLock);
-    EnterCriticalSection(&chunk.lock);
 }
 
 void unlockSlots() {
-    for (auto& slot : slots)
-        for (SharedLists& shared : slot) LeaveCriticalSection(&shared.lock);
+    unlockSharedLists();
     LeaveCriticalSection(&threadLock);
-    LeaveCriticalSection(&chunk.lock);
 }
 
 }  // namespace heap

@@ -1,49 +1,26 @@
-// Small blocks: free lists for each size class and thread slot.
+// Small blocks: each thread's own free ones.
 //
 // A thread belongs to a slot, and a block returns to the slot that it was taken from, whoever frees it. A
-// slot's lists are shared and have locks. Each thread holds some of its slot's free blocks by itself; it
+// slot's lists are shared and have locks (shared_lists.h). Each thread holds some free blocks by itself; it
 // exchanges them with the shared lists many at a time.
 //
 // So a thread that frees what it allocated itself seldom meets a lock, and never another thread's data.
 
 #pragma once
 
-#include <atomic>
 #include <bit>
 #include <cstdint>
 
 #include "foundation/heap/block.h"
-#include "foundation/heap/sizes.h"
+#include "foundation/heap/shared_lists.h"
 
 namespace heap {
-
-inline constexpr uint32_t most_slots = 32;
-inline constexpr uint32_t small_classes = first_large_class;
-
-// Changed by one thread at a time, and read by any.
-class Count {
-public:
-    void add(int32_t change) { value_.store(get() + change, std::memory_order_relaxed); }
-    uint32_t get() const { return value_.load(std::memory_order_relaxed); }
-
-private:
-    std::atomic<uint32_t> value_;
-};
-
-// Memory that is cut into blocks from its start.
-struct Piece {
-    char* next;
-    char* end;
-};
 
 // A thread's own free blocks. When the thread ends they wait for the next one.
 struct alignas(64) OwnLists {
     uint32_t  word;                       // of the slot's blocks, without their class
-    Piece     piece;                      // new blocks are cut from it
-    Count     carved;                     // bytes of all blocks cut by the thread
     Block*    first[small_classes];
     Count     free[small_classes];
-    Count     made[small_classes];        // blocks cut by the thread
     OwnLists* next;                       // of all there are
     bool      taken;                      // by a living thread
 };
@@ -86,24 +63,12 @@ inline bool returnOwnBlock(Block* block) {
 Block* takeSmallBlock(uint32_t classIndex, bool debug);
 void returnSmallBlock(Block* block);
 
-constexpr uint32_t unitOf(uint32_t classIndex, bool debug) {
-    return class_sizes[classIndex] + (debug ? overhead : sizeof(Block));
-}
-
-// Counts blocks that live elsewhere.
-void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change);
-
 struct SmallFigures {
-    uint32_t free[2], inUse[2];           // without and with a debug part
+    uint32_t free, inUse;
 };
-SmallFigures smallFigures(uint32_t classIndex);
+SmallFigures smallFigures(uint32_t classIndex, bool debug);
 
-struct ChunkFigures {
-    uint32_t count, carved, unused;
-};
-ChunkFigures chunkFigures();
-
-void lockSlots();     // and the chunk
+void lockSlots();     // and the shared lists
 void unlockSlots();
 
 }  // namespace heap

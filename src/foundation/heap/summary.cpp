@@ -29,11 +29,11 @@ Usage usageOf(uint32_t classIndex) {
         uint32_t free = freeBuddyBlocks(classIndex), used = buddyBlocksInUse(classIndex);
         return {free, used, free * class_sizes[classIndex], used * class_sizes[classIndex]};
     }
-    SmallFigures small = smallFigures(classIndex);
     Usage usage{};
-    for (int debug : {0, 1}) {
+    for (bool debug : {false, true}) {
+        SmallFigures small = smallFigures(classIndex, debug);
         uint32_t unit = unitOf(classIndex, debug);
-        usage += {small.free[debug], small.inUse[debug], small.free[debug] * unit, small.inUse[debug] * unit};
+        usage += {small.free, small.inUse, small.free * unit, small.inUse * unit};
     }
     return usage;
 }
@@ -73,6 +73,23 @@ Usage writeClasses(Usage& total) {
     return small;
 }
 
+struct Chunks {
+    uint32_t count, unused, carved;
+};
+
+Chunks chunksOfAllClasses() {
+    Chunks sum{};
+    for (uint32_t classIndex = 0; classIndex < small_classes; ++classIndex) {
+        for (bool debug : {false, true}) {
+            SharedFigures shared = sharedFigures(classIndex, debug);
+            sum.count += shared.pieces;
+            sum.unused += shared.bytes - shared.carved;
+            sum.carved += shared.carved;
+        }
+    }
+    return sum;
+}
+
 void writeSummary() {
     constexpr char columns[] = "________ ________ ________ __________ __________ __________ ___________________";
     writeBetweenRules("KZ Heap Summary:");
@@ -82,7 +99,7 @@ void writeSummary() {
 
     Usage total{};
     Usage small = writeClasses(total);
-    ChunkFigures chunks = chunkFigures();
+    Chunks chunks = chunksOfAllClasses();
     BuddyFigures buddy = buddyFigures();
     if (chunks.count) writeRow({chunks.count, 0, chunks.unused, 0}, "unused small blocks");
     if (buddy.wasteCount) writeRow({buddy.wasteCount, 0, buddy.wasteBytes, 0}, "buddy system waste");
