@@ -18,6 +18,7 @@ constinit const KzHeapAllocInfo malloc_info{"void*", "malloc", "free", "skzheap"
 
 namespace {
 
+constexpr KzHeapAllocInfo unnamed_info{"void*", "alloc", "free", "skzheap", 0};   // when the caller gives none
 constexpr KzHeapAllocInfo calloc_info{"void*", "calloc", "free", "skzheap", 0};
 constexpr KzHeapAllocInfo realloc_info{"void*", "realloc", "free", "skzheap", 0};
 
@@ -132,7 +133,7 @@ Block* allocate(uint32_t size, const KzHeapAllocInfo* info, Block* parent) {
     }
     if (parent && isFreed(parent)) fail(parent, "alloc: parent was already freed");
     if (parent) checkBlock(parent);
-    if (!info) info = &malloc_info;
+    if (!info) info = &unnamed_info;
     Block* block = make(size, *info);
     if (!block) {
         KzHeap_exception("%s(type %s, size %u) failed", info->allocating, info->type, size);

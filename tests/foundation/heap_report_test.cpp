@@ -132,6 +132,9 @@ TEST(HeapReport, TracesOperationsUnderTheirOwnNames) {
         KzHeap_traceOn();
         KzHeap_free(debugBlock(10));
         KzHeap_free(KzHeap_malloc(10));
+        KzHeap_debugOn();
+        KzHeap_free(KzHeap_alloc(11, nullptr, nullptr));
+        KzHeap_debugOff();
         KzHeap_traceOff();
         lines = listening.lines();
     }
@@ -140,7 +143,8 @@ TEST(HeapReport, TracesOperationsUnderTheirOwnNames) {
         if (line.find("(size 1") != std::string::npos) found.push_back(line.substr(line.find("  ") + 2));
     EXPECT_EQ(found, (std::vector<std::string>{"newOrder Order (size 10, file orders.cpp, line 42)",
                                                "endOrder Order (size 10, file orders.cpp, line 42)", "alloc (size 12)",
-                                               "free (size 12)"}));
+                                               "free (size 12)", "alloc void* (size 11, file skzheap, line 0)",
+                                               "free void* (size 11, file skzheap, line 0)"}));
 }
 
 TEST(HeapReport, TheSummaryCountsEachClass) {

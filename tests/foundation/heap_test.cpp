@@ -2,12 +2,14 @@
 
 #include "foundation/skzheap.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cstring>
+#include <latch>
 #include <new>
 #include <random>
 #include <thread>
@@ -15,6 +17,7 @@
 
 #include "foundation/heap/pool.h"
 #include "foundation/heap/separate.h"
+#include "platform/thread.h"
 
 namespace {
 
@@ -280,4 +283,31 @@ TEST(Heap, StaysWholeUnderEightThreadsWithAllChecksOn) {
     }
     for (auto& block : shared) KzHeap_free(block);
     KzHeap_checkOff();
+}
+
+// What a module allocates while it is loaded comes under the loader's lock, which a thread's first allocation takes
+// as well.
+static std::latch moduleLoads{1};
+extern "C" __attribute__((visibility("default"))) void sampleModuleLoads() {
+    moduleLoads.count_down();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));   // the other thread is on its way
+    KzHeap_free(KzHeap_malloc(8));
+}
+
+TEST(Heap, ServesAModuleThatIsLoadedWhileAThreadBegins) {
+    void* module = nullptr;
+    std::latch known{1};
+    std::thread beginning([&] {
+        GetCurrentThreadId();   // which takes the loader's lock for itself
+        known.count_down();
+        moduleLoads.wait();
+        KzHeap_free(KzHeap_malloc(8));
+    });
+    std::thread loading([&] {
+        known.wait();
+        module = dlopen(PROGRAMS "/Sample80.dll", RTLD_NOW);
+    });
+    loading.join();
+    beginning.join();
+    EXPECT_TRUE(module) << dlerror();
 }

@@ -136,6 +136,18 @@ TEST(Collections, SurviveElementsThatChangeThemAtTheirEnd) {
     uint32_t count = 9;
     EXPECT_EQ(dictionary->GetCount(&count), S_OK);
     EXPECT_EQ(count, 0u);
+
+    Counted<IDynamicVector> vector;
+    IDynamicVector* ending = nullptr;
+    std::function<void()> askVector = [&] {
+        Counted<IUnknown> first;
+        EXPECT_EQ(ending->GetAt(0, first.out()), E_INVALIDARG);
+    };
+    ASSERT_EQ(CreateDynamicVector(vector.out()), S_OK);
+    vector->SetAt(0, probe().get());
+    vector->SetAt(1, probe(&askVector).get());
+    ending = vector.get();
+    vector = {};
     EXPECT_EQ(Probe::alive, 2);
 }
 

@@ -59,4 +59,7 @@ TEST(DecimalObject, ReadsAndPrintsText) {
     EXPECT_EQ(printed(zero.get()), "0.00");
     EXPECT_EQ(CopyDecimalToPSH_DEC(zero.get(), &value), S_OK);
     EXPECT_EQ(TestSignDecimal(&value), 0);
+    value.scale = 99;   // as a damaged record may have it
+    EXPECT_EQ(CreateDecimalFromPSH_DEC(&value, zero.out()), S_OK);
+    EXPECT_EQ(printed(zero.get()), "(null)");
 }

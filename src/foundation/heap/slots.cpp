@@ -22,6 +22,7 @@ constinit thread_local bool threadEnds;   // what a thread allocates after this 
 struct Departure {
     ~Departure() {
         threadEnds = true;
+        if (!ownLists) return;
         Locked locked(threadLock);
         ownLists->taken = false;
         ownLists = nullptr;
@@ -41,6 +42,7 @@ OwnLists* makeOwnLists() {
 }
 
 void giveOwnLists() {
+    departure.expect();   // takes the loader's lock, under which a module that is being loaded may come here
     Locked locked(threadLock);
     OwnLists* lists = allOwnLists;
     while (lists && lists->taken) lists = lists->next;
@@ -48,7 +50,6 @@ void giveOwnLists() {
     if (!lists) return;
     lists->taken = true;
     ownLists = lists;
-    departure.expect();
 }
 
 uint32_t slotFor(uint32_t classIndex) {

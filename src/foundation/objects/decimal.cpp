@@ -65,7 +65,8 @@ public:
 
     HRESULT ToString(IString** out) override {
         char text[32];
-        return CreateString(ConvDecimalToAscii(text, &value_), out);
+        ConvDecimalToAscii(text, &value_);   // writes a text for a damaged value too
+        return CreateString(text, out);
     }
 
 private:

@@ -48,6 +48,9 @@ class Vector final : public CountedObject<Vector, IDynamicVector> {
 public:
     explicit Vector(References slots) noexcept : slots_(std::move(slots)) {}
 
+    // Elements that end with it may still ask it: they find it empty.
+    ~Vector() { References ended = std::move(slots_); }
+
     HRESULT GetSize(uint32_t* out) override {
         if (!out) return E_INVALIDARG;
         *out = slots_.size();

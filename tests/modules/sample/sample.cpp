@@ -1,5 +1,12 @@
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
+// A program that has this function is told while the module is being loaded.
+EXPORTED __attribute__((weak)) void sampleModuleLoads();
+
+__attribute__((constructor)) static void load() {
+    if (sampleModuleLoads) sampleModuleLoads();
+}
+
 EXPORTED int seven() {
     return 7;
 }
