@@ -25,11 +25,13 @@ function(source_folders where out)
 endfunction()
 
 function(add_tool_folders where)
+    add_custom_target(programs)   # what a user needs: all tools, and with them the library
     source_folders(${where} tool)
     foreach(name ${tool})
         add_executable(${name} ${tool_${name}})
         target_include_directories(${name} PRIVATE src)
         target_link_libraries(${name} PRIVATE rari80)
+        add_dependencies(programs ${name})
         set_target_properties(${name} PROPERTIES BUILD_RPATH_USE_ORIGIN ON INSTALL_RPATH "$ORIGIN")
     endforeach()
 endfunction()

@@ -22,10 +22,10 @@ install_missing() {
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-# build FOLDER [cmake option ...]: builds everything that has changed, with all cores.
+# build FOLDER TARGET [cmake option ...]: builds what has changed of the target, with all cores.
 build() {
-    local folder=$1
-    shift
+    local folder=$1 target=$2
+    shift 2
     [ -f "$folder/build.ninja" ] || cmake -S . -B "$folder" -G Ninja "$@" >/dev/null
-    cmake --build "$folder"
+    cmake --build "$folder" --target "$target"
 }
