@@ -49,8 +49,7 @@ std::string joinedArguments() {
 uint32_t GetEnvironmentVariableA(const char* name, char* buffer, uint32_t size) {
     Locked guard(environment_lock);
     if (const char* entry = findEntry(name)) return handOut(entry + std::strlen(name) + 1, buffer, size);
-    SetLastError(ERROR_ENVVAR_NOT_FOUND);
-    return 0;
+    return refuse(ERROR_ENVVAR_NOT_FOUND);
 }
 
 int32_t SetEnvironmentVariableA(const char* name, const char* value) {
@@ -60,8 +59,7 @@ int32_t SetEnvironmentVariableA(const char* name, const char* value) {
         std::string known = entry ? std::string(entry, std::strlen(name)) : name;
         int result = value ? setenv(known.c_str(), value, 1) : unsetenv(known.c_str());
         if (result == 0) return 1;
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return 0;
+        return refuse(ERROR_INVALID_PARAMETER);
     });
 }
 

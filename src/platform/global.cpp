@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <map>
 
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/within_memory.h"
 
@@ -24,8 +25,7 @@ struct Table {
 };
 
 Table& table() {
-    static Table& only = *new Table;
-    return only;
+    return lasting<Table>();
 }
 
 Block find(HGLOBAL handle) {

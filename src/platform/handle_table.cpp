@@ -45,11 +45,6 @@ HANDLE takeNumber(uint32_t index) {   // under the lock of that group; 0 when al
     return first_handle + static_cast<HANDLE>(group.taken++ * group_count + index);
 }
 
-HANDLE refuse(uint32_t error) {
-    SetLastError(error);
-    return 0;
-}
-
 }  // namespace
 
 HANDLE handle_table::insert(Object* object) {
@@ -89,6 +84,5 @@ bool handle_table::close(HANDLE handle) {
 
 int32_t CloseHandle(HANDLE handle) {
     if (handle_table::close(handle)) return 1;
-    SetLastError(ERROR_INVALID_HANDLE);
-    return 0;
+    return refuse(ERROR_INVALID_HANDLE);
 }

@@ -5,7 +5,7 @@
 
 #include <new>
 
-template <class Kind>   // one of each kind
+template <class Kind>   // one of each kind: a file gives its own object a type of its own
 Kind& lasting() {
     alignas(Kind) static unsigned char place[sizeof(Kind)];
     static Kind& only = *new (place) Kind;

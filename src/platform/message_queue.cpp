@@ -276,8 +276,7 @@ int32_t postTo(uint32_t thread, const MSG& message) {
         WaitLock lock;
         MessageQueue* queue = queueOf(thread);
         if (!queue) {
-            SetLastError(ERROR_INVALID_PARAMETER);
-            return 0;
+            return refuse(ERROR_INVALID_PARAMETER);
         }
         queue->posted.push_back(message);
         lock.changed(*queue);
@@ -374,8 +373,7 @@ int32_t SendMessageA(HWND window, uint32_t message, uint32_t word, int32_t value
 
 uint32_t SetTimer(HWND window, uint32_t id, uint32_t milliseconds, TIMERPROC procedure) {
     if (window && GetWindowThreadId(window) != GetCurrentThreadId()) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return 0;
+        return refuse(ERROR_INVALID_PARAMETER);
     }
     MessageQueue* queue = ownQueue();
     if (!queue) return 0;

@@ -115,8 +115,7 @@ HMODULE LoadLibraryA(const char* name) {
 
 int32_t FreeLibrary(HMODULE module) {
     if (module && dlclose(module) == 0) return 1;
-    SetLastError(ERROR_INVALID_HANDLE);
-    return 0;
+    return refuse(ERROR_INVALID_HANDLE);
 }
 
 HMODULE GetModuleHandleA(const char* name) {

@@ -101,8 +101,7 @@ HANDLE beginThread(uint32_t (*run)(void* argument), void* argument, uint32_t* th
         return handle;
     }
     CloseHandle(handle);
-    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
-    return 0;
+    return refuse(ERROR_NOT_ENOUGH_MEMORY);
 }
 
 int32_t GetExitCodeThread(HANDLE handle, uint32_t* exitCode) {

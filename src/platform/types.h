@@ -47,5 +47,9 @@ inline constexpr uint32_t ERROR_NO_MORE_ITEMS = 259;
 
 uint32_t GetLastError();
 void SetLastError(uint32_t error);
+inline int32_t refuse(uint32_t error) {   // 0 is the word for failure of most services
+    SetLastError(error);
+    return 0;
+}
 
 inline constexpr uint32_t INFINITE = 0xFFFFFFFF;   // a wait without an end

@@ -149,11 +149,6 @@ uint32_t waitForHandles(std::span<const HANDLE> handles, bool all, uint32_t mill
     return waitFor(objects.all(), all, milliseconds, other);
 }
 
-int32_t refuse(uint32_t error) {
-    SetLastError(error);
-    return 0;
-}
-
 int32_t setSignalled(HANDLE handle, bool signalled) {
     auto event = handle_table::findAs<Event>(handle);
     if (event) event->change(signalled);

@@ -64,11 +64,6 @@ Tables& tables() {
     return lasting<Tables>();
 }
 
-int32_t refuse(uint32_t error) {
-    SetLastError(error);
-    return 0;
-}
-
 // Under the lock; null, with the error set, when there is no such window.
 Window* find(HWND window) {
     auto found = tables().windows.find(window);

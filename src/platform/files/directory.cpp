@@ -49,7 +49,7 @@ int32_t changeRights(const char* path, Change change) {
         std::string host = hostPath(path);
         struct stat status;
         if (stat(host.c_str(), &status) != 0) return hostCallFailed(host);
-        if (isDevice(status)) return failed(ERROR_ACCESS_DENIED);
+        if (isDevice(status)) return refuse(ERROR_ACCESS_DENIED);
         return chmod(host.c_str(), change(status.st_mode & ACCESSPERMS)) == 0 ? 1 : hostCallFailed(host);
     });
 }
@@ -95,9 +95,9 @@ int32_t copyFile(const std::string& from, const std::string& to, bool mayReplace
 int32_t removeFile(const std::string& path) {
     struct stat status;
     if (lstat(path.c_str(), &status) != 0) return hostCallFailed(path);
-    if (isReadOnly(status) || isDevice(status)) return failed(ERROR_ACCESS_DENIED);
+    if (isReadOnly(status) || isDevice(status)) return refuse(ERROR_ACCESS_DENIED);
     Descriptor held;
-    if (S_ISREG(status.st_mode) && !holdAlone(held, path)) return failed(ERROR_SHARING_VIOLATION);
+    if (S_ISREG(status.st_mode) && !holdAlone(held, path)) return refuse(ERROR_SHARING_VIOLATION);
     return unlink(path.c_str()) == 0 ? 1 : hostCallFailed(path);
 }
 
@@ -105,20 +105,20 @@ int32_t removeFile(const std::string& path) {
 int32_t renameFile(const std::string& from, const std::string& to) {
     struct stat status;
     if (lstat(from.c_str(), &status) != 0) return hostCallFailed(from);
-    if (isDevice(status)) return failed(ERROR_ACCESS_DENIED);
+    if (isDevice(status)) return refuse(ERROR_ACCESS_DENIED);
     Descriptor held;
-    if (S_ISREG(status.st_mode) && !holdAlone(held, from)) return failed(ERROR_SHARING_VIOLATION);
+    if (S_ISREG(status.st_mode) && !holdAlone(held, from)) return refuse(ERROR_SHARING_VIOLATION);
     return renameToNew(from, to) ? 1 : hostCallFailed(to);
 }
 
 int32_t replaceFile(const std::string& target, const std::string& replacement) {
     struct stat old;
     const bool replaces = stat(target.c_str(), &old) == 0;
-    if (replaces && isReadOnly(old)) return failed(ERROR_ACCESS_DENIED);
+    if (replaces && isReadOnly(old)) return refuse(ERROR_ACCESS_DENIED);
 
     Descriptor heldTarget, held;
-    if (replaces && !hold(heldTarget, target, GENERIC_WRITE, FILE_SHARE_READ)) return failed(ERROR_SHARING_VIOLATION);
-    if (!holdAlone(held, replacement)) return failed(ERROR_SHARING_VIOLATION);
+    if (replaces && !hold(heldTarget, target, GENERIC_WRITE, FILE_SHARE_READ)) return refuse(ERROR_SHARING_VIOLATION);
+    if (!holdAlone(held, replacement)) return refuse(ERROR_SHARING_VIOLATION);
     return held ? putInPlace(*held, replacement, target) : hostCallFailed(replacement);
 }
 
@@ -132,13 +132,13 @@ uint32_t makeTemporaryFile(const std::string& beginning, uint32_t unique, char* 
         char digits[16];
         std::snprintf(digits, sizeof digits, "%04X.TMP", number);
         std::string path = beginning + digits;
-        if (handOut(path, buffer, size) >= size) return failed(ERROR_BUFFER_OVERFLOW);
+        if (handOut(path, buffer, size) >= size) return refuse(ERROR_BUFFER_OVERFLOW);
         if (unique != 0) return number;
         std::string host = hostPath(path);
         if (Descriptor(open(host.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600))) return number;
         if (errno != EEXIST) return hostCallFailed(host);
     }
-    return failed(ERROR_FILE_EXISTS);
+    return refuse(ERROR_FILE_EXISTS);
 }
 
 }   // namespace
@@ -172,8 +172,11 @@ int32_t DeleteFileA(const char* path) {
 int32_t MoveFileA(const char* from, const char* to) {
     return withinMemory(0, [&] {
         std::string source = hostPath(from), target = targetOfMove(to, source);
-        return renameFile(source, target) ||
-               (GetLastError() == ERROR_NOT_SAME_DEVICE && copyFile(source, target, false) && removeFile(source));
+        if (renameFile(source, target)) return true;
+        struct stat status;
+        const bool isFile = lstat(source.c_str(), &status) == 0 && S_ISREG(status.st_mode);
+        return GetLastError() == ERROR_NOT_SAME_DEVICE && isFile && copyFile(source, target, false) &&
+               removeFile(source);
     });
 }
 

@@ -164,8 +164,7 @@ int32_t LockFileEx(HANDLE handle, uint32_t flags, uint32_t number) {
     const int command = flags & LOCKFILE_FAIL_IMMEDIATELY ? F_OFD_SETLK : F_OFD_SETLKW;
     if (uninterrupted([&] { return fcntl(file->descriptor(), command, &lock); }) == 0) return 1;
     if (errno != EAGAIN && errno != EACCES) return 1;   // a file system without locks keeps no one out
-    SetLastError(ERROR_LOCK_VIOLATION);
-    return 0;
+    return refuse(ERROR_LOCK_VIOLATION);
 }
 
 int32_t UnlockFileEx(HANDLE handle, uint32_t number) {

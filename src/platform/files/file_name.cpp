@@ -24,7 +24,7 @@ size_t firstSeparator(std::string_view path) {
 
 std::string_view lastName(std::string_view path) {
     for (size_t end; (end = firstSeparator(path)) < path.size();) path.remove_prefix(end + 1);
-    return path.substr(path.find(':') + 1);   // no character holds a colon
+    return path.substr(path.rfind(':') + 1);   // no character holds a colon
 }
 
 std::string withExtension(std::string_view path, std::string_view extension) {

@@ -94,7 +94,7 @@ int32_t FindNextFileA(HANDLE handle, WIN32_FIND_DATAA* found) {
         Held<Search> search = handle_table::findAs<Search>(handle);
         if (!search) return 0;
         if (search->next(*found)) return 1;
-        return failed(ERROR_NO_MORE_FILES);
+        return refuse(ERROR_NO_MORE_FILES);
     });
 }
 

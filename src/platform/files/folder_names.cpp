@@ -15,6 +15,7 @@
 #include "platform/file_name.h"
 #include "platform/files/host_text.h"
 #include "platform/files/listing.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/text.h"
 
@@ -37,8 +38,7 @@ struct Known {
 CRITICAL_SECTION known_lock;   // guards what is known
 
 Known& known() {
-    static auto& only = *new Known;
-    return only;
+    return lasting<Known>();
 }
 
 int64_t nanoseconds(const timespec& time) {

@@ -39,13 +39,8 @@ bool folderExists(const std::string& path) {
 
 }   // namespace
 
-int32_t failed(uint32_t error) {
-    SetLastError(error);
-    return 0;
-}
-
 int32_t hostCallFailed() {
-    return failed(numberOf(errno));
+    return refuse(numberOf(errno));
 }
 
 int32_t hostCallFailed(const std::string& hostPath) {

@@ -10,4 +10,3 @@
 // could not be used, a missing file is told from a missing folder.
 int32_t hostCallFailed();
 int32_t hostCallFailed(const std::string& hostPath);
-int32_t failed(uint32_t error);   // the same with a number of the system's own

@@ -24,6 +24,7 @@
 #include "platform/files/host_error.h"
 #include "platform/files/host_text.h"
 #include "platform/hand_out.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/module.h"
 #include "platform/testing.h"
@@ -102,8 +103,7 @@ private:
 CRITICAL_SECTION drives_lock;
 
 Drives& drives() {
-    static Drives& only = *new Drives;
-    return only;
+    return lasting<Drives>();
 }
 
 std::optional<std::string> folderOf(const std::string& drive) {
@@ -252,7 +252,7 @@ std::string systemPath(std::string_view path) {
 
 uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** fileName) {
     return withinMemory(0u, [&]() -> uint32_t {
-        if (!*path) return failed(ERROR_INVALID_NAME);
+        if (!*path) return refuse(ERROR_INVALID_NAME);
         Place place = placeOf(path);
         std::string full = inSystemForm(place);
         uint32_t length = handOut(full, buffer, size);
@@ -276,7 +276,7 @@ uint32_t SearchPathA(const char* path, const char* name, const char* extension, 
             if (!wanted.empty() && exists(hostPath(candidate)))
                 return GetFullPathNameA(candidate.c_str(), size, buffer, fileName);
         }
-        return failed(ERROR_FILE_NOT_FOUND);
+        return refuse(ERROR_FILE_NOT_FOUND);
     });
 }
 

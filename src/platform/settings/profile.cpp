@@ -17,6 +17,7 @@
 
 #include "platform/file_name.h"
 #include "platform/hand_out.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/path.h"
 #include "platform/settings/settings_text.h"
@@ -165,7 +166,7 @@ std::string pathOf(const char* file) {
 }
 
 Profile& profileIn(const char* file) {
-    static std::map<std::string, Profile>& kept = *new std::map<std::string, Profile>;
+    auto& kept = lasting<std::map<std::string, Profile>>();
     std::string path = pathOf(file);
     auto found = kept.find(path);
     if (found == kept.end()) {

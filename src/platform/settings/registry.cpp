@@ -9,6 +9,7 @@
 #include <string>
 
 #include "platform/hand_out.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/settings/registry_text.h"
 #include "platform/within_memory.h"
@@ -24,9 +25,10 @@ RegistryKey classes_root{"HKEY_CLASSES_ROOT"}, current_user{"HKEY_CURRENT_USER"}
 
 CRITICAL_SECTION registry_lock;   // guards everything below
 
-std::set<HKEY>& openKeys() {
-    static std::set<HKEY>& keys = *new std::set<HKEY>;
-    return keys;
+struct OpenKeys : std::set<HKEY> {};
+
+OpenKeys& openKeys() {
+    return lasting<OpenKeys>();
 }
 
 // Where a test has moved the settings root, another file is read.

@@ -28,7 +28,7 @@ std::string chosenRoot() {
         const passwd* user = getpwuid(getuid());
         home = user ? user->pw_dir : ".";
     }
-    return std::string(home) + "/.velmorandine";
+    return hostPath(std::string(home) + "/.velmorandine");   // in full, wherever the process goes
 }
 
 std::string& root() {

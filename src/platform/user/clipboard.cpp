@@ -4,6 +4,7 @@
 #include <map>
 
 #include "platform/global.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/thread.h"
 #include "platform/user.h"
@@ -14,9 +15,10 @@ namespace {
 CRITICAL_SECTION clipboard_lock;   // guards these
 uint32_t holder;                   // the thread that has it open, or 0
 
-std::map<uint32_t, HGLOBAL>& contents() {
-    static std::map<uint32_t, HGLOBAL>& only = *new std::map<uint32_t, HGLOBAL>;
-    return only;
+struct Contents : std::map<uint32_t, HGLOBAL> {};   // by format
+
+Contents& contents() {
+    return lasting<Contents>();
 }
 
 bool isOpenHere() {

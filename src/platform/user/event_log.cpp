@@ -13,6 +13,7 @@
 #include "platform/clock.h"
 #include "platform/files/descriptor.h"
 #include "platform/handle_table.h"
+#include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/settings/settings_text.h"
 #include "platform/testing.h"
@@ -33,9 +34,10 @@ struct EventSource : Object {
 
 CRITICAL_SECTION events_lock;
 
-std::deque<testing_platform::LoggedEvent>& latestEvents() {
-    static auto& events = *new std::deque<testing_platform::LoggedEvent>;
-    return events;
+struct LatestEvents : std::deque<testing_platform::LoggedEvent> {};
+
+LatestEvents& latestEvents() {
+    return lasting<LatestEvents>();
 }
 
 void remember(testing_platform::LoggedEvent event) {
