@@ -10,7 +10,7 @@ class Command : public LibraryTest {
 protected:
     // The lines that `kz lib ...` writes in the folder, with its exit status in front.
     std::string kz(const std::string& arguments) const {
-        const std::string line = "cd '" + folder.path() + "' && " PROGRAMS "/kz lib " + arguments + " 2>&1";
+        const std::string line = "cd '" + folder.path() + "' && { " PROGRAMS "/kz lib " + arguments + "; } 2>&1";
         std::string text;
         FILE* output = popen(line.c_str(), "r");
         for (int byte; (byte = std::fgetc(output)) != EOF;) text += static_cast<char>(byte);
@@ -50,6 +50,8 @@ TEST_F(Command, ExportsNothingOutsideTheFolderOrOverAFile) {
 TEST_F(Command, SaysWhatIsWrong) {
     kz("create app.kzl");
     std::ofstream(in("text.kzl")) << "no library";
+    std::ofstream(in("long")) << std::string(200000, 'x');
+    kz("write app.kzl long long");
     const struct {
         const char *arguments, *answer;
     } cases[] = {
@@ -60,6 +62,9 @@ TEST_F(Command, SaysWhatIsWrong) {
         {"read app.kzl x", "1 kz: Entry 'x' cannot be read: there is no such entry.\n"},
         {"write app.kzl x none", "1 kz: 'none' cannot be read: No such file or directory.\n"},
         {"read app.kzl", "2 kz: Usage: kz lib read LIBRARY ENTRY. `kz lib --help` tells more.\n"},
+        {"list app.kzl >/dev/full", "1 kz: The output cannot be written: No space left on device.\n"},
+        {"read app.kzl long >/dev/full", "1 kz: The output cannot be written: No space left on device.\n"},
+        {"read app.kzl long | head -c 1", "0 x"},  // who has seen enough is told nothing
         {"sing", "2 kz: There is no command 'sing'. `kz lib --help` tells more.\n"},
     };
     for (const auto& one : cases) EXPECT_EQ(kz(one.arguments), one.answer) << one.arguments;

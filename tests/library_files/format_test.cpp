@@ -67,6 +67,23 @@ TEST_F(Format, EntriesAreRecordsWithChainsOfBlocks) {
     EXPECT_EQ(static_cast<uint8_t>(bytes[521]), 0xE0);  // three blocks behind the first eight
 }
 
+// Free bytes and the places of the last and the first name can be found out again. Other programs rely on them.
+TEST_F(Format, WrongFieldsOfANodeAreFaultsUntilItIsWritten) {
+    for (int field : {16, 18, 22}) {
+        const std::string path = create("field" + std::to_string(field) + ".kzl");
+        LMI_LIBRARY* library = open(path, lmi_read_write);
+        for (const char* name : {"b", "c", "a"}) writeEntry(library, name, name);
+        LMI_CloseLibrary(library);
+        std::fstream(path, std::ios::in | std::ios::out | std::ios::binary).seekp(1024 + field).write("\x55\0", 2);
+        library = open(path, lmi_read_write);
+        EXPECT_EQ(faultsOf(library),
+                  "A directory node states its room or its first or last name wrongly (at byte 1024).\n");
+        EXPECT_EQ(writeEntry(library, "d", "d"), "written");
+        EXPECT_EQ(faultsOf(library), "");
+        LMI_CloseLibrary(library);
+    }
+}
+
 // Before version 0200 the header area had 2,048 bytes and nodes had 1,024.
 TEST_F(Format, OldLibrariesKeepTheirSmallNodes) {
     NewLibrary old = newLibrary(type_development, "old");

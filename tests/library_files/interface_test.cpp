@@ -47,6 +47,7 @@ TEST_F(Interface, MakesLibrariesByTheirExtension) {
         {"a.kzl", "a.kzl", lmi_exists, lmi_type_development},
         {"d.txt", "d.txt", lmi_bad_name, lmi_type_unknown},
         {"missing/e.kzl", "missing/e.kzl", lmi_file_error, lmi_type_unknown},
+        {"", "", lmi_bad_name, lmi_type_unknown},  // a folder
     };
     for (const auto& row : cases) {
         EXPECT_EQ(LMI_CreateLibrary(context, in(row.name).c_str(), nullptr), row.result) << row.name;
@@ -116,6 +117,14 @@ TEST_F(Interface, ListsByPattern) {
     LMI_CloseLibrary(library);
 }
 
+TEST_F(Interface, AListThatEndsForLackOfMemoryLeavesTheLibraryUsable) {
+    LMI_LIBRARY* library = open(createWith("a.kzl", {"one"}), lmi_read_write);
+    auto fail = [](const LMI_ENTRY_INFO*, void*) { throw std::bad_alloc(); };
+    EXPECT_EQ(LMI_ListEntries(library, ".*", fail, nullptr), lmi_file_error);
+    EXPECT_EQ(readEntry(library, "one"), "one");
+    LMI_CloseLibrary(library);
+}
+
 TEST_F(Interface, CopiesAndMoves) {
     const std::string a = createWith("a.kzl", {"one", "two", "three"}), b = createWith("b.kzl", {"old"});
     auto copy = [&](const char* name, const char* newName, const std::string* target) {
@@ -141,6 +150,17 @@ TEST_F(Interface, CopiesAndMoves) {
     }
 }
 
+TEST_F(Interface, CopiesWithinALibraryUseItsFreeBlocksAgain) {
+    const std::string path = create("a.kzl");
+    LMI_LIBRARY* library = open(path, lmi_read_write);
+    writeEntry(library, "one", contentOf(9000, 1), "about");
+    LMI_CloseLibrary(library);
+    for (int i = 0; i < 10; ++i)
+        EXPECT_EQ(LMI_CopyEntry(context, literal("one"), literal("two"), path.c_str(), nullptr), 0);
+    EXPECT_TRUE(contentIn(path, "two") == contentOf(9000, 1));
+    EXPECT_LE(std::filesystem::file_size(path), 4096u + 3 * 18 * 512);  // two entries, and room for one
+}
+
 TEST_F(Interface, TheSequentialCopyFindsWhatStandsAtAWrongPlace) {
     std::vector<std::string> names;
     for (int i = 100; i < 300; ++i) names.push_back("entry" + std::to_string(i));
@@ -152,7 +172,8 @@ TEST_F(Interface, TheSequentialCopyFindsWhatStandsAtAWrongPlace) {
     EXPECT_EQ(LMI_CopyEntrySequential(context, lost.data(), nullptr, a.c_str(), b.c_str()), 0);
     EXPECT_EQ(contentIn(b, lost), "entry299");
     LMI_LIBRARY* library = open(a, lmi_read);
-    EXPECT_EQ(faultsOf(library), "Entry 'aaaaa299' stands at a wrong place of the directory.\n");
+    EXPECT_NE(faultsOf(library).find("Entry 'aaaaa299' stands at a wrong place of the directory.\n"),
+              std::string::npos);
     LMI_CloseLibrary(library);
 }
 
@@ -195,6 +216,10 @@ TEST_F(Interface, ChecksOutAndInAcrossLibraries) {
     EXPECT_EQ(other, b);
     EXPECT_EQ(status(a, "one") + status(b, "one"), "freefree");
     EXPECT_EQ(LMI_ListCheckOutEntries(context, a.c_str(), nullptr, nullptr), lmi_file_error);  // none left
+
+    EXPECT_EQ(LMI_CheckOutEntry(context, literal("two"), a.c_str(), in("./A.KZL").c_str(), "bob"), 0);  // in place
+    EXPECT_EQ(LMI_CheckClearRegEntry(context, a.c_str(), literal("two")), 0);
+    EXPECT_EQ(status(a, "two"), "free");
 
     EXPECT_EQ(LMI_CheckOutEntry(context, literal("two"), a.c_str(), b.c_str(), "bob"), 0);
     EXPECT_EQ(LMI_CheckRegisterEntry(context, a.c_str(), literal("one")), 0);

@@ -10,8 +10,10 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
+#include <new>
 #include <optional>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -28,6 +30,11 @@ int failed(const std::string& what) {
     return 1;
 }
 
+// Whoever reads the output may have seen enough and close it, as `head` does. That is no news to anyone.
+int cannotWrite(const std::string& title) {
+    return errno == EPIPE ? 1 : failed(title + " cannot be written: " + std::strerror(errno) + ".");
+}
+
 std::string quoted(const std::string& name) {
     return "'" + name + "'";
 }
@@ -36,10 +43,15 @@ constexpr struct {
     int32_t code;
     const char* text;
 } reasons[] = {
-    {lmi_exists, "it exists already"},         {lmi_file_error, "the file cannot be read or written, or is damaged"},
-    {lmi_bad_name, "the name cannot be used"}, {lmi_bad_pattern, "the pattern is no regular expression"},
-    {lmi_no_entry, "there is no such entry"},  {lmi_disk_full, "there is no room left on the disk"},
-    {lmi_bad_node, "the library is damaged"},  {lmi_short_bitmap, "the library is damaged"},
+    {lmi_not_written, "there is no room left on the disk, or it fails"},
+    {lmi_exists, "it exists already"},
+    {lmi_file_error, "the file cannot be read or written, or is damaged"},
+    {lmi_bad_name, "the name cannot be used"},
+    {lmi_bad_pattern, "the pattern is no regular expression"},
+    {lmi_no_entry, "there is no such entry"},
+    {lmi_disk_full, "there is no room left on the disk"},
+    {lmi_bad_node, "the library is damaged"},
+    {lmi_short_bitmap, "the library is damaged"},
 };
 
 std::string reason(int32_t code) {
@@ -83,14 +95,19 @@ public:
 
 private:
     static void explain(const char* name, int32_t mode) {
-        std::error_code ignored;
-        if (mode != lmi_read && Library(name, lmi_read)) {
-            failed(quoted(name) + " cannot be written: it is protected, or someone else is writing to it.");
-        } else if (mode == lmi_read) {
-            const bool exists = std::filesystem::exists(pathOf(name), ignored);
-            failed(exists ? quoted(name) + " is no library, or is damaged."
-                          : "There is no library " + quoted(name) + ".");
+        if (mode != lmi_read) {
+            if (Library(name, lmi_read))
+                failed(quoted(name) + " cannot be written: it is protected, or someone else is writing to it.");
+            return;
         }
+        FILE* file = std::fopen(pathOf(name).c_str(), "rb");
+        if (file)
+            failed(quoted(name) + " is no library, or is damaged.");
+        else if (errno == ENOENT)
+            failed("There is no library " + quoted(name) + ".");
+        else
+            failed(quoted(name) + " cannot be read: " + std::strerror(errno) + ".");
+        if (file) std::fclose(file);
     }
 
     LMI_LIBRARY* handle_;
@@ -133,7 +150,7 @@ bool readEntry(LMI_LIBRARY* library, char* name, FILE* file, const std::string& 
     if (result < 0)
         failed("Entry " + quoted(printable(name)) + " cannot be read: " + reason(result) + ".");
     else if (!written)
-        failed(title + " cannot be written: " + std::strerror(errno) + ".");
+        cannotWrite(title);
     return result == 0 && written;
 }
 
@@ -172,7 +189,7 @@ bool exportEntry(LMI_LIBRARY* library, std::string name, const std::filesystem::
     const std::string path = (folder / fileNameFor(name)).string();
     FILE* file = std::fopen(path.c_str(), "wbx");
     if (!file) {
-        failed(quoted(path) + " cannot be written: " + std::strerror(errno) + ".");
+        cannotWrite(quoted(path));
         return false;
     }
     const bool written = readEntry(library, name.data(), file, quoted(path));
@@ -312,13 +329,24 @@ void printHelp(FILE* out) {
     std::fputs(
         "\n"
         "A library is a file that holds the parts of an application as named entries. Libraries inside\n"
-        "executables work too, once there is one. A PATTERN is a regular expression that fits a part of\n"
-        "the name: '^w_', '[.]srw$'.\n",
+        "executables work too, once there is one. Names of entries are kept in small letters. A PATTERN\n"
+        "is a regular expression that fits a part of the name: '^w_', '[.]srw$'.\n",
         out);
 }
 
 bool asksForHelp(const char* argument) {
     return std::strcmp(argument, "--help") == 0 || std::strcmp(argument, "-h") == 0;
+}
+
+int run(const Command& command, Arguments arguments) {
+    try {
+        const int status = command.run(arguments);
+        const bool isWritten = std::fflush(stdout) == 0 && !std::ferror(stdout);
+        return status != 0 || isWritten ? status : cannotWrite("The output");
+    } catch (const std::bad_alloc&) {
+    } catch (const std::length_error&) {  // a file that no memory holds
+    }
+    return failed("There is not enough memory.");
 }
 
 int misunderstood(const std::string& what) {
@@ -344,5 +372,5 @@ int libraryCommand(int count, char** arguments) {
     const Arguments rest = all.subspan(1);
     if (rest.size() < command->fewest || rest.size() > command->most)
         return misunderstood("Usage: kz lib " + std::string(command->name) + " " + command->arguments + ".");
-    return command->run(rest);
+    return run(*command, rest);
 }

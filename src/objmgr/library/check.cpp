@@ -56,6 +56,8 @@ void Survey::follow(const Subtree& subtree) {
         return fault("The directory leads twice to the same place (at byte %u).", subtree.address);
     if (node->parentAddress() != subtree.parent)
         fault("A directory node has a wrong parent (at byte %u).", subtree.address);
+    if (!isAsStored(*node))
+        fault("A directory node states its room or its first or last name wrongly (at byte %u).", subtree.address);
     if (node->isEmpty() && (!isRoot || node->child(Side::left) || node->child(Side::right)))
         return fault("A directory node is empty (at byte %u).", subtree.address);
     if (node->isEmpty()) return;
@@ -64,6 +66,12 @@ void Survey::follow(const Subtree& subtree) {
     if (uint32_t left = node->child(Side::left)) waiting_.push_back({left, subtree.address, subtree.above, smallest});
     if (uint32_t right = node->child(Side::right))
         waiting_.push_back({right, subtree.address, greatest, subtree.below});
+}
+
+bool Survey::isAsStored(Node& node) const {
+    NodeHeader stored;
+    library_.store.read(node.address, &stored, sizeof stored);
+    return std::memcmp(&stored, node.bytes(), sizeof stored) == 0;
 }
 
 void Survey::compareNames(Node& node, const Subtree& subtree) {

@@ -26,6 +26,7 @@ private:
     void takeStock();
     void follow(const Subtree& subtree);
     void compareNames(Node& node, const Subtree& subtree);
+    bool isAsStored(Node& node) const;           // or else reading it has corrected its header
     void checkData(const std::string& owner, uint32_t firstBlock, uint32_t length);
     void compareWithMaps();
     bool claim(uint32_t address, uint32_t count);   // false when something else has one of the blocks

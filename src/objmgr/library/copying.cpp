@@ -15,11 +15,15 @@ const EntryRecord* findAnywhere(LMI_LIBRARY& library, const char* name) {
     return found;
 }
 
+const EntryRecord* findSource(LMI_LIBRARY& library, const char* name, bool searchesAll) {
+    const EntryRecord* entry = library.directory.find(name);
+    return entry || !searchesAll ? entry : findAnywhere(library, name);
+}
+
 int32_t openSource(LMI_LIBRARY& library, const char* name, bool searchesAll) {
     library.entryLock.emplace(library.store);
     const LookUp look(library);
-    const EntryRecord* entry = library.directory.find(name);
-    if (!entry && searchesAll) entry = findAnywhere(library, name);
+    const EntryRecord* entry = findSource(library, name, searchesAll);
     if (entry) startReading(library, *entry, name);
     return entry ? 0 : lmi_no_entry;
 }
@@ -33,6 +37,19 @@ int32_t copy(STG_CONTEXT* context, const char* name, const char* newName, const 
     const OpenLibrary target(context, to, lmi_read_write);
     if (!target) return lmi_file_error;
     return storeEntry(*target, newName, source->comment, source->entry.modified, *source->reader);
+}
+
+// One opening reads and writes: a reader beside the writer would keep it from using the free blocks again.
+int32_t copyWithin(STG_CONTEXT* context, const char* name, const char* newName, const char* path, bool searchesAll) {
+    const OpenLibrary library(context, path, lmi_read_write);
+    if (!library) return lmi_file_error;
+    return guarded(*library, [&] {
+        const EntryRecord* entry = findSource(*library, name, searchesAll);
+        if (!entry) return lmi_no_entry;
+        DataReader content(library->store, entry->firstBlock, entry->length, library->bufferSize);
+        const std::string comment = readComment(content, *entry);
+        return storeEntry(*library, newName, comment, entry->modified, content);
+    });
 }
 
 // The data stays where it is and gets another name.
@@ -65,7 +82,7 @@ int32_t remove(STG_CONTEXT* context, const char* path, char* name) {
 int32_t cannotCopy(STG_CONTEXT* context, char* name, char* newName, const char* source, const char* target) {
     if (isEmpty(name) || isEmpty(source) || (isEmpty(newName) && isEmpty(target))) return lmi_bad_name;
     if (!context) return lmi_no_context;
-    if (!isEmpty(target) && isSameLibrary(libraryPath(source, true), libraryPath(target, true))) return lmi_bad_name;
+    if (!isEmpty(target) && isSameLibrary(source, target)) return lmi_bad_name;
     lowerText(name);
     if (newName) lowerText(newName);
     return 0;
@@ -75,8 +92,8 @@ int32_t copyChecked(STG_CONTEXT* context, char* name, char* newName, const char*
                     bool searchesAll) {
     if (int32_t error = cannotCopy(context, name, newName, source, target)) return error;
     const char* wanted = isEmpty(newName) ? name : newName;
-    if (isEmpty(target) && std::strcmp(name, wanted) == 0) return lmi_bad_name;
-    return copy(context, name, wanted, source, isEmpty(target) ? source : target, searchesAll);
+    if (!isEmpty(target)) return copy(context, name, wanted, source, target, searchesAll);
+    return std::strcmp(name, wanted) == 0 ? lmi_bad_name : copyWithin(context, name, wanted, source, searchesAll);
 }
 
 }  // namespace

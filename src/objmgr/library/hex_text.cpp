@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "objmgr/library/entries.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -36,19 +37,25 @@ void appendPiece(std::string& text, const uint8_t* piece, uint32_t length) {
     text += "\r\n";
 }
 
-int32_t textOf(LMI_LIBRARY* library, char* name, std::string& text) {
-    int32_t result = LMI_OpenEntry(library, name, lmi_read, nullptr);
-    if (result < 0) return result;
+int32_t textOfOpenEntry(LMI_LIBRARY* library, char* name, std::string& text) {
     LMI_ENTRY_INFO entry;
     LMI_EntryInformation(library, name, &entry);
     const std::string title = name;
     text = "\r\n" + std::string(first_line) + "\r\n" + frameLine('0', title, entry);
     uint8_t piece[piece_size] = {};
+    int32_t result;
     while ((result = LMI_ReadEntry(library, piece, piece_size)) > 0) {
         appendPiece(text, piece, static_cast<uint32_t>(result));
         std::fill(std::begin(piece), std::end(piece), uint8_t{0});
     }
     text += frameLine('1', title, entry) + std::string(last_line) + "\r\n";
+    return result;
+}
+
+int32_t textOf(LMI_LIBRARY* library, char* name, std::string& text) {
+    int32_t result = LMI_OpenEntry(library, name, lmi_read, nullptr);
+    if (result < 0) return result;
+    result = withinMemory(lmi_file_error, [&] { return textOfOpenEntry(library, name, text); });
     LMI_CloseEntry(library);
     return result;
 }
@@ -104,7 +111,7 @@ int32_t LMI_GetHexAsciiForEntry(LMI_LIBRARY* library, char* name, STG_CONTEXT* c
     *text = nullptr;
     if (!context) return lmi_no_context;
     std::string written;
-    int32_t result = textOf(library, name, written);
+    const int32_t result = textOf(library, name, written);
     if (result < 0) written.clear();
     *text = static_cast<char*>(kzstg_alc(context, static_cast<uint32_t>(written.size() + 1), nullptr));
     if (!*text) return lmi_no_buffer;
@@ -121,7 +128,7 @@ int32_t LMI_EntryFromHexAscii(LMI_LIBRARY* library, char* name, const char* text
     rest.remove_prefix(start);
     takeLine(rest);
     std::vector<uint8_t> bytes;
-    if (!decode(rest, bytes)) return lmi_file_error;
+    if (!withinMemory(false, [&] { return decode(rest, bytes); })) return lmi_file_error;
 
     int32_t result = LMI_OpenEntry(library, name, lmi_write, nullptr);
     if (result < 0) return result;

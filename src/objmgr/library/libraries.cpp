@@ -51,9 +51,10 @@ int32_t LMI_CreateLibrary(STG_CONTEXT* context, const char* name, const char* co
     if (isEmpty(name)) return lmi_bad_name;
     if (!context) return lmi_no_context;
     std::string path = libraryPath(name, true);
+    if (lastName(path).empty()) return lmi_bad_name;
     if (extensionOf(path).empty()) path += ".kzl";
     const uint16_t type = typeByExtension(extensionOf(path));
-    if (path.empty() || type == type_unknown) return lmi_bad_name;
+    if (type == type_unknown) return lmi_bad_name;
     return writeNewLibrary(path, type, comment);
 }
 

@@ -9,6 +9,7 @@
 #include "platform/path.h"
 #include "platform/resources.h"
 #include "platform/thread.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -34,6 +35,18 @@ bool openFile(BlockStore& store, const std::string& path, bool writes) {
     return error == ERROR_SUCCESS;
 }
 
+LMI_LIBRARY* openLibrary(STG_CONTEXT* context, const char* path, int32_t mode, uint32_t bufferSize) {
+    const bool writes = mode != lmi_read;
+    auto library = std::make_unique<LMI_LIBRARY>(context, libraryPath(path, writes), mode, bufferSize);
+    if (library->path.empty() || !openFile(library->store, library->path, writes)) return nullptr;
+    try {
+        library->attach();
+    } catch (const LibraryError&) {
+        return nullptr;
+    }
+    return library.release();
+}
+
 }  // namespace
 
 std::string libraryPath(const char* name, bool writes) {
@@ -45,7 +58,7 @@ std::string libraryPath(const char* name, bool writes) {
 }
 
 bool isSameLibrary(const std::string& a, const std::string& b) {
-    return hostPath(a) == hostPath(b);
+    return hostPath(libraryPath(a.c_str(), true)) == hostPath(libraryPath(b.c_str(), true));
 }
 
 // ---- the handle
@@ -114,7 +127,7 @@ void LMI_LIBRARY::forget() {
     store.letReadersIn();
     try {
         store.abandon();
-    } catch (const LibraryError&) {  // what lies behind the end then is free space
+    } catch (...) {  // what lies behind the end then is free space
     }
 }
 
@@ -132,15 +145,7 @@ LMI_LIBRARY* LMI_OpenLibrary(STG_CONTEXT* context, const char* path, int32_t mod
     if (!context || !path || mode < lmi_read || mode > lmi_write) return nullptr;
     if (bufferSize != 0 && bufferSize < static_cast<int32_t>(smallest_buffer)) return nullptr;
     const uint32_t buffer = bufferSize ? std::min<uint32_t>(bufferSize, largest_buffer) : usual_buffer;
-    const bool writes = mode != lmi_read;
-    auto library = std::make_unique<LMI_LIBRARY>(context, libraryPath(path, writes), mode, buffer);
-    if (library->path.empty() || !openFile(library->store, library->path, writes)) return nullptr;
-    try {
-        library->attach();
-    } catch (const LibraryError&) {
-        return nullptr;
-    }
-    return library.release();
+    return withinMemory<LMI_LIBRARY*>(nullptr, [&] { return openLibrary(context, path, mode, buffer); });
 }
 
 int32_t LMI_CloseLibrary(LMI_LIBRARY* library) {

@@ -9,6 +9,7 @@
 
 #pragma once
 
+#include <exception>
 #include <optional>
 #include <string>
 
@@ -90,12 +91,15 @@ auto lookUp(LMI_LIBRARY& library, Question question) {
 
 template <class Operation>
 int32_t guarded(LMI_LIBRARY& library, Operation operation) {
+    int32_t code = lmi_file_error;
     try {
         return operation();
     } catch (const LibraryError& error) {
-        library.forget();
-        return error.code;
+        code = error.code;
+    } catch (const std::exception&) {  // memory has run out
     }
+    library.forget();
+    return code;
 }
 
 // The name in the system's form, in full. A library to read may also lie beside the program or on the search path.

@@ -62,14 +62,15 @@ int32_t listEntries(LMI_LIBRARY* library, const char* pattern, Visit visit) {
     if (library->state != State::idle) return lmi_entry_open;
     EntryPattern compiled;
     if (!compiled.compile(pattern)) return lmi_bad_pattern;
-    return guarded(*library, [&] {
+    const int32_t result = guarded(*library, [&] {
         const EntryLock lock(library->store);
         const std::vector<ListedEntry> entries = matchingEntries(*library, compiled);
         library->state = State::listing;
         for (const ListedEntry& entry : entries) visit(entry);
-        library->state = State::idle;
         return 0;
     });
+    library->state = State::idle;
+    return result;
 }
 
 }  // namespace

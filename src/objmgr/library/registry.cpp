@@ -138,7 +138,7 @@ std::optional<CheckOut> dropFromRegistry(LMI_LIBRARY& library, const char* name)
 
 void clearInOtherLibrary(const LMI_LIBRARY& library, const CheckOut& checkOut) {
     if (checkOut.status == lmi_status_registered || checkOut.otherLibrary.empty()) return;
-    if (isSameLibrary(library.path, libraryPath(checkOut.otherLibrary.c_str(), true))) return;
+    if (isSameLibrary(library.path, checkOut.otherLibrary)) return;
     removeRecord(library.context, checkOut.otherLibrary.c_str(), checkOut.name.c_str());
 }
 
@@ -168,7 +168,7 @@ int32_t LMI_CheckInEntry(STG_CONTEXT* context, char* name, const char* source, c
     if (result < 0) return result;
     if (!removed) return keepGoing ? 0 : lmi_file_error;
     const std::string& other = removed->otherLibrary;
-    if (other.empty() || isSameLibrary(libraryPath(source, true), libraryPath(other.c_str(), true))) return 0;
+    if (other.empty() || isSameLibrary(source, other)) return 0;
     if (removeRecord(context, other.c_str(), name) == 0 || keepGoing) return 0;
     addRecord(context, source, {other, name, orEmpty(user), lmi_status_source});
     return lmi_file_error;
