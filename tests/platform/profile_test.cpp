@@ -107,10 +107,13 @@ TEST_F(ProfileFile, SeesWhatOthersWrite) {
 TEST_F(ProfileFile, KeepsLinksAndRightsAndReportsWhatCannotBeWritten) {
     write("[one]\n");
     chmod(path().c_str(), 0640);
+    const std::string neighbour = path() + ".new";   // a person's own, as it comes with an upgrade
+    std::ofstream(neighbour) << "[one]\n";
     std::string link = folder_.path() + "/link.ini";
     ASSERT_EQ(symlink("app.ini", link.c_str()), 0);
     EXPECT_EQ(WritePrivateProfileStringA("one", "key", "1", link.c_str()), 1);
     EXPECT_EQ(text(), "[one]\nkey=1\n");
+    EXPECT_TRUE(std::filesystem::exists(neighbour));
     struct stat status;
     lstat(link.c_str(), &status);
     EXPECT_TRUE(S_ISLNK(status.st_mode));

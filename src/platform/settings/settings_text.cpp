@@ -120,9 +120,13 @@ bool SettingsText::change(const std::function<bool()>& edit) {
     if (!held || !refresh()) return false;
     isWhole_ = false;   // until the file holds what was changed, whatever happens on the way
     if (edit()) {
-        const std::string path = withoutLinks(path_), successor = path + ".new";
+        const std::string path = withoutLinks(path_), successor = path + ".velmorandine-new";
         Descriptor file = writeSuccessor(successor, print(), *held);
-        if (!file || rename(successor.c_str(), path.c_str()) != 0) return false;
+        if (!file) return false;
+        if (rename(successor.c_str(), path.c_str()) != 0) {
+            unlink(successor.c_str());
+            return false;
+        }
         stamp_ = stampOf(*file);
         file_ = std::move(file);
         settingsChanged();
