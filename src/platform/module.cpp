@@ -107,7 +107,8 @@ HMODULE LoadLibraryA(const char* name) {
         std::string file = withExtension(name, ".dll");
         if (void* loaded = openLoaded(file)) return moduleOf(loaded);
         std::string path = findModule(file);
-        void* handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+        // The loader itself knows where this machine keeps its libraries.
+        void* handle = dlopen(path.empty() ? file.c_str() : path.c_str(), RTLD_NOW | RTLD_LOCAL);
         if (!handle) SetLastError(path.empty() ? ERROR_MOD_NOT_FOUND : ERROR_BAD_EXE_FORMAT);
         return moduleOf(handle);
     });

@@ -47,6 +47,11 @@ TEST(Module, IsAbsentLoadableOrLoaded) {
     EXPECT_EQ(GetModuleHandleA("sample80"), nullptr);
 }
 
+TEST(Module, MayBeALibraryOfTheMachine) {
+    HMODULE module = LoadLibraryA("libutil.so.1");   // part of every C library here, and used by nobody
+    EXPECT_EQ(FreeLibrary(module), 1);
+}
+
 TEST(Module, FindsExportedNamesAlsoWithoutTheirDecoration) {
     HMODULE module = LoadLibraryA("sample80.dll");
     const struct {
