@@ -80,6 +80,10 @@ public:
     int32_t  exitCode = 0;
     Interest interest;
 
+    // False only while `sent` and `posted` are empty. Nobody else changes the rest of a queue, so its own thread needs
+    // no lock to see that there is nothing, as it mostly is.
+    std::atomic<bool> hasArrivals{false};
+
 private:
     std::deque<MSG>::iterator firstPosted(const Filter& filter);
     Timer* nextTimer(const Filter& filter);
@@ -229,6 +233,7 @@ Held<SentMessage> putInto(uint32_t thread, const MSG& message, MessageQueue& sen
     MessageQueue* target = queueOf(thread);
     if (!target) return {};
     target->sent.push_back(share(sent.get()));
+    target->hasArrivals = true;
     lock.changed(*target);
     return sent;
 }
@@ -279,6 +284,7 @@ int32_t postTo(uint32_t thread, const MSG& message) {
             return refuse(ERROR_INVALID_PARAMETER);
         }
         queue->posted.push_back(message);
+        queue->hasArrivals = true;
         lock.changed(*queue);
         return 1;
     });
@@ -329,10 +335,12 @@ void closeQueue() {
 
 int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, uint32_t remove) {
     MessageQueue* queue = ownQueue();
-    if (!queue) return 0;
+    if (!queue || (!queue->hasArrivals && !queue->quitting && queue->timers.empty())) return 0;
     serveSenders(*queue);
     WaitLock lock;
-    return queue->take({window, first, last}, remove & PM_REMOVE, message);
+    const bool isTaken = queue->take({window, first, last}, remove & PM_REMOVE, message);
+    queue->hasArrivals = !queue->sent.empty() || !queue->posted.empty();
+    return isTaken;
 }
 
 int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last) {
