@@ -18,7 +18,6 @@ inline constexpr uint32_t CREATE_NEW = 1;         // fails with ERROR_FILE_EXIST
 inline constexpr uint32_t CREATE_ALWAYS = 2;
 inline constexpr uint32_t OPEN_EXISTING = 3;
 inline constexpr uint32_t OPEN_ALWAYS = 4;
-inline constexpr uint32_t TRUNCATE_EXISTING = 5;
 inline constexpr uint32_t FILE_FLAG_WRITE_THROUGH = 0x80000000;
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags = 0);

@@ -42,7 +42,3 @@ private:
 // Both return the new value.
 inline int32_t InterlockedIncrement(int32_t* count) { return __atomic_add_fetch(count, 1, __ATOMIC_SEQ_CST); }
 inline int32_t InterlockedDecrement(int32_t* count) { return __atomic_sub_fetch(count, 1, __ATOMIC_SEQ_CST); }
-// Stores the value and returns the old one.
-inline int32_t InterlockedExchange(int32_t* target, int32_t value) {
-    return __atomic_exchange_n(target, value, __ATOMIC_SEQ_CST);
-}

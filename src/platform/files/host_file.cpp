@@ -64,14 +64,13 @@ bool flushFolderOf(const std::string& path) {
 }  // namespace
 
 Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
-    const bool empties = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;
     for (int opening = 0; opening < most_openings; ++opening) {
         Descriptor file = openOnHost(path, (access & GENERIC_WRITE) != 0, openingFlags(access, disposition, flags));
         struct stat status;
         if (!file || fstat(*file, &status) != 0) return notOpened(path);
         if (uint32_t error = refusal(*file, status, access, share)) return notOpened(error);
         if (!isStillAt(path, status)) continue;
-        if (empties && S_ISREG(status.st_mode) && ftruncate(*file, 0) != 0) return notOpened(path);
+        if (disposition == CREATE_ALWAYS && S_ISREG(status.st_mode) && ftruncate(*file, 0) != 0) return notOpened(path);
         return file;
     }
     return notOpened(ERROR_SHARING_VIOLATION);
