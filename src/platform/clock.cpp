@@ -9,7 +9,7 @@
 #include <atomic>
 
 #include "platform/testing.h"
-#include "platform/waitable.h"
+#include "platform/threads/waitable.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include <pthread.h>
 #include <sched.h>
 
-#include "platform/thread_end.h"
+#include "platform/threads/thread_end.h"
+#include "platform/threads/waitable.h"
 #include "platform/wait.h"
-#include "platform/waitable.h"
 
 namespace {
 

@@ -12,10 +12,10 @@
 #include "platform/hand_out.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
-#include "platform/message_queue.h"
 #include "platform/text.h"
 #include "platform/thread.h"
-#include "platform/thread_end.h"
+#include "platform/threads/message_queue.h"
+#include "platform/threads/thread_end.h"
 #include "platform/within_memory.h"
 
 namespace {

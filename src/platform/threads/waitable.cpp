@@ -5,7 +5,7 @@
 // The record must outlast its waker: a wait that another thread has ended returns only when that thread
 // has marked it as woken, the last thing it does with the record.
 
-#include "platform/waitable.h"
+#include "platform/threads/waitable.h"
 
 #include <linux/futex.h>
 #include <poll.h>

@@ -10,10 +10,10 @@
 
 #include <algorithm>
 
-#include "platform/message_queue.h"
 #include "platform/thread.h"
-#include "platform/thread_end.h"
-#include "platform/waitable.h"
+#include "platform/threads/message_queue.h"
+#include "platform/threads/thread_end.h"
+#include "platform/threads/waitable.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 //
 // A sent message usually speaks of its sender's stack, so it never outlives the call that sent it.
 
-#include "platform/message_queue.h"
+#include "platform/threads/message_queue.h"
 
 #include <algorithm>
 #include <deque>
@@ -19,7 +19,7 @@
 #include "platform/clock.h"
 #include "platform/lasting.h"
 #include "platform/thread.h"
-#include "platform/thread_end.h"
+#include "platform/threads/thread_end.h"
 #include "platform/wait.h"
 #include "platform/within_memory.h"
 

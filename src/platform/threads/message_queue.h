@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/message.h"
-#include "platform/waitable.h"
+#include "platform/threads/waitable.h"
 
 // Signalled while the calling thread has a message or a due timer. Good for one wait. Makes the queue; null,
 // with the error set, when there is no memory for it.
