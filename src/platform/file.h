@@ -24,10 +24,10 @@ HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t d
 int32_t ReadFile(HANDLE file, void* buffer, uint32_t size, uint32_t* read);            // 1; at the end 1 with 0 read
 int32_t WriteFile(HANDLE file, const void* data, uint32_t size, uint32_t* written);    // 0 when not all was written
 inline constexpr uint32_t FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
-uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);                 // new position, 0xFFFFFFFF on failure
-int32_t SetEndOfFile(HANDLE file);                                                     // cuts or extends at the position
-uint32_t GetFileSize(HANDLE file);                                                     // 0xFFFFFFFF on failure or from 4 GB
-int32_t FlushFileBuffers(HANDLE file);                                                 // returns when the disk has it
+uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);          // new position, 0xFFFFFFFF on failure
+int32_t SetEndOfFile(HANDLE file);                                              // cuts or extends at the position
+uint32_t GetFileSize(HANDLE file);                                              // 0xFFFFFFFF on failure or from 4 GB
+int32_t FlushFileBuffers(HANDLE file);                                          // returns when the disk has it
 
 // The same at a place of their own; the file's position stays where it is.
 int32_t ReadFileAt(HANDLE file, uint32_t position, void* buffer, uint32_t size, uint32_t* read);
@@ -49,12 +49,10 @@ inline constexpr uint32_t FILE_ATTRIBUTE_HIDDEN = 0x02;
 inline constexpr uint32_t FILE_ATTRIBUTE_SYSTEM = 0x04;
 inline constexpr uint32_t FILE_ATTRIBUTE_DIRECTORY = 0x10;
 inline constexpr uint32_t FILE_ATTRIBUTE_ARCHIVE = 0x20;
-inline constexpr uint32_t FILE_ATTRIBUTE_NORMAL = 0x80;
 
 uint32_t GetFileAttributesA(const char* path);          // 0xFFFFFFFF when there is none
-int32_t SetFileAttributesA(const char* path, uint32_t attributes);
 int32_t DeleteFileA(const char* path);
-int32_t MoveFileA(const char* from, const char* to);    // fails when the target exists
+int32_t MoveFileA(const char* from, const char* to);    // fails when the target exists; a folder stays on its device
 // Puts a finished file in the place of another, which need not exist, and keeps that one's owner and rights.
 // Whoever opens the target finds the old text or the new one, also after a power failure. Those who read the
 // old one meanwhile, and let others write, keep it.

@@ -60,7 +60,7 @@ int errorOfOpening(const std::string& path, uint32_t access, uint32_t share, uin
 
 TEST_F(File, TellsWhyItCannotBeOpened) {
     write("there.txt", "kept");
-    SetFileAttributesA(write("fixed.txt").c_str(), FILE_ATTRIBUTE_READONLY);
+    chmod(write("fixed.txt").c_str(), 0444);
     const struct {
         std::string path;
         uint32_t access, disposition, error;
@@ -236,11 +236,28 @@ TEST_F(File, IsCopiedAndMovedButNotOverAnother) {
     EXPECT_EQ(GetLastError(), ERROR_PATH_NOT_FOUND);
 
     const std::string fixed = write("fixed.txt", "fixed");
-    EXPECT_EQ(SetFileAttributesA(fixed.c_str(), FILE_ATTRIBUTE_READONLY), 1);
+    chmod(fixed.c_str(), 0444);
+    EXPECT_EQ(GetFileAttributesA(fixed.c_str()), FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_ARCHIVE);
     EXPECT_EQ(DeleteFileA(fixed.c_str()), 0);
     EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
-    EXPECT_EQ(SetFileAttributesA(fixed.c_str(), FILE_ATTRIBUTE_NORMAL), 1);
+    chmod(fixed.c_str(), 0644);
     EXPECT_EQ(DeleteFileA(fixed.c_str()), 1);
+}
+
+TEST_F(File, MovesToAnotherDeviceWholeOrNotAtAll) {
+    struct stat here, there;
+    const std::string elsewhere = "/dev/shm/velmorandine-" + std::to_string(getpid());
+    if (stat("/dev/shm", &there) != 0 || stat(folder.path().c_str(), &here) != 0 || here.st_dev == there.st_dev)
+        GTEST_SKIP() << "there is one device only";
+    const std::string fixed = write("fixed.txt", "fixed");
+    chmod(fixed.c_str(), 0444);
+    EXPECT_EQ(MoveFileA(fixed.c_str(), elsewhere.c_str()), 1);
+    EXPECT_EQ(GetFileAttributesA(fixed.c_str()), 0xFFFFFFFF);
+    EXPECT_EQ(MoveFileA(elsewhere.c_str(), fixed.c_str()), 1);
+    EXPECT_EQ(text("fixed.txt"), "fixed");
+    EXPECT_EQ(MoveFileA(folder.path().c_str(), elsewhere.c_str()), 0);
+    EXPECT_EQ(GetLastError(), ERROR_NOT_SAME_DEVICE);
+    EXPECT_EQ(GetFileAttributesA(elsewhere.c_str()), 0xFFFFFFFF);
 }
 
 TEST_F(File, ReplacingKeepsALinkToTheFile) {
@@ -257,7 +274,7 @@ TEST_F(File, DevicesAreWrittenToAndOtherwiseLeftAlone) {
     ASSERT_EQ(mkfifo(pipe.c_str(), 0622), 0);
     chmod(pipe.c_str(), 0622);
     EXPECT_EQ(CopyFileA(file.c_str(), pipe.c_str(), 0), 1);
-    EXPECT_EQ(SetFileAttributesA(pipe.c_str(), FILE_ATTRIBUTE_READONLY), 0);
+    EXPECT_EQ(allowToRun(pipe.c_str()), 0);
     EXPECT_EQ(MoveFileA(pipe.c_str(), in("moved").c_str()), 0);
     EXPECT_EQ(DeleteFileA(pipe.c_str()), 0);
     EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);

@@ -74,7 +74,7 @@ TEST(OutOfMemory, IsAFailureLikeAnyOther) {
     } services[] = {
         {"CreateFileA", [&] { return CreateFileA(path, GENERIC_READ, 0, OPEN_EXISTING); }, INVALID_HANDLE_VALUE},
         {"GetFileAttributesA", [&] { return GetFileAttributesA(path); }, 0xFFFFFFFF},
-        {"SetFileAttributesA", [&] { return SetFileAttributesA(path, 0); }, 0},
+        {"allowToRun", [&] { return allowToRun(path); }, 0},
         {"MoveFileA", [&] { return MoveFileA(path, other); }, 0},
         {"CopyFileA", [&] { return CopyFileA(path, other, 0); }, 0},
         {"ReplaceFileA", [&] { return ReplaceFileA(other, path); }, 0},

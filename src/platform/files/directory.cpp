@@ -43,17 +43,6 @@ bool isDevice(const struct stat& status) {
     return !S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode) && !S_ISLNK(status.st_mode);
 }
 
-template <class Change>
-int32_t changeRights(const char* path, Change change) {
-    return withinMemory(0, [&] {
-        std::string host = hostPath(path);
-        struct stat status;
-        if (stat(host.c_str(), &status) != 0) return hostCallFailed(host);
-        if (isDevice(status)) return refuse(ERROR_ACCESS_DENIED);
-        return chmod(host.c_str(), change(status.st_mode & ACCESSPERMS)) == 0 ? 1 : hostCallFailed(host);
-    });
-}
-
 // Fails when the target exists, also where the file system cannot promise that for a renaming.
 bool renameToNew(const std::string& from, const std::string& to) {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
@@ -111,6 +100,17 @@ int32_t renameFile(const std::string& from, const std::string& to) {
     return renameToNew(from, to) ? 1 : hostCallFailed(to);
 }
 
+// As a copy, which goes again when the file itself cannot. A read-only file may move here as it may be renamed.
+int32_t moveToOtherDevice(const std::string& from, const std::string& to) {
+    struct stat status;
+    if (lstat(from.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return refuse(ERROR_NOT_SAME_DEVICE);
+    if (!copyFile(from, to, false)) return 0;
+    if (unlink(from.c_str()) == 0) return 1;
+    hostCallFailed(from);
+    unlink(to.c_str());
+    return 0;
+}
+
 int32_t replaceFile(const std::string& target, const std::string& replacement) {
     struct stat old;
     const bool replaces = stat(target.c_str(), &old) == 0;
@@ -154,15 +154,15 @@ uint32_t GetFileAttributesA(const char* path) {
     });
 }
 
-int32_t SetFileAttributesA(const char* path, uint32_t attributes) {
-    constexpr mode_t writing = S_IWUSR | S_IWGRP | S_IWOTH;
-    return changeRights(path, [=](mode_t rights) {
-        return attributes & FILE_ATTRIBUTE_READONLY ? rights & ~writing : rights | S_IWUSR;
-    });
-}
-
 int32_t allowToRun(const char* path) {
-    return changeRights(path, [](mode_t rights) { return rights | (rights & (S_IRUSR | S_IRGRP | S_IROTH)) >> 2; });
+    return withinMemory(0, [&] {
+        const std::string host = hostPath(path);
+        struct stat status;
+        if (stat(host.c_str(), &status) != 0) return hostCallFailed(host);
+        if (isDevice(status)) return refuse(ERROR_ACCESS_DENIED);
+        const mode_t rights = status.st_mode & ACCESSPERMS, reading = rights & (S_IRUSR | S_IRGRP | S_IROTH);
+        return chmod(host.c_str(), rights | reading >> 2) == 0 ? 1 : hostCallFailed(host);
+    });
 }
 
 int32_t DeleteFileA(const char* path) {
@@ -172,11 +172,8 @@ int32_t DeleteFileA(const char* path) {
 int32_t MoveFileA(const char* from, const char* to) {
     return withinMemory(0, [&] {
         std::string source = hostPath(from), target = targetOfMove(to, source);
-        if (renameFile(source, target)) return true;
-        struct stat status;
-        const bool isFile = lstat(source.c_str(), &status) == 0 && S_ISREG(status.st_mode);
-        return GetLastError() == ERROR_NOT_SAME_DEVICE && isFile && copyFile(source, target, false) &&
-               removeFile(source);
+        if (renameFile(source, target)) return 1;
+        return GetLastError() == ERROR_NOT_SAME_DEVICE ? moveToOtherDevice(source, target) : 0;
     });
 }
 
