@@ -52,6 +52,8 @@ TEST_F(Command, SaysWhatIsWrong) {
     std::ofstream(in("text.kzl")) << "no library";
     std::ofstream(in("long")) << std::string(200000, 'x');
     kz("write app.kzl long long");
+    kz("create kept.kzl");
+    std::filesystem::permissions(in("kept.kzl"), std::filesystem::perms::owner_read);
     const struct {
         const char *arguments, *answer;
     } cases[] = {
@@ -60,6 +62,8 @@ TEST_F(Command, SaysWhatIsWrong) {
         {"create app.kzl", "1 kz: Library 'app.kzl' cannot be made: it exists already.\n"},
         {"create app.txt", "1 kz: Library 'app.txt' cannot be made: the name must end in .kzl, .kzd or .tmp.\n"},
         {"read app.kzl x", "1 kz: Entry 'x' cannot be read: there is no such entry.\n"},
+        {"copy app.kzl long kept.kzl",
+         "1 kz: 'kept.kzl' cannot be written: it is protected, or someone else is writing to it.\n"},
         {"write app.kzl x none", "1 kz: 'none' cannot be read: No such file or directory.\n"},
         {"read app.kzl", "2 kz: Usage: kz lib read LIBRARY ENTRY. `kz lib --help` tells more.\n"},
         {"list app.kzl >/dev/full", "1 kz: The output cannot be written: No space left on device.\n"},

@@ -282,8 +282,7 @@ int exportEntries(Arguments arguments) {
 int copy(Arguments arguments) {
     char* newName = arguments.size() > 3 ? arguments[3] : nullptr;
     const std::string source = pathOf(arguments[0]), target = pathOf(arguments[2]);
-    for (size_t i : {0, 2})
-        if (!Library(arguments[i], lmi_read)) return 1;
+    if (!Library(arguments[0], lmi_read) || !Library(arguments[2], lmi_read_write)) return 1;  // they say why
     std::error_code ignored;
     const bool isSame = std::filesystem::equivalent(source, target, ignored);
     const int32_t result =
