@@ -32,7 +32,7 @@ public:
             case number_fraction: fraction(); break;
             case number_exponent:
             case number_signed_exponent: exponent(code == number_signed_exponent); break;
-            case number_digit: sign(), out_.put(digits_.at(nextDigit_++)); break;
+            case number_digit: sign(), textDigit(); break;
             case number_general: general(); return colour;
             default: out_.putLiteral(code, mask_);
             }
@@ -91,12 +91,18 @@ private:
         out_.putNumber(std::abs(exponent_), zeros);
     }
 
-    // Leading zeros fill the placeholders that the value leaves over; of a longer value the first digits show.
+    // Leading zeros fill the placeholders that the value leaves over.
     void alignTextDigits(int32_t places) {
         int32_t placeholders = 0;
         MaskReader mask = mask_;
         while (uint8_t code = mask.take()) placeholders += code == number_digit;
-        nextDigit_ = std::min(point_ + places - placeholders, 0);
+        lastTextDigit_ = point_ + places - placeholders;
+        nextDigit_ = std::min(lastTextDigit_, 0);
+    }
+
+    // The first placeholder also takes the digits that are too many for the pattern: 15 as `0 kg` is "15 kg".
+    void textDigit() {
+        for (++lastTextDigit_; nextDigit_ < lastTextDigit_; ++nextDigit_) out_.put(digits_.at(nextDigit_));
     }
 
     void general() {
@@ -130,7 +136,8 @@ private:
     bool       minus_;       // is still to be written, since the mask has no section for negative values
     int32_t    placesShown_ = 0;
     int32_t    exponent_ = 0;
-    int32_t    nextDigit_ = 0;
+    int32_t    nextDigit_ = 0;       // of a text pattern
+    int32_t    lastTextDigit_ = 0;   // behind the last one that the placeholders so far take
 };
 
 int32_t signOf(double value) { return (value > 0) - (value < 0); }

@@ -129,7 +129,8 @@ TEST_F(Format, ShowsDoubles) {
              Case{"[BLUE]\"No. \"##-##", 1234, "No. 12-34 in 16711680"},
              Case{"0:00", 130, "1:30"},
              Case{"00.0 kg", 7.25, "07.3 kg"},
-             Case{"##-##", 123456, "12-34"},
+             Case{"##-##", 123456, "1234-56"},
+             Case{"0 kg", 15, "15 kg"},
              // literals
              Case{"\\0\"1 [x]\"' it''s '0\t", 7, "01 [x] it's 7\t"},
              Case{"[ENGLISH]0", 7, "7"},
