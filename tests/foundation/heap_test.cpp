@@ -230,6 +230,9 @@ TEST(Heap, UsesScatteredFreeBlocksAgainOnOtherThreads) {
 }
 
 TEST(Heap, AChildOfForkAllocatesWhateverOtherThreadsWereDoing) {
+#ifdef KZ_SANITIZE
+    GTEST_SKIP() << "the sanitizers' own allocator may stay locked in a child";
+#endif
     std::atomic<bool> stop = false;
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i) {
