@@ -121,7 +121,7 @@ void checkAllIfAsked() {
 }  // namespace
 
 uint32_t sizeOf(Block* block) {
-    return block->word & has_large_part ? largePart(block)->size : class_sizes[block->classIndex()];
+    return block->word & (has_large_part | has_debug_part) ? largePart(block)->size : class_sizes[block->classIndex()];
 }
 
 Block* allocate(uint32_t size, const KzHeapAllocInfo* info, Block* parent) {

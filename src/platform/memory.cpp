@@ -22,6 +22,12 @@ int32_t VirtualFree(void* address, uint32_t size, uint32_t type) {
     return madvise(address, size, MADV_DONTNEED) == 0;
 }
 
+bool isMapped(const void* address) {
+    uintptr_t page = reinterpret_cast<uintptr_t>(address) & -systemPageSize();
+    unsigned char resident;
+    return mincore(reinterpret_cast<void*>(page), 1, &resident) == 0;
+}
+
 uint32_t systemPageSize() {
     return static_cast<uint32_t>(sysconf(_SC_PAGESIZE));
 }

@@ -103,6 +103,17 @@ TEST(HeapReport, ShowsTheDamagedBlockAndWhereItCameFrom) {
     KzHeap_free(block);
 }
 
+TEST(HeapReport, ComesToItsEndWhateverTheHeaderSays) {
+    if (heap::separate_blocks) GTEST_SKIP() << "the sanitizer stops at the first byte outside the block";
+    char* block = debugBlock(10);
+    EXPECT_DEATH((std::memset(block - 64, 'A', 64), KzHeap_check(block)),
+                 "missing child header(.*\n)*.*child \\? \\(size 1094795585, file \\?, line 1094795585\\)\n(.*\n)*"
+                 "Please check usage of heap blocks allocated at:");
+    EXPECT_DEATH((std::memset(block - 8, 'A', 8), KzHeap_check(block)),
+                 "missing child header(.*\n)*.*child Order \\(size 10, file orders.cpp, line 42\\)");
+    KzHeap_free(block);
+}
+
 TEST(HeapReport, ChecksAllBlocksEveryNthTime) {
     char* block = debugBlock(8);
     std::swap(block[8], block[9]);

@@ -15,6 +15,7 @@
 #include "foundation/heap/slots.h"
 #include "foundation/skzheap.h"
 #include "platform/lock.h"
+#include "platform/memory.h"
 
 namespace heap {
 
@@ -104,8 +105,12 @@ void KzHeap_checkAll() {
     if (++callsSinceCheck < settings.checkInterval) return;
     callsSinceCheck = 0;
     std::optional<Standstill> standstill;
-    if (!isReporting()) standstill.emplace();
-    for (Block* block = newest; block; block = debugPart(block)->older) checkBlock(block);
+    bool afterDamage = isReporting();   // then a link may lead anywhere
+    if (!afterDamage) standstill.emplace();
+    for (Block* block = newest; block; block = debugPart(block)->older) {
+        if (afterDamage && !isMapped(block)) break;
+        checkBlock(block);
+    }
 }
 
 int32_t KzHeap_setCheckInterval(int32_t calls) {

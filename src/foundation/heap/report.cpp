@@ -16,6 +16,7 @@
 #include "foundation/heap/settings.h"
 #include "foundation/skzheap.h"
 #include "platform/lock.h"
+#include "platform/memory.h"
 #include "platform/user.h"
 
 namespace heap {
@@ -53,8 +54,14 @@ void writeMessage(const char* title, const char* format, va_list values) {
     writeText(text);
 }
 
+// The names in a damaged header may be anything.
+const char* shownText(const char* text) {
+    return isMapped(text) ? text : "?";
+}
+
 const char* shownName(const char* file) {
-    if (!file || flag(show_full_path)) return file;
+    file = shownText(file);
+    if (flag(show_full_path)) return file;
     for (const char* at = file; *at; ++at)
         if (*at == '\\' || *at == '/') file = at + 1;
     return file;
@@ -138,15 +145,17 @@ void writeBlockLine(Block* block, const char* word) {
     DebugPart* debug = debugPart(block);
     if (std::strcmp(word, "alloc") == 0) word = debug->allocating;
     if (std::strcmp(word, "free") == 0) word = debug->freeing;
-    writeLine("%p  %s %s (size %u, file %.800s, line %u)", block->user(), word, debug->type, sizeOf(block),
-              shownName(debug->file), debug->line);
+    writeLine("%p  %s %s (size %u, file %.800s, line %u)", block->user(), shownText(word), shownText(debug->type),
+              sizeOf(block), shownName(debug->file), debug->line);
 }
 
-// Address, the bytes in hexadecimal digits from column 18, and as characters from column 59.
+// Address, the bytes in hexadecimal digits from column 18, and as characters from column 59. Ends where there is no
+// memory: a damaged header may tell any size.
 void writeHexDump(const void* bytes, uint32_t count) {
     constexpr uint32_t in_line = 20, digits = 18, characters = 59;
     auto* from = static_cast<const unsigned char*>(bytes);
     for (uint32_t start = 0; start < count; start += in_line) {
+        if (!isMapped(from + start) || !isMapped(from + std::min(start + in_line, count) - 1)) return;
         char line[characters + in_line + 1];
         std::memset(line, ' ', sizeof line);
         line[characters + in_line] = 0;
