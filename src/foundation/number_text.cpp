@@ -41,7 +41,8 @@ double kzstg_strtod_imp(const char* text, char** end) {
     if (!isDigit(digits[*digits == '.'])) return 0;
 
     double value = 0;
-    auto [stop, error] = std::from_chars(digits, digits + std::strlen(digits), value);
+    size_t length = std::strspn(digits, "0123456789.eE+-");   // not to the end: the text may hold many numbers
+    auto [stop, error] = std::from_chars(digits, digits + length, value);
     if (error == std::errc::result_out_of_range)
         value = isHuge({digits, static_cast<size_t>(stop - digits)}) ? HUGE_VAL : 0;
     if (end) *end = const_cast<char*>(stop);

@@ -199,8 +199,9 @@ char* kzstg_huge_strchr(const char* text, int32_t character) {
     return static_cast<char>(character) ? const_cast<char*>(std::strchr(text, character)) : nullptr;
 }
 
+// The text may lie further on in the bytes that it is copied over: so callers cut off a beginning.
 char* kzstg_huge_strcpy(char* out, const char* text) {
-    return std::strcpy(out, text);
+    return static_cast<char*>(std::memmove(out, text, std::strlen(text) + 1));
 }
 
 uint32_t kzstg_huge_strlen(const char* text) {
@@ -208,8 +209,9 @@ uint32_t kzstg_huge_strlen(const char* text) {
 }
 
 char* kzstg_huge_strncpy(char* out, const char* text, uint32_t length) {
-    std::strncpy(out, text, length);
-    if (strnlen(text, length) == length) out[length] = 0;
+    uint32_t copied = strnlen(text, length);
+    std::memmove(out, text, copied);
+    std::memset(out + copied, 0, std::max(length - copied, 1u));
     return out;
 }
 

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <string>
 
+#include "platform/memory.h"
 #include "platform/testing.h"
 
 namespace {
@@ -104,6 +105,13 @@ TEST(StorageBytes, CopiesAndCompares) {
     EXPECT_GT(kzstg_huge_memcmp("\xFF", "a", 1), 0);
     EXPECT_EQ(kzstg_huge_memcmp("ab", "ac", 1), 0);
     EXPECT_EQ(kzstg_huge_strchr("abc", 0), nullptr);
+
+    // A text may lose its beginning this way.
+    std::string text, letters = "abcdefghijklmnopqrstuvwxyz";
+    for (int i = 0; i < 20; ++i) text += letters;
+    std::string rest = text.substr(3);
+    kzstg_huge_strcpy(text.data(), text.data() + 1);
+    EXPECT_EQ(kzstg_huge_strncpy(text.data(), text.data() + 2, text.size() - 2), rest);
 }
 
 TEST(StorageBytes, SharesMemoryByHandle) {
@@ -145,4 +153,14 @@ TEST(NumberText, ReadsDecimalNumbersOnly) {
     EXPECT_EQ(kzstg_atou_imp("  42x"), 42u);
     EXPECT_EQ(kzstg_atou_imp("-5"), 0u);
     EXPECT_EQ(kzstg_atou_imp("4294967297"), 1u);
+}
+
+// Else reading one number after the other takes a time that grows with the square of the text.
+TEST(NumberText, LooksNoFurtherThanTheNumber) {
+    uint32_t page = systemPageSize();
+    auto* pages = static_cast<char*>(VirtualAlloc(nullptr, 2 * page, MEM_RESERVE | MEM_COMMIT));
+    ASSERT_TRUE(VirtualFree(pages + page, page, MEM_RELEASE));
+    char* text = static_cast<char*>(std::memcpy(pages + page - 4, "2.5,", 4));
+    EXPECT_EQ(kzstg_strtod_imp(text, nullptr), 2.5);
+    VirtualFree(pages, page, MEM_RELEASE);
 }
