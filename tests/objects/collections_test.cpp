@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fixture.h"
+#include "platform/testing.h"
 
 namespace {
 
@@ -159,6 +160,19 @@ TEST(Dictionary, FindsByItsRuleOfCase) {
         EXPECT_EQ(dictionary->Add(text("A rather long Key, for once").get(), text("v").get()), S_OK);
         EXPECT_EQ(dictionary->LookupText("a rather LONG key, FOR ONCE", found.out()), flags ? S_OK : E_FAIL);
         EXPECT_EQ(dictionary->HasFlags(dictionary_ignores_case), flags ? S_OK : E_FAIL);
+    }
+}
+
+// The middle of each key, from which it is hashed, lies between the halves of a character.
+TEST(Dictionary, IgnoresTheCaseOfLettersBehindDoubleBytes) {
+    testing_platform::setCodePage(932);
+    Counted<IStringDictionary> dictionary;
+    Counted<IUnknown> found;
+    ASSERT_EQ(CreateStringDictionaryWithFlags(101, dictionary_ignores_case, dictionary.out()), S_OK);
+    for (auto [added, asked] : {std::pair("\x83\x83K", "\x83\x83k"),
+                                std::pair("eleven  11\x83\x83Key or more", "ELEVEN  11\x83\x83kEY OR MORE")}) {
+        EXPECT_EQ(dictionary->Add(text(added).get(), text("v").get()), S_OK);
+        EXPECT_EQ(dictionary->LookupText(asked, found.out()), S_OK) << asked;
     }
 }
 

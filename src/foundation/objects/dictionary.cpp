@@ -32,10 +32,16 @@ using Entries = Chain<Entry>;
 // The sum of the bytes from the middle of the text to its end, or of ten of them in a long text.
 uint32_t hashOf(std::string_view text, bool ignoresCase) {
     constexpr size_t long_text = 22;
-    std::string_view middle = text.substr(text.size() / 2, text.size() < long_text ? long_text : 10);
+    size_t start = text.size() / 2;
+    std::string_view middle = text.substr(start, text.size() < long_text ? long_text : 10);
     char bytes[long_text / 2 + 1] = {};
     std::copy(middle.begin(), middle.end(), bytes);
-    if (ignoresCase) lowerText(bytes);
+    if (ignoresCase) {
+        // The middle may cut a character in two. What is left of it must not pass for the first half of another one,
+        // or the letter behind it would keep its case.
+        bool cut = IsDBCSLeadByte(static_cast<uint8_t>(bytes[0])) && wholeCharacters(text.data(), start) < start;
+        lowerText(bytes + cut);
+    }
     uint32_t sum = 0;
     for (char byte : bytes) sum += static_cast<uint8_t>(byte);
     return sum;
