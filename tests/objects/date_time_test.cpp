@@ -5,7 +5,6 @@
 #include <gtest/gtest.h>
 
 #include "fixture.h"
-#include "platform/testing.h"
 
 namespace {
 
@@ -112,8 +111,6 @@ TEST(DateTime, ReadsTextAndRefusesWhatIsNone) {
 }
 
 TEST(DateTime, PrintsWhatItHas) {
-    TemporaryFolder settings;
-    testing_platform::setSettingsRoot(settings.path);
     EXPECT_EQ(printed(object(at(2000, 12, 31)).get()), "12/31/00");
     EXPECT_EQ(printed(object(at(2000, 12, 31, 0, 30)).get()), "12/31/00");
     EXPECT_EQ(printed(object(at(2000, 12, 31, 13, 30)).get()), "12/31/00 13:30:00");

@@ -2,7 +2,6 @@
 
 #pragma once
 
-#include <filesystem>
 #include <functional>
 #include <string>
 
@@ -28,13 +27,6 @@ inline std::string printed(IUnknown* object) {
     if (auto printable = query<IPrintable>(object)) printable->ToString(string.out());
     return read(string);
 }
-
-// A folder of its own for each test, gone at the end.
-struct TemporaryFolder {
-    TemporaryFolder() { mkdtemp(path.data()); }
-    ~TemporaryFolder() { std::filesystem::remove_all(path); }
-    std::string path = std::filesystem::temp_directory_path() / "objects.XXXXXX";
-};
 
 class Probe final : public CountedObject<Probe, IServiceObserver> {
 public:

@@ -26,8 +26,8 @@ protected:
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    TemporaryFolder folder_;
-    std::string path_ = folder_.path + "/log";
+    testing_platform::TemporaryFolder folder_;
+    std::string path_ = folder_.path() + "/log";
     Counted<ILog> log_;
 };
 

@@ -29,33 +29,19 @@ int32_t fieldOf(const SH_TIME& value, int32_t unit) {
     }
 }
 
-bool moveDays(SH_TIME& value, int64_t days) {
-    if (value.year == no_date || days == 0) return true;
-    SH_TIME from = value;
-    if (days != static_cast<int32_t>(days)) return false;
-    shdtRelativeDate(&value, &from, static_cast<int32_t>(days));
-    return shdtDiffDate(&value, &from) == days;   // else the year went round
-}
-
-// Goes to the first of the month that is so many months on.
-bool moveToMonth(SH_TIME& value, int64_t months) {
+bool moveMonths(SH_TIME& value, int64_t months) {
     int64_t total = int64_t{value.year} * 12 + value.month + months;
     int64_t month = (total % 12 + 12) % 12;
     int64_t year = (total - month) / 12;
     if (year <= no_date || year > INT16_MAX) return false;
     value.year = static_cast<int16_t>(year);
     value.month = static_cast<uint8_t>(month);
-    value.day = 1;
+    value.day = static_cast<uint8_t>(std::min<int32_t>(value.day, daysInMonth(value.year + 1900, value.month)));
     return true;
 }
 
-bool moveMonths(SH_TIME& value, int64_t months) {
-    uint8_t day = value.day;
-    if (!moveToMonth(value, months)) return false;
-    SH_TIME next = value;
-    int32_t length = moveToMonth(next, 1) ? shdtDiffDate(&next, &value) : 31;
-    value.day = static_cast<uint8_t>(std::min<int32_t>(day, length));
-    return true;
+bool moveDays(SH_TIME& value, int64_t days) {
+    return shdtRelativeDate(&value, &value, static_cast<int32_t>(days));
 }
 
 bool moveTime(SH_TIME& value, int64_t microseconds) {
