@@ -38,7 +38,8 @@ public:
     Interface* operator->() const { return object_; }
     Interface* get() const { return object_; }
 
-    // Where a factory stores the object that it hands out; what was held before is let go.
+    // Where a factory stores the object that it hands out. What was held before is let go at once, so it cannot be
+    // part of the same call: not `name->ToLower(name.out())`.
     Interface** out() {
         *this = {};
         return &object_;
