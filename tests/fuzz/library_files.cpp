@@ -2,7 +2,7 @@
 //
 // Whatever a file says, no call may crash, hang or take memory without an end. Errors are expected and not looked at.
 // The damage aims at what holds a library together: addresses that point elsewhere, counts, lengths and blocks that are
-// copied over others. Some files also end in a whole journal that says wrong things.
+// copied over others. Some files also have a whole journal or log that says wrong things.
 
 #include <sys/resource.h>
 #include <unistd.h>
@@ -221,7 +221,7 @@ void damage(std::string& bytes) {
     }
 }
 
-void appendJournal(std::string& bytes) {
+Journal wrongJournal(const std::string& bytes) {
     Journal journal;
     for (uint32_t i = upTo(5); i > 0; --i) {
         const uint32_t from = upTo(bytes.size() / block_size) * block_size;
@@ -230,8 +230,24 @@ void appendJournal(std::string& bytes) {
         journal.changes.push_back({to, {block.begin(), block.end()}});
     }
     journal.end = upTo(2) ? static_cast<uint32_t>(bytes.size()) : strangeNumber(bytes.size());
-    const std::vector<uint8_t> encoded = encodeJournal(journal, 0, false);
+    return journal;
+}
+
+void append(std::string& bytes, const Journal& journal, const char* magic) {
+    const std::vector<uint8_t> encoded = encodeJournal(journal, 0, magic);
     bytes.append(encoded.begin(), encoded.end());
+}
+
+void appendLog(std::string& bytes) {
+    uint32_t last = 0;
+    for (uint32_t records = 1 + upTo(3); records > 0; --records) {
+        Journal record = wrongJournal(bytes);
+        record.previous = upTo(10) ? last : strangeNumber(bytes.size());
+        append(bytes, record, record_magic);
+        last = static_cast<uint32_t>(bytes.size()) - block_size;
+    }
+    put(bytes, offsetof(LibraryHeader, lastRecord), last);
+    if (upTo(2)) bytes.resize(bytes.size() + upTo(3000));
 }
 
 long memoryUsed() {
@@ -255,7 +271,8 @@ int main(int count, char** arguments) {
         const std::string path = folder.path() + "/damaged" + sample.extension;
         std::string bytes = sample.bytes;
         for (uint32_t i = 1 + upTo(6); i > 0; --i) damage(bytes);
-        if (upTo(8) == 0) appendJournal(bytes);
+        if (upTo(8) == 0) appendLog(bytes);
+        if (upTo(8) == 0) append(bytes, wrongJournal(bytes), journal_magic);
         write(path, bytes);
         alarm(seconds_for_a_round);
         lookAtAll(path);

@@ -1,5 +1,5 @@
 // A process is killed while it writes, or the machine loses its power: whatever the moment, the library opens
-// afterwards, is sound, and holds the state before the operation or the one behind it.
+// afterwards, is sound, and holds the state before an operation or the one behind it.
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -34,21 +34,25 @@ protected:
         crashInside(path, [&] { change(path, operation); });
     }
 
-    // Takes all states of the file that a crash can leave. At the end the operation is done.
     void crashInside(const std::string& path, const std::function<void()>& run) {
+        crashInside(path, {}, run);
+    }
+
+    // Takes all states of the file that a crash can leave. At the end the operation is done.
+    void crashInside(const std::string& path, std::vector<State> allowed, const std::function<void()>& run) {
         const std::string start = bytesOf(path);
-        const State before = stateAt(path);
+        allowed.push_back(stateAt(path));
         const std::vector<DiskCall> calls = diskCallsOf(run);
         if (calls.empty()) GTEST_SKIP() << "This host lets no process be watched.";
         const std::string end = bytesOf(path);
-        const State after = stateAt(path);
-        ASSERT_NE(before, after);
+        ASSERT_NE(allowed.back(), stateAt(path));
+        allowed.push_back(stateAt(path));
         std::mt19937 random(1);
         for (size_t call = 0; call <= calls.size() && !HasFailure(); ++call) {
             SCOPED_TRACE("crash in call " + std::to_string(call) + " of " + std::to_string(calls.size()));
             for (size_t part : partsOf(call < calls.size() ? calls[call] : DiskCall()))
-                expectWhole(path, afterKill(start, calls, call, part), before, after);
-            for (int i = 0; i < 12; ++i) expectWhole(path, afterPowerLoss(start, calls, call, random), before, after);
+                expectWhole(path, afterKill(start, calls, call, part), allowed);
+            for (int i = 0; i < 12; ++i) expectWhole(path, afterPowerLoss(start, calls, call, random), allowed);
         }
         std::ofstream(path, std::ios::binary) << end;
     }
@@ -59,10 +63,10 @@ protected:
         return {0, size / 1024 * 512, std::min(size, 4096 - call.position % 4096)};
     }
 
-    void expectWhole(const std::string& path, const std::string& bytes, const State& before, const State& after) {
+    void expectWhole(const std::string& path, const std::string& bytes, const std::vector<State>& allowed) {
         std::ofstream(path, std::ios::binary) << bytes;
         const State found = stateAt(path);
-        EXPECT_TRUE(found == before || found == after);
+        EXPECT_TRUE(std::ranges::find(allowed, found) != allowed.end());
         LMI_LIBRARY* library = open(path, lmi_read_write);
         ASSERT_TRUE(library);
         library->store.keepOffDisk();  // what follows need not last
@@ -109,6 +113,30 @@ TEST_F(CrashTest, ReplacingAnEntryIsAllOrNothing) {
 TEST_F(CrashTest, ANewNameThatSplitsNodesIsAllOrNothing) {
     const std::string path = fill(create("a.kzl"), 150), name = "entry 5";
     crashEverywhere(path, [&](LMI_LIBRARY* library) { writeEntry(library, name + std::string(900, 'x'), "new"); });
+}
+
+// The first one is put in its place at once; the others follow so fast that they only go to the log.
+TEST_F(CrashTest, EachOfManyOperationsIsAllOrNothing) {
+    testing_platform::setClock(2000, 1, 1);
+    const std::string path = fill(create("a.kzl"), 100), start = bytesOf(path);
+    const std::vector<Operation> operations = {
+        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(9000, 9)); },
+        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(4), contentOf(3000, 8)); },
+        [](LMI_LIBRARY* library) { LMI_DeleteEntry(library, nameOfEntry(5).data()); },
+        [](LMI_LIBRARY* library) { writeEntry(library, "entry 5" + std::string(900, 'x'), "splits a node"); },
+        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(5000, 7)); },
+    };
+    std::vector<State> allowed;
+    for (const Operation& operation : operations) {
+        change(path, operation);
+        allowed.push_back(stateAt(path));
+    }
+    std::ofstream(path, std::ios::binary) << start;
+    crashInside(path, allowed, [&] {
+        change(path, [&](LMI_LIBRARY* library) {
+            for (const Operation& operation : operations) operation(library);
+        });
+    });
 }
 
 TEST_F(CrashTest, DeletingIsAllOrNothing) {

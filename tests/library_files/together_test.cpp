@@ -30,9 +30,10 @@ TEST_F(Together, AnOpenEntryStaysAsItWas) {
     LMI_CloseEntry(reader);
     EXPECT_EQ(readEntry(reader, "e"), "error -12");
     writeEntry(writer, "last", "");
-    EXPECT_EQ(std::filesystem::file_size(path), 4096u);
-    LMI_CloseLibrary(reader);
     LMI_CloseLibrary(writer);
+    EXPECT_EQ(std::filesystem::file_size(path), 4096u);
+    EXPECT_EQ(readEntry(reader, "last"), "");
+    LMI_CloseLibrary(reader);
 }
 
 // Every entry holds one number many times. Readers must never see two of them mixed, nor an entry missing.

@@ -10,7 +10,7 @@ Node& Directory::node(uint32_t address) {
     const bool isThere = store_.holds(address, layout_.nodeSize) &&
                          (address == rootAddress() || address >= store_.start() + layout_.headerArea);
     if (!isThere) throw LibraryError{lmi_bad_node};
-    auto node = std::make_unique<Node>(address, layout_.nodeSize);
+    auto node = std::make_unique<Node>(address, layout_.nodeSize, changedNodes_);
     store_.read(address, node->bytes(), layout_.nodeSize);
     if (!node->isSound()) throw LibraryError{lmi_bad_node};
     return *nodes_.emplace(address, std::move(node)).first->second;
@@ -68,7 +68,7 @@ void Directory::add(const EntryRecord& record, const char* name) {
 // An empty node between a node and its subtree on one side.
 Node& Directory::newChild(Node& parent, Side side) {
     const uint32_t address = space_.take(layout_.nodeSize / block_size);
-    Node& child = *(nodes_[address] = std::make_unique<Node>(address, layout_.nodeSize));
+    Node& child = *(nodes_[address] = std::make_unique<Node>(address, layout_.nodeSize, changedNodes_));
     child.parent = &parent;
     child.setParentAddress(parent.address);
     child.setChild(side, parent.child(side));
@@ -170,8 +170,11 @@ void Directory::drop(const Node& node) {
 }
 
 void Directory::collectChanges(std::vector<BlockChange>& changes) {
-    for (auto& [address, node] : nodes_) {
-        if (node->changed) changes.push_back({address, node->allBytes()});
-        node->changed = false;
+    for (uint32_t address : changedNodes_) {
+        auto node = nodes_.find(address);
+        if (node == nodes_.end()) continue;   // it has left the tree
+        changes.push_back({address, node->second->allBytes()});
+        node->second->settle();
     }
+    changedNodes_.clear();
 }

@@ -23,13 +23,16 @@ public:
     Directory(BlockStore& store, FreeMap& space) : store_(store), space_(space) {}
 
     void setLayout(const LibraryLayout& layout) { layout_ = layout; }
-    void forget() { nodes_.clear(); }
+    void forget() {
+        nodes_.clear();
+        changedNodes_.clear();
+    }
     void stayInMemory(bool stay) { staysInMemory_ = stay; }   // or else throw NotInMemory
 
     // Null when there is none. The record may be changed by who then calls `changed`, and lives until anything else
     // happens to the directory.
     EntryRecord* find(const char* name);
-    void changed() { found_->changed = true; }
+    void changed() { found_->touch(); }
 
     void add(const EntryRecord& record, const char* name);   // which must be new
     void remove(const char* name);                           // which must be there
@@ -65,6 +68,7 @@ private:
     FreeMap& space_;
     LibraryLayout layout_ = current_layout;
     std::unordered_map<uint32_t, std::unique_ptr<Node>> nodes_;
+    std::vector<uint32_t> changedNodes_;   // their addresses
     bool staysInMemory_ = false;
     Node* found_ = nullptr;           // where the last search ended
     EntryRecord* record_ = nullptr;   // what it found there

@@ -41,8 +41,12 @@ uint32_t DiskFile::read(uint32_t position, void* out, uint32_t size) const {
 }
 
 void DiskFile::write(uint32_t position, const void* data, uint32_t size) const {
+    untilDone([&] { return tryToWrite(position, data, size); });
+}
+
+bool DiskFile::tryToWrite(uint32_t position, const void* data, uint32_t size) const {
     uint32_t count = 0;
-    untilDone([&] { return WriteFileAt(handle_, position, data, size, &count); });
+    return WriteFileAt(handle_, position, data, size, &count);
 }
 
 void DiskFile::cut(uint32_t size) const {

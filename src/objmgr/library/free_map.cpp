@@ -43,7 +43,11 @@ void FreeMap::begin() {
     if (began_) return;
     load();
     if (store_.blockCount() > coveredBlocks()) throw LibraryError{lmi_short_bitmap};
-    while (firstFree_ < coveredBlocks() && isUsed(firstFree_)) ++firstFree_;
+    if (store_.isSettled() && !held_.empty()) {
+        firstFree_ = std::min(firstFree_, static_cast<uint32_t>(std::ranges::find(held_, true) - held_.begin()));
+        held_.clear();
+    }
+    while (firstFree_ < coveredBlocks() && !isFree(firstFree_)) ++firstFree_;
     cursor_ = firstFree_;
     if (store_.keepReadersOut())
         store_.letReadersIn();
@@ -56,7 +60,7 @@ uint32_t FreeMap::take(uint32_t count) {
     begin();
     for (uint32_t found = 0; found < count;) {
         if (cursor_ == coveredBlocks()) extend();
-        found = isUsed(cursor_++) ? 0 : found + 1;
+        found = isFree(cursor_++) ? found + 1 : 0;
     }
     taken_.push_back({cursor_ - count, count});
     return store_.addressOf(cursor_ - count);
@@ -83,9 +87,12 @@ void FreeMap::release(uint32_t address, uint32_t count) {
 void FreeMap::settle() {
     for (const Range& range : taken_)
         for (uint32_t i = 0; i < range.count; ++i) mark(range.first + i, true);
+    if (!released_.empty()) held_.resize(coveredBlocks());
     for (const Range& range : released_) {
-        for (uint32_t i = 0; i < range.count; ++i) mark(range.first + i, false);
-        firstFree_ = std::min(firstFree_, range.first);
+        for (uint32_t block = range.first; block < std::min(range.first + range.count, coveredBlocks()); ++block) {
+            mark(block, false);
+            held_[block] = true;
+        }
     }
     taken_.clear();
     released_.clear();

@@ -4,8 +4,9 @@
 // other writers may stand elsewhere. All are read when the first block is wanted.
 //
 // An operation takes blocks and releases others, but the bits change only when it ends (`settle`): what it releases
-// still belongs to the last finished state and must not be overwritten. It takes blocks in rising order, so it needs
-// no list of those that it has taken already. The bitmaps may cover more blocks than the file has, never fewer.
+// still belongs to the last finished state and must not be overwritten. Even then these blocks are held until the new
+// state is in its place. An operation takes blocks in rising order, so it needs no list of those that it has taken
+// already. The bitmaps may cover more blocks than the file has, never fewer.
 
 #pragma once
 
@@ -40,6 +41,7 @@ private:
         uint32_t first, count;
     };
 
+    bool isFree(uint32_t block) const { return !isUsed(block) && !(block < held_.size() && held_[block]); }
     void begin();
     void extend();
     void mark(uint32_t block, bool used);
@@ -48,6 +50,7 @@ private:
     BlockStore& store_;
     std::vector<Map> maps_;
     std::vector<Range> taken_, released_;
+    std::vector<bool> held_;   // by block
     uint32_t firstFree_ = 0;   // no block before it is free
     uint32_t cursor_ = 0;      // the next block that the operation may take
     bool began_ = false;

@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr char journal_magic[] = "JNL*";
 constexpr uint32_t longest_journal = 4 << 20;  // all bitmaps of the largest file, and room to spare
 
 struct LastBlock {
@@ -15,7 +14,9 @@ struct LastBlock {
     uint32_t changeCount;  // each with its header, behind the records of the written data
     uint32_t dataCount;
     uint32_t checksum[2];
-    uint8_t reserved[480];
+    uint32_t previous;
+    uint32_t series;
+    uint8_t reserved[472];
 };
 static_assert(sizeof(LastBlock) == block_size);
 
@@ -78,7 +79,6 @@ private:
 };
 
 bool isOnDisk(const DiskFile& file, const WrittenData& data) {
-    if (data.size > longest_journal) return false;
     std::vector<uint8_t> bytes(data.size);
     return file.read(data.address, bytes.data(), data.size) == data.size &&
            checksumOf(bytes.data(), data.size) == data.checksum;
@@ -92,7 +92,7 @@ uint32_t checksumOf(const void* data, uint32_t size) {
     return sum;
 }
 
-std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, bool hasTrailer) {
+std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, const char* magic) {
     std::vector<uint8_t> bytes;
     append(bytes, journal.data.data(), journal.data.size() * sizeof(WrittenData));
     for (const BlockChange& change : journal.changes) {
@@ -103,23 +103,23 @@ std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, bool 
     bytes.resize((bytes.size() + block_size - 1) / block_size * block_size);
 
     LastBlock last = {};
-    setMagic(last, hasTrailer ? trailer_magic : journal_magic);
+    setMagic(last, magic);
     last.start = start;
     last.length = static_cast<uint32_t>(bytes.size());
     last.end = journal.end;
     last.changeCount = static_cast<uint32_t>(journal.changes.size());
     last.dataCount = static_cast<uint32_t>(journal.data.size());
+    last.previous = journal.previous;
+    last.series = journal.series;
     sign(last, bytes.data());
     append(bytes, &last, sizeof last);
     return bytes;
 }
 
-Journal readJournal(const DiskFile& file, uint32_t fileSize, uint32_t start, bool hasTrailer) {
+Journal readJournal(const DiskFile& file, uint32_t lastAt, uint32_t start, const char* magic) {
     LastBlock last;
-    if (fileSize < start || fileSize - start < sizeof last) return {};
-    const uint32_t lastAt = fileSize - sizeof last;
-    if (file.read(lastAt, &last, sizeof last) != sizeof last) return {};
-    if (!hasMagic(&last, hasTrailer ? trailer_magic : journal_magic) || last.start != start) return {};
+    if (lastAt < start || file.read(lastAt, &last, sizeof last) != sizeof last) return {};
+    if (!hasMagic(&last, magic) || last.start != start) return {};
     if (last.length == 0 || last.length > longest_journal || last.length % block_size || last.length > lastAt - start)
         return {};
 
@@ -130,10 +130,13 @@ Journal readJournal(const DiskFile& file, uint32_t fileSize, uint32_t start, boo
     sign(expected, bytes.data());
     if (std::memcmp(&expected, &last, sizeof last) != 0 || last.end < start || last.end > journalAt) return {};
 
-    Journal journal = {{}, {}, last.end};
+    Journal journal = {{}, {}, last.end, last.previous, last.series, journalAt};
     JournalReader reader(bytes);
-    for (uint32_t i = 0; i < last.dataCount && reader.isWhole; ++i)
-        if (!isOnDisk(file, reader.take<WrittenData>())) return {};
+    for (uint32_t i = 0, size = 0; i < last.dataCount && reader.isWhole; ++i) {
+        const auto data = reader.take<WrittenData>();
+        if (data.size > longest_journal - size || !isOnDisk(file, data)) return {};
+        size += data.size;
+    }
     for (uint32_t i = 0; i < last.changeCount && reader.isWhole; ++i) {
         const auto header = reader.take<ChangeHeader>();
         journal.changes.push_back({header.address, reader.take(header.size)});

@@ -37,7 +37,8 @@ struct __attribute__((packed)) LibraryHeader {
     char     comment[256];
     uint32_t registryBlock;      // the check-out registry is a chain of data blocks
     uint32_t registryLength;
-    uint8_t  reserved[220];
+    uint32_t lastRecord;         // of the log (log.h); 0 in a library that is settled
+    uint8_t  reserved[216];
 };
 static_assert(sizeof(LibraryHeader) == block_size);
 

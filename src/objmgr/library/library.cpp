@@ -93,6 +93,7 @@ bool LMI_LIBRARY::reopenFile() {
 
 void LMI_LIBRARY::readHeader() {
     store.read(store.start(), &header, sizeof header);
+    header.lastRecord = 0;
     if (std::memcmp(header.product, product_name, sizeof header.product) != 0) throw LibraryError{lmi_file_error};
     header.comment[sizeof header.comment - 1] = 0;
     constexpr std::string_view current[] = {"0200", "0300", "0301", "0400", "0500", "0600", "0700"};
@@ -101,11 +102,8 @@ void LMI_LIBRARY::readHeader() {
     directory.setLayout(isCurrent ? current_layout : old_layout);
 }
 
-// What a library no longer needs at its end is cut off, unless someone may still read there.
 void LMI_LIBRARY::commit() {
     space.settle();
-    const bool shrinks = space.canShrink() && store.keepReadersOut();
-    if (shrinks) space.dropEmptyMaps();
     std::vector<BlockChange> changes;
     if (newHeader) {
         const auto* bytes = reinterpret_cast<const uint8_t*>(&*newHeader);
@@ -113,10 +111,18 @@ void LMI_LIBRARY::commit() {
     }
     space.collectChanges(changes);
     directory.collectChanges(changes);
-    store.commit(std::move(changes), shrinks ? space.end() : std::max(space.end(), store.end()));
-    if (shrinks) store.letReadersIn();
+    if (!store.commitLater(changes, std::max(space.end(), store.end()))) settle(std::move(changes));
     if (newHeader) header = *newHeader;
     newHeader.reset();
+}
+
+// What a library no longer needs at its end is cut off, unless someone may still read there.
+void LMI_LIBRARY::settle(std::vector<BlockChange> changes) {
+    const bool shrinks = space.canShrink() && store.keepReadersOut();
+    if (shrinks) space.dropEmptyMaps();
+    space.collectChanges(changes);
+    store.commit(std::move(changes), shrinks ? space.end() : std::max(space.end(), store.end()));
+    if (shrinks) store.letReadersIn();
 }
 
 void LMI_LIBRARY::forget() {
@@ -151,6 +157,13 @@ LMI_LIBRARY* LMI_OpenLibrary(STG_CONTEXT* context, const char* path, int32_t mod
 int32_t LMI_CloseLibrary(LMI_LIBRARY* library) {
     if (!library) return lmi_no_library;
     int32_t result = library->state == LMI_LIBRARY::State::idle ? 0 : LMI_CloseEntry(library);
+    if (library->writes() && !library->store.isSettled()) {
+        const int32_t settled = guarded(*library, [&] {
+            library->settle({});
+            return 0;
+        });
+        result = std::min(result, settled);
+    }
     if (!library->isCached) delete library;
     return result;
 }

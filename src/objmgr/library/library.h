@@ -41,6 +41,7 @@ struct LMI_LIBRARY {
     std::optional<LibraryHeader> newHeader;   // of the operation under way
 
     void commit();                       // the operation is complete
+    void settle(std::vector<BlockChange> changes);   // goes to its place, with what waits in the log
     void forget();                       // it has come to nothing
 
     enum class State { idle, reading, writing, listing };

@@ -4,7 +4,8 @@
 
 #include "foundation/multibyte.h"
 
-Node::Node(uint32_t address, uint32_t size) : address(address), bytes_(size) {
+Node::Node(uint32_t address, uint32_t size, std::vector<uint32_t>& changedNodes)
+    : address(address), bytes_(size), changedNodes_(changedNodes) {
     setMagic(header(), node_magic);
     header().freeBytes = static_cast<uint16_t>(size - sizeof(NodeHeader));
 }
@@ -26,15 +27,20 @@ bool Node::isSound() {
     return true;
 }
 
+void Node::touch() {
+    if (!isChanged_) changedNodes_.push_back(address);
+    isChanged_ = true;
+}
+
 void Node::setChild(Side side, uint32_t child) {
     (side == Side::left ? header().left : header().right) = child;
-    changed = true;
+    touch();
 }
 
 void Node::setParentAddress(uint32_t parent) {
     if (header().parent == parent) return;
     header().parent = parent;
-    changed = true;
+    touch();
 }
 
 EntryRecord* Node::find(const char* name) {
@@ -50,7 +56,7 @@ void Node::add(const EntryRecord& record, const char* name) {
     header().freeBytes = static_cast<uint16_t>(header().freeBytes - sizeOf(record));
     ++header().count;
     findExtremes();
-    changed = true;
+    touch();
 }
 
 void Node::remove(EntryRecord* record) {
@@ -60,7 +66,7 @@ void Node::remove(EntryRecord* record) {
     header().freeBytes = static_cast<uint16_t>(header().freeBytes + size);
     --header().count;
     findExtremes();
-    changed = true;
+    touch();
 }
 
 void Node::takeEntriesOf(const Node& other) {
@@ -70,7 +76,7 @@ void Node::takeEntriesOf(const Node& other) {
     header().parent = links.parent;
     header().right = links.right;
     findExtremes();
-    changed = true;
+    touch();
 }
 
 void Node::findExtremes() {

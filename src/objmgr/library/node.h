@@ -25,15 +25,17 @@ inline Side opposite(Side side) {
 
 class Node {
 public:
-    Node(uint32_t address, uint32_t size);   // empty
+    Node(uint32_t address, uint32_t size, std::vector<uint32_t>& changedNodes);   // empty
 
     uint8_t* bytes() { return bytes_.data(); }
     const std::vector<uint8_t>& allBytes() const { return bytes_; }
     bool isSound();                          // also finds the smallest and the greatest name
 
     uint32_t address;
-    bool changed = false;
     Node* parent = nullptr;                  // the node from which this one was reached last
+
+    void touch();                            // adds it to the changed nodes, unless it is among them
+    void settle() { isChanged_ = false; }
 
     bool isEmpty() const { return header().count == 0; }
     uint32_t freeBytes() const { return header().freeBytes; }
@@ -65,5 +67,7 @@ private:
     void findExtremes();
 
     std::vector<uint8_t> bytes_;
+    std::vector<uint32_t>& changedNodes_;    // the directory's
+    bool isChanged_ = false;
     uint32_t smallest_ = 0, greatest_ = 0;   // offsets of the records; 0 in an empty node
 };

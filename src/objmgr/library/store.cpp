@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "objmgr/library/lmi.h"
+#include "platform/clock.h"
 
 namespace {
 
@@ -11,6 +12,8 @@ constexpr uint32_t growth_of_executables = 128 * block_size;
 
 // More data than this reaches the disk before the journal is written, so that nobody has to read much to check it.
 constexpr uint32_t most_data_in_journal = 1 << 20;
+
+constexpr uint32_t longest_wait = 1000;  // milliseconds that an operation in the log may be lost with the machine
 
 BlockChange trailerAt(uint32_t address, uint32_t start) {
     Trailer trailer = {};
@@ -48,7 +51,9 @@ void BlockStore::attach(bool mayHaveTrailer, uint32_t start) {
     hasTrailer_ = mayHaveTrailer && findTrailer(last);
     start_ = hasTrailer_ ? last.start : start;
     refresh();
-    if (writes_ && !left_.changes.empty()) finish();
+    if (!writes_) return;
+    if (!left_.changes.empty()) finish();
+    if (!isSettled()) commit({}, end_);
 }
 
 void BlockStore::refresh() {
@@ -57,7 +62,10 @@ void BlockStore::refresh() {
     if (size > last_address || size < trailerSize() || size - trailerSize() < start_)
         throw LibraryError{lmi_file_error};
     end_ = committedEnd_ = size - trailerSize();
-    left_ = readJournal(file_, size, start_, hasTrailer_);
+    left_ = size < block_size ? Journal() : readJournal(file_, size - block_size, start_, journalMagic());
+    if (!left_.changes.empty() || !canHaveLog()) return log_.clear();
+    log_.read(file_);
+    if (!log_.isEmpty()) end_ = committedEnd_ = log_.endOfLibrary();
 }
 
 bool BlockStore::holds(uint32_t address, uint32_t size) const {
@@ -66,11 +74,13 @@ bool BlockStore::holds(uint32_t address, uint32_t size) const {
 
 void BlockStore::read(uint32_t address, void* out, uint32_t size) const {
     if (file_.read(address, out, size) != size) throw LibraryError{lmi_file_error};
+    log_.layOver(address, out, size);
     for (const BlockChange& change : left_.changes) layOver(change, address, static_cast<uint8_t*>(out), size);
 }
 
 void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
     failIfUnfinished();
+    if (!isSettled() && address + size > log_.begin()) commit({}, end_);
     if (hasTrailer_ && address + size > end_) endWithTrailerAt(address + size + growth_of_executables);
     end_ = std::max(end_, address + size);
     file_.write(address, data, size);
@@ -83,10 +93,16 @@ void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
 void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
     failIfUnfinished();
     if (hasTrailer_) changes.push_back(trailerAt(end, start_));
-    uint32_t behind = end_;
+    if (!isSettled()) {
+        flush();   // the data of the operations in the log
+        std::vector<BlockChange> logged = log_.changes();
+        changes.insert(changes.begin(), logged.begin(), logged.end());
+    }
+    if (canHaveLog() && Log::isMarked(file_)) changes.push_back(Log::unmarked());
+    uint32_t behind = endOfFile();
     for (const BlockChange& change : changes) behind = std::max(behind, change.end());
     Journal journal = {std::move(changes), written_, end};
-    const std::vector<uint8_t> bytes = encodeJournal(journal, start_, hasTrailer_);
+    const std::vector<uint8_t> bytes = encodeJournal(journal, start_, journalMagic());
     const auto size = static_cast<uint32_t>(bytes.size());
     if (size > last_address - behind) throw LibraryError{lmi_disk_full};
     if (hasTrailer_) endWithTrailerAt(behind + size - block_size);
@@ -109,6 +125,22 @@ void BlockStore::finish() {
     file_.cut(left_.end + trailerSize());
     end_ = committedEnd_ = left_.end;
     left_ = {};
+    log_.clear();
+    settledAt_ = GetTickCount();
+}
+
+bool BlockStore::wasSettledJustNow() const {
+    return settledAt_ && GetTickCount() - *settledAt_ < longest_wait;
+}
+
+bool BlockStore::commitLater(const std::vector<BlockChange>& changes, uint32_t end) {
+    failIfUnfinished();
+    if (!canHaveLog() || !wasSettledJustNow() || log_.isLong()) return false;
+    if (!log_.append(file_, changes, written_, end)) return false;
+    written_.clear();
+    writtenSize_ = 0;
+    end_ = committedEnd_ = end;
+    return true;
 }
 
 void BlockStore::flush() {
@@ -134,7 +166,7 @@ void BlockStore::abandon() {
     written_.clear();
     writtenSize_ = 0;
     if (hasTrailer_) endWithTrailerAt(committedEnd_);
-    file_.cut(committedEnd_ + trailerSize());
+    if (isSettled()) file_.cut(committedEnd_ + trailerSize());
     end_ = committedEnd_;
 }
 
