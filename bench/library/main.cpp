@@ -1,8 +1,9 @@
 // Small entries in a library beside the same in plain files of a folder.
 //
 // Each line does the same work in both, in turns, and prints the median of the rounds: microseconds an entry, and the
-// ratio. Below 1 the library is the faster one. "Kept" means that each entry is on the disk before the next one begins,
-// and survives a crash as a whole: for a file, by way of a second name.
+// ratio. Below 1 the library is the faster one. "Write safely" means that a crash of the machine leaves each entry whole,
+// in its old or its new version: a file waits for the disk and then gets its name, a library gathers what is written
+// within a second.
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr int entries = 3000, kept_entries = 200, rounds = 9;
+constexpr int entries = 3000, safe_entries = 200, rounds = 9;
 
 struct Entry {
     std::string name, content;
@@ -59,15 +60,15 @@ void readLibrary(const std::string& path, std::vector<Entry>& made) {
     LMI_CloseLibrary(library);
 }
 
-void writeFiles(const std::string& folder, const std::vector<Entry>& made, bool kept) {
+void writeFiles(const std::string& folder, const std::vector<Entry>& made, bool safely) {
     mkdir(folder.c_str(), 0777);
     for (const Entry& entry : made) {
-        const std::string path = folder + "/" + entry.name, first = kept ? path + ".new" : path;
+        const std::string path = folder + "/" + entry.name, first = safely ? path + ".new" : path;
         const int file = open(first.c_str(), O_CREAT | O_TRUNC | O_WRONLY, 0666);
         total += static_cast<size_t>(write(file, entry.content.data(), entry.content.size()));
-        if (kept) fdatasync(file);
+        if (safely) fdatasync(file);
         close(file);
-        if (kept) rename(first.c_str(), path.c_str());
+        if (safely) rename(first.c_str(), path.c_str());
     }
 }
 
@@ -87,7 +88,7 @@ void print(const char* work, const Compared& times) {
 
 int main() {
     context = kzstg_begin(0);
-    std::vector<Entry> many = makeEntries(entries), few = makeEntries(kept_entries);
+    std::vector<Entry> many = makeEntries(entries), few = makeEntries(safe_entries);
     const testing_platform::TemporaryFolder folder;
     std::printf("%-16s %11s %11s %7s\n", "", "library", "files", "ratio");
     int round = 0;  // each makes new files, since deleting many would count as well
@@ -98,8 +99,8 @@ int main() {
                        [&] { writeFiles(files = next(""), many, false); }));
     print("read", compareInTurns(
                       rounds, entries, [&] { readLibrary(library, many); }, [&] { readFiles(files, many); }));
-    print("write and keep", compareInTurns(
-                                rounds, kept_entries, [&] { writeLibrary(next(".kzl"), few); },
+    print("write safely", compareInTurns(
+                                rounds, safe_entries, [&] { writeLibrary(next(".kzl"), few); },
                                 [&] { writeFiles(next(""), few, true); }));
     kzstg_end(context);
     return total == 0;
