@@ -67,6 +67,24 @@ TEST_F(Format, EntriesAreRecordsWithChainsOfBlocks) {
     EXPECT_EQ(static_cast<uint8_t>(bytes[521]), 0xE0);  // three blocks behind the first eight
 }
 
+TEST_F(Format, AnExecutableHasItsLibraryAtAWholeBlockAndATrailerAtItsEnd) {
+    const std::string executable = in("x.exe"), path = create("a.kzl");
+    std::ofstream(executable, std::ios::binary) << std::string(1000, 's');
+    LMI_LIBRARY* library = open(path, lmi_read_write);
+    writeEntry(library, "e", "ten bytes.");
+    LMI_CloseLibrary(library);
+    ASSERT_EQ(LMI_AppendExecutable(context, executable.c_str(), path.c_str()), 0);
+    for (int opening = 0; opening < 2; ++opening) {
+        const std::string bytes = bytesOf(executable);
+        ASSERT_EQ(bytes.size(), 6144u);
+        const auto trailer = recordAt<Trailer>(bytes, 6144 - 512);
+        EXPECT_TRUE(hasMagic(&trailer, trailer_magic));
+        EXPECT_EQ(trailer.start, 1024u);
+        EXPECT_EQ(recordAt<EntryRecord>(bytes, 1024 + 1024 + 32).firstBlock, 5120u);   // from the file's start
+        LMI_CloseLibrary(open(executable, lmi_read_write));
+    }
+}
+
 // Free bytes and the places of the last and the first name can be found out again. Other programs rely on them.
 TEST_F(Format, WrongFieldsOfANodeAreFaultsUntilItIsWritten) {
     for (int field : {16, 18, 22}) {
