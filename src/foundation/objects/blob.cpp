@@ -15,11 +15,7 @@ public:
         return bytes ? createObject<Blob>(out, std::move(bytes)) : E_OUTOFMEMORY;
     }
 
-    HRESULT GetLength(int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = static_cast<int32_t>(bytes_.size());
-        return S_OK;
-    }
+    HRESULT GetLength(int32_t* out) override { return give(bytes_.size(), out); }
 
     HRESULT GetData(uint8_t** out) override {
         if (!out) return E_INVALIDARG;

@@ -51,6 +51,14 @@ private:
     Interface* object_ = nullptr;
 };
 
+// Answers a question whose result is a plain value.
+template <class Value, class Result>
+HRESULT give(Value value, Result* out) {
+    if (!out) return E_INVALIDARG;
+    *out = static_cast<Result>(value);
+    return S_OK;
+}
+
 // Hands an object out with a reference for the receiver.
 template <class Interface>
 HRESULT handOut(Interface* object, Interface** out) {

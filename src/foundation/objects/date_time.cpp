@@ -123,12 +123,6 @@ public:
 private:
     using Distance = int32_t (*)(const SH_TIME*, const SH_TIME*);
 
-    static HRESULT give(int32_t value, int32_t* out) {
-        if (!out) return E_INVALIDARG;
-        *out = value;
-        return S_OK;
-    }
-
     template <class Interface>
     HRESULT compareBy(Interface* other, int32_t* out, std::initializer_list<Distance> distances) {
         if (!other || !out) return E_INVALIDARG;

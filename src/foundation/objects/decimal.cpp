@@ -33,11 +33,7 @@ public:
         return ConvDecToDouble(out, &value_) ? S_OK : E_FAIL;
     }
 
-    HRESULT Precision(int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = static_cast<int16_t>(DecimalPrecision(&value_));
-        return S_OK;
-    }
+    HRESULT Precision(int32_t* out) override { return give(static_cast<int16_t>(DecimalPrecision(&value_)), out); }
 
     HRESULT Negate(IDecimal** out) override { return change(ChangeSignDecimal, decimal_sum_failed, out); }
     HRESULT Abs(IDecimal** out) override { return change(AbsoluteDecimal, decimal_product_failed, out); }

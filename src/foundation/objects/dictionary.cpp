@@ -100,17 +100,9 @@ public:
         return enumerate(out, [](const Entry& entry) { return entry.value; });
     }
 
-    HRESULT GetCount(uint32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = count_;
-        return S_OK;
-    }
+    HRESULT GetCount(uint32_t* out) override { return give(count_, out); }
 
-    HRESULT IsEmpty(int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = count_ == 0;
-        return S_OK;
-    }
+    HRESULT IsEmpty(int32_t* out) override { return give(count_ == 0, out); }
 
     HRESULT Clear() override {
         for (Entries& bucket : buckets_) removeFrom(bucket, UINT32_MAX, [](const Entry&) { return true; });

@@ -68,17 +68,9 @@ public:
         return createEnumerator(std::move(elements), 0, out);
     }
 
-    HRESULT GetCount(uint32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = count_;
-        return S_OK;
-    }
+    HRESULT GetCount(uint32_t* out) override { return give(count_, out); }
 
-    HRESULT IsEmpty(int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = count_ == 0;
-        return S_OK;
-    }
+    HRESULT IsEmpty(int32_t* out) override { return give(count_ == 0, out); }
 
     HRESULT Clear() override {
         while (last_) unlink(last_);

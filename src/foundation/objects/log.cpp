@@ -35,11 +35,7 @@ public:
 
     HRESULT Disable(uint32_t category) override { return enabled_->RemoveAll(category); }
 
-    HRESULT IsEnabled(uint32_t category, int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = isEnabled(category);
-        return S_OK;
-    }
+    HRESULT IsEnabled(uint32_t category, int32_t* out) override { return give(isEnabled(category), out); }
 
     HRESULT ClearCategories() override { return enabled_->Clear(); }
 

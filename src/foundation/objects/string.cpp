@@ -19,17 +19,9 @@ public:
     HRESULT Compare(IString* other, int32_t* out) override { return compareBy(compareText, other, out); }
     HRESULT CompareNoCase(IString* other, int32_t* out) override { return compareBy(compareTextNoCase, other, out); }
 
-    HRESULT GetText(const char** out) override {
-        if (!out) return E_INVALIDARG;
-        *out = text_.data();
-        return S_OK;
-    }
+    HRESULT GetText(const char** out) override { return give(text_.data(), out); }
 
-    HRESULT GetLength(int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = static_cast<int32_t>(text().size() + 1);
-        return S_OK;
-    }
+    HRESULT GetLength(int32_t* out) override { return give(text().size() + 1, out); }
 
     HRESULT GetCharAt(uint32_t index, uint8_t* out) override { return characterAt(text(), index, out); }
 

@@ -24,17 +24,9 @@ public:
 
     HRESULT Clone(IStringBuffer** out) override { return create(text(), out); }
 
-    HRESULT GetText(const char** out) override {
-        if (!out) return E_INVALIDARG;
-        *out = text_.data();
-        return S_OK;
-    }
+    HRESULT GetText(const char** out) override { return give(text_.data(), out); }
 
-    HRESULT GetLength(int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = static_cast<int32_t>(text_.size());
-        return S_OK;
-    }
+    HRESULT GetLength(int32_t* out) override { return give(text_.size(), out); }
 
     HRESULT Compare(IStringBuffer* other, int32_t* out) override { return compareBy(compareText, other, out); }
     HRESULT CompareNoCase(IStringBuffer* other, int32_t* out) override {

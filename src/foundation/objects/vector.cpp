@@ -51,11 +51,7 @@ public:
     // Elements that end with it may still ask it: they find it empty.
     ~Vector() { References ended = std::move(slots_); }
 
-    HRESULT GetSize(uint32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = slots_.size();
-        return S_OK;
-    }
+    HRESULT GetSize(uint32_t* out) override { return give(slots_.size(), out); }
 
     HRESULT SetSize(uint32_t size) override {
         if (size <= slots_.size()) return S_OK;
@@ -80,11 +76,7 @@ public:
         return result;
     }
 
-    HRESULT IsEmpty(int32_t* out) override {
-        if (!out) return E_INVALIDARG;
-        *out = slots_.size() == 0;
-        return S_OK;
-    }
+    HRESULT IsEmpty(int32_t* out) override { return give(slots_.size() == 0, out); }
 
     HRESULT Clone(IDynamicVector** out) override {
         return createVector(copyReferences(slots_.data(), slots_.size(), slots_.size()), out);
