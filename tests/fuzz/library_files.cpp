@@ -246,7 +246,7 @@ void appendLog(std::string& bytes) {
         append(bytes, record, record_magic);
         last = static_cast<uint32_t>(bytes.size()) - block_size;
     }
-    put(bytes, offsetof(LibraryHeader, lastRecord), last);
+    put(bytes, offsetof(LibraryHeader, log), last);
     if (upTo(2)) bytes.resize(bytes.size() + upTo(3000));
 }
 

@@ -1,6 +1,7 @@
 // A process is killed while it writes, or the machine loses its power: whatever the moment, the library opens
 // afterwards, is sound, and holds the state before an operation or the one behind it.
 
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -55,6 +56,22 @@ protected:
             for (int i = 0; i < 12; ++i) expectWhole(path, afterPowerLoss(start, calls, call, random), allowed);
         }
         std::ofstream(path, std::ios::binary) << end;
+    }
+
+    // Does all of them in one opening.
+    void crashAmong(const std::string& path, const std::vector<Operation>& operations) {
+        const std::string start = bytesOf(path);
+        std::vector<State> allowed;
+        for (const Operation& operation : operations) {
+            change(path, operation);
+            allowed.push_back(stateAt(path));
+        }
+        std::ofstream(path, std::ios::binary) << start;
+        crashInside(path, allowed, [&] {
+            change(path, [&](LMI_LIBRARY* library) {
+                for (const Operation& operation : operations) operation(library);
+            });
+        });
     }
 
     // A killed process may have written nothing, half of the sectors, or all up to the end of a page.
@@ -118,24 +135,42 @@ TEST_F(CrashTest, ANewNameThatSplitsNodesIsAllOrNothing) {
 // The first one is put in its place at once; the others follow so fast that they only go to the log.
 TEST_F(CrashTest, EachOfManyOperationsIsAllOrNothing) {
     testing_platform::setClock(2000, 1, 1);
-    const std::string path = fill(create("a.kzl"), 100), start = bytesOf(path);
-    const std::vector<Operation> operations = {
+    crashAmong(fill(create("a.kzl"), 100), {
         [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(9000, 9)); },
         [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(4), contentOf(3000, 8)); },
         [](LMI_LIBRARY* library) { LMI_DeleteEntry(library, nameOfEntry(5).data()); },
         [](LMI_LIBRARY* library) { writeEntry(library, "entry 5" + std::string(900, 'x'), "splits a node"); },
         [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(5000, 7)); },
+    });
+}
+
+// The log of the last operations begins where that of the second one was.
+TEST_F(CrashTest, AnEarlierLogIsNotTakenForTheLastOne) {
+    testing_platform::setClock(2000, 1, 1);
+    const Operation write = [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(1), contentOf(400, 1)); };
+    const Operation settle = [](LMI_LIBRARY* library) {
+        testing_platform::advanceClock(1000);
+        writeEntry(library, nameOfEntry(99), contentOf(900, 2));   // in another node
     };
-    std::vector<State> allowed;
-    for (const Operation& operation : operations) {
-        change(path, operation);
-        allowed.push_back(stateAt(path));
-    }
-    std::ofstream(path, std::ios::binary) << start;
-    crashInside(path, allowed, [&] {
-        change(path, [&](LMI_LIBRARY* library) {
-            for (const Operation& operation : operations) operation(library);
-        });
+    const std::string path = fill(create("a.kzl"), 100);
+    change(path, [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(6), ""); });   // room within the library
+    crashAmong(path, {write, write, settle, write, write, write});
+}
+
+// A part of the record comes to lie behind the journal that the operation then needs.
+TEST_F(CrashTest, ARecordThatCannotBeWrittenLeavesNothing) {
+    testing_platform::setClock(2000, 1, 1);
+    signal(SIGXFSZ, SIG_IGN);
+    const std::string path = fill(create("a.kzl"), 10);
+    crashAmong(path, {
+        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(1), "first"); },
+        [](LMI_LIBRARY* library) {
+            const rlimit small = {library->store.end() + (4 << 20) + 1000, RLIM_INFINITY};
+            const rlimit usual = {RLIM_INFINITY, RLIM_INFINITY};
+            setrlimit(RLIMIT_FSIZE, &small);
+            writeEntry(library, nameOfEntry(1), "second");
+            setrlimit(RLIMIT_FSIZE, &usual);
+        },
     });
 }
 

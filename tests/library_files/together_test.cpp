@@ -36,6 +36,27 @@ TEST_F(Together, AnOpenEntryStaysAsItWas) {
     LMI_CloseLibrary(reader);
 }
 
+TEST_F(Together, AReaderSeesEachOperationAtOnce) {
+    testing_platform::setClock(2000, 1, 1);
+    const std::string path = create("a.kzl");
+    LMI_LIBRARY *writer = open(path, lmi_read_write), *reader = open(path, lmi_read);
+    for (const char* content : {"first", "second", "third", "fourth"}) {
+        writeEntry(writer, "e", content);
+        writeEntry(writer, "empty", "");   // from the second time on, this changes nothing
+        EXPECT_EQ(readEntry(reader, "e"), content);
+    }
+    LMI_CloseLibrary(reader);
+    LMI_CloseLibrary(writer);
+}
+
+TEST_F(Together, ReplacedEntriesMakeRoomForTheNextOnes) {
+    const std::string path = create("a.tmp");
+    LMI_LIBRARY* library = open(path, lmi_read_write);
+    for (int i = 0; i < 400; ++i) writeEntry(library, "e" + std::to_string(i % 3), contentOf(100000, i));
+    EXPECT_LT(std::filesystem::file_size(path), 15'000'000u);
+    LMI_CloseLibrary(library);
+}
+
 // Every entry holds one number many times. Readers must never see two of them mixed, nor an entry missing.
 TEST_F(Together, ReadersSeeWholeEntriesWhileAWriterWrites) {
     const std::string path = create("a.tmp");
@@ -113,6 +134,8 @@ TEST_F(Together, AFullDiskLeavesTheOldEntry) {
     ASSERT_EQ(boxes.size(), 2u);
     EXPECT_EQ(boxes[0].caption + ": " + boxes[0].text, "Library Manager: Out of space on disk, retry?");
     EXPECT_EQ(readEntry(library, "e"), "old");
+    EXPECT_EQ(LMI_DeleteEntry(library, std::string("e").data()), 0);
+    EXPECT_EQ(faultsOf(library), "");
     EXPECT_EQ(writeEntry(library, "e", contentOf(100000, 1)), "written");
     EXPECT_EQ(faultsOf(library), "");
     LMI_CloseLibrary(library);

@@ -43,10 +43,7 @@ void FreeMap::begin() {
     if (began_) return;
     load();
     if (store_.blockCount() > coveredBlocks()) throw LibraryError{lmi_short_bitmap};
-    if (store_.isSettled() && !held_.empty()) {
-        firstFree_ = std::min(firstFree_, static_cast<uint32_t>(std::ranges::find(held_, true) - held_.begin()));
-        held_.clear();
-    }
+    letGo();
     while (firstFree_ < coveredBlocks() && !isFree(firstFree_)) ++firstFree_;
     cursor_ = firstFree_;
     if (store_.keepReadersOut())
@@ -54,6 +51,12 @@ void FreeMap::begin() {
     else
         cursor_ = std::max(cursor_, store_.blockCount());
     began_ = true;
+}
+
+void FreeMap::letGo() {
+    if (held_.empty() || !store_.isSettled()) return;
+    firstFree_ = std::min(firstFree_, static_cast<uint32_t>(std::ranges::find(held_, true) - held_.begin()));
+    held_.clear();
 }
 
 uint32_t FreeMap::take(uint32_t count) {
@@ -85,6 +88,8 @@ void FreeMap::release(uint32_t address, uint32_t count) {
 }
 
 void FreeMap::settle() {
+    load();
+    letGo();   // a long operation may have put those before it in their places
     for (const Range& range : taken_)
         for (uint32_t i = 0; i < range.count; ++i) mark(range.first + i, true);
     if (!released_.empty()) held_.resize(coveredBlocks());

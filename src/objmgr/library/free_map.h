@@ -43,6 +43,7 @@ private:
 
     bool isFree(uint32_t block) const { return !isUsed(block) && !(block < held_.size() && held_[block]); }
     void begin();
+    void letGo();              // of the held blocks, once they may be
     void extend();
     void mark(uint32_t block, bool used);
     bool lastMapIsEmpty() const;

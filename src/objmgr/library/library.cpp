@@ -93,7 +93,7 @@ bool LMI_LIBRARY::reopenFile() {
 
 void LMI_LIBRARY::readHeader() {
     store.read(store.start(), &header, sizeof header);
-    header.lastRecord = 0;
+    header.log = {};
     if (std::memcmp(header.product, product_name, sizeof header.product) != 0) throw LibraryError{lmi_file_error};
     header.comment[sizeof header.comment - 1] = 0;
     constexpr std::string_view current[] = {"0200", "0300", "0301", "0400", "0500", "0600", "0700"};

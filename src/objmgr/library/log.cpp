@@ -10,10 +10,10 @@ constexpr uint32_t room_for_data = 4 << 20;
 constexpr uint32_t most_records = 4 << 20;   // bytes of them
 constexpr size_t most_blocks = 4096;         // changed ones: half of the longest journal
 
-constexpr uint32_t mark_address = offsetof(LibraryHeader, lastRecord);
+constexpr uint32_t mark_address = offsetof(LibraryHeader, log);
 
-uint32_t markIn(const DiskFile& file) {
-    uint32_t mark = 0;
+LogMark markIn(const DiskFile& file) {
+    LogMark mark = {};
     file.read(mark_address, &mark, sizeof mark);
     return mark;
 }
@@ -34,11 +34,11 @@ void Log::clear() {
 }
 
 bool Log::isMarked(const DiskFile& file) {
-    return markIn(file) != 0;
+    return markIn(file) != LogMark{};
 }
 
 BlockChange Log::unmarked() {
-    return {mark_address, std::vector<uint8_t>(sizeof LibraryHeader::lastRecord)};
+    return {mark_address, std::vector<uint8_t>(sizeof(LogMark))};
 }
 
 // ---- writing
@@ -49,16 +49,18 @@ bool Log::append(const DiskFile& file, const std::vector<BlockChange>& changes, 
     const uint32_t series = isEmpty() ? newSeries() : series_;
     const auto isBeforeLog = [&](const BlockChange& change) { return change.end() <= begin; };
     if (libraryEnd > begin || !std::ranges::all_of(changes, isBeforeLog)) return false;
+    std::vector<BlockChange> parts = differences(changes);
+    if (parts.empty()) return true;   // a record without changes would count as damaged
     const std::vector<uint8_t> bytes =
-        encodeJournal({differences(changes), data, libraryEnd, last_, series, at}, 0, record_magic);
+        encodeJournal({std::move(parts), data, libraryEnd, last_, series, at}, 0, record_magic);
     const auto size = static_cast<uint32_t>(bytes.size());
     if (at > last_address - size || !file.tryToWrite(at, bytes.data(), size)) return false;
-    const uint32_t last = at + size - block_size;
-    if (!file.tryToWrite(mark_address, &last, sizeof last)) return false;
+    const LogMark mark = {at + size - block_size, series};
+    if (!file.tryToWrite(mark_address, &mark, sizeof mark)) return false;
 
     for (const BlockChange& change : changes) add(change);
     begin_ = begin;
-    last_ = last;
+    last_ = mark.last;
     libraryEnd_ = libraryEnd;
     series_ = series;
     return true;
@@ -85,7 +87,7 @@ std::vector<BlockChange> Log::differences(const std::vector<BlockChange>& change
 
 // The writer may add a record or settle everything meanwhile; then the mark is another one.
 void Log::read(const DiskFile& file) {
-    uint32_t mark;
+    LogMark mark;
     do {
         mark = markIn(file);
         if (!follow(file, mark)) clear();
@@ -93,14 +95,13 @@ void Log::read(const DiskFile& file) {
 }
 
 // From the last record back to the one that is known, or to the first.
-bool Log::follow(const DiskFile& file, uint32_t last) {
+bool Log::follow(const DiskFile& file, const LogMark& mark) {
     std::vector<Journal> records;
     bool isKnown = false;
-    for (uint32_t at = last; at != 0 && !isKnown;) {
+    for (uint32_t at = mark.last; at != 0 && !isKnown;) {
         Journal record = readJournal(file, at, 0, record_magic);
         const bool isJoined = record.previous == 0 || record.previous + block_size == record.address;
-        const bool isOfLog = records.empty() || record.series == records[0].series;
-        if (record.changes.empty() || !isJoined || !isOfLog) return false;
+        if (record.changes.empty() || !isJoined || record.series != mark.series) return false;
         isKnown = at == last_ && record.series == series_;
         at = record.previous;
         if (!isKnown) records.push_back(std::move(record));
@@ -110,9 +111,9 @@ bool Log::follow(const DiskFile& file, uint32_t last) {
         if (!std::ranges::all_of(records[i].changes, [&](const BlockChange& change) { return add(change); }))
             return false;
     if (records.empty()) return true;
-    last_ = last;
+    last_ = mark.last;
     libraryEnd_ = records[0].end;
-    series_ = records[0].series;
+    series_ = mark.series;
     return true;
 }
 

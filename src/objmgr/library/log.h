@@ -1,7 +1,7 @@
 // The log: operations that count already, but whose blocks are not in their places yet.
 //
 // Waiting for the disk takes a thousand times as long as writing an entry. So operations that follow each other fast
-// are gathered: each leaves a record behind the library, and what changes in place is only the header's address of the
+// are gathered: each leaves a record behind the library, and what changes in place is only the header's mark of the
 // last one. Whoever reads the library lays the recorded changes over its blocks. Later all of them go to their places
 // at once, as one journal, and the log is gone.
 //
@@ -32,14 +32,14 @@ public:
     void read(const DiskFile& file);                       // what there is, or is new since the last time
     void clear();
 
-    static bool isMarked(const DiskFile& file);            // the header has the address of a record, good or bad
+    static bool isMarked(const DiskFile& file);            // the header has a mark, good or bad
     static BlockChange unmarked();
 
     void layOver(uint32_t address, void* bytes, uint32_t size) const;
     std::vector<BlockChange> changes() const;              // all together
 
 private:
-    bool follow(const DiskFile& file, uint32_t last);
+    bool follow(const DiskFile& file, const LogMark& mark);
     std::vector<BlockChange> differences(const std::vector<BlockChange>& changes) const;
     bool add(const BlockChange& change);
 

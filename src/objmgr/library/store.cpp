@@ -13,6 +13,9 @@ constexpr uint32_t growth_of_executables = 128 * block_size;
 // More data than this reaches the disk before the journal is written, so that nobody has to read much to check it.
 constexpr uint32_t most_data_in_journal = 1 << 20;
 
+// So much data may wait with the log. The blocks that it replaces cannot be used again before.
+constexpr uint32_t most_data_with_log = 4 << 20;
+
 constexpr uint32_t longest_wait = 1000;  // milliseconds that an operation in the log may be lost with the machine
 
 BlockChange trailerAt(uint32_t address, uint32_t start) {
@@ -84,6 +87,7 @@ void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
     if (hasTrailer_ && address + size > end_) endWithTrailerAt(address + size + growth_of_executables);
     end_ = std::max(end_, address + size);
     file_.write(address, data, size);
+    unsettledSize_ += size;
     if (!flushes_) return;
     written_.push_back({address, size, checksumOf(data, size)});
     writtenSize_ += size;
@@ -105,7 +109,10 @@ void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
     const std::vector<uint8_t> bytes = encodeJournal(journal, start_, journalMagic());
     const auto size = static_cast<uint32_t>(bytes.size());
     if (size > last_address - behind) throw LibraryError{lmi_disk_full};
-    if (hasTrailer_) endWithTrailerAt(behind + size - block_size);
+    if (hasTrailer_)
+        endWithTrailerAt(behind + size - block_size);
+    else if (file_.size() > behind)
+        file_.cut(behind);   // what has failed or was killed there: the journal must be the last thing in the file
     file_.write(behind, bytes.data(), size);
     flush();
     left_ = std::move(journal);
@@ -126,6 +133,7 @@ void BlockStore::finish() {
     end_ = committedEnd_ = left_.end;
     left_ = {};
     log_.clear();
+    unsettledSize_ = 0;
     settledAt_ = GetTickCount();
 }
 
@@ -136,6 +144,7 @@ bool BlockStore::wasSettledJustNow() const {
 bool BlockStore::commitLater(const std::vector<BlockChange>& changes, uint32_t end) {
     failIfUnfinished();
     if (!canHaveLog() || !wasSettledJustNow() || log_.isLong()) return false;
+    if (unsettledSize_ > most_data_with_log) return false;
     if (!log_.append(file_, changes, written_, end)) return false;
     written_.clear();
     writtenSize_ = 0;
@@ -166,8 +175,8 @@ void BlockStore::abandon() {
     written_.clear();
     writtenSize_ = 0;
     if (hasTrailer_) endWithTrailerAt(committedEnd_);
-    if (isSettled()) file_.cut(committedEnd_ + trailerSize());
     end_ = committedEnd_;
+    file_.cut(endOfFile() + trailerSize());
 }
 
 void BlockStore::cutTo(uint32_t end) {

@@ -91,6 +91,7 @@ private:
     Journal  left_;               // what counts already but could not be put in place
     std::vector<WrittenData> written_;   // to free blocks, and perhaps not on the disk yet
     uint32_t writtenSize_ = 0;    // of all of it
+    uint32_t unsettledSize_ = 0;  // of what has been written to free blocks since everything was put in place
     bool     writes_ = false;
     bool     hasTrailer_ = false;
     bool     flushes_ = true;
