@@ -1,6 +1,8 @@
 // Several openings of one library at a time, and disks that fail.
 
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -8,6 +10,14 @@
 
 #include "fixture.h"
 #include "platform/user.h"
+
+static std::atomic<int> flushes = 0;
+
+// In place of the host's, for all that this program does.
+extern "C" int fdatasync(int file) {
+    ++flushes;
+    return static_cast<int>(syscall(SYS_fdatasync, file));
+}
 
 namespace {
 
@@ -47,6 +57,21 @@ TEST_F(Together, AReaderSeesEachOperationAtOnce) {
     }
     LMI_CloseLibrary(reader);
     LMI_CloseLibrary(writer);
+}
+
+TEST_F(Together, WhatAnIdleWriterHasWrittenReachesTheDisk) {
+    testing_platform::setClock(2000, 1, 1);
+    LMI_LIBRARY* library = open(create("a.kzl"), lmi_read_write);
+    writeEntry(library, "a", "first");
+    const int before = flushes;
+    writeEntry(library, "a", "second");
+    EXPECT_EQ(flushes, before);
+    for (int i = 0; i < 1000 && flushes == before; ++i) {
+        testing_platform::advanceClock(100);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_GT(flushes, before);
+    LMI_CloseLibrary(library);
 }
 
 TEST_F(Together, ReplacedEntriesMakeRoomForTheNextOnes) {

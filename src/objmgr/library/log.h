@@ -6,7 +6,8 @@
 // at once, as one journal, and the log is gone.
 //
 // A killed process leaves the log, and the library is whole with it. When the machine loses its power, parts of the log
-// may be missing from the disk; the library is then as it was before the log began.
+// may be missing from the disk; the library is then as it was before the log began. An operation is safe from that
+// after a second, whatever happens to the library meanwhile.
 //
 // There is room between the library and its log, for the data of the operations to come: a gap in the file that takes
 // no place on the disk.

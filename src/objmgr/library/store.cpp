@@ -141,10 +141,20 @@ bool BlockStore::wasSettledJustNow() const {
     return settledAt_ && GetTickCount() - *settledAt_ < longest_wait;
 }
 
+// The next operation, which puts the log in its place, may not come for hours; so a flush is ordered. An earlier order
+// will do when the operation surely ends before it.
+bool BlockStore::willBeFlushed() {
+    const uint32_t now = GetTickCount();
+    if (!flushes_ || (flushOrderedAt_ && now - *flushOrderedAt_ < longest_wait / 2)) return true;
+    if (!file_.flushLater(longest_wait)) return false;
+    flushOrderedAt_ = now;
+    return true;
+}
+
 bool BlockStore::commitLater(const std::vector<BlockChange>& changes, uint32_t end) {
     failIfUnfinished();
     if (!canHaveLog() || !wasSettledJustNow() || log_.isLong()) return false;
-    if (unsettledSize_ > most_data_with_log) return false;
+    if (unsettledSize_ > most_data_with_log || !willBeFlushed()) return false;
     if (!log_.append(file_, changes, written_, end)) return false;
     written_.clear();
     writtenSize_ = 0;

@@ -79,6 +79,7 @@ private:
     uint32_t endOfFile() const { return std::max(end_, log_.end()); }
     bool canHaveLog() const { return start_ == 0 && !hasTrailer_; }
     bool wasSettledJustNow() const;
+    bool willBeFlushed();
     const char* journalMagic() const { return hasTrailer_ ? trailer_magic : journal_magic; }
     uint32_t trailerSize() const { return hasTrailer_ ? block_size : 0; }
 
@@ -95,7 +96,8 @@ private:
     bool     writes_ = false;
     bool     hasTrailer_ = false;
     bool     flushes_ = true;
-    std::optional<uint32_t> settledAt_;   // when the last operation was put in place
+    std::optional<uint32_t> settledAt_;        // when the last operation was put in place
+    std::optional<uint32_t> flushOrderedAt_;   // for later
 };
 
 // While a reader has one of these, the blocks of all entries stay as they are. A writer needs none.

@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 
 #include <ctime>
+#include <memory>
 
 #include "platform/files/file_status.h"
 #include "platform/files/host_error.h"
@@ -13,6 +14,7 @@
 #include "platform/files/sharing.h"
 #include "platform/handle_table.h"
 #include "platform/path.h"
+#include "platform/thread.h"
 #include "platform/within_memory.h"
 
 namespace {
@@ -78,6 +80,18 @@ struct flock numberedLock(short type, uint32_t number) {
     lock.l_start = first_lock + number;
     lock.l_len = 1;
     return lock;
+}
+
+struct LateFlush {
+    Descriptor file;
+    uint32_t   delay;
+};
+
+uint32_t runLateFlush(void* argument) {
+    const std::unique_ptr<LateFlush> flush(static_cast<LateFlush*>(argument));
+    Sleep(flush->delay);
+    fdatasync(*flush->file);
+    return 0;
 }
 
 int64_t nanoseconds(const timespec& time) {
@@ -155,6 +169,23 @@ int32_t FlushFileBuffers(HANDLE handle) {
     Held<File> file = fileFor(handle, GENERIC_WRITE);
     if (!file) return 0;
     return fdatasync(file->descriptor()) == 0 || errno == EINVAL ? 1 : hostCallFailed();   // a device has no buffers
+}
+
+// The host tells each opening once that writing has failed; so this one is not the caller's.
+int32_t FlushFileLater(HANDLE handle, uint32_t milliseconds) {
+    Held<File> file = fileFor(handle, GENERIC_WRITE);
+    if (!file) return 0;
+    return withinMemory(0, [&] {
+        const std::string path = "/proc/self/fd/" + std::to_string(file->descriptor());
+        Descriptor again(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+        if (!again) return hostCallFailed();
+        std::unique_ptr<LateFlush> flush(new LateFlush{std::move(again), milliseconds});
+        const HANDLE thread = beginThread(runLateFlush, flush.get());
+        if (!thread) return 0;
+        flush.release();
+        CloseHandle(thread);
+        return 1;
+    });
 }
 
 int32_t LockFileEx(HANDLE handle, uint32_t flags, uint32_t number) {
