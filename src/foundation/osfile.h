@@ -11,7 +11,7 @@ struct OS_OPEN {
     uint16_t length;      // 268
     uint16_t error;
     uint32_t reserved;
-    char     path[260];   // the full path found
+    char     path[path_size];   // the full path found
 };
 static_assert(sizeof(OS_OPEN) == 268);
 

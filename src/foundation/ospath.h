@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/list.h"
+#include "platform/types.h"
 
 // Each returns the length, or -1 when it does not fit.
 KZ_API int32_t osFileGetDirectory(const char* path, char* buffer, int32_t size);
@@ -16,7 +17,7 @@ KZ_API SH_LIST* osMakeFileList(STG_CONTEXT* context, STG_POOL* pool, const char*
 struct OS_PATH {
     STG_CONTEXT* context;
     STG_POOL*    pool;
-    char         fullPath[260];
+    char         fullPath[path_size];
     char         fileName[255];
     char         extension[4];
     void*        attributes;   // a pooled copy of the caller's data, or null

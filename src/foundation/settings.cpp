@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr uint32_t path_size = 260;
 constexpr uint32_t first_product_text = 29, last_product_text = 31;
 constexpr char init_path[] = "InitPath", init_path_in_profile[] = "InitPath80";
 

@@ -56,7 +56,7 @@ private:
 }  // namespace
 
 KZ_FILE_STORE* kzfstg_begin(STG_CONTEXT* context, STG_POOL* pool) {
-    char directory[260], path[260];
+    char directory[path_size], path[path_size];
     if (GetTempPathA(sizeof directory, directory) >= sizeof directory) return nullptr;
     if (!GetTempFileNameA(directory, "KZTP", 0, path)) return nullptr;
     auto* store = newRecord<KZ_FILE_STORE>(context, pool);

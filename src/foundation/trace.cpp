@@ -33,7 +33,7 @@ constexpr HANDLE closed = 0, standard_output = 1, standard_error = 2;
 
 struct SH_DBG {
     SH_DBG*  nextSpare;
-    char     path[260];   // of the output file; empty for a stream
+    char     path[path_size];   // of the output file; empty for a stream
     HANDLE   handle;      // a stream, a file that is held open, or closed
     int32_t  openCount;
     bool     isNewFile;   // the first opening of all empties the file

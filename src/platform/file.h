@@ -66,13 +66,13 @@ int32_t CreateDirectoryA(const char* path);
 int32_t RemoveDirectoryA(const char* path);
 // Creates an empty file `<directory>\<prefix><number>.TMP` when `unique` is 0, for its owner alone, and
 // returns the number; otherwise only makes up the name. 0 on failure.
-uint32_t GetTempFileNameA(const char* directory, const char* prefix, uint32_t unique, char* buffer /* 260 */);
+uint32_t GetTempFileNameA(const char* directory, const char* prefix, uint32_t unique, char* buffer /* path_size */);
 
 struct WIN32_FIND_DATAA {
     uint32_t attributes;
     uint32_t modified;        // seconds since 1970
     uint32_t size;
-    char     fileName[260];   // the long name, without its directory
+    char     fileName[path_size];   // the long name, without its directory
 };
 
 // `pattern` is a path whose last component may hold * and ?. -1 when nothing matches.

@@ -52,4 +52,5 @@ inline int32_t refuse(uint32_t error) {   // 0 is the word for failure of most s
     return 0;
 }
 
+inline constexpr uint32_t path_size = 260;         // the bytes that buffers and records have for a path, with its NUL
 inline constexpr uint32_t INFINITE = 0xFFFFFFFF;   // a wait without an end

@@ -1,3 +1,5 @@
+// Decimal numbers as objects; each operation makes a new one.
+
 #include <algorithm>
 
 #include "foundation/objects/text_parts.h"

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t stub_type = 256, usual_stub = 305, other_stub = 306;
+constexpr uint32_t other_stub = 306;
 
 // ---- beginning
 

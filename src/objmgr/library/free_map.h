@@ -51,7 +51,7 @@ private:
     BlockStore& store_;
     std::vector<Map> maps_;
     std::vector<Range> taken_, released_;
-    std::vector<bool> held_;   // by block
+    std::vector<bool> held_;   // by block: released since everything was put in place
     uint32_t firstFree_ = 0;   // no block before it is free
     uint32_t cursor_ = 0;      // the next block that the operation may take
     bool began_ = false;

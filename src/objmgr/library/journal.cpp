@@ -86,6 +86,12 @@ bool isOnDisk(const DiskFile& file, const WrittenData& data) {
 
 }  // namespace
 
+void layOver(uint32_t changedAt, std::span<const uint8_t> changed, uint32_t address, void* bytes, uint32_t size) {
+    const uint32_t from = std::max(changedAt, address),
+                   to = std::min(changedAt + static_cast<uint32_t>(changed.size()), address + size);
+    if (from < to) std::memcpy(static_cast<uint8_t*>(bytes) + (from - address), &changed[from - changedAt], to - from);
+}
+
 uint32_t checksumOf(const void* data, uint32_t size) {
     uint32_t sum = size;
     for (uint32_t at = 0; at < size; at += sizeof(uint32_t)) sum = mix(sum, wordAt(data, at));

@@ -7,6 +7,7 @@
 
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "objmgr/library/disk.h"
@@ -31,6 +32,9 @@ struct Journal {
     uint32_t series = 0;     // and what tells the log from earlier ones
     uint32_t address = 0;    // its own, once it is written
 };
+
+// Copies the part of a change that lies in the bytes read from an address.
+void layOver(uint32_t changedAt, std::span<const uint8_t> changed, uint32_t address, void* bytes, uint32_t size);
 
 uint32_t checksumOf(const void* data, uint32_t size);   // whole words
 

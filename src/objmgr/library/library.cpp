@@ -22,7 +22,7 @@ bool endsWith(std::string_view path, std::string_view extension) {
 
 // Where the library begins in an executable that has no trailer: right behind its stub.
 uint32_t startWithoutTrailer(const std::string& path) {
-    return endsWith(path, ".exe") ? static_cast<uint32_t>(findResource(256, 305).size()) : 0;
+    return endsWith(path, ".exe") ? static_cast<uint32_t>(findResource(stub_type, usual_stub).size()) : 0;
 }
 
 bool openFile(BlockStore& store, const std::string& path, bool writes) {
@@ -50,11 +50,10 @@ LMI_LIBRARY* openLibrary(STG_CONTEXT* context, const char* path, int32_t mode, u
 }  // namespace
 
 std::string libraryPath(const char* name, bool writes) {
-    char path[260];
-    constexpr uint32_t size = sizeof path;
-    uint32_t length = writes ? 0 : SearchPathA(nullptr, name, nullptr, size, path, nullptr);
-    if (length == 0) length = GetFullPathNameA(name, size, path, nullptr);
-    return length < size ? std::string(path, length) : "";
+    char path[path_size];
+    uint32_t length = writes ? 0 : SearchPathA(nullptr, name, nullptr, path_size, path, nullptr);
+    if (length == 0) length = GetFullPathNameA(name, path_size, path, nullptr);
+    return length < path_size ? std::string(path, length) : "";
 }
 
 bool isSameLibrary(const std::string& a, const std::string& b) {

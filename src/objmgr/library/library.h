@@ -17,6 +17,8 @@
 #include "objmgr/library/directory.h"
 #include "objmgr/library/lmi.h"
 
+inline constexpr uint32_t stub_type = 256, usual_stub = 305;   // the resource that executables begin with
+
 struct LMI_LIBRARY {
     LMI_LIBRARY(STG_CONTEXT* context, std::string path, int32_t mode, uint32_t bufferSize)
         : context(context), path(std::move(path)), mode(mode), bufferSize(bufferSize) {}
@@ -41,7 +43,7 @@ struct LMI_LIBRARY {
     std::optional<LibraryHeader> newHeader;   // of the operation under way
 
     void commit();                       // the operation is complete
-    void settle(std::vector<BlockChange> changes);   // goes to its place, with what waits in the log
+    void settle(std::vector<BlockChange> changes);   // puts them in their places, with what waits in the log
     void forget();                       // it has come to nothing
 
     enum class State { idle, reading, writing, listing };

@@ -121,8 +121,8 @@ KZ_API int32_t LMI_CheckOutEntry(STG_CONTEXT* context, char* name, const char* s
                                  const char* user);
 KZ_API int32_t LMI_CheckOutWithMode(STG_CONTEXT* context, const char* library, char* name, const char* user,
                                     char status);
-KZ_API int32_t LMI_CheckInEntry(STG_CONTEXT* context, char* name, const char* source, char* otherLibrary /* 260 */,
-                                const char* user, int32_t keepGoing);
+KZ_API int32_t LMI_CheckInEntry(STG_CONTEXT* context, char* name, const char* source,
+                                char* otherLibrary /* path_size */, const char* user, int32_t keepGoing);
 KZ_API int32_t LMI_CheckClearRegEntry(STG_CONTEXT* context, const char* library, char* name);
 KZ_API int32_t LMI_CheckRegisterEntry(STG_CONTEXT* context, const char* library, char* name);
 KZ_API int32_t LMI_IsEntryCheckedOut(LMI_LIBRARY* library, char* name, char* user, char* status, char* otherLibrary);

@@ -26,7 +26,7 @@ uint32_t newSeries() {
 }  // namespace
 
 bool Log::isLong() const {
-    return blocks_.size() >= most_blocks || (!isEmpty() && last_ - begin_ >= most_records);
+    return blocks_.size() >= most_blocks || (!isEmpty() && mark_.last - begin_ >= most_records);
 }
 
 void Log::clear() {
@@ -46,13 +46,13 @@ BlockChange Log::unmarked() {
 bool Log::append(const DiskFile& file, const std::vector<BlockChange>& changes, const std::vector<WrittenData>& data,
                  uint32_t libraryEnd) {
     const uint32_t begin = isEmpty() ? libraryEnd + room_for_data : begin_, at = isEmpty() ? begin : end();
-    const uint32_t series = isEmpty() ? newSeries() : series_;
+    const uint32_t series = isEmpty() ? newSeries() : mark_.series;
     const auto isBeforeLog = [&](const BlockChange& change) { return change.end() <= begin; };
     if (libraryEnd > begin || !std::ranges::all_of(changes, isBeforeLog)) return false;
     std::vector<BlockChange> parts = differences(changes);
     if (parts.empty()) return true;   // a record without changes would count as damaged
     const std::vector<uint8_t> bytes =
-        encodeJournal({std::move(parts), data, libraryEnd, last_, series, at}, 0, record_magic);
+        encodeJournal({std::move(parts), data, libraryEnd, mark_.last, series, at}, 0, record_magic);
     const auto size = static_cast<uint32_t>(bytes.size());
     if (at > last_address - size || !file.tryToWrite(at, bytes.data(), size)) return false;
     const LogMark mark = {at + size - block_size, series};
@@ -60,9 +60,8 @@ bool Log::append(const DiskFile& file, const std::vector<BlockChange>& changes, 
 
     for (const BlockChange& change : changes) add(change);
     begin_ = begin;
-    last_ = mark.last;
     libraryEnd_ = libraryEnd;
-    series_ = series;
+    mark_ = mark;
     return true;
 }
 
@@ -102,7 +101,7 @@ bool Log::follow(const DiskFile& file, const LogMark& mark) {
         Journal record = readJournal(file, at, 0, record_magic);
         const bool isJoined = record.previous == 0 || record.previous + block_size == record.address;
         if (record.changes.empty() || !isJoined || record.series != mark.series) return false;
-        isKnown = at == last_ && record.series == series_;
+        isKnown = LogMark{at, record.series} == mark_;
         at = record.previous;
         if (!isKnown) records.push_back(std::move(record));
     }
@@ -111,9 +110,8 @@ bool Log::follow(const DiskFile& file, const LogMark& mark) {
         if (!std::ranges::all_of(records[i].changes, [&](const BlockChange& change) { return add(change); }))
             return false;
     if (records.empty()) return true;
-    last_ = mark.last;
     libraryEnd_ = records[0].end;
-    series_ = mark.series;
+    mark_ = mark;
     return true;
 }
 
@@ -131,10 +129,8 @@ bool Log::add(const BlockChange& change) {
 
 void Log::layOver(uint32_t address, void* bytes, uint32_t size) const {
     const uint32_t first = address / block_size * block_size;
-    for (auto at = blocks_.lower_bound(first); at != blocks_.end() && at->first < address + size; ++at) {
-        const uint32_t from = std::max(at->first, address), to = std::min(at->first + block_size, address + size);
-        std::memcpy(static_cast<uint8_t*>(bytes) + (from - address), &at->second[from - at->first], to - from);
-    }
+    for (auto at = blocks_.lower_bound(first); at != blocks_.end() && at->first < address + size; ++at)
+        ::layOver(at->first, at->second, address, bytes, size);
 }
 
 std::vector<BlockChange> Log::changes() const {

@@ -21,15 +21,14 @@
 
 class Log {
 public:
-    bool isEmpty() const { return last_ == 0; }
+    bool isEmpty() const { return mark_.last == 0; }
     uint32_t begin() const { return begin_; }              // of what it takes of the file; the writer knows
-    uint32_t end() const { return isEmpty() ? 0 : last_ + block_size; }
+    uint32_t end() const { return isEmpty() ? 0 : mark_.last + block_size; }
     uint32_t endOfLibrary() const { return libraryEnd_; }
     bool isLong() const;                                   // it is time to put everything in its place
 
-    // Both leave the log as it is when they fail.
     bool append(const DiskFile& file, const std::vector<BlockChange>& changes, const std::vector<WrittenData>& data,
-                uint32_t libraryEnd);
+                uint32_t libraryEnd);                      // or false, and the log is as it was
     void read(const DiskFile& file);                       // what there is, or is new since the last time
     void clear();
 
@@ -46,7 +45,6 @@ private:
 
     std::map<uint32_t, std::array<uint8_t, block_size>> blocks_;   // by address
     uint32_t begin_ = 0;
-    uint32_t last_ = 0;         // the last block of the last record
     uint32_t libraryEnd_ = 0;
-    uint32_t series_ = 0;
+    LogMark  mark_ = {};
 };

@@ -26,12 +26,6 @@ BlockChange trailerAt(uint32_t address, uint32_t start) {
     return {address, {bytes, bytes + sizeof trailer}};
 }
 
-// Copies the part of a change that lies in the bytes read from an address.
-void layOver(const BlockChange& change, uint32_t address, uint8_t* bytes, uint32_t size) {
-    const uint32_t from = std::max(change.address, address), to = std::min(change.end(), address + size);
-    if (from < to) std::memcpy(bytes + (from - address), &change.bytes[from - change.address], to - from);
-}
-
 }  // namespace
 
 uint32_t BlockStore::open(const std::string& path, bool writes) {
@@ -78,7 +72,7 @@ bool BlockStore::holds(uint32_t address, uint32_t size) const {
 void BlockStore::read(uint32_t address, void* out, uint32_t size) const {
     if (file_.read(address, out, size) != size) throw LibraryError{lmi_file_error};
     log_.layOver(address, out, size);
-    for (const BlockChange& change : left_.changes) layOver(change, address, static_cast<uint8_t*>(out), size);
+    for (const BlockChange& change : left_.changes) layOver(change.address, change.bytes, address, out, size);
 }
 
 void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
@@ -96,16 +90,22 @@ void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
 
 void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
     failIfUnfinished();
-    if (hasTrailer_) changes.push_back(trailerAt(end, start_));
     if (!isSettled()) {
         flush();   // the data of the operations in the log
         std::vector<BlockChange> logged = log_.changes();
         changes.insert(changes.begin(), logged.begin(), logged.end());
     }
     if (canHaveLog() && Log::isMarked(file_)) changes.push_back(Log::unmarked());
-    uint32_t behind = endOfFile();
-    for (const BlockChange& change : changes) behind = std::max(behind, change.end());
+    if (hasTrailer_) changes.push_back(trailerAt(end, start_));
     Journal journal = {std::move(changes), written_, end};
+    writeJournal(journal);
+    left_ = std::move(journal);
+    finish();
+}
+
+void BlockStore::writeJournal(const Journal& journal) {
+    uint32_t behind = endOfFile();
+    for (const BlockChange& change : journal.changes) behind = std::max(behind, change.end());
     const std::vector<uint8_t> bytes = encodeJournal(journal, start_, journalMagic());
     const auto size = static_cast<uint32_t>(bytes.size());
     if (size > last_address - behind) throw LibraryError{lmi_disk_full};
@@ -115,8 +115,6 @@ void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
         file_.cut(behind);   // what has failed or was killed there: the journal must be the last thing in the file
     file_.write(behind, bytes.data(), size);
     flush();
-    left_ = std::move(journal);
-    finish();
 }
 
 // When this fails, the journal stays at the end of the file. What it says has come about, and whoever opens the

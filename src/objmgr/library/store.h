@@ -72,6 +72,7 @@ public:
 
 private:
     bool findTrailer(Trailer& last) const;
+    void writeJournal(const Journal& journal);
     void finish();
     void endWithTrailerAt(uint32_t address);
     void flush();

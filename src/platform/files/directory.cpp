@@ -123,7 +123,6 @@ int32_t replaceFile(const std::string& target, const std::string& replacement) {
 }
 
 uint32_t makeTemporaryFile(const std::string& beginning, uint32_t unique, char* buffer) {
-    constexpr uint32_t size = 260;
     constexpr int attempts = 100000;
     for (int attempt = 0; attempt < attempts; ++attempt) {
         uint16_t number = static_cast<uint16_t>(unique);
@@ -132,7 +131,7 @@ uint32_t makeTemporaryFile(const std::string& beginning, uint32_t unique, char* 
         char digits[16];
         std::snprintf(digits, sizeof digits, "%04X.TMP", number);
         std::string path = beginning + digits;
-        if (handOut(path, buffer, size) >= size) return refuse(ERROR_BUFFER_OVERFLOW);
+        if (handOut(path, buffer, path_size) >= path_size) return refuse(ERROR_BUFFER_OVERFLOW);
         if (unique != 0) return number;
         std::string host = hostPath(path);
         if (Descriptor(open(host.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600))) return number;

@@ -34,7 +34,7 @@ std::string completed(std::string name, const OPENFILENAMEA& dialog) {
 
 std::string askPerson(const OPENFILENAMEA& dialog, const char* title) {
     if (!isSomeoneThere()) return {};
-    char name[260];
+    char name[path_size];
     writeToPerson(dialog.title ? dialog.title : title);
     writeToPerson("\nFile name, or nothing to cancel: ");
     return readFromPerson(name, sizeof name) && *name ? completed(name, dialog) : std::string();
