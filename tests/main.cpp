@@ -24,7 +24,7 @@ private:
     testing_platform::TemporaryFolder settings_;
 };
 
-}  // namespace
+}   // namespace
 
 int main(int count, char** arguments) {
     testing::InitGoogleTest(&count, arguments);

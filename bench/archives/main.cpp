@@ -124,7 +124,7 @@ void compare(const char* work, const Ours& ours, const char* theirs, const Names
     std::printf("  %-20s %9.1f ms %9.1f ms %7.2f\n", work, times.ours, times.rival, times.ratio());
 }
 
-}  // namespace
+}   // namespace
 
 int main() {
     context = kzstg_begin(0);

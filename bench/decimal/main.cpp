@@ -9,7 +9,7 @@
 #include <string>
 
 #include "../measure.h"
-#include "foundation/decimal.h"
+#include "foundation/decimals/decimal.h"
 
 #ifdef MPDECIMAL
 #include <mpdecimal.h>
@@ -140,7 +140,7 @@ void compare(const char* rivalName) {
     }
 }
 
-}  // namespace
+}   // namespace
 
 int main() {
 #ifdef MPDECIMAL

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "../measure.h"
-#include "foundation/display_format.h"
+#include "foundation/formats/display_format.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ void compare(const char* name, const char* mask, const std::vector<Value>& value
     std::printf("%-8s %-22s %6.0f ns %6.0f ns %6.2f\n", name, mask, times.ours, times.rival, times.ratio());
 }
 
-}  // namespace
+}   // namespace
 
 int main() {
     const std::vector<double> doubles = amounts();

@@ -12,8 +12,8 @@
 #include <vector>
 
 #include "../measure.h"
-#include "foundation/skzheap.h"
-#include "foundation/storage.h"
+#include "foundation/memory/skzheap.h"
+#include "foundation/memory/storage.h"
 
 namespace {
 
@@ -100,17 +100,19 @@ void compareReplacing(const char* name, const Allocator& allocator, int threads,
 void comparePool(const char* name, uint32_t count) {
     std::vector<uint32_t> sizes = mixedSizes(1, count);
     uint32_t repeat = (1 << 19) / count;
-    compare(name, count * repeat, [&] { fillPool(sizes, repeat); }, [&] { fillAndFree(rival, sizes, repeat); });
+    compare(
+        name, count * repeat, [&] { fillPool(sizes, repeat); }, [&] { fillAndFree(rival, sizes, repeat); });
 }
 
 void compareMiddle() {
     std::vector<uint32_t> sizes = mixedSizes(2, 64);
     for (uint32_t& size : sizes) size = 8192 + size * 100;
-    compare("blocks of 8 to 60 KB, 64 at a time", 64 * 500, [&] { fillAndFree(ours, sizes, 500); },
-            [&] { fillAndFree(rival, sizes, 500); });
+    compare(
+        "blocks of 8 to 60 KB, 64 at a time", 64 * 500, [&] { fillAndFree(ours, sizes, 500); },
+        [&] { fillAndFree(rival, sizes, 500); });
 }
 
-}  // namespace
+}   // namespace
 
 int main() {
     context = kzstg_begin(0);

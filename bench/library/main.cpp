@@ -37,7 +37,7 @@ std::vector<Entry> makeEntries(int count) {
 
 STG_CONTEXT* context;
 char buffer[4000];
-size_t total;  // keeps the work from being left out
+size_t total;   // keeps the work from being left out
 
 void writeLibrary(const std::string& path, std::vector<Entry>& made) {
     LMI_CreateLibrary(context, path.c_str(), nullptr);
@@ -84,14 +84,14 @@ void print(const char* work, const Compared& times) {
     std::printf("%-16s %8.1f us %8.1f us %7.2f\n", work, times.ours / 1000, times.rival / 1000, times.ratio());
 }
 
-}  // namespace
+}   // namespace
 
 int main() {
     context = kzstg_begin(0);
     std::vector<Entry> many = makeEntries(entries), few = makeEntries(safe_entries);
     const testing_platform::TemporaryFolder folder;
     std::printf("%-16s %11s %11s %7s\n", "", "library", "files", "ratio");
-    int round = 0;  // each makes new files, since deleting many would count as well
+    int round = 0;   // each makes new files, since deleting many would count as well
     auto next = [&](const char* kind) { return folder.path() + "/" + std::to_string(++round) + kind; };
     std::string library, files;
     print("write", compareInTurns(
@@ -100,8 +100,8 @@ int main() {
     print("read", compareInTurns(
                       rounds, entries, [&] { readLibrary(library, many); }, [&] { readFiles(files, many); }));
     print("write safely", compareInTurns(
-                                rounds, safe_entries, [&] { writeLibrary(next(".kzl"), few); },
-                                [&] { writeFiles(next(""), few, true); }));
+                              rounds, safe_entries, [&] { writeLibrary(next(".kzl"), few); },
+                              [&] { writeFiles(next(""), few, true); }));
     kzstg_end(context);
     return total == 0;
 }

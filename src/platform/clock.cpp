@@ -13,9 +13,9 @@
 
 namespace {
 
-std::atomic<bool>     stopped;
+std::atomic<bool> stopped;
 std::atomic<uint64_t> stopped_ticks;
-std::atomic<int64_t>  stopped_calendar;   // milliseconds since 1970
+std::atomic<int64_t> stopped_calendar;   // milliseconds since 1970
 
 int64_t millisecondsOf(clockid_t clock) {
     timespec now;
@@ -43,7 +43,7 @@ void stopAt(uint64_t ticks, int64_t milliseconds) {
     wakeForClock();
 }
 
-}  // namespace
+}   // namespace
 
 uint64_t GetTickCount64() {
     return stopped ? stopped_ticks.load() : static_cast<uint64_t>(millisecondsOf(CLOCK_MONOTONIC));

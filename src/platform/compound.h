@@ -16,7 +16,7 @@
 inline constexpr uint32_t STGM_READ = 0, STGM_WRITE = 1, STGM_READWRITE = 2;
 inline constexpr uint32_t STGM_SHARE_EXCLUSIVE = 0x10, STGM_SHARE_DENY_WRITE = 0x20, STGM_SHARE_DENY_READ = 0x30;
 inline constexpr uint32_t STGM_SHARE_DENY_NONE = 0x40;   // a writer still keeps other writers out
-inline constexpr uint32_t STGM_CREATE = 0x1000;         // replaces what has the name
+inline constexpr uint32_t STGM_CREATE = 0x1000;          // replaces what has the name
 
 // Failures of files keep their number (platform/types.h) in the low half, so there are more than these.
 inline constexpr HRESULT STG_E_INVALIDFUNCTION = static_cast<HRESULT>(0x80030001);
@@ -33,7 +33,7 @@ inline constexpr HRESULT STG_E_DOCFILECORRUPT = static_cast<HRESULT>(0x80030109)
 
 class ISequentialStream : public IUnknown {
 public:
-    virtual HRESULT Read(void* buffer, uint32_t size, uint32_t* read) = 0;          // S_OK also when fewer were left
+    virtual HRESULT Read(void* buffer, uint32_t size, uint32_t* read) = 0;   // S_OK also when fewer were left
     virtual HRESULT Write(const void* data, uint32_t size, uint32_t* written) = 0;
 };
 

@@ -23,7 +23,7 @@ void onFault(int signal, siginfo_t* fault, void*) {
     raise(signal);   // for one that was sent; it waits until we return
 }
 
-}  // namespace
+}   // namespace
 
 void reportFaults(void (*report)(const char* text)) {
     struct sigaction current, action = {};

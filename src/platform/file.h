@@ -14,20 +14,20 @@ inline constexpr uint32_t GENERIC_WRITE = 0x40000000;
 inline constexpr uint32_t FILE_APPEND_DATA = 4;   // with GENERIC_WRITE: each write goes to the end, in one piece
 inline constexpr uint32_t FILE_SHARE_READ = 1;
 inline constexpr uint32_t FILE_SHARE_WRITE = 2;
-inline constexpr uint32_t CREATE_NEW = 1;         // fails with ERROR_FILE_EXISTS
+inline constexpr uint32_t CREATE_NEW = 1;   // fails with ERROR_FILE_EXISTS
 inline constexpr uint32_t CREATE_ALWAYS = 2;
 inline constexpr uint32_t OPEN_EXISTING = 3;
 inline constexpr uint32_t OPEN_ALWAYS = 4;
 inline constexpr uint32_t FILE_FLAG_WRITE_THROUGH = 0x80000000;
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags = 0);
-int32_t ReadFile(HANDLE file, void* buffer, uint32_t size, uint32_t* read);            // 1; at the end 1 with 0 read
-int32_t WriteFile(HANDLE file, const void* data, uint32_t size, uint32_t* written);    // 0 when not all was written
+int32_t ReadFile(HANDLE file, void* buffer, uint32_t size, uint32_t* read);           // 1; at the end 1 with 0 read
+int32_t WriteFile(HANDLE file, const void* data, uint32_t size, uint32_t* written);   // 0 when not all was written
 inline constexpr uint32_t FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
-uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);          // new position, 0xFFFFFFFF on failure
-int32_t SetEndOfFile(HANDLE file);                                              // cuts or extends at the position
-uint32_t GetFileSize(HANDLE file);                                              // 0xFFFFFFFF on failure or from 4 GB
-int32_t FlushFileBuffers(HANDLE file);                                          // returns when the disk has it
+uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);   // new position, 0xFFFFFFFF on failure
+int32_t SetEndOfFile(HANDLE file);                                       // cuts or extends at the position
+uint32_t GetFileSize(HANDLE file);                                       // 0xFFFFFFFF on failure or from 4 GB
+int32_t FlushFileBuffers(HANDLE file);                                   // returns when the disk has it
 // The disk has it soon after that time, with all that is written until then, though the file may be closed meanwhile.
 // What fails there also fails in the next `FlushFileBuffers`.
 int32_t FlushFileLater(HANDLE file, uint32_t milliseconds);
@@ -53,9 +53,9 @@ inline constexpr uint32_t FILE_ATTRIBUTE_SYSTEM = 0x04;
 inline constexpr uint32_t FILE_ATTRIBUTE_DIRECTORY = 0x10;
 inline constexpr uint32_t FILE_ATTRIBUTE_ARCHIVE = 0x20;
 
-uint32_t GetFileAttributesA(const char* path);          // 0xFFFFFFFF when there is none
+uint32_t GetFileAttributesA(const char* path);   // 0xFFFFFFFF when there is none
 int32_t DeleteFileA(const char* path);
-int32_t MoveFileA(const char* from, const char* to);    // fails when the target exists; a folder stays on its device
+int32_t MoveFileA(const char* from, const char* to);   // fails when the target exists; a folder stays on its device
 // Puts a finished file in the place of another, which need not exist, and keeps that one's owner and rights.
 // Whoever opens the target finds the old text or the new one, also after a power failure. Those who read the
 // old one meanwhile, and let others write, keep it.
@@ -70,9 +70,9 @@ uint32_t GetTempFileNameA(const char* directory, const char* prefix, uint32_t un
 
 struct WIN32_FIND_DATAA {
     uint32_t attributes;
-    uint32_t modified;        // seconds since 1970
+    uint32_t modified;   // seconds since 1970
     uint32_t size;
-    char     fileName[path_size];   // the long name, without its directory
+    char fileName[path_size];   // the long name, without its directory
 };
 
 // `pattern` is a path whose last component may hold * and ?. -1 when nothing matches.

@@ -34,7 +34,7 @@ Block find(HGLOBAL handle) {
     return found == table().blocks.end() ? Block{} : found->second;
 }
 
-}  // namespace
+}   // namespace
 
 HGLOBAL GlobalAlloc(uint32_t size) {
     return withinMemory<HGLOBAL>(0, [&]() -> HGLOBAL {

@@ -7,8 +7,8 @@
 
 #include "platform/types.h"
 
-HGLOBAL GlobalAlloc(uint32_t size);    // zero-filled; 0 when there is no room
-void* GlobalLock(HGLOBAL block);       // null for no such block
+HGLOBAL GlobalAlloc(uint32_t size);   // zero-filled; 0 when there is no room
+void* GlobalLock(HGLOBAL block);      // null for no such block
 int32_t GlobalUnlock(HGLOBAL block);
 uint32_t GlobalSize(HGLOBAL block);
-int32_t GlobalFree(HGLOBAL block);     // 1, or 0 for no such block
+int32_t GlobalFree(HGLOBAL block);   // 1, or 0 for no such block

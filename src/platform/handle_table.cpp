@@ -13,14 +13,14 @@ constexpr HANDLE first_handle = 3;
 constexpr uint32_t slot_count = 1 << 20, group_count = 16;
 
 struct Slot {
-    Object* object;     // null where the number is free
-    HANDLE  nextFree;
+    Object* object;   // null where the number is free
+    HANDLE nextFree;
 };
 
 struct alignas(64) Group {   // a cache line each
-    CRITICAL_SECTION lock;        // guards its slots too; never held while an object is destroyed
-    uint32_t         taken;       // how many of its slots have ever been in use
-    HANDLE           firstFree;   // the chain of those that were closed; 0 ends it
+    CRITICAL_SECTION lock;   // guards its slots too; never held while an object is destroyed
+    uint32_t taken;          // how many of its slots have ever been in use
+    HANDLE firstFree;        // the chain of those that were closed; 0 ends it
 };
 
 constinit Slot slots[slot_count];
@@ -45,7 +45,7 @@ HANDLE takeNumber(uint32_t index) {   // under the lock of that group; 0 when al
     return first_handle + static_cast<HANDLE>(group.taken++ * group_count + index);
 }
 
-}  // namespace
+}   // namespace
 
 HANDLE handle_table::insert(Object* object) {
     static std::atomic<uint32_t> turn;

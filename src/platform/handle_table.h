@@ -60,8 +60,8 @@ namespace handle_table {
 // Takes over the maker's reference. 0, with the error set, when all numbers are in use, or for null: an
 // object made with `new (std::nothrow)` needs no look of its own.
 HANDLE insert(Object* object);
-Held<Object> find(HANDLE handle);     // empty for a number that is not open
-bool close(HANDLE handle);            // false for a number that is not open
+Held<Object> find(HANDLE handle);   // empty for a number that is not open
+bool close(HANDLE handle);          // false for a number that is not open
 
 // Empty, with ERROR_INVALID_HANDLE, when the handle is not open or stands for something else.
 template <class Kind>
@@ -76,4 +76,4 @@ Held<Kind> findAs(HANDLE handle) {
     return Held<Kind>(wanted);
 }
 
-}  // namespace handle_table
+}   // namespace handle_table

@@ -40,5 +40,9 @@ private:
 };
 
 // Both return the new value.
-inline int32_t InterlockedIncrement(int32_t* count) { return __atomic_add_fetch(count, 1, __ATOMIC_SEQ_CST); }
-inline int32_t InterlockedDecrement(int32_t* count) { return __atomic_sub_fetch(count, 1, __ATOMIC_SEQ_CST); }
+inline int32_t InterlockedIncrement(int32_t* count) {
+    return __atomic_add_fetch(count, 1, __ATOMIC_SEQ_CST);
+}
+inline int32_t InterlockedDecrement(int32_t* count) {
+    return __atomic_sub_fetch(count, 1, __ATOMIC_SEQ_CST);
+}

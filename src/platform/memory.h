@@ -12,8 +12,8 @@ inline constexpr uint32_t MEM_RESERVE = 0x2000;
 inline constexpr uint32_t MEM_DECOMMIT = 0x4000;
 inline constexpr uint32_t MEM_RELEASE = 0x8000;
 
-void* VirtualAlloc(void* address, uint32_t size, uint32_t type);   // null when there is no room
-int32_t VirtualFree(void* address, uint32_t size, uint32_t type);  // 1, or 0 on failure
+void* VirtualAlloc(void* address, uint32_t size, uint32_t type);    // null when there is no room
+int32_t VirtualFree(void* address, uint32_t size, uint32_t type);   // 1, or 0 on failure
 
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 

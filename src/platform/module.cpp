@@ -122,8 +122,10 @@ int32_t FreeLibrary(HMODULE module) {
 HMODULE GetModuleHandleA(const char* name) {
     return withinMemory<HMODULE>(nullptr, [&] {
         void* handle = name ? openLoaded(withExtension(name, ".dll")) : reopen("");
-        if (handle) dlclose(handle);   // the caller gets no reference of its own
-        else SetLastError(ERROR_MOD_NOT_FOUND);
+        if (handle)
+            dlclose(handle);   // the caller gets no reference of its own
+        else
+            SetLastError(ERROR_MOD_NOT_FOUND);
         return moduleOf(handle);
     });
 }

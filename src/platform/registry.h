@@ -22,13 +22,13 @@ uint32_t RegCreateKeyA(HKEY parent, const char* path, HKEY* out);   // opens the
 uint32_t RegOpenKeyA(HKEY parent, const char* path, HKEY* out);     // a null or empty path opens the key itself
 uint32_t RegCloseKey(HKEY key);
 uint32_t RegFlushKey(HKEY key);
-uint32_t RegDeleteKeyA(HKEY parent, const char* path);              // ERROR_ACCESS_DENIED while it has subkeys
+uint32_t RegDeleteKeyA(HKEY parent, const char* path);   // ERROR_ACCESS_DENIED while it has subkeys
 // `size` holds the room and receives the size; null data only measures; ERROR_MORE_DATA when it does not fit.
 uint32_t RegQueryValueExA(HKEY key, const char* name, uint32_t* type, void* data, uint32_t* size);
 // A text is stored with its NUL, whether or not `size` counts it.
 uint32_t RegSetValueExA(HKEY key, const char* name, uint32_t type, const void* data, uint32_t size);
 uint32_t RegDeleteValueA(HKEY key, const char* name);
-uint32_t RegEnumKeyA(HKEY key, uint32_t index, char* name, uint32_t size);            // ERROR_NO_MORE_ITEMS at the end
+uint32_t RegEnumKeyA(HKEY key, uint32_t index, char* name, uint32_t size);   // ERROR_NO_MORE_ITEMS at the end
 // Sizes hold the rooms. They receive the name's length and the data's size, also with ERROR_MORE_DATA.
 uint32_t RegEnumValueA(HKEY key, uint32_t index, char* name, uint32_t* nameSize, uint32_t* type, void* data,
                        uint32_t* dataSize);

@@ -31,7 +31,7 @@ static_assert(std::adjacent_find(std::begin(texts), std::end(texts),
 
 constinit const BinaryResource* first_resource = nullptr;
 
-}  // namespace
+}   // namespace
 
 const char* findString(uint32_t number) {
     const Text* found = std::lower_bound(std::begin(texts), std::end(texts), Text{number, nullptr}, comesBefore);

@@ -18,8 +18,8 @@ public:
     bool isOld();   // true the first time; then the mark is new again
 
 private:
-    uint32_t changes_ = 0;     // when the settings were read
-    int64_t  goodUntil_ = 0;   // milliseconds of the machine's clock
+    uint32_t changes_ = 0;    // when the settings were read
+    int64_t goodUntil_ = 0;   // milliseconds of the machine's clock
 };
 
 // Makes every mark old: this process has changed a setting, or has heard that another one did.

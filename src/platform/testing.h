@@ -43,19 +43,19 @@ void setCodePage(uint32_t codePage);
 // Boxes take these answers in order, then the harmless one again.
 struct Box {
     std::string caption, text;
-    uint32_t    style;
+    uint32_t style;
 };
 void answerBoxes(std::vector<int32_t> answers);
-std::vector<Box> takeBoxes();               // what was shown since the last call
+std::vector<Box> takeBoxes();   // what was shown since the last call
 
 // The next file dialog gives this result (an empty one cancels).
 void answerFileDialog(const std::string& file);
 
 struct LoggedEvent {
     std::string source;
-    uint32_t    eventId;
+    uint32_t eventId;
     std::vector<std::string> strings;
 };
 std::vector<LoggedEvent> takeEvents();
 
-}  // namespace testing_platform
+}   // namespace testing_platform

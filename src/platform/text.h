@@ -9,9 +9,9 @@
 #include <cstdint>
 
 uint32_t GetACP();
-uint32_t maximumCharacterSize();          // bytes of the longest character: 1 or 2
+uint32_t maximumCharacterSize();   // bytes of the longest character: 1 or 2
 int32_t IsDBCSLeadByte(uint8_t byte);
-bool isTrailByte(uint8_t byte);           // whether it may follow a lead byte
+bool isTrailByte(uint8_t byte);                                // whether it may follow a lead byte
 uint32_t wholeCharacters(const char* text, uint32_t length);   // the length without a lead byte cut off at its end
 
 // Order by the words of the language: "a" before "B", and a case difference counts last. Negative, 0, positive.
@@ -19,7 +19,7 @@ uint32_t wholeCharacters(const char* text, uint32_t length);   // the length wit
 int32_t lstrcmpA(const char* a, const char* b);
 int32_t lstrcmpiA(const char* a, const char* b);
 
-char* CharLowerA(char* text);             // in place, accented letters too; writes only bytes that change
+char* CharLowerA(char* text);   // in place, accented letters too; writes only bytes that change
 char* CharUpperA(char* text);
 
 // One character, by the language's letters: also accented ones of the code page.
@@ -27,7 +27,7 @@ uint8_t lowerByte(uint8_t byte);
 uint8_t upperByte(uint8_t byte);
 
 inline constexpr uint16_t C2_RIGHTTOLEFT = 2;
-uint16_t directionOf(uint8_t byte);       // C2_RIGHTTOLEFT for letters written from right to left
+uint16_t directionOf(uint8_t byte);   // C2_RIGHTTOLEFT for letters written from right to left
 
 // The platform's formatter: c s d i u x X p, with "-", "#", "0", width, precision and the sizes h and l;
 // `%p` is eight upper-case digits. Writes at most 1,024 characters and a NUL; returns the length.
@@ -44,18 +44,18 @@ uint32_t wideLength(const char16_t* text);
 // Without regard to lead bytes; letters are A to Z.
 int32_t _stricmp(const char* a, const char* b);
 int32_t _strnicmp(const char* a, const char* b, uint32_t length);
-char* _strlwr(char* text);                // these four write only bytes that change
+char* _strlwr(char* text);   // these four write only bytes that change
 char* _strupr(char* text);
 char* _mbslwr(char* text);
 char* _mbsupr(char* text);
 
-int32_t _mbscmp(const char* a, const char* b);    // by character, unsigned
+int32_t _mbscmp(const char* a, const char* b);   // by character, unsigned
 int32_t _mbsicmp(const char* a, const char* b);
 char* _mbscpy(char* out, const char* text);
 char* _mbschr(const char* text, uint32_t character);
 char* _mbsrchr(const char* text, uint32_t character);
 char* _mbsstr(const char* text, const char* pattern);
-char* _mbsinc(const char* position);              // the next character
+char* _mbsinc(const char* position);   // the next character
 int32_t _ismbcdigit(uint32_t character);
 int32_t _ismbcspace(uint32_t character);
 int32_t _ismbcalpha(uint32_t character);

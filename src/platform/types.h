@@ -16,8 +16,8 @@ inline constexpr HANDLE INVALID_HANDLE_VALUE = -1;
 struct LoadedModule;
 using HMODULE = LoadedModule*;   // a library or program in this process; null is the program itself
 
-using HWND = uint32_t;           // a window's number; 0 is none
-using HGLOBAL = uint32_t;        // a global memory block's number; never its address
+using HWND = uint32_t;      // a window's number; 0 is none
+using HGLOBAL = uint32_t;   // a global memory block's number; never its address
 
 // Error numbers, as `GetLastError` gives them for the calling thread.
 inline constexpr uint32_t ERROR_SUCCESS = 0;

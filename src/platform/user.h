@@ -20,14 +20,14 @@ void MessageBeep(uint32_t style);
 
 // The fields of the open and save dialogs that callers use. Without a person the dialog is cancelled.
 struct OPENFILENAMEA {
-    HWND        owner;
-    const char* filter;         // pairs of texts, each with a NUL, one more at the end
-    uint32_t    filterIndex;    // from 1; receives the choice
-    char*       file;           // holds the proposed name, receives the result
-    uint32_t    fileSize;
+    HWND owner;
+    const char* filter;     // pairs of texts, each with a NUL, one more at the end
+    uint32_t filterIndex;   // from 1; receives the choice
+    char* file;             // holds the proposed name, receives the result
+    uint32_t fileSize;
     const char* initialDirectory;
     const char* title;
-    uint32_t    flags;
+    uint32_t flags;
     const char* defaultExtension;
 };
 inline constexpr uint32_t OFN_ALLOWMULTISELECT = 0x200, OFN_EXPLORER = 0x80000;

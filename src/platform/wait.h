@@ -7,8 +7,8 @@
 
 #include "platform/types.h"
 
-inline constexpr uint32_t WAIT_OBJECT_0 = 0;       // + index of the object that ended the wait
-inline constexpr uint32_t WAIT_ABANDONED_0 = 0x80; // + index of a mutex whose owner ended without releasing it
+inline constexpr uint32_t WAIT_OBJECT_0 = 0;         // + index of the object that ended the wait
+inline constexpr uint32_t WAIT_ABANDONED_0 = 0x80;   // + index of a mutex whose owner ended without releasing it
 inline constexpr uint32_t WAIT_TIMEOUT = 258;
 inline constexpr uint32_t WAIT_FAILED = 0xFFFFFFFF;
 

@@ -1,12 +1,12 @@
 // The marshalling buffer: the bytes of each item, and readers that meet bytes which are wrong.
 
-#include "foundation/datablob.h"
+#include "foundation/marshalling/datablob.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "foundation/skzheap.h"
+#include "foundation/memory/skzheap.h"
 
 namespace {
 
@@ -50,7 +50,7 @@ const std::string header{"\0\nMIBLOB\0\0", 10}, header_of_wide_text{"\0\nMIBLOB\
 constexpr SH_DEC minus_one_and_a_half{1, 2, {150, 0, 0, 0, 0}, 0};
 constexpr SH_TIME last_second{1, 99, 11, 31, 23, 59, 58};
 
-}  // namespace
+}   // namespace
 
 TEST_F(DataBlobTest, WritesItemsInNetworkOrder) {
     struct {
@@ -201,12 +201,12 @@ TEST_F(DataBlobTest, ObjectsAreCalledBySlot) {
         void** slots = *static_cast<void***>(object);
         return reinterpret_cast<uint32_t (*)(void*, decltype(arguments)...)>(slots[slot])(object, arguments...);
     };
-    EXPECT_EQ(call(blob_, 4), 10u);                   // GetSize
-    EXPECT_EQ(call(blob_, 14, 20u), 1u);              // Reserve
+    EXPECT_EQ(call(blob_, 4), 10u);        // GetSize
+    EXPECT_EQ(call(blob_, 14, 20u), 1u);   // Reserve
     EXPECT_EQ(call(blob_, 4), 30u);
     reader();
     uint16_t number = 1;
-    EXPECT_EQ(call(reader_, 8, 2u), 0u);              // MoveTo
-    EXPECT_EQ(call(reader_, 15, &number), 0u);        // GetUShort
+    EXPECT_EQ(call(reader_, 8, 2u), 0u);         // MoveTo
+    EXPECT_EQ(call(reader_, 15, &number), 0u);   // GetUShort
     EXPECT_EQ(number, 'M' << 8 | 'I');
 }

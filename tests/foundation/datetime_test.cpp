@@ -1,6 +1,6 @@
 // Dates: the arithmetic of days, and reading what people type.
 
-#include "foundation/datetime.h"
+#include "foundation/dates/datetime.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -29,7 +29,9 @@ SH_TIME at(int32_t year, int32_t month, int32_t day, int32_t hour = 0, int32_t m
     return *shdtBuildTime(&value, year, month, day, hour, minute, second, microseconds);
 }
 
-SH_TIME dateAlone(int32_t year, int32_t month, int32_t day) { return at(year, month, day, no_time); }
+SH_TIME dateAlone(int32_t year, int32_t month, int32_t day) {
+    return at(year, month, day, no_time);
+}
 
 SH_TIME timeAlone(int32_t hour, int32_t minute, int32_t second = 0, int32_t microseconds = 0) {
     return at(1900 + no_date, 1, 1, hour, minute, second, microseconds);
@@ -37,7 +39,7 @@ SH_TIME timeAlone(int32_t hour, int32_t minute, int32_t second = 0, int32_t micr
 
 using DateParsing = WithRegion;
 
-}  // namespace
+}   // namespace
 
 TEST(Date, MovesByDays) {
     struct Case {
@@ -107,7 +109,7 @@ TEST_F(DateParsing, ReadsDatesInTheOrderOfTheRegion) {
     struct Case {
         const char* order;
         const char* text;
-        SH_TIME     date;
+        SH_TIME date;
     };
     for (const Case& c :
          {Case{"0", "12/31/99", dateAlone(1999, 12, 31)}, Case{"1", "31.12.2049", dateAlone(2049, 12, 31)},
@@ -145,7 +147,7 @@ TEST_F(DateParsing, FollowsTheRegionWhoeverChangesIt) {
 TEST_F(DateParsing, ReadsTimes) {
     struct Case {
         const char* text;
-        SH_TIME     time;
+        SH_TIME time;
     };
     for (const Case& c :
          {Case{"12:30 AM", timeAlone(0, 30)}, Case{"12 pm", timeAlone(12, 0)}, Case{"1:05PM", timeAlone(13, 5)},
@@ -164,7 +166,7 @@ TEST_F(DateParsing, ReadsTimes) {
 TEST_F(DateParsing, ReportsWhatIsWrongAndLeavesTheRecord) {
     struct Case {
         const char* text;
-        int32_t     kind, fault;
+        int32_t kind, fault;
     };
     for (const Case& c : {Case{"2001-02-29", parse_date, 1},
                           Case{"1/32/99", parse_date, 1},

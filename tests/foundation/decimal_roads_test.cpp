@@ -10,8 +10,8 @@
 #include <random>
 #include <string>
 
-#include "foundation/decimal.h"
-#include "foundation/decimal_number.h"
+#include "foundation/decimals/decimal.h"
+#include "foundation/decimals/decimal_number.h"
 
 namespace {
 
@@ -84,13 +84,15 @@ const Whole limit63 = twoTo(63), limit79 = twoTo(79), limit80 = twoTo(80);
 
 struct Value {
     Whole magnitude;
-    int   scale;
-    bool  negative;
-    int   code = 0;   // an error when the result is nothing, else a warning
-    bool  nothing = false;
+    int scale;
+    bool negative;
+    int code = 0;   // an error when the result is nothing, else a warning
+    bool nothing = false;
 };
 
-Value failure(int code) { return {{}, 0, false, code, true}; }
+Value failure(int code) {
+    return {{}, 0, false, code, true};
+}
 
 // Drops places in steps of four, then up to three, until the value is below half a unit.
 void reduce(Value& value, const Whole& unit) {
@@ -101,8 +103,10 @@ void reduce(Value& value, const Whole& unit) {
         rest = rest.cut(4);
     }
     int places = rest >= unit * Whole("50") ? 3 : rest >= unit * Whole("5") ? 2 : rest + rest >= unit ? 1 : 0;
-    if (places > 0) rest = rest.rounded(places);
-    else if (half) rest = rest + Whole("1");
+    if (places > 0)
+        rest = rest.rounded(places);
+    else if (half)
+        rest = rest + Whole("1");
     value.scale -= places;
 }
 
@@ -260,7 +264,7 @@ private:
 
 int32_t reported;
 
-}  // namespace
+}   // namespace
 
 TEST(DecimalRoads, AgreeWithWrittenDigits) {
     struct {
@@ -270,7 +274,9 @@ TEST(DecimalRoads, AgreeWithWrittenDigits) {
     } operations[] = {
         {"+", AddDecimal, [](const Value& a, const Value& b) { return added(a, b); }},
         {"-", SubtractDecimal,
-         [](const Value& a, const Value& b) { return added(a, {b.magnitude, b.scale, !b.negative}); }},
+         [](const Value& a, const Value& b) {
+             return added(a, {b.magnitude, b.scale, !b.negative});
+         }},
         {"*", MultiplyDecimal, multiplied},
         {"/", DivideDecimal, divided},
         {"/ rounded", DivideDecimalAndRound, dividedAndRounded},
@@ -290,9 +296,9 @@ TEST(DecimalRoads, AgreeWithWrittenDigits) {
             reported = 0;
             SH_DEC* given = each.operation(&result, &left, &right);
             Value expected = each.reference(a, b);
-            ASSERT_EQ(given ? show(result, reported) : "nothing " + std::to_string(reported),
-                      expected.nothing ? "nothing " + std::to_string(expected.code)
-                                       : show(toRecord(expected), expected.code))
+            ASSERT_EQ(
+                given ? show(result, reported) : "nothing " + std::to_string(reported),
+                expected.nothing ? "nothing " + std::to_string(expected.code) : show(toRecord(expected), expected.code))
                 << show(left, 0) << "  " << each.name << "  " << show(right, 0);
         }
     }

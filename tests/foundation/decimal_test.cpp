@@ -1,6 +1,6 @@
 // Decimals: what each operation gives, and what it reports.
 
-#include "foundation/decimal.h"
+#include "foundation/decimals/decimal.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 #include <limits>
 #include <string>
 
-#include "foundation/decimal_number.h"
+#include "foundation/decimals/decimal_number.h"
 
 namespace {
 
@@ -51,7 +51,7 @@ SH_DEC record(uint16_t flags, int16_t scale, uint64_t low, uint16_t high = 0) {
     return value;
 }
 
-}  // namespace
+}   // namespace
 
 TEST_F(Decimal, Arithmetic) {
     struct {
@@ -170,8 +170,7 @@ TEST_F(Decimal, SignsOrderAndSize) {
     EXPECT_EQ(AbsoluteDecimal(&value, &minusZero)->flags, 1);
     EXPECT_EQ(MagnitudeOfDecimal(&zero), -32767);
 
-    const char* ascending[] = {"-9000000000000000000", "-0.01", "0.000000000000000001", "0.10",
-                               "100000000000000000.5"};
+    const char* ascending[] = {"-9000000000000000000", "-0.01", "0.000000000000000001", "0.10", "100000000000000000.5"};
     for (int a = 0; a < 5; ++a)
         for (int b = 0; b < 5; ++b) {
             SH_DEC left = parse(ascending[a]), right = parse(ascending[b]);
@@ -303,8 +302,12 @@ TEST_F(Decimal, ConvertsFloatingPoint) {
         double value;
         const char* result;
     } cases[] = {
-        {0.1, "0.100000000000000006"}, {0, "0.00"},         {-2.5, "-2.500000000000000000"},
-        {1e15, "1000000000000000.000"}, {9.3e18, "-307"},   {4e-19, "-307"},
+        {0.1, "0.100000000000000006"},
+        {0, "0.00"},
+        {-2.5, "-2.500000000000000000"},
+        {1e15, "1000000000000000.000"},
+        {9.3e18, "-307"},
+        {4e-19, "-307"},
         {std::numeric_limits<double>::quiet_NaN(), "-307"},
     };
     SH_DEC value;

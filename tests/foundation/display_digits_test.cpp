@@ -1,7 +1,7 @@
 // The quick ways to a number's digits give the same ones as the long way, which is written down here: the
 // value is rounded as a double, its 16 significant digits are printed, and noise in the last two goes.
 
-#include "foundation/display_digits.h"
+#include "foundation/formats/display_digits.h"
 
 #include <gtest/gtest.h>
 
@@ -14,10 +14,12 @@ namespace {
 
 struct Expected {
     std::string digits;
-    int32_t     point;
+    int32_t point;
 };
 
-void dropZeros(std::string& digits) { digits.erase(digits.find_last_not_of('0') + 1); }
+void dropZeros(std::string& digits) {
+    digits.erase(digits.find_last_not_of('0') + 1);
+}
 
 Expected printed(double magnitude) {
     char text[32];
@@ -45,7 +47,7 @@ std::string textOf(const Digits& digits) {
     return text;
 }
 
-}  // namespace
+}   // namespace
 
 TEST(Digits, AreTheSameOnEveryRoad) {
     std::mt19937_64 random(20);

@@ -1,6 +1,6 @@
 // Display formats: what masks make of numbers, dates and texts, and which masks are refused.
 
-#include "foundation/display_format.h"
+#include "foundation/formats/display_format.h"
 
 #include <clocale>
 #include <cmath>
@@ -58,18 +58,18 @@ std::string showText(const char* mask, const char* value, int32_t section = form
                  [&](char* out, const char* compiled) { return shformatString(out, limit, compiled, value, section); });
 }
 
-constexpr SH_TIME evening = {123456, 99, 11, 31, 13, 5, 9};      // 1999-12-31 13:05:09.123456
+constexpr SH_TIME evening = {123456, 99, 11, 31, 13, 5, 9};   // 1999-12-31 13:05:09.123456
 constexpr SH_TIME date_alone = {0, 99, 0, 5, no_time, 0, 0};
 constexpr SH_TIME midnight = {0, no_date, 0, 0, 0, 7, 0};
 
 using Format = WithRegion;
 
-}  // namespace
+}   // namespace
 
 TEST_F(Format, ShowsDoubles) {
     struct Case {
         const char* mask;
-        double      value;
+        double value;
         const char* text;
     };
     for (auto [mask, value, text] : {
@@ -184,9 +184,9 @@ TEST_F(Format, FollowsTheRegionAndNotTheLanguageOfTheProgram) {
 
 TEST_F(Format, ShowsDatesAndTimes) {
     struct Case {
-        const char*    mask;
+        const char* mask;
         const SH_TIME* value;
-        const char*    text;
+        const char* text;
     };
     for (auto [mask, value, text] : {
              Case{"dddd, mmmm d, yyyy", &evening, "Friday, December 31, 1999"},
@@ -253,9 +253,9 @@ TEST_F(Format, ShowsTexts) {
 
 TEST_F(Format, RefusesMasks) {
     struct Case {
-        Compile     compile;
+        Compile compile;
         const char* mask;
-        int32_t     error;
+        int32_t error;
     };
     constexpr Compile number = shformatCmplNumericMask, date = shformatCmplDateTimeMask, text = shformatCmplStringMask;
     for (auto [compile, mask, error] : {
@@ -295,7 +295,7 @@ TEST_F(Format, RefusesMasks) {
 TEST_F(Format, StaysWithinItsBuffers) {
     testing_platform::setCodePage(932);
     struct Case {
-        Compile     compile;
+        Compile compile;
         const char* mask;
     };
     const std::string zeros = std::string(300, '0') + "." + std::string(300, '#');

@@ -8,7 +8,7 @@
 #include <iterator>
 #include <string>
 
-#include "foundation/storage.h"
+#include "foundation/memory/storage.h"
 #include "platform/testing.h"
 
 class FileTest : public testing::Test {

@@ -1,6 +1,9 @@
 // Growable blocks, sorts and searches, and turning bytes around.
 
-#include "foundation/growblk.h"
+#include "foundation/containers/growblk.h"
+#include "foundation/containers/sorting.h"
+#include "foundation/marshalling/byte_order.h"
+#include "foundation/process/sequence.h"
 
 #include <gtest/gtest.h>
 
@@ -11,8 +14,8 @@
 #include <thread>
 #include <vector>
 
-#include "foundation/datetime.h"
-#include "foundation/decimal.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/decimals/decimal.h"
 
 namespace {
 
@@ -37,7 +40,7 @@ std::vector<void*> pointersTo(const std::string& letters) {
     return items;
 }
 
-}  // namespace
+}   // namespace
 
 TEST_F(GrowableBlock, GrowsByWholeSteps) {
     SH_GRWBLK* block = sh_new_grwblk(context, 10, sizeof(int), nullptr);
@@ -60,13 +63,13 @@ TEST_F(GrowableBlock, GrowsByWholeSteps) {
 
 TEST_F(GrowableBlock, StaysAsItWasWhenItCannotGrow) {
     SH_GRWBLK block;
-    sh_grwblk_init(&block, 0x10000, 0x10000);  // a step of 4 GB
+    sh_grwblk_init(&block, 0x10000, 0x10000);   // a step of 4 GB
     char item[0x10000] = "x";
     EXPECT_EQ(sh_add_to_grwblk(context, &block, item, nullptr), no_index);
     EXPECT_EQ(sh_append_to_grwblk(context, &block, item, 1, nullptr), 0u);
     EXPECT_EQ(block.items, nullptr);
 
-    sh_grwblk_init(&block, 0, 4);  // a step of 0 still grows
+    sh_grwblk_init(&block, 0, 4);   // a step of 0 still grows
     EXPECT_EQ(sh_add_to_grwblk(context, &block, item, nullptr), 0u);
     EXPECT_EQ(sh_append_to_grwblk(context, &block, item, 3, nullptr), 4u);
     EXPECT_EQ(sh_append_to_grwblk(context, &block, item, 0xFFFFFFFF, nullptr), 0u);
@@ -146,7 +149,7 @@ TEST(ByteOrder, TurnsFieldsAndStepsOverThem) {
         const char* what;
         void* (*flip)(void*);
         uint32_t size;
-        const char* result;  // of "abcdefghijklmnop"
+        const char* result;   // of "abcdefghijklmnop"
     } cases[] = {
         {"short", shFlipShort, 2, "bacdefghijklmnop"},
         {"long", shFlipLong, 4, "dcbaefghijklmnop"},

@@ -1,6 +1,6 @@
 // The buddy system by itself, and the settings that shape the heap.
 
-#include "foundation/heap/buddy.h"
+#include "foundation/memory/heap/buddy.h"
 
 #include <gtest/gtest.h>
 
@@ -8,9 +8,9 @@
 #include <cstdlib>
 #include <random>
 
-#include "foundation/heap/separate.h"
-#include "foundation/heap/sizes.h"
-#include "foundation/skzheap.h"
+#include "foundation/memory/heap/separate.h"
+#include "foundation/memory/heap/sizes.h"
+#include "foundation/memory/skzheap.h"
 
 using namespace heap;
 
@@ -33,7 +33,7 @@ void expectWith(const char* name, const char* value, bool (*holds)()) {
     unsetenv(name);
 }
 
-}  // namespace
+}   // namespace
 
 TEST(BuddySystem, BlocksNeverOverlapAndMergeBackInTheEnd) {
     constexpr uint32_t region_class = 37;   // enough for all, so that no other region is reserved

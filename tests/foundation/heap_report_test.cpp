@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "foundation/heap/separate.h"
-#include "foundation/skzheap.h"
+#include "foundation/memory/heap/separate.h"
+#include "foundation/memory/skzheap.h"
 
 namespace {
 
@@ -17,9 +17,8 @@ class Listening {
 public:
     Listening() {
         length = 0;
-        KzHeap_log(nullptr, [](const char* line) {
-            length += snprintf(text + length, sizeof text - length, "%s\n", line);
-        });
+        KzHeap_log(nullptr,
+                   [](const char* line) { length += snprintf(text + length, sizeof text - length, "%s\n", line); });
     }
     ~Listening() { KzHeap_log(nullptr, nullptr); }
 
@@ -62,12 +61,12 @@ char* debugBlock(uint32_t size) {
     return static_cast<char*>(std::memset(block, 'A', size));
 }
 
-}  // namespace
+}   // namespace
 
 TEST(HeapReport, FindsDamagedBlocks) {
     constexpr int guard = 250, serial = -64, capacity = -23, flags = -5;
     struct {
-        int         place;
+        int place;
         const char* message;
     } cases[] = {
         {guard, "check: invalid guard suffix \\(address: "},
@@ -161,7 +160,7 @@ TEST(HeapReport, TracesOperationsUnderTheirOwnNames) {
 TEST(HeapReport, TheSummaryCountsEachClass) {
     const std::string small = "19 | 4097..6144", large = "23 | 20409..32696";
     auto before = summary();
-    void *blocks[] = {KzHeap_malloc(5000), KzHeap_malloc(6000), debugBlock(5000), KzHeap_malloc(30000)};
+    void* blocks[] = {KzHeap_malloc(5000), KzHeap_malloc(6000), debugBlock(5000), KzHeap_malloc(30000)};
     auto during = summary();
     EXPECT_EQ(during[small].usedBlocks, before[small].usedBlocks + 3);
     EXPECT_EQ(during[small].usedBytes, before[small].usedBytes + 3 * 6144 + 16 + 16 + 72);

@@ -1,6 +1,6 @@
 // The heap through its exported functions: sizes, ownership, pools, threads, and what it does about misuse.
 
-#include "foundation/skzheap.h"
+#include "foundation/memory/skzheap.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -15,8 +15,8 @@
 #include <thread>
 #include <vector>
 
-#include "foundation/heap/pool.h"
-#include "foundation/heap/separate.h"
+#include "foundation/memory/heap/pool.h"
+#include "foundation/memory/heap/separate.h"
 #include "platform/thread.h"
 
 namespace {
@@ -32,14 +32,25 @@ std::string fatal(const std::string& message) {
     return heap::separate_blocks ? "AddressSanitizer|" + message : message;
 }
 
-}  // namespace
+}   // namespace
 
 TEST(Heap, GivesEachRequestTheSmallestClassThatHoldsItWithItsHeader) {
     struct {
         uint32_t request, size, maximum;
-    } cases[] = {{0, 8, 8},          {8, 8, 8},           {9, 12, 12},         {10, 12, 12},        {13, 16, 16},
-                 {17, 24, 24},       {25, 32, 32},        {4097, 6144, 6144},  {6144, 6144, 6144},  {6145, 6145, 8120},
-                 {8120, 8120, 8120}, {8121, 8121, 12216}, {12217, 12217, 20408}, {1 << 20, 1 << 20, 1544120}};
+    } cases[] = {{0, 8, 8},
+                 {8, 8, 8},
+                 {9, 12, 12},
+                 {10, 12, 12},
+                 {13, 16, 16},
+                 {17, 24, 24},
+                 {25, 32, 32},
+                 {4097, 6144, 6144},
+                 {6144, 6144, 6144},
+                 {6145, 6145, 8120},
+                 {8120, 8120, 8120},
+                 {8121, 8121, 12216},
+                 {12217, 12217, 20408},
+                 {1 << 20, 1 << 20, 1544120}};
     for (auto& [request, size, maximum] : cases) {
         SCOPED_TRACE(request);
         void* block = KzHeap_malloc(request);
@@ -205,7 +216,8 @@ std::vector<void*> fillInTurns(uint32_t size, uint32_t keepEvery) {
             while (turn != self) std::this_thread::yield();
             std::vector<void*> blocks(live_bytes / size);
             for (void*& block : blocks) block = KzHeap_malloc(size);
-            for (uint32_t i = 0; i < blocks.size(); ++i) i % keepEvery ? KzHeap_free(blocks[i]) : kept.push_back(blocks[i]);
+            for (uint32_t i = 0; i < blocks.size(); ++i)
+                i % keepEvery ? KzHeap_free(blocks[i]) : kept.push_back(blocks[i]);
             ++turn;
             while (turn != 4) std::this_thread::yield();   // an ended thread's blocks would go to the next one
         });
@@ -214,7 +226,7 @@ std::vector<void*> fillInTurns(uint32_t size, uint32_t keepEvery) {
     return kept;
 }
 
-}  // namespace
+}   // namespace
 
 TEST(Heap, UsesMemoryAgainForOtherSizes) {
     if (heap::separate_blocks) return;

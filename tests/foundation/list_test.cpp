@@ -1,6 +1,7 @@
 // Lists by their cursor, and hash tables by their order.
 
-#include "foundation/list.h"
+#include "foundation/containers/list.h"
+#include "foundation/containers/hash_table.h"
 
 #include <gtest/gtest.h>
 
@@ -48,7 +49,7 @@ int32_t backwards(void* a, void* b) {
     return -std::strcmp(static_cast<char*>(a), static_cast<char*>(b));
 }
 
-}  // namespace
+}   // namespace
 
 TEST_F(List, RemovingMovesTheCursorOnAndOffTheEnd) {
     fill({"1", "2", "3"});

@@ -1,6 +1,6 @@
 // The user's regional settings, and numbers typed with them.
 
-#include "foundation/locale_settings.h"
+#include "foundation/formats/locale_settings.h"
 
 #include "regional_settings.h"
 

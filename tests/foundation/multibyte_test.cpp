@@ -1,6 +1,6 @@
 // Text routines that honour lead bytes, over a text whose trail bytes look like letters and backslashes.
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 
 #include <gtest/gtest.h>
 
@@ -16,7 +16,7 @@ protected:
     char text[8] = "\x83\x4A\x83\x5CJa";
 };
 
-}  // namespace
+}   // namespace
 
 TEST(Multibyte, IsOffInASingleByteCodePage) {
     testing_platform::setCodePage(1252);

@@ -1,6 +1,6 @@
 // Opening by flags, buffered files and streams, and the ends of lines.
 
-#include "foundation/osfile.h"
+#include "foundation/files/osfile.h"
 
 #include <cstring>
 
@@ -33,7 +33,7 @@ public:
     size_t at = 0, room = 10;
 };
 
-}  // namespace
+}   // namespace
 
 TEST_F(OsFile, AnswersByFlagsAndLeavesPathAndError) {
     std::string there = write("there.txt", "kept"), missing = in("missing.txt"), tooLong = in(std::string(300, 'x'));
@@ -77,8 +77,9 @@ TEST_F(OsFile, SharesAsTheFlagsSay) {
         uint32_t first, second;
         bool opens;
     } cases[] = {
-        {os_deny_none, os_read_write, true}, {0, os_write, true},           {os_deny_write, os_read, true},
-        {os_deny_write, os_write, false},    {os_deny_read, os_read, false}, {os_deny_read, os_write, true},
+        {os_deny_none, os_read_write, true}, {0, os_write, true},
+        {os_deny_write, os_read, true},      {os_deny_write, os_write, false},
+        {os_deny_read, os_read, false},      {os_deny_read, os_write, true},
         {os_exclusive, os_read, false},      {0x50, os_read, false},
     };
     for (auto& row : cases) {

@@ -1,13 +1,13 @@
 // Parts of paths, long names, path records, and paths relative to a directory.
 
-#include "foundation/ospath.h"
+#include "foundation/files/ospath.h"
 
 #include <sys/stat.h>
 
 #include <cstring>
 
 #include "file_fixture.h"
-#include "foundation/settings.h"
+#include "foundation/files/settings.h"
 #include "platform/path.h"
 
 namespace {
@@ -20,7 +20,7 @@ std::string taken(char* heapText) {
     return text;
 }
 
-}  // namespace
+}   // namespace
 
 TEST_F(OsPath, TakesPathsApartAndPutsThemTogether) {
     const struct {

@@ -1,6 +1,6 @@
 // Regular expressions: what compiles, and how often it matches.
 
-#include "foundation/regexpr.h"
+#include "foundation/text/regexpr.h"
 
 #include <gtest/gtest.h>
 
@@ -26,7 +26,7 @@ int32_t matches(const std::string& pattern, const std::string& subject) {
     return error ? -error : shregExprMatch(subject.c_str(), program.data());
 }
 
-}  // namespace
+}   // namespace
 
 TEST(RegularExpression, CountsMatches) {
     struct {
@@ -46,7 +46,7 @@ TEST(RegularExpression, CountsMatches) {
         {"a\\", "a\\a", 1},      {"colou?r", "color colour colouur", 2},
         {"a+b", "aaab b ab", 2}, {"a*ab", "aaaab", 1},
         {"a?a?aa", "aaaa", 1},   {"a?[ab]?b", "abab", 2},
-        {"x*", "xxay", 2},  // after "xx" an empty match at "a" ends the count
+        {"x*", "xxay", 2},   // after "xx" an empty match at "a" ends the count
         {"\xC4", "\xE4\xC4", 1},
     };
     for (auto& [pattern, subject, count] : cases)
@@ -86,7 +86,7 @@ TEST(RegularExpression, TakesLongSubjectsAndHardPatterns) {
 
 TEST(RegularExpression, KeepsDoubleByteCharactersWhole) {
     testing_platform::setCodePage(932);
-    const std::string ka = "\x83\x4A", so = "\x83\x5C", hyo = "\x95\x5D";  // trail bytes "J", "\" and "]"
+    const std::string ka = "\x83\x4A", so = "\x83\x5C", hyo = "\x95\x5D";   // trail bytes "J", "\" and "]"
     EXPECT_EQ(matches(ka + "+", ka + ka + so + ka), 2);
     EXPECT_EQ(matches("^" + so + "a$", so + "a"), 1);
     EXPECT_EQ(matches("^[" + hyo + "]+$", hyo), 1);

@@ -6,7 +6,7 @@
 
 #include <initializer_list>
 
-#include "foundation/locale_settings.h"
+#include "foundation/formats/locale_settings.h"
 #include "platform/profile.h"
 #include "platform/testing.h"
 

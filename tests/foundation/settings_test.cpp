@@ -1,6 +1,6 @@
 // Which file holds the product's settings, and what is read from and written to it.
 
-#include "foundation/settings.h"
+#include "foundation/files/settings.h"
 
 #include "file_fixture.h"
 #include "platform/module.h"
@@ -25,7 +25,7 @@ protected:
     std::string besideProgram = systemPath(programFolder()) + "kz.ini";
 };
 
-}  // namespace
+}   // namespace
 
 TEST_F(Settings, LieBesideTheProgramUntilADirectoryIsChosen) {
     EXPECT_EQ(file(), besideProgram);

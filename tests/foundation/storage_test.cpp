@@ -1,6 +1,6 @@
 // Storage contexts: memory by lifetime.
 
-#include "foundation/storage.h"
+#include "foundation/memory/storage.h"
 
 #include <gtest/gtest.h>
 
@@ -16,7 +16,7 @@ protected:
     STG_CONTEXT* context = kzstg_begin(0);
 };
 
-}  // namespace
+}   // namespace
 
 TEST_F(Storage, RemembersThePageSizeInSixteenBits) {
     EXPECT_EQ(context->pageSize, 16384u);

@@ -1,6 +1,6 @@
 // Texts in storage contexts, and numbers read from text.
 
-#include "foundation/storage_text.h"
+#include "foundation/text/storage_text.h"
 
 #include <gtest/gtest.h>
 
@@ -19,7 +19,7 @@ protected:
     STG_CONTEXT* context = kzstg_begin(0);
 };
 
-}  // namespace
+}   // namespace
 
 TEST_F(StorageText, BuildsTextInAGrowingBuffer) {
     char* text = nullptr;
@@ -69,7 +69,7 @@ TEST_F(StorageText, EditsInPlace) {
 
 TEST_F(StorageText, LeavesDoubleByteCharactersWhole) {
     testing_platform::setCodePage(932);
-    char text[] = "j\x83J\x83\\\\\\";  // trail bytes "J" and "\"
+    char text[] = "j\x83J\x83\\\\\\";   // trail bytes "J" and "\"
     EXPECT_STREQ(kzstg_str_trim_char(text, '\\'), "j\x83J\x83\\");
     EXPECT_STREQ(kzstg_str_remove_char(text, 'J'), "j\x83J\x83\\");
     EXPECT_STREQ(kzstg_str_wordcap(text), "J\x83J\x83\\");

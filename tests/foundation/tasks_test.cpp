@@ -1,6 +1,6 @@
 // The start-up and shut-down chains, the thread slots, and arithmetic faults.
 
-#include "foundation/tasks.h"
+#include "foundation/process/tasks.h"
 
 #include <gtest/gtest.h>
 
@@ -36,7 +36,7 @@ void start() {
 
 obThis* const session = reinterpret_cast<obThis*>(0x1000);
 
-}  // namespace
+}   // namespace
 
 TEST(Attach, RunsStepsInOrderAndStopsWhereTheyFail) {
     EXPECT_TRUE(libraryModule());

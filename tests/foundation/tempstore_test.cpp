@@ -1,6 +1,6 @@
 // Blocks in a temporary file.
 
-#include "foundation/tempstore.h"
+#include "foundation/memory/tempstore.h"
 
 #include <sys/stat.h>
 
@@ -31,7 +31,7 @@ protected:
     KZ_FILE_STORE* store;
 };
 
-}  // namespace
+}   // namespace
 
 TEST_F(TempStore, GivesBackWhatWasStored) {
     ASSERT_TRUE(store);

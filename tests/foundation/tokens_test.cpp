@@ -1,6 +1,6 @@
 // The scanner: what becomes which token, and what stays pending.
 
-#include "foundation/tokens.h"
+#include "foundation/text/tokens.h"
 
 #include <gtest/gtest.h>
 
@@ -45,7 +45,7 @@ protected:
     STG_CONTEXT* context = kzstg_begin(0);
 };
 
-}  // namespace
+}   // namespace
 
 TEST_F(Tokens, AreToldApart) {
     struct Case {

@@ -1,6 +1,6 @@
 // Trace switches, lines and their formats, outputs, and traces of several threads at once.
 
-#include "foundation/trace.h"
+#include "foundation/process/trace.h"
 
 #include <algorithm>
 #include <functional>
@@ -30,7 +30,7 @@ protected:
 
 constexpr char header[] = "(12)        ";
 
-}  // namespace
+}   // namespace
 
 TEST_F(Trace, SwitchesIds) {
     sh_dbg_del(trace, 12);

@@ -1,4 +1,4 @@
-#include "foundation/urldict.h"
+#include "foundation/files/urldict.h"
 
 #include <gtest/gtest.h>
 
@@ -32,12 +32,12 @@ std::string build(const Parts& parts) {
     return read(url);
 }
 
-}  // namespace
+}   // namespace
 
 TEST(UrlDictionary, ReadsAndBuildsTheSameUrl) {
     struct {
         const char* url;
-        Parts       parts;
+        Parts parts;
     } cases[] = {
         {"iiop://h:2000", {{"service", "iiop"}, {"host", "h"}, {"port", "2000"}}},
         {"service://host", {{"service", "service"}, {"host", "host"}}},
@@ -57,7 +57,7 @@ TEST(UrlDictionary, ReadsAndBuildsTheSameUrl) {
 TEST(UrlDictionary, ReadsWhatPeopleWrite) {
     struct {
         const char* url;
-        Parts       parts;   // besides the service
+        Parts parts;   // besides the service
     } cases[] = {
         {"s:h", {{"host", "h"}}},
         {"s://h?a=1&b&a=2?c=&&=x", {{"host", "h"}, {"a", "2"}, {"b", ""}, {"c", ""}}},

@@ -24,7 +24,7 @@ namespace {
 
 constexpr unsigned seconds_for_a_round = 20;
 #ifdef KZ_SANITIZE
-constexpr long most_memory = 1'000'000;  // kilobytes; the sanitizer keeps what has been freed
+constexpr long most_memory = 1'000'000;   // kilobytes; the sanitizer keeps what has been freed
 #else
 constexpr long most_memory = 100'000;
 #endif
@@ -101,18 +101,12 @@ void lookAtAll(const std::string& path) {
 void change(LMI_LIBRARY* library) {
     std::string name = someName();
     switch (upTo(6)) {
-        case 0:
-        case 1:
-            return writeEntry(library, name, upTo(4000));
-        case 2:
-        case 3:
-            LMI_DeleteEntry(library, name.data());
-            return;
-        case 4:
-            LMI_ModifyEntry(library, name.data(), "changed");
-            return;
-        default:
-            readEntry(library, name);
+    case 0:
+    case 1: return writeEntry(library, name, upTo(4000));
+    case 2:
+    case 3: LMI_DeleteEntry(library, name.data()); return;
+    case 4: LMI_ModifyEntry(library, name.data(), "changed"); return;
+    default: readEntry(library, name);
     }
 }
 
@@ -163,7 +157,7 @@ std::vector<Sample> makeSamples(const std::string& folder) {
         {".tmp", makeLibrary(folder + "/large.tmp", "", 120)},
         {".tmp", makeLibrary(folder + "/old.tmp", oldLibrary(), 120)},
     };
-    std::string full = samples[0].bytes;  // the next block needs a second bitmap
+    std::string full = samples[0].bytes;   // the next block needs a second bitmap
     std::fill_n(full.begin() + bitmap_offset + 8, sizeof(BitmapBlock::bits), '\xFF');
     samples.push_back({".tmp", full});
     write(folder + "/a.exe", std::string(3000, 's'));
@@ -181,12 +175,9 @@ void put(std::string& bytes, size_t at, Word word) {
 uint32_t strangeNumber(size_t fileSize) {
     constexpr uint32_t numbers[] = {0, 1, 502, 503, 1024, 3072, 0xFFFF, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF};
     switch (upTo(3)) {
-        case 0:
-            return numbers[upTo(std::size(numbers))];
-        case 1:
-            return upTo(fileSize / block_size + 1) * block_size;
-        default:
-            return dice();
+    case 0: return numbers[upTo(std::size(numbers))];
+    case 1: return upTo(fileSize / block_size + 1) * block_size;
+    default: return dice();
     }
 }
 
@@ -201,23 +192,14 @@ size_t placeOfMeaning(const std::string& bytes) {
 void damage(std::string& bytes) {
     const size_t blocks = bytes.size() / block_size;
     switch (upTo(8)) {
-        case 0:
-            bytes[upTo(bytes.size())] = static_cast<char>(dice());
-            break;
-        case 1:
-            bytes.resize(upTo(bytes.size()) + block_size);
-            break;
-        case 2:
-            bytes.resize(bytes.size() + upTo(5000));
-            break;
-        case 3:
-            bytes.replace(upTo(blocks) * block_size, block_size, bytes.substr(upTo(blocks) * block_size, block_size));
-            break;
-        case 4:
-            put(bytes, placeOfMeaning(bytes), static_cast<uint16_t>(strangeNumber(bytes.size())));
-            break;
-        default:
-            put(bytes, placeOfMeaning(bytes), strangeNumber(bytes.size()));
+    case 0: bytes[upTo(bytes.size())] = static_cast<char>(dice()); break;
+    case 1: bytes.resize(upTo(bytes.size()) + block_size); break;
+    case 2: bytes.resize(bytes.size() + upTo(5000)); break;
+    case 3:
+        bytes.replace(upTo(blocks) * block_size, block_size, bytes.substr(upTo(blocks) * block_size, block_size));
+        break;
+    case 4: put(bytes, placeOfMeaning(bytes), static_cast<uint16_t>(strangeNumber(bytes.size()))); break;
+    default: put(bytes, placeOfMeaning(bytes), strangeNumber(bytes.size()));
     }
 }
 
@@ -256,7 +238,7 @@ long memoryUsed() {
     return usage.ru_maxrss;
 }
 
-}  // namespace
+}   // namespace
 
 int main(int count, char** arguments) {
     const long rounds = count > 1 ? std::atol(arguments[1]) : 1000;
@@ -266,7 +248,7 @@ int main(int count, char** arguments) {
     dice.seed(seed);
     const std::vector<Sample> samples = makeSamples(folder.path());
     for (long round = 0; round < rounds; ++round) {
-        dice.seed(seed * 1'000'003 + static_cast<uint32_t>(round));  // so each round can be repeated alone
+        dice.seed(seed * 1'000'003 + static_cast<uint32_t>(round));   // so each round can be repeated alone
         const Sample& sample = samples[upTo(samples.size())];
         const std::string path = folder.path() + "/damaged" + sample.extension;
         std::string bytes = sample.bytes;

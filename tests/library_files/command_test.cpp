@@ -68,10 +68,10 @@ TEST_F(Command, SaysWhatIsWrong) {
         {"read app.kzl", "2 kz: Usage: kz lib read LIBRARY ENTRY. `kz lib --help` tells more.\n"},
         {"list app.kzl >/dev/full", "1 kz: The output cannot be written: No space left on device.\n"},
         {"read app.kzl long >/dev/full", "1 kz: The output cannot be written: No space left on device.\n"},
-        {"read app.kzl long | head -c 1", "0 x"},  // who has seen enough is told nothing
+        {"read app.kzl long | head -c 1", "0 x"},   // who has seen enough is told nothing
         {"sing", "2 kz: There is no command 'sing'. `kz lib --help` tells more.\n"},
     };
     for (const auto& one : cases) EXPECT_EQ(kz(one.arguments), one.answer) << one.arguments;
 }
 
-}  // namespace
+}   // namespace

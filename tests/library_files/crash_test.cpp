@@ -35,9 +35,7 @@ protected:
         crashInside(path, [&] { change(path, operation); });
     }
 
-    void crashInside(const std::string& path, const std::function<void()>& run) {
-        crashInside(path, {}, run);
-    }
+    void crashInside(const std::string& path, const std::function<void()>& run) { crashInside(path, {}, run); }
 
     // Takes all states of the file that a crash can leave. At the end the operation is done.
     void crashInside(const std::string& path, std::vector<State> allowed, const std::function<void()>& run) {
@@ -86,7 +84,7 @@ protected:
         EXPECT_TRUE(std::ranges::find(allowed, found) != allowed.end());
         LMI_LIBRARY* library = open(path, lmi_read_write);
         ASSERT_TRUE(library);
-        library->store.keepOffDisk();  // what follows need not last
+        library->store.keepOffDisk();   // what follows need not last
         EXPECT_EQ(faultsOf(library), "");
         EXPECT_EQ(stateOf(library), found);
         EXPECT_EQ(writeEntry(library, "zz later", contentOf(3000, 1)), "written");
@@ -135,13 +133,15 @@ TEST_F(CrashTest, ANewNameThatSplitsNodesIsAllOrNothing) {
 // The first one is put in its place at once; the others follow so fast that they only go to the log.
 TEST_F(CrashTest, EachOfManyOperationsIsAllOrNothing) {
     testing_platform::setClock(2000, 1, 1);
-    crashAmong(fill(create("a.kzl"), 100), {
-        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(9000, 9)); },
-        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(4), contentOf(3000, 8)); },
-        [](LMI_LIBRARY* library) { LMI_DeleteEntry(library, nameOfEntry(5).data()); },
-        [](LMI_LIBRARY* library) { writeEntry(library, "entry 5" + std::string(900, 'x'), "splits a node"); },
-        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(5000, 7)); },
-    });
+    crashAmong(
+        fill(create("a.kzl"), 100),
+        {
+            [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(9000, 9)); },
+            [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(4), contentOf(3000, 8)); },
+            [](LMI_LIBRARY* library) { LMI_DeleteEntry(library, nameOfEntry(5).data()); },
+            [](LMI_LIBRARY* library) { writeEntry(library, "entry 5" + std::string(900, 'x'), "splits a node"); },
+            [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(3), contentOf(5000, 7)); },
+        });
 }
 
 // The log of the last operations begins where that of the second one was.
@@ -163,21 +163,21 @@ TEST_F(CrashTest, ARecordThatCannotBeWrittenLeavesNothing) {
     signal(SIGXFSZ, SIG_IGN);
     const std::string path = fill(create("a.kzl"), 10);
     crashAmong(path, {
-        [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(1), "first"); },
-        [](LMI_LIBRARY* library) {
-            const rlimit small = {library->store.end() + (4 << 20) + 1000, RLIM_INFINITY};
-            const rlimit usual = {RLIM_INFINITY, RLIM_INFINITY};
-            setrlimit(RLIMIT_FSIZE, &small);
-            writeEntry(library, nameOfEntry(1), "second");
-            setrlimit(RLIMIT_FSIZE, &usual);
-        },
-    });
+                         [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(1), "first"); },
+                         [](LMI_LIBRARY* library) {
+                             const rlimit small = {library->store.end() + (4 << 20) + 1000, RLIM_INFINITY};
+                             const rlimit usual = {RLIM_INFINITY, RLIM_INFINITY};
+                             setrlimit(RLIMIT_FSIZE, &small);
+                             writeEntry(library, nameOfEntry(1), "second");
+                             setrlimit(RLIMIT_FSIZE, &usual);
+                         },
+                     });
 }
 
 TEST_F(CrashTest, DeletingIsAllOrNothing) {
     const std::string path = fill(create("a.kzl"), 60);
     change(path, [](LMI_LIBRARY* library) {
-        writeEntry(library, "entry 5" + std::string(2500, 'x'), contentOf(30000, 1));  // alone in its node
+        writeEntry(library, "entry 5" + std::string(2500, 'x'), contentOf(30000, 1));   // alone in its node
     });
     crashEverywhere(path,
                     [](LMI_LIBRARY* open) { LMI_DeleteEntry(open, ("entry 5" + std::string(2500, 'x')).data()); });
@@ -254,4 +254,4 @@ TEST_F(CrashTest, SurvivesBeingKilledAtRandomMoments) {
     EXPECT_GT(version, 150);
 }
 
-}  // namespace
+}   // namespace

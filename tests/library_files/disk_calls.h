@@ -14,7 +14,7 @@
 
 struct DiskCall {
     enum Kind { write, cut, flush } kind;
-    size_t position;  // for a cut, the new size
+    size_t position;   // for a cut, the new size
     std::string bytes;
 };
 

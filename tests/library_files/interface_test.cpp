@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "fixture.h"
-#include "foundation/display_format.h"
+#include "foundation/formats/display_format.h"
 #include "objmgr/build_parameters.h"
 #include "objmgr/library/new_library.h"
 #include "platform/message.h"
@@ -47,7 +47,7 @@ TEST_F(Interface, MakesLibrariesByTheirExtension) {
         {"a.kzl", "a.kzl", lmi_exists, lmi_type_development},
         {"d.txt", "d.txt", lmi_bad_name, lmi_type_unknown},
         {"missing/e.kzl", "missing/e.kzl", lmi_file_error, lmi_type_unknown},
-        {"", "", lmi_bad_name, lmi_type_unknown},  // a folder
+        {"", "", lmi_bad_name, lmi_type_unknown},   // a folder
     };
     for (const auto& row : cases) {
         EXPECT_EQ(LMI_CreateLibrary(context, in(row.name).c_str(), nullptr), row.result) << row.name;
@@ -78,7 +78,7 @@ TEST_F(Interface, RefusesWhatDoesNotFitTheState) {
     EXPECT_EQ(LMI_WriteEntry(writer, "abc", 3), 3);
     EXPECT_EQ(LMI_EntryInformation(writer, literal("three"), &info), 0);
     EXPECT_EQ(info.size, 3u);
-    EXPECT_EQ(LMI_CloseLibrary(writer), 0);  // closes the entry too
+    EXPECT_EQ(LMI_CloseLibrary(writer), 0);   // closes the entry too
     EXPECT_EQ(readEntry(reader, "three"), "abc");
     EXPECT_EQ(LMI_CloseLibrary(reader), 0);
 }
@@ -158,7 +158,7 @@ TEST_F(Interface, CopiesWithinALibraryUseItsFreeBlocksAgain) {
     for (int i = 0; i < 10; ++i)
         EXPECT_EQ(LMI_CopyEntry(context, literal("one"), literal("two"), path.c_str(), nullptr), 0);
     EXPECT_TRUE(contentIn(path, "two") == contentOf(9000, 1));
-    EXPECT_LE(std::filesystem::file_size(path), 4096u + 3 * 18 * 512);  // two entries, and room for one
+    EXPECT_LE(std::filesystem::file_size(path), 4096u + 3 * 18 * 512);   // two entries, and room for one
 }
 
 TEST_F(Interface, TheSequentialCopyFindsWhatStandsAtAWrongPlace) {
@@ -215,9 +215,9 @@ TEST_F(Interface, ChecksOutAndInAcrossLibraries) {
     EXPECT_EQ(LMI_CheckInEntry(context, literal("one"), a.c_str(), other, "ann", 0), 0);
     EXPECT_EQ(other, b);
     EXPECT_EQ(status(a, "one") + status(b, "one"), "freefree");
-    EXPECT_EQ(LMI_ListCheckOutEntries(context, a.c_str(), nullptr, nullptr), lmi_file_error);  // none left
+    EXPECT_EQ(LMI_ListCheckOutEntries(context, a.c_str(), nullptr, nullptr), lmi_file_error);   // none left
 
-    EXPECT_EQ(LMI_CheckOutEntry(context, literal("two"), a.c_str(), in("./A.KZL").c_str(), "bob"), 0);  // in place
+    EXPECT_EQ(LMI_CheckOutEntry(context, literal("two"), a.c_str(), in("./A.KZL").c_str(), "bob"), 0);   // in place
     EXPECT_EQ(LMI_CheckClearRegEntry(context, a.c_str(), literal("two")), 0);
     EXPECT_EQ(status(a, "two"), "free");
 
@@ -243,7 +243,7 @@ TEST_F(Interface, TextCarriesEveryLength) {
                   0)
             << size;
         EXPECT_TRUE(readEntry(library, "back") == content) << size;
-        const int32_t part = static_cast<int32_t>(source.size()) - 200;  // without the closing line
+        const int32_t part = static_cast<int32_t>(source.size()) - 200;   // without the closing line
         EXPECT_LT(LMI_EntryFromHexAscii(library, literal("part"), source.data(), part), 0) << size;
         kzstg_fee(context, text);
     }
@@ -293,7 +293,7 @@ TEST_F(Interface, WithoutATrailerTheLibraryStandsBehindTheStub) {
 
     KZ_BUILD_PARAMETERS build = {};
     build.target = executable.c_str();
-    EXPECT_EQ(LMI_CreateExecutable(context, &build, 0), nullptr);  // it exists already
+    EXPECT_EQ(LMI_CreateExecutable(context, &build, 0), nullptr);   // it exists already
     EXPECT_EQ(contentIn(executable, "one"), "one");
 }
 
@@ -312,4 +312,4 @@ TEST_F(Interface, CopiesResourcesByALine) {
     LMI_CloseLibrary(library);
 }
 
-}  // namespace
+}   // namespace

@@ -34,7 +34,7 @@ TEST_F(RuntimeCacheTest, FindsEntriesAlongTheList) {
     LMI_LIBRARY* library = open(a, lmi_read_write);
     writeEntry(library, "three", "late");
     LMI_CloseLibrary(library);
-    EXPECT_EQ(search(cache, "three"), "nowhere");  // as remembered
+    EXPECT_EQ(search(cache, "three"), "nowhere");   // as remembered
     cache.setList({c, a});
     EXPECT_EQ(search(cache, "one") + search(cache, "three") + search(cache, "two"), "c.kzdlatenowhere");
 }
@@ -51,7 +51,7 @@ TEST_F(RuntimeCacheTest, KeepsHandlesAndOpensFilesAgain) {
     EXPECT_EQ(LMI_OpenRuntimeLibrary(session, context, a.c_str()), library);
 
     EXPECT_EQ(LMI_StopRuntimeWorkUnit(session, context), 0);
-    EXPECT_EQ(LMI_DeleteLibrary(context, a.c_str()), 0);  // nobody has it open
+    EXPECT_EQ(LMI_DeleteLibrary(context, a.c_str()), 0);   // nobody has it open
     EXPECT_EQ(LMI_OpenRuntimeLibrary(session, context, a.c_str()), nullptr);
     createWith("a.kzd", "another");
     EXPECT_EQ(LMI_OpenRuntimeLibrary(session, context, a.c_str()), library);
@@ -63,4 +63,4 @@ TEST_F(RuntimeCacheTest, KeepsHandlesAndOpensFilesAgain) {
     EXPECT_EQ(LMI_StopRuntimeSession(session, context), lmi_file_error);
 }
 
-}  // namespace
+}   // namespace

@@ -166,4 +166,4 @@ TEST_F(Together, AFullDiskLeavesTheOldEntry) {
     LMI_CloseLibrary(library);
 }
 
-}  // namespace
+}   // namespace

@@ -38,7 +38,7 @@ protected:
     }
 
     std::mt19937 random{1};
-    uint32_t growth = 4;  // of five steps, so many write
+    uint32_t growth = 4;   // of five steps, so many write
 };
 
 TEST_F(Tree, HoldsWhatAModelHolds) {
@@ -61,4 +61,4 @@ TEST_F(Tree, HoldsWhatAModelHolds) {
     EXPECT_EQ(std::filesystem::file_size(path), 4096u);
 }
 
-}  // namespace
+}   // namespace

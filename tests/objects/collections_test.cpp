@@ -33,7 +33,7 @@ std::string keys(Dictionary* dictionary) {
     return rest(enumerator);
 }
 
-}  // namespace
+}   // namespace
 
 TEST(Vector, GrowsAndKeepsItsElements) {
     auto x = text("x"), y = text("y");
@@ -200,7 +200,7 @@ TEST(Dictionary, KeepsEntriesOfOneKeyBesideEachOther) {
 // The order is that of saved files.
 TEST(Dictionary, EnumeratesBucketByBucket) {
     struct {
-        uint32_t    size;
+        uint32_t size;
         const char* expected;
     } numbers[] = {
         {8, "18 9 1 8"},   // 9 buckets

@@ -33,7 +33,7 @@ std::string fields(const SH_TIME& value) {
     return text;
 }
 
-}  // namespace
+}   // namespace
 
 TEST(DateTime, AddsAsACalendarDoes) {
     struct {
@@ -57,7 +57,7 @@ TEST(DateTime, AddsAsACalendarDoes) {
         {at(2000, 1, 1, 10), unit_microsecond, -1, at(2000, 1, 1, 9, 59, 59, 999999)},
         {at(2000, 1, 1), unit_hour, 25, at(2000, 1, 2, 1)},   // a date counts as its midnight
         {at(2000, 1, 1), unit_hour, 0, at(2000, 1, 1)},
-        {timeOnly(23), unit_hour, 2, timeOnly(1)},            // a time goes round the clock
+        {timeOnly(23), unit_hour, 2, timeOnly(1)},   // a time goes round the clock
         {timeOnly(23), unit_day, 2, timeOnly(23)},
         {at(2000, 1, 1, 10), 7, 2, at(2000, 1, 1, 10)},
     };

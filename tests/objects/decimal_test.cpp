@@ -13,7 +13,7 @@ Counted<IDecimal> decimal(const char* digits) {
     return made;
 }
 
-}  // namespace
+}   // namespace
 
 TEST(DecimalObject, EveryOperationReachesItsOwnFunction) {
     struct {

@@ -37,7 +37,7 @@ Counted<ILog> eventLog(const char* source) {
     return log;
 }
 
-}  // namespace
+}   // namespace
 
 TEST_F(DebugLog, WritesEnabledCategoriesAndEchoesAllWithTheFirst) {
     ASSERT_TRUE(log_);

@@ -16,7 +16,7 @@ Counted<IServiceContext> context(IServiceContext* parent = nullptr) {
     return made;
 }
 
-}  // namespace
+}   // namespace
 
 TEST(ServiceContext, AsksItsParentForWhatItLacks) {
     auto parent = context(), child = context(parent.get());

@@ -24,14 +24,14 @@ std::string bytesOf(IReadableString* readable) {
     return {reinterpret_cast<char*>(data), static_cast<size_t>(length)};
 }
 
-}  // namespace
+}   // namespace
 
 TEST(StringObject, OperationsGiveNewTexts) {
     struct {
         const char* where;
         const char* from;
         std::function<HRESULT(IString*, IString**)> operation;
-        HRESULT     result;
+        HRESULT result;
         const char* expected;
     } cases[] = {
         {"rest", "abc", [](auto* s, auto** out) { return s->Substring(1, 100, out); }, S_OK, "bc"},
@@ -112,7 +112,7 @@ TEST(StringBuffer, ChangesInPlace) {
     struct {
         const char* from;
         std::function<HRESULT(IStringBuffer*)> operation;
-        HRESULT     result;
+        HRESULT result;
         const char* expected;
     } cases[] = {
         {"abc", [](auto* b) { return b->Insert(1, text("XY").get()); }, S_OK, "aXYbc"},

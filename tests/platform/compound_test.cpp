@@ -159,7 +159,7 @@ TEST_F(CompoundFile, IsReadByOtherPrograms) {
     if (std::system("command -v gsf >/dev/null") != 0) GTEST_SKIP() << "needs the program gsf (package libgsf-bin)";
     writeSample(create().get());
     for (const auto& [name, content] : sample) {
-        if (name[0] < u' ') continue;  // cannot be named on a command line
+        if (name[0] < u' ') continue;   // cannot be named on a command line
         std::string shown = outputOf("gsf cat " + path() + " " + std::string(name.begin(), name.end()));
         EXPECT_TRUE(shown == content) << std::string(name.begin(), name.end());
     }
@@ -185,7 +185,7 @@ TEST_F(CompoundFile, HasABalancedDirectory) {
             const int left = check(number(at + 68), !isRed);
             std::string name;
             for (size_t unit = at; file[unit]; unit += 2) name += file[unit];
-            EXPECT_TRUE(visited == 0 || last < std::stoul(name)) << name;  // digits: shorter first is also smaller
+            EXPECT_TRUE(visited == 0 || last < std::stoul(name)) << name;   // digits: shorter first is also smaller
             last = std::stoul(name);
             ++visited;
             EXPECT_EQ(check(number(at + 72), !isRed), left);
@@ -323,7 +323,7 @@ TEST_F(CompoundFile, StaysTheOldOneUntilTheNewOneIsComplete) {
     ASSERT_EQ(root->OpenStream(u"version", exclusive, stream.out()), S_OK);
     EXPECT_EQ(stream->Write("3", 1, nullptr), S_OK);
     root = {};
-    stream = {};  // the last one that is released saves
+    stream = {};   // the last one that is released saves
     EXPECT_EQ(contents(), (Contents{{u"more", "x"}, {u"version", "3"}}));
 
     // Nothing is left beside the file.
@@ -335,14 +335,14 @@ TEST_F(CompoundFile, StaysTheOldOneUntilTheNewOneIsComplete) {
 TEST_F(CompoundFile, RefusesDamagedFiles) {
     {
         Counted<IStorage> root = create(), within;
-        put(root.get(), u"a", pattern(5000));  // sectors 0 to 9
-        put(root.get(), u"b", pattern(5000));  // sectors 10 to 19
-        put(root.get(), u"c", pattern(100));   // mini sectors 0 and 1, in sector 20
+        put(root.get(), u"a", pattern(5000));   // sectors 0 to 9
+        put(root.get(), u"b", pattern(5000));   // sectors 10 to 19
+        put(root.get(), u"c", pattern(100));    // mini sectors 0 and 1, in sector 20
         ASSERT_EQ(root->CreateStorage(u"dd", exclusive, within.out()), S_OK);
     }
     const std::string good = bytes();
     auto sector = [](size_t number) { return 512 + 512 * number; };
-    const size_t miniTable = sector(21), directory = sector(22), table = sector(24);  // five entries
+    const size_t miniTable = sector(21), directory = sector(22), table = sector(24);   // five entries
     const size_t a = directory + 128, b = a + 128, c = b + 128, dd = c + 128;
     const struct {
         const char* damage;
@@ -391,7 +391,7 @@ TEST_F(CompoundFile, SurvivesArbitraryDamage) {
         }
     }
     const std::string good = bytes();
-    const auto structure = static_cast<uint32_t>(good.size() - 512 * 7);  // the tables and the directory lie last
+    const auto structure = static_cast<uint32_t>(good.size() - 512 * 7);   // the tables and the directory lie last
     constexpr uint32_t marks[] = {0, 1, 0xFFFFFFFE, 0xFFFFFFFF, 0x7FFFFFFF, 4096, 4095};
     std::mt19937 random(7);
     int readable = 0;
@@ -418,4 +418,4 @@ TEST_F(CompoundFile, SurvivesArbitraryDamage) {
     EXPECT_GT(readable, 100);
 }
 
-}  // namespace
+}   // namespace

@@ -81,4 +81,4 @@ TEST(HandleTable, ThreadsOpenFindAndCloseAtOnce) {
     EXPECT_EQ(alive, 0);
 }
 
-}  // namespace
+}   // namespace

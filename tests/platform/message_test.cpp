@@ -40,12 +40,13 @@ HWND makeWindow(WNDPROC procedure = callingProcedure, void* data = nullptr, HWND
 // A thread with a window, which serves messages until it is told to quit.
 class Server {
 public:
-    Server() : thread_([this] {
-        window = makeWindow();
-        MSG message;
-        while (GetMessageA(&message, 0, 0, 0)) DispatchMessageA(&message);
-        exitCode = message.word;
-    }) {
+    Server()
+        : thread_([this] {
+              window = makeWindow();
+              MSG message;
+              while (GetMessageA(&message, 0, 0, 0)) DispatchMessageA(&message);
+              exitCode = message.word;
+          }) {
         while (!window) sched_yield();
     }
     void end() {
@@ -235,4 +236,4 @@ TEST(Window, KeepsWordsPropertiesAndNamesWithoutRegardToCase) {
     EXPECT_EQ(UnregisterClassA("Notify Window"), 1);
 }
 
-}  // namespace
+}   // namespace

@@ -147,7 +147,8 @@ TEST(OutOfMemory, IsToldByWaitsThreadsMessagesAndWindows) {
         {"CreateSemaphore", [] { return uint32_t(CreateSemaphoreA(0, 1)); }},
         {"CreateMutex", [] { return uint32_t(CreateMutexA(1)); }},
         {"beginThread", [] { return uint32_t(beginThread([](void*) { return 0u; }, nullptr)); }},
-        {"RegisterClass", [] {
+        {"RegisterClass",
+         [] {
              WNDCLASSA windowClass{name, DefWindowProcA, 0};
              return uint32_t(RegisterClassA(&windowClass));
          }},
@@ -157,7 +158,8 @@ TEST(OutOfMemory, IsToldByWaitsThreadsMessagesAndWindows) {
         {"CreateWindow", [] { return CreateWindowA("C", name, window, nullptr); }},
         {"SetProp", [] { return uint32_t(SetPropA(window, name, 1)); }},
         {"SetTimer", [] { return SetTimer(0, 0, 10, nullptr); }},
-        {"PostMessage", [] {   // there may be room for some
+        {"PostMessage",
+         [] {   // there may be room for some
              for (int i = 0; i < 1000; ++i)
                  if (!PostMessageA(window, WM_USER, 0, 0)) return 0u;
              return 1u;
@@ -187,4 +189,4 @@ TEST(OutOfMemory, IsToldByWaitsThreadsMessagesAndWindows) {
     EXPECT_EQ(UnregisterClassA("C"), 1);   // no window is left in the count
 }
 
-}  // namespace
+}   // namespace

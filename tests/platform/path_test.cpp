@@ -108,8 +108,12 @@ TEST_F(Path, TranslatesNamesBetweenTheCodePageAndUtf8) {
         uint32_t codePage;
         const char *system, *host;
     } cases[] = {
-        {1252, "Gr\xFC\xDF" "e \x80.txt", "Gr\xC3\xBC\xC3\x9F" "e \xE2\x82\xAC.txt"},
-        {1252, "\xD0\x96.txt", "\xD0\x96.txt"},             // no letter of the code page
+        {1252,
+         "Gr\xFC\xDF"
+         "e \x80.txt",
+         "Gr\xC3\xBC\xC3\x9F"
+         "e \xE2\x82\xAC.txt"},
+        {1252, "\xD0\x96.txt", "\xD0\x96.txt"},   // no letter of the code page
         {932, "\x95\x5C\x83\x5C.txt", "\xE8\xA1\xA8\xE3\x82\xBD.txt"},
     };
     for (const auto& one : cases) {

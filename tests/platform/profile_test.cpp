@@ -43,7 +43,7 @@ protected:
     testing_platform::TemporaryFolder folder_;
 };
 
-}  // namespace
+}   // namespace
 
 TEST_F(ProfileFile, ReadsValues) {
     write(

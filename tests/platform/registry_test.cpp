@@ -47,7 +47,7 @@ std::vector<std::string> subkeysOf(HKEY key) {
     return names;
 }
 
-}  // namespace
+}   // namespace
 
 TEST_F(Registry, CarriesEveryValueThroughItsTextForm) {
     struct Case {

@@ -11,7 +11,7 @@ namespace {
 constexpr std::byte picture_bytes[] = {std::byte{1}, std::byte{2}};
 const BinaryResource picture(2, 700, picture_bytes);
 
-}  // namespace
+}   // namespace
 
 TEST(Resources, TextsAreFoundByNumber) {
     EXPECT_STREQ(findString(1), "Cannot open icon file '%s'.");

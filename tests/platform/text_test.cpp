@@ -26,7 +26,7 @@ int sign(int32_t value) {
     return (value > 0) - (value < 0);
 }
 
-}  // namespace
+}   // namespace
 
 TEST(Text, OrdersByWord) {
     const char* ordered[] = {

@@ -77,4 +77,4 @@ TEST(Clock, SleepersFollowIt) {
     EXPECT_GE(woke - 0xFFFFFFF0, 750u);
 }
 
-}  // namespace
+}   // namespace

@@ -47,7 +47,7 @@ Conversation converse(uint32_t style, const char* text, const std::string& typed
     return converse(typed, [=] { return MessageBoxA(0, text, "Title", style); });
 }
 
-}  // namespace
+}   // namespace
 
 TEST(MessageBox, TakesTheHarmlessAnswerWhenNobodyIsThere) {
     int nothing = open("/dev/null", O_RDWR);

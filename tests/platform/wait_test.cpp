@@ -24,13 +24,13 @@ TEST(Wait, EndsByAnEventAMessageADescriptorOrTheClock) {
     uint32_t self = GetCurrentThreadId();
     HANDLE event = CreateEventA(0, 0), idle = CreateEventA(0, 0), input = watchDescriptor(pipeEnds[0]);
     MSG message;
-    PeekMessageA(&message, 0, 0, 0, 0);           // from here on others can post
-    testing_platform::setTicks(0xFFFFFF00);       // the ticks wrap on the way
+    PeekMessageA(&message, 0, 0, 0, 0);       // from here on others can post
+    testing_platform::setTicks(0xFFFFFF00);   // the ticks wrap on the way
 
     struct Case {
         const char* name;
         uint32_t result;
-        HANDLE second;                            // a thread sleeps in one way with a descriptor, in another without
+        HANDLE second;   // a thread sleeps in one way with a descriptor, in another without
         std::function<void()> cause;
     } cases[] = {
         {"event", WAIT_OBJECT_0, idle, [&] { SetEvent(event); }},
@@ -199,4 +199,4 @@ TEST(Wait, LosesNoWakeUpAmongManyThreads) {
     EXPECT_EQ(lost, 0);
 }
 
-}  // namespace
+}   // namespace

@@ -23,13 +23,15 @@ TEST_F(SaveAs, WritesWorksheetRecords) {
     values[3] = 1.0;
     values[7] = "ab";
     EXPECT_TRUE(save(wk1, "a.wk1", columns, values));
-    EXPECT_EQ(hex(contents("a.wk1")), "00 00 02 00 06 04 06 00 08 00 00 00 00 00 03 00 0A 00 "
-                                      "0E 00 0D 00 71 00 00 01 00 00 00 00 00 00 00 F0 3F "
-                                      "0F 00 09 00 71 01 00 02 00 27 61 62 00 01 00 00 00 ");
+    EXPECT_EQ(hex(contents("a.wk1")),
+              "00 00 02 00 06 04 06 00 08 00 00 00 00 00 03 00 0A 00 "
+              "0E 00 0D 00 71 00 00 01 00 00 00 00 00 00 00 F0 3F "
+              "0F 00 09 00 71 01 00 02 00 27 61 62 00 01 00 00 00 ");
     EXPECT_TRUE(save(excel2, "a.xls", columns, values));
-    EXPECT_EQ(hex(contents("a.xls")), "09 00 04 00 02 00 10 00 00 00 08 00 00 00 0A 00 00 00 03 00 "
-                                      "03 00 0F 00 01 00 00 00 00 00 00 00 00 00 00 00 00 F0 3F "
-                                      "04 00 0A 00 02 00 01 00 00 00 00 02 61 62 0A 00 00 00 ");
+    EXPECT_EQ(hex(contents("a.xls")),
+              "09 00 04 00 02 00 10 00 00 00 08 00 00 00 0A 00 00 00 03 00 "
+              "03 00 0F 00 01 00 00 00 00 00 00 00 00 00 00 00 00 F0 3F "
+              "04 00 0A 00 02 00 01 00 00 00 00 02 61 62 0A 00 00 00 ");
 }
 
 TEST_F(SaveAs, CutsLabelsThatAreTooLong) {
@@ -46,16 +48,17 @@ TEST_F(SaveAs, DescribesTheFieldsOfDbaseTables) {
     const std::vector<Value> values = {"abcd", moment(2004, 2, 29), nullptr, nullptr};
     EXPECT_TRUE(save(dbase2, "2.dbf", columns, values));
     std::string written = contents("2.dbf");
-    EXPECT_EQ(hex(written.substr(0, 42)), "02 02 00 02 1D 68 0E 00 "
-                                          "43 55 53 54 4F 4D 45 52 5F 4E 00 43 03 00 00 00 "
-                                          "42 4F 52 4E 00 00 00 00 00 00 00 43 0A 00 00 00 0D 00 ");
+    EXPECT_EQ(hex(written.substr(0, 42)),
+              "02 02 00 02 1D 68 0E 00 "
+              "43 55 53 54 4F 4D 45 52 5F 4E 00 43 03 00 00 00 "
+              "42 4F 52 4E 00 00 00 00 00 00 00 43 0A 00 00 00 0D 00 ");
     EXPECT_EQ(written.substr(520), std::string(1, '\0') + " abc2004/02/29              \x1A");
 
     EXPECT_TRUE(save(dbase3, "3.dbf", columns, values));
     written = contents("3.dbf");
     EXPECT_EQ(hex(written.substr(0, 32)), "03 04 02 1D 02 00 00 00 61 00 0C 00 " + hex(std::string(20, '\0')));
-    EXPECT_EQ(hex(written.substr(64, 32)), "42 4F 52 4E 00 00 00 00 00 00 00 44 00 00 00 00 08 00 " +
-                                               hex(std::string(14, '\0')));
+    EXPECT_EQ(hex(written.substr(64, 32)),
+              "42 4F 52 4E 00 00 00 00 00 00 00 44 00 00 00 00 08 00 " + hex(std::string(14, '\0')));
     EXPECT_EQ(written.substr(96), "\r abc20040229            \x1A");
 
     EXPECT_TRUE(save(dbase2, "full.dbf", std::vector<Column>(32, {"A", text, 1}), {}));
@@ -66,7 +69,7 @@ TEST_F(SaveAs, DescribesTheFieldsOfDbaseTables) {
 // A field of 16 characters holds the number, rounded behind the point, or the table can't be saved.
 TEST_F(SaveAs, NeverWritesAnotherNumberIntoADbaseField) {
     struct {
-        Value       value;
+        Value value;
         const char* field;   // null when it must fail
     } cases[] = {
         {3.5, "             3.5"},
@@ -94,10 +97,11 @@ TEST_F(SaveAs, NeverWritesAnotherNumberIntoADbaseField) {
 
 TEST_F(SaveAs, CreatesNoFileBeyondTheLimitsOfAFormat) {
     struct {
-        Format   format;
+        Format format;
         uint32_t rows, columns;
-    } cases[] = {{dbase2, 70'000, 3}, {dbase2, 1, 33},  {dbase3, 1'000'000'001, 3}, {dbase3, 1, 129},
-                 {excel2, 65'536, 3}, {wk1, 65'536, 3}, {wk1, 1, 257},              {csv, 1, 0xFFFFFFFF}};
+    } cases[] = {{dbase2, 70'000, 3}, {dbase2, 1, 33},     {dbase3, 1'000'000'001, 3},
+                 {dbase3, 1, 129},    {excel2, 65'536, 3}, {wk1, 65'536, 3},
+                 {wk1, 1, 257},       {csv, 1, 0xFFFFFFFF}};
     for (auto [format, rows, columns] : cases) {
         EXPECT_EQ(begin(format, "a", rows, columns), nullptr) << rows << " rows, " << columns << " columns";
         EXPECT_FALSE(std::filesystem::exists(path("a")));
@@ -123,11 +127,14 @@ TEST_F(SaveAs, StopsWhenASheetIsFull) {
 // Programs believe the number of rows in the head.
 TEST_F(SaveAs, CorrectsTheNumberOfRows) {
     struct {
-        Format      format;
-        uint32_t    position;
+        Format format;
+        uint32_t position;
         std::string count;
-    } cases[] = {{dbase2, 1, {"\2\0", 2}}, {dbase3, 4, {"\2\0\0\0", 4}}, {wk1, 16, {"\2\0", 2}},
-                 {excel2, 14, {"\2\0", 2}}, {sylk, 11, "02;X1\r\n"}};
+    } cases[] = {{dbase2, 1, {"\2\0", 2}},
+                 {dbase3, 4, {"\2\0\0\0", 4}},
+                 {wk1, 16, {"\2\0", 2}},
+                 {excel2, 14, {"\2\0", 2}},
+                 {sylk, 11, "02;X1\r\n"}};
     for (const auto& [format, position, count] : cases) {
         EXPECT_TRUE(save(format, "a", 12, {{"A", number}}, {1.0, 2.0}));
         EXPECT_EQ(contents("a").substr(position, count.size()), count);
@@ -148,4 +155,4 @@ TEST_F(SaveAs, ReportsAFullDisk) {
     EXPECT_EQ(begin(csv, "no/such/folder.csv", 1, 1), nullptr);
 }
 
-}  // namespace
+}   // namespace

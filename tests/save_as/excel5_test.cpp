@@ -87,9 +87,8 @@ TEST_F(Excel5, CountsDaysAndTimesAsTheFormatDoes) {
     };
     ASSERT_TRUE(save(excel5, "sales.xls", columns, rows));
     const Cells expected = {
-        {{0, 0}, {16, 38046}}, {{0, 1}, {18, 0.5}},   {{0, 2}, {17, 1.5}}, {{0, 3}, {0, 12.5}},
-        {{1, 0}, {16, 61}},    {{1, 2}, {17, 61.75}}, {{3, 1}, {18, 0.75}},
-        {{3, 2}, {18, 0.75}},  {{4, 0}, {16, 38046}}, {{4, 2}, {16, 38046}},
+        {{0, 0}, {16, 38046}}, {{0, 1}, {18, 0.5}},  {{0, 2}, {17, 1.5}},  {{0, 3}, {0, 12.5}},   {{1, 0}, {16, 61}},
+        {{1, 2}, {17, 61.75}}, {{3, 1}, {18, 0.75}}, {{3, 2}, {18, 0.75}}, {{4, 0}, {16, 38046}}, {{4, 2}, {16, 38046}},
     };
     EXPECT_EQ(numbers("sales.xls"), expected);
     std::vector<std::string> texts;   // of dates that the format cannot count
@@ -139,7 +138,7 @@ TEST_F(Excel5, TellsWhatCannotBeSaved) {
     const std::string kept = contents("kept.xls");
     OS_SAVE* writer = begin(excel5, "kept.xls", 1, 1);
     ASSERT_NE(writer, nullptr);
-    EXPECT_EQ(excel5.end(writer), 0);  // before its column has come
+    EXPECT_EQ(excel5.end(writer), 0);   // before its column has come
     EXPECT_EQ(contents("kept.xls"), kept);
 
     std::filesystem::create_directory(path("gone"));
@@ -151,4 +150,4 @@ TEST_F(Excel5, TellsWhatCannotBeSaved) {
     EXPECT_EQ(excel5.end(writer), 0);
 }
 
-}  // namespace
+}   // namespace

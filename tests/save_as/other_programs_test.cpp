@@ -15,10 +15,21 @@ std::string cellsOf(const std::string& file) {
 TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
     const std::vector<Column> columns = {
         {"PART", text, 20}, {"PRICE", decimal, 2}, {"WEIGHT", number}, {"SINCE", date}, {"OPENS", time_of_day}};
-    const std::vector<Value> values = {
-        "nuts, bolts",     exact("-12.75"), 0.375,            moment(2004, 2, 29), moment(1900, 1, 1, 8, 5, 9),
-        nullptr,           nullptr,         nullptr,          nullptr,             nullptr,
-        "last; not least", exact("0.25"),   -1000000000000.5, moment(1999, 12, 3), moment(1900, 1, 1, 23, 59, 59)};
+    const std::vector<Value> values = {"nuts, bolts",
+                                       exact("-12.75"),
+                                       0.375,
+                                       moment(2004, 2, 29),
+                                       moment(1900, 1, 1, 8, 5, 9),
+                                       nullptr,
+                                       nullptr,
+                                       nullptr,
+                                       nullptr,
+                                       nullptr,
+                                       "last; not least",
+                                       exact("0.25"),
+                                       -1000000000000.5,
+                                       moment(1999, 12, 3),
+                                       moment(1900, 1, 1, 23, 59, 59)};
     const char* asSaved =
         "PART|PRICE|WEIGHT|SINCE|OPENS\n"
         "nuts, bolts|-12.75|0.375|2/29/04|08:05:09\n"
@@ -27,7 +38,7 @@ TEST_F(SaveAs, OtherProgramsFindTheSameCells) {
     // The other formats have no null numbers, and where a program sees a date it shows it in its own way.
     struct {
         const char* file;
-        Format      format;
+        Format format;
         const char* cells;
     } cases[] = {
         {"a.csv", csv, asSaved},
@@ -94,4 +105,4 @@ TEST_F(SaveAs, QuotesAndLineEndsComeBackFromDelimitedText) {
     }
 }
 
-}  // namespace
+}   // namespace

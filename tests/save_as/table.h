@@ -7,8 +7,8 @@
 #include <variant>
 
 #include "../foundation/regional_settings.h"
-#include "foundation/datetime.h"
-#include "foundation/decimal.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/decimals/decimal.h"
 #include "foundation/save_as/save_as.h"
 
 struct Format {

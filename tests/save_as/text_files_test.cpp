@@ -12,8 +12,8 @@ TEST_F(SaveAs, WritesEachTextFormat) {
     const std::vector<Value> values = {"it's", exact("12.50"), nullptr, nullptr};
     struct {
         const char* file;
-        Format      format;
-        uint32_t    flags;
+        Format format;
+        uint32_t flags;
         std::string contents;
     } cases[] = {
         {"a.csv", csv, save_with_names, "name,amount\r\nit's,12.50\r\n,\r\n"},
@@ -23,10 +23,11 @@ TEST_F(SaveAs, WritesEachTextFormat) {
          "\r\nINSERT INTO orders VALUES (\r\n\t'it''s',\r\n\t12.50);"
          "\r\nINSERT INTO orders VALUES (\r\n\tNULL,\r\n\tNULL);\r\n"},
         {"a.dif", dif, 0,
-         "TABLE\r\n0,1\r\n\"" + path("a.dif") + "\"\r\nVECTORS\r\n0,2\r\n\"\"\r\nTUPLES\r\n0,2\r\n\"\"\r\n"
-         "LABEL\r\n1,1\r\n\"name\"\r\nLABEL\r\n2,1\r\n\"amount\"\r\nDATA\r\n0,0\r\n\"\"\r\n"
-         "-1,0\r\nBOT\r\n1,0\r\n\"it's\"\r\n0,12.50\r\nV\r\n"
-         "-1,0\r\nBOT\r\n1,0\r\n\"\"\r\n0,0.0\r\nV\r\n-1,0\r\nEOD\r\n"},
+         "TABLE\r\n0,1\r\n\"" + path("a.dif") +
+             "\"\r\nVECTORS\r\n0,2\r\n\"\"\r\nTUPLES\r\n0,2\r\n\"\"\r\n"
+             "LABEL\r\n1,1\r\n\"name\"\r\nLABEL\r\n2,1\r\n\"amount\"\r\nDATA\r\n0,0\r\n\"\"\r\n"
+             "-1,0\r\nBOT\r\n1,0\r\n\"it's\"\r\n0,12.50\r\nV\r\n"
+             "-1,0\r\nBOT\r\n1,0\r\n\"\"\r\n0,0.0\r\nV\r\n-1,0\r\nEOD\r\n"},
         {"a.slk", sylk, save_with_names,
          "ID;PKZ\r\nB;Y2;X2\r\nC;Y1;X1;K\"name\"\r\nC;X2;K\"amount\"\r\n"
          "C;Y2;X1;K\"it's\"\r\nC;X2;K12.50\r\nC;Y3;X1;K\"\"\r\nC;X2;K0.0\r\nE\r\n"},
@@ -44,7 +45,7 @@ TEST_F(SaveAs, KeepsTextsInsideTheirFields) {
     const char* nasty = "a\"b;c,\r\nd');";
     struct {
         const char* file;
-        Format      format;
+        Format format;
         std::string name, value;   // as they must stand in the file
     } cases[] = {
         {"a.csv", csv, "\"a\"\"b;c,\r\nd');\"\r\n", "\"a\"\"b;c,\r\nd');\"\r\n"},
@@ -70,7 +71,7 @@ TEST_F(SaveAs, WritesNumbersThatProgramsReadInEveryRegion) {
     const std::vector<Value> values = {-0.5, exact("1.25"), moment(1900, 1, 1, 8, 15, 0, 500'000)};
     struct {
         const char* file;
-        Format      format;
+        Format format;
         const char* end;
     } cases[] = {
         {"a.csv", csv, "\"-0,5\",\"1,25\",08.15.00.5\r\n"},
@@ -91,11 +92,12 @@ TEST_F(SaveAs, WritesNumbersThatProgramsReadInEveryRegion) {
 TEST_F(SaveAs, SavesTablesWithInfiniteNumbers) {
     struct {
         const char* file;
-        Format      format;
+        Format format;
         std::string cell;
     } cases[] = {
-        {"a.csv", csv, "\r\n?\r\n"},      {"a.sql", sql, "VALUES (\r\n\tNULL);"}, {"a.dif", dif, "1,0\r\n\"?\"\r\n"},
-        {"a.slk", sylk, "X1;K\"?\"\r\n"}, {"a.wk1", wk1, {"'?\0", 3}},          {"a.xls", excel2, "\1?"},
+        {"a.csv", csv, "\r\n?\r\n"},        {"a.sql", sql, "VALUES (\r\n\tNULL);"},
+        {"a.dif", dif, "1,0\r\n\"?\"\r\n"}, {"a.slk", sylk, "X1;K\"?\"\r\n"},
+        {"a.wk1", wk1, {"'?\0", 3}},        {"a.xls", excel2, "\1?"},
     };
     for (const auto& [file, format, cell] : cases) {
         EXPECT_TRUE(save(format, file, {{"A", number}}, {1.5, HUGE_VAL, 2.5})) << file;
@@ -109,9 +111,10 @@ TEST_F(SaveAs, WritesDatesAsSqlLiterals) {
     nothing.year = no_date;
     EXPECT_TRUE(save(sql, "a.sql", {{"a", date_time}, {"b", date}},
                      {moment(2004, 2, 29, 1, 2, 3, 40), moment(2004, 2, 29, 1, 2, 3), dateAlone, nothing}));
-    EXPECT_EQ(contents("a.sql"), "CREATE TABLE a (\r\n\ta datetime,\r\n\tb date);"
-                                 "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29 01:02:03.00004',\r\n\t'2004-02-29');"
-                                 "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29',\r\n\tNULL);\r\n");
+    EXPECT_EQ(contents("a.sql"),
+              "CREATE TABLE a (\r\n\ta datetime,\r\n\tb date);"
+              "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29 01:02:03.00004',\r\n\t'2004-02-29');"
+              "\r\nINSERT INTO a VALUES (\r\n\t'2004-02-29',\r\n\tNULL);\r\n");
 }
 
-}  // namespace
+}   // namespace

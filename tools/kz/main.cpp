@@ -16,7 +16,7 @@ constexpr char help[] =
     "Works with library files, which hold the classes, sources and other parts of an application.\n"
     "`kz lib --help` lists the commands.\n";
 
-}  // namespace
+}   // namespace
 
 int main(int count, char** arguments) {
     if (count > 1 && std::strcmp(arguments[1], "lib") == 0) return libraryCommand(count - 2, arguments + 2);

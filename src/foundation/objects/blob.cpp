@@ -58,7 +58,7 @@ private:
     HeapArray<char> bytes_;
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateBlob(IBlob** out) {
     return CreateBlobWithSize(0, out);

@@ -7,10 +7,12 @@
 
 #include "foundation/objects/string.h"
 
-inline constexpr GUID IID_IDynamicVector = {0x7c1f4a20, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x02}};
+inline constexpr GUID IID_IDynamicVector = {
+    0x7c1f4a20, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x02}};
 inline constexpr GUID IID_IEnumerable = {0x7c1f4a21, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x02}};
 inline constexpr GUID IID_IDictionary = {0x7c1f4a22, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x02}};
-inline constexpr GUID IID_IStringDictionary = {0x7c1f4a23, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x02}};
+inline constexpr GUID IID_IStringDictionary = {
+    0x7c1f4a23, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x02}};
 
 inline constexpr HRESULT vector_slot_empty = 0x00042CB1;   // a success: the slot holds nothing
 
@@ -62,7 +64,7 @@ public:
     virtual HRESULT RemoveAll(uint32_t key) = 0;
     virtual HRESULT Lookup(uint32_t key, IUnknown** out) = 0;
     virtual HRESULT LookupAll(uint32_t key, IUnknownEnumerator** out) = 0;
-    virtual HRESULT GetKeys(IUnknownEnumerator** out) = 0;       // as IString objects
+    virtual HRESULT GetKeys(IUnknownEnumerator** out) = 0;   // as IString objects
     virtual HRESULT GetValues(IUnknownEnumerator** out) = 0;
     virtual HRESULT GetCount(uint32_t* out) = 0;
     virtual HRESULT IsEmpty(int32_t* out) = 0;
@@ -74,7 +76,7 @@ public:
 class IStringDictionary : public IUnknown {
 public:
     static constexpr GUID id = IID_IStringDictionary;
-    virtual HRESULT Add(IString* key, IUnknown* value) = 0;      // a second entry of the same key is kept beside the first
+    virtual HRESULT Add(IString* key, IUnknown* value) = 0;   // a second entry of the same key is kept beside the first
     virtual HRESULT Remove(IString* key, IUnknown* value) = 0;
     virtual HRESULT RemoveAll(IString* key) = 0;
     virtual HRESULT LookupText(const char* key, IUnknown** out) = 0;
@@ -82,7 +84,7 @@ public:
     virtual HRESULT Lookup(IString* key, IUnknown** out) = 0;
     virtual HRESULT LookupAll(IString* key, IUnknownEnumerator** out) = 0;
     virtual HRESULT GetValues(IUnknownEnumerator** out) = 0;
-    virtual HRESULT GetKeys(IUnknownEnumerator** out) = 0;       // as IString objects
+    virtual HRESULT GetKeys(IUnknownEnumerator** out) = 0;   // as IString objects
     virtual HRESULT GetCount(uint32_t* out) = 0;
     virtual HRESULT IsEmpty(int32_t* out) = 0;
     virtual HRESULT Clear() = 0;

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-#include "foundation/display_format.h"
+#include "foundation/formats/display_format.h"
 #include "foundation/objects/text_parts.h"
 
 namespace {
@@ -18,14 +18,14 @@ constexpr int64_t second_length = 1'000'000, minute_length = 60 * second_length,
 
 int32_t fieldOf(const SH_TIME& value, int32_t unit) {
     switch (unit) {
-        case unit_year: return value.year;
-        case unit_month: return value.month;
-        case unit_day: return value.day;
-        case unit_hour: return value.hour;
-        case unit_minute: return value.minute;
-        case unit_second: return value.second;
-        case unit_microsecond: return value.microseconds;
-        default: return 0;
+    case unit_year: return value.year;
+    case unit_month: return value.month;
+    case unit_day: return value.day;
+    case unit_hour: return value.hour;
+    case unit_minute: return value.minute;
+    case unit_second: return value.second;
+    case unit_microsecond: return value.microseconds;
+    default: return 0;
     }
 }
 
@@ -60,14 +60,14 @@ bool moveTime(SH_TIME& value, int64_t microseconds) {
 bool move(SH_TIME& value, int32_t unit, int64_t amount) {
     if (amount == 0 || (value.year == no_date && unit <= unit_day)) return true;
     switch (unit) {
-        case unit_year: return moveMonths(value, amount * 12);
-        case unit_month: return moveMonths(value, amount);
-        case unit_day: return moveDays(value, amount);
-        case unit_hour: return moveTime(value, amount * hour_length);
-        case unit_minute: return moveTime(value, amount * minute_length);
-        case unit_second: return moveTime(value, amount * second_length);
-        case unit_microsecond: return moveTime(value, amount);
-        default: return true;
+    case unit_year: return moveMonths(value, amount * 12);
+    case unit_month: return moveMonths(value, amount);
+    case unit_day: return moveDays(value, amount);
+    case unit_hour: return moveTime(value, amount * hour_length);
+    case unit_minute: return moveTime(value, amount * minute_length);
+    case unit_second: return moveTime(value, amount * second_length);
+    case unit_microsecond: return moveTime(value, amount);
+    default: return true;
     }
 }
 
@@ -176,7 +176,7 @@ HRESULT copyValue(Interface* object, SH_TIME* out) {
     return S_OK;
 }
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateDateTimeFromLPTSTR(const char* text, IDateTime** out) {
     return fromText(text, parse_date_time, out);

@@ -6,7 +6,7 @@
 
 #pragma once
 
-#include "foundation/datetime.h"
+#include "foundation/dates/datetime.h"
 #include "foundation/objects/string.h"
 
 inline constexpr GUID IID_IDateTime = {0x7c1f4a50, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x05}};
@@ -36,7 +36,7 @@ public:
     static constexpr GUID id = IID_IDate;
     virtual HRESULT Compare(IDate* other, int32_t* out) = 0;
     virtual HRESULT Year(int32_t* out) = 0;
-    virtual HRESULT Month(int32_t* out) = 0;       // 1 to 12
+    virtual HRESULT Month(int32_t* out) = 0;   // 1 to 12
     virtual HRESULT Day(int32_t* out) = 0;
     virtual HRESULT DayOfWeek(int32_t* out) = 0;   // 1 Sunday to 7
     virtual HRESULT Difference(IDate* other, int32_t unit, int32_t* out) = 0;

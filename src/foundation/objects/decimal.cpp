@@ -89,7 +89,7 @@ private:
     const SH_DEC value_;
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateDecimal(IDecimal** out) {
     SH_DEC value;

@@ -7,24 +7,24 @@
 #include <algorithm>
 #include <charconv>
 
-#include "foundation/multibyte.h"
 #include "foundation/objects/references.h"
 #include "foundation/objects/text_parts.h"
+#include "foundation/text/multibyte.h"
 
 namespace {
 
 constexpr uint32_t usual_size = 101;
 
 struct Key {
-    const char* text;     // null for a number
-    uint32_t    number;   // 0 for a text
+    const char* text;   // null for a number
+    uint32_t number;    // 0 for a text
 };
 
 struct Entry {
     Counted<IUnknown> value;
-    Counted<IString>  text;   // empty for a number
-    Key               key;    // points into the text
-    Entry*            next = nullptr;
+    Counted<IString> text;   // empty for a number
+    Key key;                 // points into the text
+    Entry* next = nullptr;
 };
 
 using Entries = Chain<Entry>;
@@ -209,8 +209,8 @@ private:
     }
 
     HeapArray<Entries> buckets_;
-    const uint32_t     flags_;
-    uint32_t           count_ = 0;
+    const uint32_t flags_;
+    uint32_t count_ = 0;
 };
 
 // A fifth more buckets than entries are expected. In integers, so that no rounding moves a saved order.
@@ -218,7 +218,7 @@ uint32_t bucketsFor(uint32_t size) {
     return static_cast<uint32_t>(std::clamp<uint64_t>(uint64_t{size} * 12 / 10, 1, UINT32_MAX));
 }
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateStringDictionary(IStringDictionary** out) {
     return CreateStringDictionaryWithFlags(usual_size, 0, out);

@@ -9,8 +9,8 @@ namespace {
 
 struct Node {
     Counted<IUnknown> element;
-    Node*             previous;
-    Node*             next;
+    Node* previous;
+    Node* next;
 };
 
 class List final : public CountedObject<List, IEnumerable> {
@@ -119,12 +119,12 @@ private:
         return S_OK;
     }
 
-    Node*    first_ = nullptr;
-    Node*    last_ = nullptr;
+    Node* first_ = nullptr;
+    Node* last_ = nullptr;
     uint32_t count_ = 0;
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateList(IEnumerable** out) {
     return createObject<List>(out);

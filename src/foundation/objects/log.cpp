@@ -9,7 +9,7 @@
 
 #include "foundation/objects/collections.h"
 #include "foundation/objects/text_parts.h"
-#include "foundation/trace.h"
+#include "foundation/process/trace.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/user.h"
@@ -93,8 +93,17 @@ private:
         HeapArray<char> tabs(indent_);
         if (!tabs) return E_OUTOFMEMORY;
         std::fill(tabs.begin(), tabs.end(), '\t');
-        HeapArray<char> entry = joinBytes({{tabs.data(), tabs.size()}, number, event, " | ", function, " | ", context,
-                                           " | ", time, message ? "  " : "", orEmpty(message)});
+        HeapArray<char> entry = joinBytes({{tabs.data(), tabs.size()},
+                                           number,
+                                           event,
+                                           " | ",
+                                           function,
+                                           " | ",
+                                           context,
+                                           " | ",
+                                           time,
+                                           message ? "  " : "",
+                                           orEmpty(message)});
         if (!entry) return E_OUTOFMEMORY;
         uint32_t written;
         return WriteFile(file_, entry.data(), entry.size(), &written) ? S_OK : E_FAIL;
@@ -110,7 +119,7 @@ private:
         if (line) os_dbg_console_write(line.data());
     }
 
-    HANDLE   file_;
+    HANDLE file_;
     uint32_t indent_ = 0;
 };
 
@@ -135,7 +144,7 @@ private:
     HANDLE source_;
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateDebugLog(const char* path, ILog** out) {
     if (!path || !out) return E_INVALIDARG;

@@ -9,7 +9,7 @@
 #include "foundation/objects/counted.h"
 #include "foundation/objects/log.h"
 #include "foundation/objects/text_parts.h"
-#include "foundation/trace.h"
+#include "foundation/process/trace.h"
 
 namespace {
 
@@ -60,12 +60,12 @@ private:
     }
 
     Counted<IStringDictionary> logs_;
-    Counted<LogManager>        replaced_;
+    Counted<LogManager> replaced_;
 };
 
 std::atomic<LogManager*> processManager{nullptr};   // with a reference
 
-}  // namespace
+}   // namespace
 
 uintptr_t SetKZDevDebugTrace(uintptr_t value) {
     developerTrace.store(value, std::memory_order_relaxed);

@@ -10,7 +10,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "foundation/skzheap.h"
+#include "foundation/memory/skzheap.h"
 
 // Null when there is no memory.
 template <class Record, class... Arguments>
@@ -62,7 +62,7 @@ public:
     Item* end() { return items_ + size_; }
 
 private:
-    Item*    items_ = nullptr;
+    Item* items_ = nullptr;
     uint32_t size_ = 0;
 };
 

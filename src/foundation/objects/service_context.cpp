@@ -8,9 +8,9 @@ namespace {
 constexpr uint32_t bucket_count = 17;
 
 struct Service {
-    GUID              id;
+    GUID id;
     Counted<IUnknown> object;
-    Service*          next = nullptr;
+    Service* next = nullptr;
 };
 
 class ServiceContext final : public CountedObject<ServiceContext, IServiceContext> {
@@ -94,12 +94,12 @@ private:
     }
 
     Counted<IServiceContext> parent_;
-    Counted<IEnumerable>     observers_;
-    Chain<Service>           buckets_[bucket_count];
-    CRITICAL_SECTION         lock_;
+    Counted<IEnumerable> observers_;
+    Chain<Service> buckets_[bucket_count];
+    CRITICAL_SECTION lock_;
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT KZ_CreateContext(IServiceContext** out) {
     return KZ_CreateNestedContext(nullptr, out);

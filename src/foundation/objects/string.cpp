@@ -1,8 +1,8 @@
 #include "foundation/objects/string.h"
 
-#include "foundation/multibyte.h"
 #include "foundation/objects/text_parts.h"
 #include "foundation/objects/value_objects.h"
+#include "foundation/text/multibyte.h"
 
 namespace {
 
@@ -70,7 +70,7 @@ private:
     HeapArray<char> text_;   // with its NUL; false for a string made from no text
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateString(const char* text, IString** out) {
     return text ? createString({text}, out) : createObject<StringObject>(out, HeapArray<char>());

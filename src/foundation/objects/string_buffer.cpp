@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
 #include "foundation/objects/text_parts.h"
 #include "foundation/objects/value_objects.h"
+#include "foundation/text/multibyte.h"
 
 namespace {
 
@@ -103,7 +103,7 @@ private:
     HeapArray<char> text_;   // with its NUL
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT CreateStringBuffer(IStringBuffer** out) {
     return StringBuffer::create("", out);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 
 namespace {
 
@@ -17,7 +17,7 @@ HeapArray<char> join(std::initializer_list<std::string_view> parts, uint32_t zer
     return joined;
 }
 
-}  // namespace
+}   // namespace
 
 HeapArray<char> joinBytes(std::initializer_list<std::string_view> parts) {
     return join(parts, 0);

@@ -5,15 +5,16 @@
 
 #pragma once
 
-#include "foundation/decimal.h"
+#include "foundation/decimals/decimal.h"
 #include "foundation/objects/string.h"
 
 inline constexpr GUID IID_IDecimal = {0x7c1f4a40, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x04}};
 inline constexpr GUID IID_IBlob = {0x7c1f4a41, 0x3d5b, 0x4e62, {0x9a, 0x01, 0x5b, 0x0e, 0x2d, 0x66, 0x10, 0x04}};
 
 // What a decimal that cannot be represented is reported by, depending on the operation.
-inline constexpr HRESULT decimal_product_failed = static_cast<HRESULT>(0x80042C40);   // round, truncate, abs, times, divide
-inline constexpr HRESULT decimal_sum_failed = static_cast<HRESULT>(0x80042C41);       // negate, plus, minus, modulo, power
+inline constexpr HRESULT decimal_product_failed =
+    static_cast<HRESULT>(0x80042C40);                                             // round, truncate, abs, times, divide
+inline constexpr HRESULT decimal_sum_failed = static_cast<HRESULT>(0x80042C41);   // negate, plus, minus, modulo, power
 
 class IDecimal : public IUnknown {
 public:

@@ -41,7 +41,7 @@ public:
 
 private:
     References items_;
-    uint32_t   position_;
+    uint32_t position_;
 };
 
 class Vector final : public CountedObject<Vector, IDynamicVector> {
@@ -92,7 +92,7 @@ HRESULT createVector(References slots, IDynamicVector** out) {
     return slots ? createObject<Vector>(out, std::move(slots)) : E_OUTOFMEMORY;
 }
 
-}  // namespace
+}   // namespace
 
 HRESULT createEnumerator(References items, uint32_t position, IUnknownEnumerator** out) {
     if (!out) return E_INVALIDARG;

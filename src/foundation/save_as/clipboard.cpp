@@ -46,7 +46,7 @@ private:
     }
 
     bool setText() const {
-        HGLOBAL block = GlobalAlloc(length_ + 1);  // of zeros
+        HGLOBAL block = GlobalAlloc(length_ + 1);   // of zeros
         void* target = GlobalLock(block);
         if (!target) return false;
         std::memcpy(target, text_, length_);
@@ -61,7 +61,7 @@ private:
     uint32_t capacity_ = 0;
 };
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveClipBegin(STG_CONTEXT* context, STG_POOL* pool, const char*, uint32_t rows, uint32_t columns,
                          uint32_t flags) {

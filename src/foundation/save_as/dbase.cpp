@@ -6,27 +6,27 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
 #include "foundation/save_as/file_bytes.h"
 #include "foundation/save_as/writer.h"
+#include "foundation/text/multibyte.h"
 
 namespace {
 
 struct Version {
-    SaveLimits  limits;
-    uint32_t    widestRecord;
-    char        dateField;
+    SaveLimits limits;
+    uint32_t widestRecord;
+    char dateField;
     const char* dateSeparator;
-    uint8_t     dateWidth;
-    uint8_t     decimalWidth;   // of numbers with decimals
+    uint8_t dateWidth;
+    uint8_t decimalWidth;   // of numbers with decimals
 };
 
 constexpr Version dbase2 = {{65'535, 32}, 1000, 'C', "/", 10, 16};
 constexpr Version dbase3 = {{1'000'000'000, 128}, 4000, 'D', "", 8, 17};
 
-constexpr uint8_t  number_width = 16, time_width = 8, widest_field = 255;
+constexpr uint8_t number_width = 16, time_width = 8, widest_field = 255;
 constexpr uint32_t longest_name = 10;
-constexpr char     fields_end = 0x0D, file_end = 0x1A;
+constexpr char fields_end = 0x0D, file_end = 0x1A;
 
 // Adds one to the last digit before `end`.
 void roundUp(std::string& number, size_t end) {
@@ -84,17 +84,17 @@ private:
 
     void setWidth(OS_SAVE_COLUMN& column) const {
         switch (column.type) {
-            case SaveType::number: column.width = number_width; break;
-            case SaveType::date_time:
-            case SaveType::date: column.width = version_.dateWidth; break;
-            case SaveType::time: column.width = time_width; break;
-            case SaveType::decimal:   // the caller's width is the places
-                column.decimals = std::min<uint32_t>(column.width, number_width - 1);
-                column.width = column.decimals ? version_.decimalWidth : number_width;
-                break;
-            default:
-                if (column.width > widest_field || (column.type == SaveType::text && column.width == 0))
-                    column.width = widest_field;
+        case SaveType::number: column.width = number_width; break;
+        case SaveType::date_time:
+        case SaveType::date: column.width = version_.dateWidth; break;
+        case SaveType::time: column.width = time_width; break;
+        case SaveType::decimal:   // the caller's width is the places
+            column.decimals = std::min<uint32_t>(column.width, number_width - 1);
+            column.width = column.decimals ? version_.decimalWidth : number_width;
+            break;
+        default:
+            if (column.width > widest_field || (column.type == SaveType::text && column.width == 0))
+                column.width = widest_field;
         }
     }
 
@@ -122,7 +122,7 @@ private:
     }
 
     const Version& version_;
-    uint32_t       fieldWidths_ = 0;
+    uint32_t fieldWidths_ = 0;
 };
 
 class Dbase2Writer final : public DbaseWriter {
@@ -183,7 +183,7 @@ private:
     }
 };
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveDbase2Begin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
                            uint32_t flags) {

@@ -1,6 +1,6 @@
 #include "foundation/save_as/delimited.h"
 
-#include "foundation/locale_settings.h"
+#include "foundation/formats/locale_settings.h"
 
 void DelimitedWriter::writeColumn(OS_SAVE_COLUMN& column) {
     if (table().withNames()) putField(column.name);
@@ -37,7 +37,7 @@ private:
     std::string fractionSeparator() const override { return {localeSettings().decimal}; }
 };
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveCsvBegin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
                         uint32_t flags) {

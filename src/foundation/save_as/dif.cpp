@@ -45,7 +45,7 @@ class DifWriter final : public OS_SAVE {
     uint32_t rowsAt_ = 0;
 };
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveDifBegin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
                         uint32_t flags) {

@@ -39,7 +39,7 @@ class Excel2Writer final : public SheetWriter {
     }
 };
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveExcelBegin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
                           uint32_t flags) {

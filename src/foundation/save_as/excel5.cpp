@@ -5,10 +5,10 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
 #include "foundation/objects/counted.h"
 #include "foundation/save_as/sheet.h"
-#include "foundation/storage_text.h"
+#include "foundation/text/multibyte.h"
+#include "foundation/text/storage_text.h"
 #include "platform/compound.h"
 
 namespace {
@@ -191,7 +191,7 @@ void Excel5Writer::writeTail() {
     if (rowsWritten() != table().rows) correct(rowsAt_, FileBytes().word(rowLimit(rowsWritten())));
 }
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveExcel5Begin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
                            uint32_t flags) {

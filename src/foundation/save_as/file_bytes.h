@@ -30,6 +30,6 @@ private:
         return *this;
     }
 
-    char   bytes_[300];   // the longest record is a label of 255 characters
+    char bytes_[300];   // the longest record is a label of 255 characters
     size_t length_ = 0;
 };

@@ -7,7 +7,7 @@
 #pragma once
 
 #include "foundation/export.h"
-#include "foundation/storage.h"
+#include "foundation/memory/storage.h"
 
 class OS_SAVE;
 

@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
 #include "foundation/save_as/writer.h"
+#include "foundation/text/multibyte.h"
 
 namespace {
 
@@ -15,21 +15,157 @@ constexpr uint32_t usual_text_width = 255;   // for a column that has none
 
 // What common databases refuse as a name, in order. Words that few of them reserve, like `date`, are not here: some
 // know no quotes around names.
-constexpr std::string_view reserved_words[] = {
-    "add", "all", "alter", "and", "any", "array", "as", "asc", "authorization", "begin", "between", "both", "by",
-    "cascade", "case", "cast", "char", "character", "check", "close", "coalesce", "collate", "collation", "column",
-    "commit", "constraint", "continue", "convert", "create", "cross", "current", "current_date", "current_time",
-    "current_timestamp", "current_user", "cursor", "database", "deallocate", "dec", "decimal", "declare", "default",
-    "deferrable", "delete", "desc", "describe", "distinct", "double", "drop", "else", "end", "escape", "except",
-    "exec", "execute", "exists", "external", "false", "fetch", "file", "float", "for", "foreign", "from", "full",
-    "function", "goto", "grant", "group", "having", "identity", "in", "index", "initially", "inner", "insensitive",
-    "insert", "int", "integer", "intersect", "interval", "into", "is", "join", "key", "leading", "left", "like",
-    "limit", "match", "national", "natural", "not", "null", "nullif", "numeric", "of", "offset", "on", "only", "open",
-    "option", "or", "order", "outer", "overlaps", "percent", "plan", "precision", "primary", "procedure", "public",
-    "read", "real", "references", "restrict", "return", "revoke", "right", "rollback", "rule", "schema", "select",
-    "session_user", "set", "smallint", "some", "system_user", "table", "then", "to", "top", "trailing", "transaction",
-    "trigger", "true", "union", "unique", "update", "usage", "user", "using", "values", "varchar", "varying", "view",
-    "when", "where", "window", "with", "write"};
+constexpr std::string_view reserved_words[] = {"add",
+                                               "all",
+                                               "alter",
+                                               "and",
+                                               "any",
+                                               "array",
+                                               "as",
+                                               "asc",
+                                               "authorization",
+                                               "begin",
+                                               "between",
+                                               "both",
+                                               "by",
+                                               "cascade",
+                                               "case",
+                                               "cast",
+                                               "char",
+                                               "character",
+                                               "check",
+                                               "close",
+                                               "coalesce",
+                                               "collate",
+                                               "collation",
+                                               "column",
+                                               "commit",
+                                               "constraint",
+                                               "continue",
+                                               "convert",
+                                               "create",
+                                               "cross",
+                                               "current",
+                                               "current_date",
+                                               "current_time",
+                                               "current_timestamp",
+                                               "current_user",
+                                               "cursor",
+                                               "database",
+                                               "deallocate",
+                                               "dec",
+                                               "decimal",
+                                               "declare",
+                                               "default",
+                                               "deferrable",
+                                               "delete",
+                                               "desc",
+                                               "describe",
+                                               "distinct",
+                                               "double",
+                                               "drop",
+                                               "else",
+                                               "end",
+                                               "escape",
+                                               "except",
+                                               "exec",
+                                               "execute",
+                                               "exists",
+                                               "external",
+                                               "false",
+                                               "fetch",
+                                               "file",
+                                               "float",
+                                               "for",
+                                               "foreign",
+                                               "from",
+                                               "full",
+                                               "function",
+                                               "goto",
+                                               "grant",
+                                               "group",
+                                               "having",
+                                               "identity",
+                                               "in",
+                                               "index",
+                                               "initially",
+                                               "inner",
+                                               "insensitive",
+                                               "insert",
+                                               "int",
+                                               "integer",
+                                               "intersect",
+                                               "interval",
+                                               "into",
+                                               "is",
+                                               "join",
+                                               "key",
+                                               "leading",
+                                               "left",
+                                               "like",
+                                               "limit",
+                                               "match",
+                                               "national",
+                                               "natural",
+                                               "not",
+                                               "null",
+                                               "nullif",
+                                               "numeric",
+                                               "of",
+                                               "offset",
+                                               "on",
+                                               "only",
+                                               "open",
+                                               "option",
+                                               "or",
+                                               "order",
+                                               "outer",
+                                               "overlaps",
+                                               "percent",
+                                               "plan",
+                                               "precision",
+                                               "primary",
+                                               "procedure",
+                                               "public",
+                                               "read",
+                                               "real",
+                                               "references",
+                                               "restrict",
+                                               "return",
+                                               "revoke",
+                                               "right",
+                                               "rollback",
+                                               "rule",
+                                               "schema",
+                                               "select",
+                                               "session_user",
+                                               "set",
+                                               "smallint",
+                                               "some",
+                                               "system_user",
+                                               "table",
+                                               "then",
+                                               "to",
+                                               "top",
+                                               "trailing",
+                                               "transaction",
+                                               "trigger",
+                                               "true",
+                                               "union",
+                                               "unique",
+                                               "update",
+                                               "usage",
+                                               "user",
+                                               "using",
+                                               "values",
+                                               "varchar",
+                                               "varying",
+                                               "view",
+                                               "when",
+                                               "where",
+                                               "window",
+                                               "with",
+                                               "write"};
 static_assert(std::ranges::is_sorted(reserved_words));
 
 bool isPlainWord(std::string_view name) {
@@ -58,13 +194,13 @@ class SqlWriter final : public OS_SAVE {
         put("\r\n\t");
         putName(column.name);
         switch (column.type) {
-            case SaveType::text: put(" char(", column.width ? column.width : usual_text_width, ")"); break;
-            case SaveType::number: put(" float"); break;
-            case SaveType::date_time: put(" datetime"); break;
-            case SaveType::date: put(" date"); break;
-            case SaveType::time: put(" time"); break;
-            case SaveType::decimal: put(" decimal(16, ", column.width, ")"); break;   // the width is the places
-            default: return fail();
+        case SaveType::text: put(" char(", column.width ? column.width : usual_text_width, ")"); break;
+        case SaveType::number: put(" float"); break;
+        case SaveType::date_time: put(" datetime"); break;
+        case SaveType::date: put(" date"); break;
+        case SaveType::time: put(" time"); break;
+        case SaveType::decimal: put(" decimal(16, ", column.width, ")"); break;   // the width is the places
+        default: return fail();
         }
         put(isLastColumn() ? ");" : ",");
     }
@@ -106,7 +242,7 @@ class SqlWriter final : public OS_SAVE {
     }
 };
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveSqlBegin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
                         uint32_t flags) {

@@ -6,7 +6,7 @@ namespace {
 
 enum Code : uint16_t { sheet_begin = 0, sheet_end = 1, sheet_range = 6, number_cell = 14, label_cell = 15 };
 
-constexpr uint8_t  general_format = 0x71;
+constexpr uint8_t general_format = 0x71;
 constexpr uint32_t longest_label = 239;
 constexpr uint32_t rows_at = 16;   // in the file
 
@@ -30,7 +30,7 @@ class Wk1Writer final : public SheetWriter {
     FileBytes cell() const { return FileBytes().byte(general_format).word(column()).word(row()); }
 };
 
-}  // namespace
+}   // namespace
 
 OS_SAVE* osSaveWkBegin(STG_CONTEXT* context, STG_POOL* pool, const char* fileName, uint32_t rows, uint32_t columns,
                        uint32_t flags) {

@@ -5,10 +5,10 @@
 #include <cmath>
 #include <cstring>
 
-#include "foundation/decimal_number.h"
-#include "foundation/display_format.h"
-#include "foundation/locale_settings.h"
-#include "foundation/storage_text.h"
+#include "foundation/decimals/decimal_number.h"
+#include "foundation/formats/display_format.h"
+#include "foundation/formats/locale_settings.h"
+#include "foundation/text/storage_text.h"
 #include "platform/file.h"
 #include "platform/profile.h"
 
@@ -31,7 +31,7 @@ std::string_view baseNameOf(const char* path) {
     return std::string_view(start).substr(0, std::strcspn(start, "."));
 }
 
-}  // namespace
+}   // namespace
 
 bool SaveValue::isFinite() const {
     if (isNull()) return true;

@@ -18,18 +18,18 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/datetime.h"
-#include "foundation/osfile.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/files/osfile.h"
 #include "foundation/save_as/save_as.h"
 
 // What Begin is told. The file's name is the caller's and known only until Begin returns.
 struct SaveTable {
     STG_CONTEXT* context;
-    STG_POOL*    pool;
-    const char*  fileName;
-    uint32_t     rows;      // as announced; fewer or more may come
-    uint32_t     columns;
-    uint32_t     flags;
+    STG_POOL* pool;
+    const char* fileName;
+    uint32_t rows;   // as announced; fewer or more may come
+    uint32_t columns;
+    uint32_t flags;
 
     bool withNames() const { return flags & save_with_names; }
 };
@@ -37,14 +37,14 @@ struct SaveTable {
 enum class SaveType : uint8_t { text = 1, number, date_time, date, time, decimal };   // there may be others
 
 struct OS_SAVE_COLUMN {
-    char*    name;       // a copy
+    char* name;   // a copy
     uint32_t width;
     uint32_t decimals;
     SaveType type;
 };
 
 struct SaveValue {
-    SaveType    type;
+    SaveType type;
     const void* data;   // null for a null value
 
     bool isNull() const { return !data; }
@@ -132,7 +132,7 @@ protected:
     bool isFirstColumn() const { return column_ == 0; }
     bool isLastColumn() const { return column_ + 1 == table_.columns; }
     bool isNaming() const { return columnsNamed_ < table_.columns; }
-    uint32_t rowsWritten() const { return rows_; }   // complete rows of values
+    uint32_t rowsWritten() const { return rows_; }                                 // complete rows of values
     uint32_t row() const { return rows_ + (table_.withNames() && !isNaming()); }   // counts the one with the names
 
     // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type.
@@ -149,19 +149,19 @@ private:
     void putPart(uint32_t number);
     std::string_view momentText(const SaveValue& value);
 
-    SaveTable       table_ = {};
-    OS_FILE         file_ = {};
+    SaveTable table_ = {};
+    OS_FILE file_ = {};
     OS_SAVE_COLUMN* columns_ = nullptr;
-    uint32_t        position_ = 0;   // bytes written
-    uint32_t        columnsNamed_ = 0;
-    uint32_t        column_ = 0;
-    uint32_t        rows_ = 0;
-    bool            failed_ = false;
-    char            baseName_[261] = {};
-    char            text_[320] = {};   // the text made last
-    char            numberMask_[20] = {};
-    char            momentMasks_[3][60] = {};
-    std::string     fractionSeparator_;
+    uint32_t position_ = 0;   // bytes written
+    uint32_t columnsNamed_ = 0;
+    uint32_t column_ = 0;
+    uint32_t rows_ = 0;
+    bool failed_ = false;
+    char baseName_[261] = {};
+    char text_[320] = {};   // the text made last
+    char numberMask_[20] = {};
+    char momentMasks_[3][60] = {};
+    std::string fractionSeparator_;
 };
 
 template <class Writer>

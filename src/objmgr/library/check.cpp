@@ -3,7 +3,7 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 
 void Survey::fault(const char* format, ...) {
     char text[1024];

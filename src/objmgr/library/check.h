@@ -10,13 +10,13 @@ public:
 
     void make();
     const std::vector<std::string>& faults() const { return faults_; }
-    bool sawAll() const { return sawAll_; }      // false when a part could not be read
-    uint32_t end() const;                        // the number behind the last block that belongs to something
+    bool sawAll() const { return sawAll_; }   // false when a part could not be read
+    uint32_t end() const;                     // the number behind the last block that belongs to something
 
 private:
     struct Subtree {
         uint32_t address, parent;
-        std::string above, below;                // its names lie between these; an empty text is no limit
+        std::string above, below;   // its names lie between these; an empty text is no limit
     };
     struct Entry {
         std::string name;
@@ -26,7 +26,7 @@ private:
     void takeStock();
     void follow(const Subtree& subtree);
     void compareNames(Node& node, const Subtree& subtree);
-    bool isAsStored(Node& node) const;           // or else reading it has corrected its header
+    bool isAsStored(Node& node) const;   // or else reading it has corrected its header
     void checkData(const std::string& owner, uint32_t firstBlock, uint32_t length);
     void compareWithMaps();
     bool claim(uint32_t address, uint32_t count);   // false when something else has one of the blocks

@@ -2,7 +2,7 @@
 //
 // The target gets the whole entry or keeps what it had; the source of a move loses its entry only after that.
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
 
@@ -96,7 +96,7 @@ int32_t copyChecked(STG_CONTEXT* context, char* name, char* newName, const char*
     return std::strcmp(name, wanted) == 0 ? lmi_bad_name : copyWithin(context, name, wanted, source, searchesAll);
 }
 
-}  // namespace
+}   // namespace
 
 int32_t LMI_CopyEntry(STG_CONTEXT* context, char* name, char* newName, const char* source, const char* target) {
     return copyChecked(context, name, newName, source, target, false);

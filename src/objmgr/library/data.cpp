@@ -10,7 +10,7 @@ uint32_t blocksFor(uint32_t length) {
     return length / block_payload + (length % block_payload != 0);
 }
 
-}  // namespace
+}   // namespace
 
 // ---- writing
 

@@ -14,7 +14,7 @@ public:
     DataWriter(BlockStore& store, FreeMap& space, uint32_t bufferSize);
 
     void write(const void* data, uint32_t length);
-    void finish();                                      // what is still in the buffer
+    void finish();   // what is still in the buffer
     uint32_t firstBlock() const { return firstBlock_; }
     uint32_t length() const { return length_; }
 
@@ -55,7 +55,7 @@ private:
     std::vector<DataBlock> blocks_;
     uint32_t bufferedAt_ = 0, buffered_ = 0;   // address and number of the blocks in the buffer
     const DataBlock* block_ = nullptr;
-    uint32_t position_ = 0;                    // in the current block
+    uint32_t position_ = 0;   // in the current block
     uint32_t next_;
     uint32_t left_;
 };

@@ -1,6 +1,6 @@
 #include "objmgr/library/directory.h"
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/library/lmi.h"
 
 Node& Directory::node(uint32_t address) {

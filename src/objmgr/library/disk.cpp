@@ -20,7 +20,7 @@ void untilDone(Attempt attempt) {
     }
 }
 
-}  // namespace
+}   // namespace
 
 uint32_t DiskFile::open(const std::string& path, bool writes) {
     close();

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/library/registry.h"
 #include "platform/clock.h"
 
@@ -82,7 +82,7 @@ int32_t changeComment(LMI_LIBRARY& library, const char* name, const char* commen
     return storeEntry(library, name, storedComment(comment), secondsSince1970(), content);
 }
 
-}  // namespace
+}   // namespace
 
 bool isEmpty(const char* text) {
     return !text || !*text;
@@ -216,7 +216,7 @@ int32_t LMI_WriteEntry(LMI_LIBRARY* library, const void* data, int32_t length) {
         library->writer->write(data, static_cast<uint32_t>(length));
         return length;
     });
-    if (result < 0) library->failure = result;  // closing it keeps the old entry
+    if (result < 0) library->failure = result;   // closing it keeps the old entry
     return result;
 }
 

@@ -24,4 +24,4 @@ std::string commentOf(LMI_LIBRARY& library, const EntryRecord& entry);
 std::string readComment(DataReader& data, const EntryRecord& entry);   // leaves the content to be read
 
 uint32_t contentSize(const EntryRecord& entry);
-bool isEmpty(const char* text);             // or null
+bool isEmpty(const char* text);   // or null

@@ -4,7 +4,7 @@
 // library behind the executable's own code. This happens in a copy of the executable, which takes its place when it is
 // complete.
 
-#include "foundation/storage_text.h"
+#include "foundation/text/storage_text.h"
 #include "objmgr/build_parameters.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/new_library.h"
@@ -101,12 +101,12 @@ bool appendTo(STG_CONTEXT* context, const std::string& executable, LMI_LIBRARY& 
     if (!appendEmptyLibrary(executable)) return false;
     const OpenLibrary target(context, executable.c_str(), lmi_read_write);
     if (!target) return false;
-    target->store.keepOffDisk();  // until it is complete
+    target->store.keepOffDisk();   // until it is complete
     result = copyAll(library, *target);
     return true;
 }
 
-}  // namespace
+}   // namespace
 
 LMI_LIBRARY* LMI_CreateExecutable(STG_CONTEXT* context, const KZ_BUILD_PARAMETERS* build, int32_t bufferSize) {
     if (!context || !build || isEmpty(build->target) || (bufferSize > 0 && bufferSize < 512)) return nullptr;

@@ -23,12 +23,12 @@ BlockChange changeOf(uint32_t address, const BitmapBlock& map) {
     return {address, {bytes, bytes + sizeof map}};
 }
 
-}  // namespace
+}   // namespace
 
 void FreeMap::load() {
     if (!maps_.empty()) return;
     std::vector<Map> maps;
-    const uint32_t most = store_.blockCount() / blocks_per_bitmap + 2;  // one may cover nothing yet
+    const uint32_t most = store_.blockCount() / blocks_per_bitmap + 2;   // one may cover nothing yet
     for (uint32_t address = store_.start() + bitmap_offset; address; address = maps.back().block.next) {
         if (maps.size() == most || !store_.holds(address, block_size)) throw LibraryError{lmi_file_error};
         maps.push_back({address, {}, false});

@@ -16,15 +16,15 @@ class FreeMap {
 public:
     explicit FreeMap(BlockStore& store) : store_(store) {}
 
-    uint32_t take(uint32_t count);                     // blocks in a row; returns the address of the first
+    uint32_t take(uint32_t count);   // blocks in a row; returns the address of the first
     void release(uint32_t address, uint32_t count);
 
     void settle();
-    bool canShrink() const;                            // whether the file is longer than it needs to be
-    void dropEmptyMaps();                              // at the end of the chain
-    uint32_t end() const;                              // the address behind the last block in use
+    bool canShrink() const;   // whether the file is longer than it needs to be
+    void dropEmptyMaps();     // at the end of the chain
+    uint32_t end() const;     // the address behind the last block in use
     void collectChanges(std::vector<BlockChange>& changes);
-    void forget();                                     // the operation has come to nothing
+    void forget();   // the operation has come to nothing
 
     void load();
     uint32_t coveredBlocks() const { return static_cast<uint32_t>(maps_.size()) * blocks_per_bitmap; }
@@ -43,7 +43,7 @@ private:
 
     bool isFree(uint32_t block) const { return !isUsed(block) && !(block < held_.size() && held_[block]); }
     void begin();
-    void letGo();              // of the held blocks, once they may be
+    void letGo();   // of the held blocks, once they may be
     void extend();
     void mark(uint32_t block, bool used);
     bool lastMapIsEmpty() const;

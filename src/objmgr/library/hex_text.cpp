@@ -104,7 +104,7 @@ bool decode(std::string_view text, std::vector<uint8_t>& bytes) {
     return true;
 }
 
-}  // namespace
+}   // namespace
 
 int32_t LMI_GetHexAsciiForEntry(LMI_LIBRARY* library, char* name, STG_CONTEXT* context, char** text) {
     if (!text) return lmi_no_buffer;

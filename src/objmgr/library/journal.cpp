@@ -4,14 +4,14 @@
 
 namespace {
 
-constexpr uint32_t longest_journal = 4 << 20;  // all bitmaps of the largest file, and room to spare
+constexpr uint32_t longest_journal = 4 << 20;   // all bitmaps of the largest file, and room to spare
 
 struct LastBlock {
     char magic[4];
     uint32_t start;
-    uint32_t length;  // of what stands before this block; 0 in a mere trailer
+    uint32_t length;   // of what stands before this block; 0 in a mere trailer
     uint32_t end;
-    uint32_t changeCount;  // each with its header, behind the records of the written data
+    uint32_t changeCount;   // each with its header, behind the records of the written data
     uint32_t dataCount;
     uint32_t checksum[2];
     uint32_t previous;
@@ -84,7 +84,7 @@ bool isOnDisk(const DiskFile& file, const WrittenData& data) {
            checksumOf(bytes.data(), data.size) == data.checksum;
 }
 
-}  // namespace
+}   // namespace
 
 void layOver(uint32_t changedAt, std::span<const uint8_t> changed, uint32_t address, void* bytes, uint32_t size) {
     const uint32_t from = std::max(changedAt, address),

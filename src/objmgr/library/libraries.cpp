@@ -1,6 +1,6 @@
 // Making, deleting and describing whole libraries.
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/new_library.h"
 #include "objmgr/library/open.h"
@@ -45,7 +45,7 @@ int32_t writeNewLibrary(const std::string& path, uint16_t type, const char* comm
     return wasTaken ? lmi_exists : lmi_not_written;
 }
 
-}  // namespace
+}   // namespace
 
 int32_t LMI_CreateLibrary(STG_CONTEXT* context, const char* name, const char* comment) {
     if (isEmpty(name)) return lmi_bad_name;

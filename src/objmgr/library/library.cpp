@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/library/check.h"
 #include "platform/clock.h"
 #include "platform/file_name.h"
@@ -14,7 +14,7 @@
 namespace {
 
 constexpr uint32_t usual_buffer = 16384, smallest_buffer = 512, largest_buffer = 64000;
-constexpr uint32_t patience = 5000, pause_between_attempts = 50;  // milliseconds, for another writer to finish
+constexpr uint32_t patience = 5000, pause_between_attempts = 50;   // milliseconds, for another writer to finish
 
 bool endsWith(std::string_view path, std::string_view extension) {
     return path.size() >= extension.size() && sameName(path.substr(path.size() - extension.size()), extension);
@@ -47,7 +47,7 @@ LMI_LIBRARY* openLibrary(STG_CONTEXT* context, const char* path, int32_t mode, u
     return library.release();
 }
 
-}  // namespace
+}   // namespace
 
 std::string libraryPath(const char* name, bool writes) {
     char path[path_size];
@@ -132,7 +132,7 @@ void LMI_LIBRARY::forget() {
     store.letReadersIn();
     try {
         store.abandon();
-    } catch (...) {  // what lies behind the end then is free space
+    } catch (...) {   // what lies behind the end then is free space
     }
 }
 

@@ -24,39 +24,39 @@ struct LMI_LIBRARY {
         : context(context), path(std::move(path)), mode(mode), bufferSize(bufferSize) {}
 
     STG_CONTEXT* const context;
-    const std::string path;              // in full
+    const std::string path;   // in full
     const int32_t mode;
-    const uint32_t bufferSize;           // for entry data; at least one block
-    bool isCached = false;               // belongs to the run-time cache, which closes it
-    std::string executable;              // that is to get the entries of this temporary library
+    const uint32_t bufferSize;   // for entry data; at least one block
+    bool isCached = false;       // belongs to the run-time cache, which closes it
+    std::string executable;      // that is to get the entries of this temporary library
 
     bool writes() const { return store.writes(); }
-    void attach();                       // to the file, which is open
-    void closeFile();                    // of a cached library, until it is used again
+    void attach();      // to the file, which is open
+    void closeFile();   // of a cached library, until it is used again
     bool reopenFile();
     void readHeader();
 
     BlockStore store;
-    FreeMap    space{store};
-    Directory  directory{store, space};
+    FreeMap space{store};
+    Directory directory{store, space};
     LibraryHeader header = {};
     std::optional<LibraryHeader> newHeader;   // of the operation under way
 
-    void commit();                       // the operation is complete
+    void commit();                                   // the operation is complete
     void settle(std::vector<BlockChange> changes);   // puts them in their places, with what waits in the log
-    void forget();                       // it has come to nothing
+    void forget();                                   // it has come to nothing
 
     enum class State { idle, reading, writing, listing };
-    State       state = State::idle;
+    State state = State::idle;
     std::string entryName;
-    EntryRecord entry = {};              // of the open entry: as it is, or as it will be
+    EntryRecord entry = {};   // of the open entry: as it is, or as it will be
     std::string comment;
-    std::optional<EntryLock>  entryLock;
+    std::optional<EntryLock> entryLock;
     std::optional<DataReader> reader;
     std::optional<DataWriter> writer;
-    int32_t     failure = 0;             // of an earlier write to the entry
-    std::string shownName;               // handed out with the last information
-    uint32_t    shownRegistryLength = 0; // likewise; what the caller's buffer is made for
+    int32_t failure = 0;                // of an earlier write to the entry
+    std::string shownName;              // handed out with the last information
+    uint32_t shownRegistryLength = 0;   // likewise; what the caller's buffer is made for
 };
 
 // While it lives, a reader sees one finished state of the library.
@@ -99,7 +99,7 @@ int32_t guarded(LMI_LIBRARY& library, Operation operation) {
         return operation();
     } catch (const LibraryError& error) {
         code = error.code;
-    } catch (const std::exception&) {  // memory has run out
+    } catch (const std::exception&) {   // memory has run out
     }
     library.forget();
     return code;

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string>
 
-#include "foundation/display_format.h"
+#include "foundation/formats/display_format.h"
 #include "objmgr/library/lmi.h"
 #include "platform/clock.h"
 #include "platform/message.h"
@@ -36,7 +36,7 @@ std::string formatted(const char* mask, const SH_TIME& time) {
     return text;
 }
 
-}  // namespace
+}   // namespace
 
 int32_t LMI_GetLibEntryListInfo(const LMI_ENTRY_INFO_EXTENDED* entry, const LMI_LIST_BOX* box) {
     if (!entry || !box) return lmi_no_record;

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "foundation/regexpr.h"
+#include "foundation/text/regexpr.h"
 #include "objmgr/library/entries.h"
 
 namespace {
@@ -73,7 +73,7 @@ int32_t listEntries(LMI_LIBRARY* library, const char* pattern, Visit visit) {
     return result;
 }
 
-}  // namespace
+}   // namespace
 
 int32_t LMI_ListEntries(LMI_LIBRARY* library, const char* pattern, LMI_LIST_ENTRY visit, void* user) {
     return listEntries(library, pattern, [&](const ListedEntry& entry) {

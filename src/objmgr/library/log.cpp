@@ -23,7 +23,7 @@ uint32_t newSeries() {
     return static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count());
 }
 
-}  // namespace
+}   // namespace
 
 bool Log::isLong() const {
     return blocks_.size() >= most_blocks || (!isEmpty() && mark_.last - begin_ >= most_records);

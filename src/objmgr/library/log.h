@@ -22,21 +22,21 @@
 class Log {
 public:
     bool isEmpty() const { return mark_.last == 0; }
-    uint32_t begin() const { return begin_; }              // of what it takes of the file; the writer knows
+    uint32_t begin() const { return begin_; }   // of what it takes of the file; the writer knows
     uint32_t end() const { return isEmpty() ? 0 : mark_.last + block_size; }
     uint32_t endOfLibrary() const { return libraryEnd_; }
-    bool isLong() const;                                   // it is time to put everything in its place
+    bool isLong() const;   // it is time to put everything in its place
 
     bool append(const DiskFile& file, const std::vector<BlockChange>& changes, const std::vector<WrittenData>& data,
-                uint32_t libraryEnd);                      // or false, and the log is as it was
-    void read(const DiskFile& file);                       // what there is, or is new since the last time
+                uint32_t libraryEnd);   // or false, and the log is as it was
+    void read(const DiskFile& file);    // what there is, or is new since the last time
     void clear();
 
-    static bool isMarked(const DiskFile& file);            // the header has a mark, good or bad
+    static bool isMarked(const DiskFile& file);   // the header has a mark, good or bad
     static BlockChange unmarked();
 
     void layOver(uint32_t address, void* bytes, uint32_t size) const;
-    std::vector<BlockChange> changes() const;              // all together
+    std::vector<BlockChange> changes() const;   // all together
 
 private:
     bool follow(const DiskFile& file, const LogMark& mark);
@@ -46,5 +46,5 @@ private:
     std::map<uint32_t, std::array<uint8_t, block_size>> blocks_;   // by address
     uint32_t begin_ = 0;
     uint32_t libraryEnd_ = 0;
-    LogMark  mark_ = {};
+    LogMark mark_ = {};
 };

@@ -14,7 +14,7 @@ NewLibrary newLibrary(uint16_t type, const char* comment) {
     library.header.type = type;
     setComment(library.header, comment ? comment : "");
     setMagic(library.bitmap, bitmap_magic);
-    library.bitmap.bits[0] = 0xFF;  // the blocks of this record
+    library.bitmap.bits[0] = 0xFF;   // the blocks of this record
     setMagic(library.root, node_magic);
     library.root.freeBytes = sizeof library.entries;
     return library;

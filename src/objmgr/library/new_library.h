@@ -6,9 +6,9 @@
 
 struct NewLibrary {
     LibraryHeader header;
-    BitmapBlock   bitmap;
-    NodeHeader    root;
-    uint8_t       entries[current_layout.nodeSize - sizeof(NodeHeader)];
+    BitmapBlock bitmap;
+    NodeHeader root;
+    uint8_t entries[current_layout.nodeSize - sizeof(NodeHeader)];
 };
 static_assert(sizeof(NewLibrary) == current_layout.headerArea);
 

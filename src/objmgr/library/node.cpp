@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 
 Node::Node(uint32_t address, uint32_t size, std::vector<uint32_t>& changedNodes)
     : address(address), bytes_(size), changedNodes_(changedNodes) {

@@ -29,12 +29,12 @@ public:
 
     uint8_t* bytes() { return bytes_.data(); }
     const std::vector<uint8_t>& allBytes() const { return bytes_; }
-    bool isSound();                          // also finds the smallest and the greatest name
+    bool isSound();   // also finds the smallest and the greatest name
 
     uint32_t address;
-    Node* parent = nullptr;                  // the node from which this one was reached last
+    Node* parent = nullptr;   // the node from which this one was reached last
 
-    void touch();                            // adds it to the changed nodes, unless it is among them
+    void touch();   // adds it to the changed nodes, unless it is among them
     void settle() { isChanged_ = false; }
 
     bool isEmpty() const { return header().count == 0; }
@@ -52,7 +52,7 @@ public:
 
     void add(const EntryRecord& record, const char* name);   // there must be room
     void remove(EntryRecord* record);
-    void takeEntriesOf(const Node& other);                   // in place of its own
+    void takeEntriesOf(const Node& other);   // in place of its own
 
 private:
     NodeHeader& header() { return *reinterpret_cast<NodeHeader*>(bytes_.data()); }
@@ -67,7 +67,7 @@ private:
     void findExtremes();
 
     std::vector<uint8_t> bytes_;
-    std::vector<uint32_t>& changedNodes_;    // the directory's
+    std::vector<uint32_t>& changedNodes_;   // the directory's
     bool isChanged_ = false;
     uint32_t smallest_ = 0, greatest_ = 0;   // offsets of the records; 0 in an empty node
 };

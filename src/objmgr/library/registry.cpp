@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
 
@@ -121,7 +121,7 @@ void copyText(char* out, const std::string& text) {
     if (out) out[text.copy(out, longest_text)] = 0;
 }
 
-}  // namespace
+}   // namespace
 
 std::optional<CheckOut> dropFromRegistry(LMI_LIBRARY& library, const char* name) {
     if (library.header.registryLength == 0) return {};

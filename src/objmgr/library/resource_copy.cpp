@@ -16,7 +16,7 @@ constexpr uint32_t piece_size = 4000;
 
 struct Resource {
     std::string line;
-    std::string library;  // empty for a file
+    std::string library;   // empty for a file
     std::string object;
 };
 
@@ -88,7 +88,7 @@ bool goesOnWithout(const Resource& resource, HWND window) {
     return MessageBoxA(window, question.c_str(), caption, MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
-}  // namespace
+}   // namespace
 
 int32_t LMI_CopyResourceFileBuffer(STG_CONTEXT* context, HWND window, LMI_LIBRARY* target, const char* targetPath,
                                    const char* text, int32_t length) {

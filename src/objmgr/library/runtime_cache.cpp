@@ -1,6 +1,6 @@
 #include "objmgr/library/runtime_cache.h"
 
-#include "foundation/multibyte.h"
+#include "foundation/text/multibyte.h"
 #include "platform/path.h"
 
 LMI_LIBRARY* RuntimeCache::open(const char* name) {
@@ -34,7 +34,7 @@ LMI_LIBRARY* RuntimeCache::search(char* entry, int32_t type, const char* comment
         const int32_t result = library ? LMI_OpenEntry(library, entry, type, comment) : lmi_no_entry;
         if (result == 0) found_[entry] = name;
         if (result == 0) return library;
-        if (result != lmi_no_entry) isNowhere = false;  // it may be there another time
+        if (result != lmi_no_entry) isNowhere = false;   // it may be there another time
     }
     if (isNowhere) found_[entry] = "";
     return nullptr;

@@ -10,7 +10,7 @@ namespace {
 
 using Caches = std::unordered_map<obThis*, std::unique_ptr<RuntimeCache>>;
 
-CRITICAL_SECTION caches_lock;  // guards the table; a cache belongs to its session's thread
+CRITICAL_SECTION caches_lock;   // guards the table; a cache belongs to its session's thread
 
 Caches& caches() {
     static Caches& only = *new Caches;
@@ -27,7 +27,7 @@ std::vector<std::string> libraryListOf(obThis*) {
     return {};
 }
 
-}  // namespace
+}   // namespace
 
 int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context) {
     if (!session || !context) return lmi_no_session;
@@ -39,7 +39,7 @@ int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context) {
 
 int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context) {
     if (!session || !context) return lmi_no_session;
-    std::unique_ptr<RuntimeCache> stopped;  // ends without the lock
+    std::unique_ptr<RuntimeCache> stopped;   // ends without the lock
     Locked guard(caches_lock);
     auto found = caches().find(session);
     if (found == caches().end()) return lmi_file_error;

@@ -16,7 +16,7 @@ constexpr uint32_t most_data_in_journal = 1 << 20;
 // So much data may wait with the log. The blocks that it replaces cannot be used again before.
 constexpr uint32_t most_data_with_log = 4 << 20;
 
-constexpr uint32_t longest_wait = 1000;  // milliseconds that an operation in the log may be lost with the machine
+constexpr uint32_t longest_wait = 1000;   // milliseconds that an operation in the log may be lost with the machine
 
 BlockChange trailerAt(uint32_t address, uint32_t start) {
     Trailer trailer = {};
@@ -26,7 +26,7 @@ BlockChange trailerAt(uint32_t address, uint32_t start) {
     return {address, {bytes, bytes + sizeof trailer}};
 }
 
-}  // namespace
+}   // namespace
 
 uint32_t BlockStore::open(const std::string& path, bool writes) {
     writes_ = writes;

@@ -89,14 +89,14 @@ private:
     uint32_t end_ = 0;            // of the blocks in the file, without a trailer
     uint32_t committedEnd_ = 0;   // the same after the last finished operation
     uint64_t stamp_ = 0;          // the file's, when the reader looked last
-    Log      log_;
-    Journal  left_;               // what counts already but could not be put in place
+    Log log_;
+    Journal left_;                       // what counts already but could not be put in place
     std::vector<WrittenData> written_;   // to free blocks, and perhaps not on the disk yet
-    uint32_t writtenSize_ = 0;    // of all of it
-    uint32_t unsettledSize_ = 0;  // of what has been written to free blocks since everything was put in place
-    bool     writes_ = false;
-    bool     hasTrailer_ = false;
-    bool     flushes_ = true;
+    uint32_t writtenSize_ = 0;           // of all of it
+    uint32_t unsettledSize_ = 0;         // of what has been written to free blocks since everything was put in place
+    bool writes_ = false;
+    bool hasTrailer_ = false;
+    bool flushes_ = true;
     std::optional<uint32_t> settledAt_;        // when the last operation was put in place
     std::optional<uint32_t> flushOrderedAt_;   // for later
 };

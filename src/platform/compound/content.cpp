@@ -66,4 +66,4 @@ void Content::resize(uint32_t size) {
     size_ = size;
 }
 
-}  // namespace compound
+}   // namespace compound

@@ -19,7 +19,7 @@ public:
     uint32_t size() const { return size_; }
     void resize(uint32_t size);
     // Both are false when the file does not give the bytes that they need.
-    bool read(uint32_t position, void* out, uint32_t size) const;    // lies within size()
+    bool read(uint32_t position, void* out, uint32_t size) const;     // lies within size()
     bool write(uint32_t position, const void* data, uint32_t size);   // grows as needed
 
 private:
@@ -30,9 +30,9 @@ private:
     Page* pageToChange(uint32_t index);
     bool readStored(uint32_t position, char* out, uint32_t size) const;
 
-    StoredBytes stored_;                        // never more than size_
+    StoredBytes stored_;                         // never more than size_
     std::vector<std::unique_ptr<Page>> pages_;   // null, or none at all, where nothing was changed
     uint32_t size_ = 0;
 };
 
-}  // namespace compound
+}   // namespace compound

@@ -38,4 +38,4 @@ private:
     int32_t references_ = 1;
 };
 
-}  // namespace compound
+}   // namespace compound

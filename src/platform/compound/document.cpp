@@ -64,7 +64,7 @@ private:
     Descriptor descriptor_;
 };
 
-}  // namespace
+}   // namespace
 
 Document::Document(uint32_t mode)
     : isWritable_(writes(mode)),
@@ -132,4 +132,4 @@ HRESULT Document::revert() {
     return file_ ? readTree(file_, *root_) : S_OK;
 }
 
-}  // namespace compound
+}   // namespace compound

@@ -18,7 +18,7 @@ constexpr bool writes(uint32_t mode) {
 class Document {
 public:
     explicit Document(uint32_t mode);   // made of STGM_ bits
-    ~Document();                       // saves; who needs to know whether that worked saves before
+    ~Document();                        // saves; who needs to know whether that worked saves before
 
     // One of these comes first. Without a path, a new document lives in memory alone.
     HRESULT create(const char16_t* path, bool mayReplace);
@@ -33,9 +33,9 @@ private:
     bool isWritable_;
     bool isChanged_ = false;
     uint32_t access_, share_;   // in the words of platform/file.h
-    std::string path_;         // the host's; empty for a document in memory
+    std::string path_;          // the host's; empty for a document in memory
     std::shared_ptr<const Descriptor> file_;
     std::shared_ptr<Element> root_ = std::make_shared<Element>();
 };
 
-}  // namespace compound
+}   // namespace compound

@@ -39,7 +39,7 @@ std::u16string_view nameOf(const std::shared_ptr<Element>& element) {
     return element->name;
 }
 
-}  // namespace
+}   // namespace
 
 bool nameBefore(std::u16string_view a, std::u16string_view b) {
     if (a.size() != b.size()) return a.size() < b.size();
@@ -61,4 +61,4 @@ void Element::remove(MemberAt member) {
     members.erase(member);
 }
 
-}  // namespace compound
+}   // namespace compound

@@ -19,7 +19,7 @@ struct Element {
     bool isRemoved = false;
     uint8_t depth = 0;   // how many storages it lies in
     std::u16string name;
-    Content content;                                // of a stream
+    Content content;                                 // of a stream
     std::vector<std::shared_ptr<Element>> members;   // of a storage, ordered by nameBefore
 
     // Kept as other programs left them; the system itself uses only the class id.
@@ -29,7 +29,7 @@ struct Element {
     uint64_t modified = 0;
 
     using MemberAt = std::vector<std::shared_ptr<Element>>::iterator;
-    MemberAt find(std::u16string_view name);    // members.end() when there is none
+    MemberAt find(std::u16string_view name);     // members.end() when there is none
     void add(std::shared_ptr<Element> member);   // at its place in the order
     void remove(MemberAt member);
 };
@@ -37,4 +37,4 @@ struct Element {
 // The order of the directory: shorter names first, then by letters without regard to case.
 bool nameBefore(std::u16string_view a, std::u16string_view b);
 
-}  // namespace compound
+}   // namespace compound

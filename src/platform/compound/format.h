@@ -23,7 +23,7 @@ inline constexpr uint32_t most_name_units = 31;
 inline constexpr uint32_t deepest_storage = 250;   // storages within storages
 
 // Marks in place of a sector's number.
-inline constexpr uint32_t list_sector = 0xFFFFFFFC;   // goes on with the header's list
+inline constexpr uint32_t list_sector = 0xFFFFFFFC;    // goes on with the header's list
 inline constexpr uint32_t table_sector = 0xFFFFFFFD;   // belongs to the allocation table
 inline constexpr uint32_t chain_end = 0xFFFFFFFE;
 inline constexpr uint32_t free_sector = 0xFFFFFFFF;
@@ -82,4 +82,4 @@ constexpr uint32_t sectorsFor(uint32_t bytes, uint32_t size = sector_size) {
     return bytes / size + (bytes % size != 0);
 }
 
-}  // namespace compound
+}   // namespace compound

@@ -157,7 +157,7 @@ private:
     std::vector<Visit> visits_;
 };
 
-}  // namespace
+}   // namespace
 
 HRESULT readTree(std::shared_ptr<const Descriptor> file, Element& root) {
     struct stat status;
@@ -169,4 +169,4 @@ HRESULT readTree(std::shared_ptr<const Descriptor> file, Element& root) {
     return reader.read(root) ? S_OK : STG_E_DOCFILECORRUPT;
 }
 
-}  // namespace compound
+}   // namespace compound

@@ -12,4 +12,4 @@ inline HRESULT resultOfLastError() {
     return static_cast<HRESULT>(0x80030000 | GetLastError());
 }
 
-}  // namespace compound
+}   // namespace compound

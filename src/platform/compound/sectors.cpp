@@ -37,4 +37,4 @@ bool Sectors::takeChain(uint32_t start, uint32_t most, StoredBytes& out) {
     return true;
 }
 
-}  // namespace compound
+}   // namespace compound

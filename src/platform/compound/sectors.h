@@ -28,4 +28,4 @@ private:
     std::vector<bool> taken_;
 };
 
-}  // namespace compound
+}   // namespace compound

@@ -145,9 +145,9 @@ HRESULT openDocument(uint32_t mode, IStorage** out, Begin begin) {
     });
 }
 
-}  // namespace
+}   // namespace
 
-}  // namespace compound
+}   // namespace compound
 
 HRESULT StgCreateDocfile(const char16_t* path, uint32_t mode, IStorage** out) {
     return compound::openDocument(

@@ -44,4 +44,4 @@ bool StoredBytes::read(uint32_t position, void* out, uint32_t size) const {
     return true;
 }
 
-}  // namespace compound
+}   // namespace compound

@@ -29,7 +29,7 @@ public:
 private:
     struct Piece {
         uint32_t position;   // of its first byte among all bytes
-        uint32_t offset;    // the same byte in the file
+        uint32_t offset;     // the same byte in the file
     };
     using PieceAt = std::vector<Piece>::const_iterator;
 
@@ -40,4 +40,4 @@ private:
     uint32_t size_ = 0;
 };
 
-}  // namespace compound
+}   // namespace compound

@@ -85,13 +85,13 @@ private:
     uint64_t position_ = 0;   // may lie behind the end
 };
 
-}  // namespace
+}   // namespace
 
 IStream* newStream(std::shared_ptr<Document> document, std::shared_ptr<Element> element, uint32_t mode) {
     return new Stream(std::move(document), std::move(element), mode);
 }
 
-}  // namespace compound
+}   // namespace compound
 
 HRESULT CreateStreamOnMemory(IStream** out) {
     *out = nullptr;

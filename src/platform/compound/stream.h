@@ -10,4 +10,4 @@ namespace compound {
 // `document` is null for a stream of its own. Opens the element until the stream is released.
 IStream* newStream(std::shared_ptr<Document> document, std::shared_ptr<Element> element, uint32_t mode);
 
-}  // namespace compound
+}   // namespace compound

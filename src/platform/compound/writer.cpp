@@ -123,7 +123,7 @@ DirectoryEntry entryOf(const Element& element) {
     return entry;
 }
 
-}  // namespace
+}   // namespace
 
 Writer::Writer(Element& root) : elements_{&root}, directory_{entryOf(root)} {
     directory_[0].kind = root_entry;
@@ -227,4 +227,4 @@ void Writer::moveInto(const std::shared_ptr<const Descriptor>& file) const {
     }
 }
 
-}  // namespace compound
+}   // namespace compound

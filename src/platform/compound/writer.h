@@ -26,11 +26,11 @@ private:
     void placeTable();
 
     Header header_;
-    std::vector<Element*> elements_;         // the root, then each storage's members in a row
+    std::vector<Element*> elements_;          // the root, then each storage's members in a row
     std::vector<DirectoryEntry> directory_;   // of these elements
     std::vector<uint32_t> table_;
     std::vector<uint32_t> miniTable_;
     bool fits_ = true;   // into the most bytes that a file may have
 };
 
-}  // namespace compound
+}   // namespace compound

@@ -199,7 +199,6 @@ int32_t RemoveDirectoryA(const char* path) {
 }
 
 uint32_t GetTempFileNameA(const char* directory, const char* prefix, uint32_t unique, char* buffer) {
-    return withinMemory(0u, [&] {
-        return makeTemporaryFile(systemPath(std::string(directory) + "/") + prefix, unique, buffer);
-    });
+    return withinMemory(
+        0u, [&] { return makeTemporaryFile(systemPath(std::string(directory) + "/") + prefix, unique, buffer); });
 }

@@ -84,7 +84,7 @@ struct flock numberedLock(short type, uint32_t number) {
 
 struct LateFlush {
     Descriptor file;
-    uint32_t   delay;
+    uint32_t delay;
 };
 
 uint32_t runLateFlush(void* argument) {

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int64_t tick = 100'000'000;   // nanoseconds; longer than any disk's
+constexpr int64_t tick = 100'000'000;    // nanoseconds; longer than any disk's
 constexpr size_t most_names = 100'000;   // of all folders that are kept
 
 struct FolderNames {

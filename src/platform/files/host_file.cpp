@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int most_openings = 10;  // of a path that names another file each time
+constexpr int most_openings = 10;   // of a path that names another file each time
 
 int openingFlags(uint32_t access, uint32_t disposition, uint32_t flags) {
     int opening = O_CLOEXEC | O_NOCTTY;
@@ -61,7 +61,7 @@ bool flushFolderOf(const std::string& path) {
     return folder && fsync(*folder) == 0;
 }
 
-}  // namespace
+}   // namespace
 
 Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
     for (int opening = 0; opening < most_openings; ++opening) {
@@ -110,7 +110,7 @@ bool putInPlace(int finished, const std::string& from, const std::string& to) {
             errno = EACCES;
             return hostCallFailed();
         }
-        static_cast<void>(fchown(finished, old.st_uid, old.st_gid));  // only the superuser can give files away
+        static_cast<void>(fchown(finished, old.st_uid, old.st_gid));   // only the superuser can give files away
         fchmod(finished, old.st_mode & ACCESSPERMS);
     }
     // The text must be on the disk before the name points to it, and the name before anyone relies on it.

@@ -31,7 +31,7 @@ int32_t takeCharacter(std::string_view& text) {
     return character < smallest[size] || character > 0x10FFFF || isHalf ? -1 : character;
 }
 
-}  // namespace
+}   // namespace
 
 bool isUtf8(std::string_view text) {
     while (!text.empty())

@@ -269,8 +269,10 @@ uint32_t SearchPathA(const char* path, const char* name, const char* extension, 
     return withinMemory(0u, [&]() -> uint32_t {
         std::string wanted = extension ? withExtension(name, extension) : name;
         std::vector<std::string> folders;
-        if (isFullPath(wanted)) folders = {""};
-        else folders = path ? foldersIn(path) : searchFolders();
+        if (isFullPath(wanted))
+            folders = {""};
+        else
+            folders = path ? foldersIn(path) : searchFolders();
         for (const std::string& folder : folders) {
             std::string candidate = folder.empty() ? wanted : folder + "/" + wanted;
             if (!wanted.empty() && exists(hostPath(candidate)))
@@ -311,6 +313,8 @@ uint32_t GetLogicalDrives() {
 void testing_platform::setDrive(char letter, const std::string& folder) {
     if ((letter | 0x20) == 'c') return;
     Locked guard(drives_lock);
-    if (folder.empty()) drives().of(letter).reset();
-    else drives().set(letter, folder);
+    if (folder.empty())
+        drives().of(letter).reset();
+    else
+        drives().set(letter, folder);
 }

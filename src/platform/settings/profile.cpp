@@ -214,7 +214,7 @@ uint32_t handOutSetting(const char* section, const char* key, const char* fallba
     return handOutCut(line ? std::string_view(line->value) : fallback, buffer, size);
 }
 
-}  // namespace
+}   // namespace
 
 uint32_t GetPrivateProfileStringA(const char* section, const char* key, const char* fallback, char* buffer,
                                   uint32_t size, const char* file) {

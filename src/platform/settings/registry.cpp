@@ -105,7 +105,7 @@ const char* nameOrNone(const char* name) {
     return name ? name : "";
 }
 
-}  // namespace
+}   // namespace
 
 const HKEY HKEY_CLASSES_ROOT = &classes_root;
 const HKEY HKEY_CURRENT_USER = &current_user;
@@ -149,9 +149,7 @@ uint32_t RegFlushKey(HKEY key) {
 }
 
 uint32_t RegDeleteKeyA(HKEY parent, const char* path) {
-    return withKey(parent, [&] {
-        return changeRegistry([&] { return registry().remove(below(parent, path)); });
-    });
+    return withKey(parent, [&] { return changeRegistry([&] { return registry().remove(below(parent, path)); }); });
 }
 
 uint32_t RegQueryValueExA(HKEY key, const char* name, uint32_t* type, void* data, uint32_t* size) {

@@ -167,7 +167,7 @@ std::optional<RegistryValue> parseValue(std::string_view line) {
     return value;
 }
 
-}  // namespace
+}   // namespace
 
 RegistryNode* RegistryNode::subkey(std::string_view wanted) {
     auto found = std::ranges::find_if(subkeys, [&](const auto& key) { return sameName(key->name, wanted); });

@@ -17,7 +17,7 @@ int64_t milliseconds() {
     return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
 }
 
-}  // namespace
+}   // namespace
 
 bool SettingsMark::isOld() {
     // Both are taken before the settings are read, so a change in the meantime is not missed.

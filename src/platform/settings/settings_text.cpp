@@ -48,7 +48,7 @@ Descriptor writeSuccessor(const std::string& path, std::string_view text, int ol
     return Descriptor();
 }
 
-}  // namespace
+}   // namespace
 
 std::string settingsRoot() {
     return root();

@@ -88,7 +88,7 @@ int32_t orderOf(const char* a, const char* b, bool caseCounts) {
     return orderOfJoiners(a, b);
 }
 
-}  // namespace
+}   // namespace
 
 int32_t lstrcmpA(const char* a, const char* b) {
     return orderOf(a, b, true);

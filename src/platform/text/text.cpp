@@ -98,7 +98,7 @@ int32_t compareCharacters(const char* a, const char* b, uint32_t (*map)(uint32_t
     }
 }
 
-}  // namespace
+}   // namespace
 
 void testing_platform::setCodePage(uint32_t page) {
     chosen_page = page;

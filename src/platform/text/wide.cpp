@@ -68,7 +68,7 @@ int32_t narrowJapanese(char* out, const char16_t* text, uint32_t room) {
     return bytes;
 }
 
-}  // namespace
+}   // namespace
 
 uint32_t wideLength(const char16_t* text) {
     return std::char_traits<char16_t>::length(text);

@@ -32,7 +32,7 @@ void taken(CRITICAL_SECTION* lock, uint32_t self) {
     lock->depth = 1;
 }
 
-}  // namespace
+}   // namespace
 
 void InitializeCriticalSection(CRITICAL_SECTION* lock) {
     lock->state.store(free_lock, std::memory_order_relaxed);

@@ -55,7 +55,7 @@ struct Semaphore final : Waitable {
         return false;
     }
 
-    int32_t       count;
+    int32_t count;
     const int32_t maximum;
 };
 
@@ -71,8 +71,8 @@ struct Mutex final : Waitable {
 
     uint32_t owner = 0;
     uint32_t depth = 0;
-    bool     abandoned = false;
-    Mutex*   next;   // of all mutexes, so that a thread's end finds those that it holds
+    bool abandoned = false;
+    Mutex* next;   // of all mutexes, so that a thread's end finds those that it holds
 };
 
 Mutex* mutexes;
@@ -100,7 +100,7 @@ struct DescriptorWatch final : Waitable {
         return true;
     }
 
-    const int   descriptor;
+    const int descriptor;
     const short events;
 };
 
@@ -123,7 +123,7 @@ public:
     std::span<Waitable* const> all() const { return {objects_, count_}; }
 
 private:
-    size_t    count_ = 0;
+    size_t count_ = 0;
     Waitable* objects_[maximum_wait_objects];
 };
 
@@ -155,7 +155,7 @@ int32_t setSignalled(HANDLE handle, bool signalled) {
     return static_cast<bool>(event);
 }
 
-}  // namespace
+}   // namespace
 
 HANDLE CreateEventA(int32_t manualReset, int32_t signalled) {
     return handle_table::insert(new (std::nothrow) Event(manualReset, signalled));

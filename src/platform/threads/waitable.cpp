@@ -40,7 +40,7 @@ timespec* asTime(uint32_t milliseconds, timespec& out) {
     return &out;
 }
 
-}  // namespace
+}   // namespace
 
 class Wait {
 public:
@@ -78,16 +78,16 @@ private:
     void sleepInPoll(uint32_t milliseconds);
 
     std::span<Waitable* const> objects_;
-    Waitable*             other_;
-    uint32_t              thread_;
-    bool                  all_;
-    uint32_t              result_ = WAIT_FAILED;
-    uint32_t              linkCount_ = 0;
-    WaitLink              links_[maximum_wait_objects + 2];   // the objects, `other_` and the sleepers
+    Waitable* other_;
+    uint32_t thread_;
+    bool all_;
+    uint32_t result_ = WAIT_FAILED;
+    uint32_t linkCount_ = 0;
+    WaitLink links_[maximum_wait_objects + 2];   // the objects, `other_` and the sleepers
     std::atomic<uint32_t> state_{0};
-    uint32_t              seen_ = 0;                          // the state at the last look
-    uint64_t              due_ = 0;                           // when `other_` ends the wait by itself
-    int                   wakeDescriptor_ = -1;
+    uint32_t seen_ = 0;   // the state at the last look
+    uint64_t due_ = 0;    // when `other_` ends the wait by itself
+    int wakeDescriptor_ = -1;
 };
 
 bool Wait::takeFirst() {
@@ -177,8 +177,10 @@ void Wait::sleepInPoll(uint32_t milliseconds) {
 void Wait::sleepUntil(uint64_t ticks) {
     ticks = std::min(ticks, due_);
     uint32_t milliseconds = ticks == Waitable::never ? INFINITE : realTimeUntil(ticks);
-    if (wakeDescriptor_ >= 0) sleepInPoll(milliseconds);
-    else sleepOnState(milliseconds);
+    if (wakeDescriptor_ >= 0)
+        sleepInPoll(milliseconds);
+    else
+        sleepOnState(milliseconds);
 }
 
 void Wait::awaitWaker() {

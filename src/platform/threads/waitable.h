@@ -21,7 +21,7 @@ struct pollfd;
 struct WaitLink {   // a wait's place in the ring of an object's waits
     WaitLink* next;
     WaitLink* previous;
-    Wait*     wait;
+    Wait* wait;
 };
 
 // The operations are called under the lock.
@@ -30,9 +30,9 @@ public:
     static constexpr uint64_t never = ~uint64_t{0};
 
     virtual bool isSignalledFor(uint32_t thread) = 0;
-    virtual bool takeFor(uint32_t) { return false; }      // uses that signal up; true when an owner had abandoned it
-    virtual uint64_t dueAt() { return never; }            // the ticks at which it becomes signalled by itself
-    virtual bool watches(pollfd*) { return false; }       // true, and filled in, for one that stands for a descriptor
+    virtual bool takeFor(uint32_t) { return false; }   // uses that signal up; true when an owner had abandoned it
+    virtual uint64_t dueAt() { return never; }         // the ticks at which it becomes signalled by itself
+    virtual bool watches(pollfd*) { return false; }    // true, and filled in, for one that stands for a descriptor
 
     // Called without the lock: takes the signal when there is one and nobody else may have a claim to it.
     virtual bool takeAtOnce() { return false; }
@@ -44,7 +44,7 @@ private:
     friend class Wait;
     friend class WaitLock;
     friend void wakeForClock();
-    WaitLink waits_{&waits_, &waits_, nullptr};           // in the order in which they began
+    WaitLink waits_{&waits_, &waits_, nullptr};   // in the order in which they began
 };
 
 // Holds the lock. The threads whose waits end meanwhile are woken after it has been left.
@@ -58,7 +58,7 @@ private:
         ~Ended();
         Wait* first = nullptr;
     };
-    Ended  ended_;   // destroyed, and so woken, after the lock has been left
+    Ended ended_;   // destroyed, and so woken, after the lock has been left
     Locked lock_;
 };
 

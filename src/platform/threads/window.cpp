@@ -31,21 +31,21 @@ template <class Value>
 using ByName = std::map<std::string, Value, IgnoringCase>;
 
 struct WindowClass {
-    WNDPROC  procedure;
+    WNDPROC procedure;
     uint32_t extraBytes;
     uint32_t windows = 0;
 };
 
 struct Window {
     ByName<WindowClass>::value_type* windowClass;
-    uint32_t    thread;
-    HWND        parent;
-    WNDPROC     procedure;
+    uint32_t thread;
+    HWND parent;
+    WNDPROC procedure;
     std::string title;
     std::vector<uint8_t> extra;
-    ByName<uint32_t>     properties{};
-    std::vector<HWND>    children{};   // may name some that are gone
-    bool        ending = false;
+    ByName<uint32_t> properties{};
+    std::vector<HWND> children{};   // may name some that are gone
+    bool ending = false;
 };
 
 constexpr HWND first_window = 0x10000;   // smaller numbers have meanings of their own to callers
@@ -53,7 +53,7 @@ constexpr uint32_t first_registered_message = 0xC000, last_registered_message = 
 
 struct Tables {
     ByName<WindowClass> classes;
-    ByName<uint32_t>    messages;
+    ByName<uint32_t> messages;
     std::unordered_map<HWND, Window> windows;
     HWND next = first_window;
 };
@@ -141,7 +141,7 @@ uint8_t* extraWord(Window& window, int32_t offset) {
     return nullptr;
 }
 
-}  // namespace
+}   // namespace
 
 void forgetWindows(uint32_t thread) {
     Locked guard(tables_lock);

@@ -25,7 +25,7 @@ bool isOpenHere() {
     return holder == GetCurrentThreadId();
 }
 
-}  // namespace
+}   // namespace
 
 int32_t OpenClipboard(HWND) {
     Locked guard(clipboard_lock);

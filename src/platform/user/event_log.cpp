@@ -72,7 +72,7 @@ bool append(const std::string& line) {
     return file && write(*file, line.data(), line.size()) == static_cast<ssize_t>(line.size());
 }
 
-}  // namespace
+}   // namespace
 
 HANDLE RegisterEventSourceA(const char* source) {
     if (!source || !*source) return 0;

@@ -49,7 +49,7 @@ int32_t choose(OPENFILENAMEA* dialog, const char* title) {
     });
 }
 
-}  // namespace
+}   // namespace
 
 int32_t GetOpenFileNameA(OPENFILENAMEA* dialog) {
     return choose(dialog, "Open");

@@ -95,7 +95,7 @@ int32_t answerOfPerson(std::span<const int32_t> choices) {
     }
 }
 
-}  // namespace
+}   // namespace
 
 int32_t MessageBoxA(HWND, const char* text, const char* caption, uint32_t style) {
     if (int32_t answer = record(text, caption, style)) return answer;

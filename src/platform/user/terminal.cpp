@@ -32,7 +32,7 @@ int32_t widenPlainly(char16_t* out, const char* text) {
     return length;
 }
 
-}  // namespace
+}   // namespace
 
 bool isSomeoneThere() {
     return isatty(STDIN_FILENO) && isatty(STDERR_FILENO) && tcgetpgrp(STDIN_FILENO) == getpgrp();

@@ -56,13 +56,15 @@ bool loadsWorksAndCloses(const char* path) {
     bool worked = false;
     std::thread([&] {
         library = dlopen(path, RTLD_NOW);
-        if (library) worked = works(library);
-        else std::printf("%s\n", dlerror());
+        if (library)
+            worked = works(library);
+        else
+            std::printf("%s\n", dlerror());
     }).join();
     return worked && dlclose(library) == 0;
 }
 
-}  // namespace
+}   // namespace
 
 int main(int, char** arguments) {
     for (int time = 0; time < 2; ++time)

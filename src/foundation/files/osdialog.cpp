@@ -1,0 +1,71 @@
+// The listing is made here; whoever has a list on the screen puts the lines into it. Asking whether there would be any
+// does not change the current directory.
+
+#include "foundation/files/osdialog.h"
+
+#include <algorithm>
+
+#include "foundation/files/path_text.h"
+#include "platform/file.h"
+#include "platform/path.h"
+
+namespace {
+
+constexpr char parent_line[] = "[..]";
+
+bool isShown(uint32_t attributes, uint32_t flags) {
+    constexpr uint32_t unusual = FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM;
+    constexpr uint32_t choices = unusual | FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_ARCHIVE;
+    if (attributes & FILE_ATTRIBUTE_DIRECTORY) return false;
+    if (attributes & unusual & ~flags) return false;
+    return !(flags & list_only_these) || (attributes & flags & choices);
+}
+
+template <class Take>
+void eachEntry(const std::string& pattern, Take take) {
+    WIN32_FIND_DATAA found;
+    HANDLE search = FindFirstFileA(pattern.c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE) return;
+    do take(found);
+    while (FindNextFileA(search, &found));
+    FindClose(search);
+}
+
+}   // namespace
+
+int32_t osFileGetOpenFileName(OPENFILENAMEA* dialog) {
+    dialog->flags |= OFN_EXPLORER;
+    return GetOpenFileNameA(dialog);
+}
+
+int32_t osFileGetSaveFileName(OPENFILENAMEA* dialog) {
+    dialog->flags |= OFN_EXPLORER;
+    return GetSaveFileNameA(dialog);
+}
+
+DirectorySpecification::DirectorySpecification(const char* text) : directory(text), pattern("*.*") {
+    if (directory.find_first_of("?*") == std::string::npos) return;
+    pattern = nameOf(text);
+    directory = directoryOf(text);
+}
+
+std::vector<std::string> directoryLines(const DirectorySpecification& specification, uint32_t flags) {
+    std::vector<std::string> lines;
+    auto addFile = [&](const WIN32_FIND_DATAA& found) {
+        if (isShown(found.attributes, flags)) lines.push_back(found.fileName);
+    };
+    auto addDirectory = [&](const WIN32_FIND_DATAA& found) {
+        std::string name = found.fileName;
+        if ((found.attributes & FILE_ATTRIBUTE_DIRECTORY) && name != ".") lines.push_back("[" + name + "]");
+    };
+    if (flags != list_drives) eachEntry(joinPath(specification.directory, specification.pattern), addFile);
+    if (flags & list_directories) eachEntry(joinPath(specification.directory, "*"), addDirectory);
+    for (uint32_t drive = 0; (flags & list_drives) && drive < 26; ++drive)
+        if (GetLogicalDrives() >> drive & 1) lines.push_back({'[', '-', static_cast<char>('a' + drive), '-', ']'});
+    return lines;
+}
+
+int32_t osDlgDirListExists(HWND, const char* specification, uint32_t flags) {
+    return std::ranges::any_of(directoryLines(DirectorySpecification(specification), flags),
+                               [](const std::string& line) { return line != parent_line; });
+}

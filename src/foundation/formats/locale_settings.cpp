@@ -1,0 +1,137 @@
+// The settings come from the section "intl" of the user's profile, the names from the text resources.
+//
+// Readers take no lock: they get the record that is current when they ask. A changed setting makes a new
+// record, and the replaced one stays where it is, since another thread may still be reading it. Settings
+// change a few times in a process's life at most.
+
+#include "foundation/formats/locale_settings.h"
+
+#include <atomic>
+#include <cstdlib>
+
+#include "foundation/text/multibyte.h"
+#include "platform/lock.h"
+#include "platform/profile.h"
+#include "platform/resources.h"
+#include "platform/settings_mark.h"
+
+namespace {
+
+struct Published {
+    LocaleSettings settings;
+    const Published* replaced;
+};
+
+std::atomic<const Published*> current;
+CRITICAL_SECTION loading;   // one thread at a time makes a record
+
+// The numbers of the upper-case names, each short and long, in the order of the alphabet.
+constexpr struct {
+    uint32_t text;
+    int32_t month;
+} parsed_months[] = {
+    {700, 4}, {702, 8}, {704, 12}, {706, 2},  {708, 1},  {720, 7},
+    {722, 6}, {724, 3}, {726, 5},  {728, 11}, {730, 10}, {732, 9},
+};
+constexpr uint32_t short_months = 734, long_months = 746, short_days = 758, long_days = 765;
+
+template <int count>
+void loadNames(char (&names)[count][30], uint32_t first) {
+    for (int i = 0; i < count; ++i) LoadStringA(first + i, names[i], sizeof names[i]);
+}
+
+void loadNames(LocaleSettings& settings) {
+    MonthName* name = settings.parsedMonths;
+    for (auto [text, month] : parsed_months)
+        for (uint32_t form = 0; form < 2; ++form, ++name) {
+            LoadStringA(text + form, name->name, sizeof name->name);
+            name->month = month;
+        }
+    loadNames(settings.shortMonths, short_months);
+    loadNames(settings.longMonths, long_months);
+    loadNames(settings.shortDays, short_days);
+    loadNames(settings.longDays, long_days);
+}
+
+char separator(const char* key, const char* fallback) {
+    char text[8];
+    GetProfileStringA("intl", key, fallback, text, sizeof text);
+    return text[0];
+}
+
+// A value such as "3;0" counts by its first number.
+int32_t grouping(const char* key) {
+    char text[16];
+    GetProfileStringA("intl", key, "3", text, sizeof text);
+    return std::atoi(text) == 0 ? 0 : 3;
+}
+
+void readSettings(LocaleSettings& settings) {
+    settings.decimal = separator("sDecimal", ".");
+    if (!settings.decimal) settings.decimal = '.';
+    settings.thousands = separator("sThousand", ",");   // may be none
+    GetProfileStringA("intl", "sCurrency", "$", settings.currency, sizeof settings.currency);
+    settings.currencyPosition = GetProfileIntA("intl", "iCurrency", 0);
+    settings.currencyDigits = GetProfileIntA("intl", "iCurrDigits", 2);
+    settings.negativeCurrency = GetProfileIntA("intl", "iNegCurr", 0);
+    settings.monetaryGrouping = grouping("sMonGrouping");
+    settings.grouping = grouping("sGrouping");
+}
+
+}   // namespace
+
+int32_t kzshr_intl() {
+    settingsChanged();   // whoever calls has heard of it
+    Locked lock(loading);
+    const Published* old = current.load(std::memory_order_relaxed);
+    auto* made = new Published{old ? old->settings : LocaleSettings{}, old};
+    if (!old) loadNames(made->settings);
+    readSettings(made->settings);
+    if (old && made->settings == old->settings)
+        delete made;
+    else
+        current.store(made, std::memory_order_release);
+    return 0;
+}
+
+const LocaleSettings& localeSettings() {
+    const Published* published = current.load(std::memory_order_acquire);
+    if (!published) {
+        kzshr_intl();
+        published = current.load(std::memory_order_acquire);
+    }
+    return published->settings;
+}
+
+void shNormalizeRealbyLocale(char* out, const char* text) {
+    char thousands = localeSettings().thousands;
+    for (; *text; ++text)
+        if (*text != thousands) *out++ = *text;
+    *out = 0;
+}
+
+void shNormalizeReal(char* out, const char* text) {
+    const LocaleSettings& settings = localeSettings();
+    for (; *text; ++text)
+        if (*text != settings.thousands) *out++ = *text == settings.decimal ? '.' : *text;
+    *out = 0;
+}
+
+int32_t shIsCharRTL(uint8_t character) {
+    return (directionOf(character) & C2_RIGHTTOLEFT) != 0;
+}
+int32_t shIsCharHebrew(uint8_t character) {
+    return shIsCharRTL(character);
+}
+int32_t shIsCharArabic(uint8_t character) {
+    return shIsCharRTL(character);
+}
+
+int32_t shMakeMenuRtoL(uint32_t, int32_t) {
+    return 0;
+}
+
+// No keyboard layouts are installed, so there is none to activate.
+int32_t shSetKeyboardLanguage(int32_t, int32_t) {
+    return 0;
+}

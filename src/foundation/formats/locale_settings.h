@@ -1,0 +1,47 @@
+// The user's regional settings, numbers typed with them, and right-to-left text.
+
+#pragma once
+
+#include "foundation/export.h"
+
+#include <cstdint>
+
+struct MonthName {
+    char name[30];   // upper case
+    int32_t month;   // 1 to 12
+
+    bool operator==(const MonthName&) const = default;
+};
+
+struct LocaleSettings {
+    char decimal = '.';
+    char thousands = ',';
+    char currency[10] = "$";
+    int32_t currencyPosition = 0;   // 0 to 3
+    int32_t currencyDigits = 2;
+    int32_t negativeCurrency = 0;   // 0 to 7
+    int32_t monetaryGrouping = 3;   // 0 or 3
+    int32_t grouping = 3;           // 0 or 3
+    MonthName parsedMonths[24];     // every name that dates are read by
+    char shortMonths[12][30];       // January first
+    char longMonths[12][30];
+    char shortDays[7][30];   // Sunday first
+    char longDays[7][30];
+
+    bool operator==(const LocaleSettings&) const = default;
+};
+
+// Loaded at the first use. The record never changes; new settings are in a new one.
+const LocaleSettings& localeSettings();
+
+KZ_API int32_t kzshr_intl();   // reads the settings anew
+KZ_API int32_t shIsValidReal(const char* text);
+
+// The output may be the text itself.
+KZ_API void shNormalizeRealbyLocale(char* out, const char* text);   // without thousands separators
+KZ_API void shNormalizeReal(char* out, const char* text);           // and with "." for the decimal separator
+KZ_API int32_t shIsCharRTL(uint8_t character);
+KZ_API int32_t shIsCharHebrew(uint8_t character);
+KZ_API int32_t shIsCharArabic(uint8_t character);
+KZ_API int32_t shMakeMenuRtoL(uint32_t menu, int32_t unused);
+KZ_API int32_t shSetKeyboardLanguage(int32_t language, int32_t unused);

@@ -1,0 +1,34 @@
+// Debug blocks: the list of all of them, their guards, and the checks.
+
+#pragma once
+
+#include "foundation/memory/heap/block.h"
+
+struct KzHeapAllocInfo;
+
+namespace heap {
+
+void label(Block* block, uint32_t size, const KzHeapAllocInfo& info);
+void resizeLabelled(Block* block, uint32_t size);
+void unlabel(Block* block);
+Block* newestDebugBlock();
+
+// Only debug blocks have something to check. A damaged one is fatal.
+void checkDebugBlock(Block* block);
+inline void checkBlock(Block* block) {
+    if (block->word & has_debug_part) checkDebugBlock(block);   // a freed one too
+}
+
+// Takes every lock of the heap but the log's, for those who walk all of it.
+void holdEverything();
+void releaseEverything();
+
+class Standstill {
+public:
+    Standstill() { holdEverything(); }
+    ~Standstill() { releaseEverything(); }
+    Standstill(const Standstill&) = delete;
+    Standstill& operator=(const Standstill&) = delete;
+};
+
+}   // namespace heap

@@ -1,0 +1,64 @@
+// Memory pools: blocks that own others and, once they are large, serve small cells of their own.
+//
+// Up to a threshold a pool's blocks are ordinary ones, and the pool their parent. Beyond it small requests
+// are cut from chunks that belong to the pool: a cell has a header of 8 bytes and a free list in the pool.
+//
+// A pool is used by one thread at a time and takes no lock. Debug builds stop when two threads are inside.
+
+#pragma once
+
+#include <atomic>
+
+#include "foundation/memory/heap/block.h"
+#include "foundation/memory/heap/buddy.h"
+#include "foundation/memory/heap/sizes.h"
+
+namespace heap {
+
+// A chunk of a pool.
+struct PoolBuffer {
+    BuddyBlock* memory;
+    char* address;
+    uint32_t used;
+    uint32_t capacity;
+    PoolBuffer* next;
+};
+
+}   // namespace heap
+
+struct MemoryPool {
+    uint32_t total;   // the class sizes of its ordinary children and the sizes of its chunks
+    void* userData;
+    heap::PoolBuffer* retired;                           // chunks without room
+    heap::PoolBuffer* chunks[heap::first_large_class];   // the first is the one that cells are cut from
+    heap::Block* freeCells[heap::first_large_class];
+#ifdef KZ_DEBUG
+    std::atomic<uint32_t> threadInside;
+#endif
+};
+
+namespace heap {
+
+// The pool that a block is; null when it is none.
+inline MemoryPool* poolOf(Block* block) {
+    return block->word & is_pool ? static_cast<MemoryPool*>(block->user()) : nullptr;
+}
+
+// Stands for one thread's work on a pool; null is allowed.
+class PoolUse {
+public:
+#ifdef KZ_DEBUG
+    explicit PoolUse(MemoryPool* pool);
+    ~PoolUse();
+
+private:
+    MemoryPool* pool_;   // null also inside another use by the same thread
+#else
+    explicit PoolUse(MemoryPool*) {}
+#endif
+};
+
+void freeCell(Block* cell);
+void freeChunks(MemoryPool* pool);
+
+}   // namespace heap

@@ -1,0 +1,60 @@
+// Debug-trace output: numbered switches, lines to a file, a stream or the debug console.
+//
+// Code traces with TRACE(id, format, ...). Its arguments are evaluated only when somebody listens, and
+// while nobody does a trace line costs one test. Lines also go to the log "System Debug Log" when the
+// process has one that wants the id. Formats follow `wvsprintfA`, with two additions: a line feed becomes CR LF, and
+// `%I` indents a continuation line to where the text of its first line begins.
+//
+// Every operation makes the state that it is given the process's current one, which trace lines go by.
+
+#pragma once
+
+#include <atomic>
+#include <cstdarg>
+
+#include "foundation/memory/storage.h"
+
+struct SH_DBG;
+
+KZ_API SH_DBG* sh_dbg_init(STG_CONTEXT* context);
+KZ_API int32_t sh_dbg_term(SH_DBG* trace);
+KZ_API SH_DBG* sh_dbg_this();
+KZ_API SH_DBG* sh_dbg_set_this(SH_DBG* trace);
+KZ_API int32_t sh_dbg_outfile(SH_DBG* trace, const char* name);   // "stdout", "stderr" or a path
+KZ_API int32_t sh_dbg_set(SH_DBG* trace, int32_t id);   // 0 when 50 ids are on; id 1 is the echo on the console
+KZ_API int32_t sh_dbg_del(SH_DBG* trace, int32_t id);   // whether it was on
+KZ_API int32_t sh_dbg_on(SH_DBG* trace);
+KZ_API int32_t sh_dbg_off(SH_DBG* trace);
+KZ_API int32_t sh_dbg_query(SH_DBG* trace, int32_t id);
+KZ_API int32_t sh_dbg_header(SH_DBG* trace, int32_t on);
+KZ_API int32_t sh_dbg_indent(SH_DBG* trace, int32_t on);
+KZ_API int32_t sh_dbg_is_hdr_on(SH_DBG* trace);
+KZ_API int32_t sh_dbg_is_indent_on(SH_DBG* trace);
+KZ_API int32_t sh_dbg_start_indent(SH_DBG* trace);
+KZ_API int32_t sh_dbg_end_indent(SH_DBG* trace);
+KZ_API int32_t sh_dbg_enter(SH_DBG* trace, int32_t id, const char* name);
+KZ_API int32_t sh_dbg_leave(SH_DBG* trace, int32_t id, const char* name);
+KZ_API int32_t _sh_dbg_out(int32_t id, const char* format, ...);
+KZ_API int32_t sh_dbg_open(SH_DBG* trace);   // keeps the file open between lines, until it is closed as often
+KZ_API int32_t sh_dbg_close(SH_DBG* trace);
+KZ_API int32_t sh_dbg_read_input(SH_DBG* trace, const char* path);   // switches on, to the output named in a file
+KZ_API int32_t os_vfprintf(int32_t handle, const char* format, va_list arguments);
+KZ_API int32_t _os_fprintf(int32_t handle, const char* format, ...);
+KZ_API int32_t os_dbg_console_open();
+KZ_API int32_t os_dbg_console_write(const char* text);
+KZ_API int32_t os_dbg_console_lock();
+KZ_API int32_t os_dbg_console_unlock();
+// From a "%" to behind its conversion character.
+KZ_API const char* sh_parse_pct(const char* specification, uint32_t* flags, char* pad, char* size, int32_t* width,
+                                int32_t* precision, char* conversion);
+
+inline constexpr char trace_log_name[] = "System Debug Log";
+
+// How many trace states are active and logs of that name registered: the one test of a silent trace line.
+inline constinit std::atomic<int32_t> traceListeners{0};
+
+inline bool isTraceHeard() {
+    return traceListeners.load(std::memory_order_relaxed) != 0;
+}
+
+#define TRACE(id, ...) (isTraceHeard() ? static_cast<void>(_sh_dbg_out((id), __VA_ARGS__)) : static_cast<void>(0))
