@@ -1,0 +1,174 @@
+#!/usr/bin/env python3
+"""Reads the declarations of the system classes, checks them and writes them as tables for C++.
+
+    generate.py FOLDER classes OUT   for the program that makes the stored group (make_group.cpp)
+    generate.py FOLDER methods OUT   the table of native methods, for classes in machine code
+
+The files are read line by line, `//` begins a comment, and a `?` at the end marks what may still change:
+
+    enum NAME CODE                          followed by its items
+       item VALUE NAME
+    class NAME CODE [from ANCESTOR] [structure] [autoinstantiate]
+       field PLACE TYPE NAME[BOUNDS] [= VALUE]
+       field ROW TYPE NAME indirect SETTER GETTER ...      a pair of functions that looks like a field
+       event ROW TYPE NAME (ARGUMENTS) [token NUMBER]
+       function ROW TYPE NAME (ARGUMENTS) = HANDLER
+
+A type's code is its place among all types. A class's rows follow those of its ancestor without a hole; a lower number
+overrides an ancestor's. bound.lst tells how many functions each class binds. All of these numbers are stored in compiled applications: they never change."""
+import pathlib
+import re
+import sys
+
+SIMPLE = set('''any blob boolean character date datetime decimal double integer long objhandle real string time
+                unsignedinteger unsignedlong cursor dbproc none'''.split())
+FIRST_TYPE = 0x4000
+
+
+class Faults:
+    def __init__(self):
+        self.lines = []
+
+    def add(self, where, text):
+        self.lines.append(f'{where}: {text}')
+
+
+def type_names(arguments):
+    for argument in filter(None, (part.strip() for part in arguments.split(','))):
+        if argument != '...':
+            yield re.sub(r'^(ref|readonly) ', '', argument).split()[0]
+
+
+def read(folder, faults):
+    """All types in the order of their codes."""
+    types = []
+    for path in sorted(folder.glob('*.txt')):
+        current = None
+        for number, line in enumerate(path.read_text(encoding='utf-8').splitlines(), 1):
+            text, where = line.split('//')[0].rstrip(), f'{path.name}:{number}'
+            text = re.sub(r'\?$', '', text)
+            if not text.strip():
+                continue
+            if m := re.fullmatch(r'enum (\w+) (\d+)', text):
+                current = dict(name=m[1], code=int(m[2]), ancestor=None, enum=True, flags='', members=[], where=where)
+                types.append(current)
+            elif m := re.fullmatch(r'class (\w+) (\d+)(?: from (\w+))?((?: autoinstantiate| structure)*)', text):
+                current = dict(name=m[1], code=int(m[2]), ancestor=m[3], enum=False, flags=m[4], members=[], where=where)
+                types.append(current)
+            elif current is None:
+                faults.add(where, 'stands in no type')
+            elif m := re.fullmatch(r'   item (\d+) (\w+)', text):
+                current['members'].append(dict(kind='item', number=int(m[1]), name=m[2], where=where))
+            elif m := re.fullmatch(r'   field (\d+) (\w+) (\w+)(\[\])? indirect((?: \w+)+)', text):
+                current['members'].append(dict(kind='indirect', number=int(m[1]), type=m[2], name=m[3],
+                                               bounds=m[4] or '', extra=m[5].strip(),
+                                               where=where))
+            elif m := re.fullmatch(r'   field (\d+) (\w+) (\w+)(\[[^\]]*\])?(?: = (.+))?', text):
+                current['members'].append(dict(kind='field', number=int(m[1]), type=m[2], name=m[3], bounds=m[4] or '',
+                                               extra=m[5] or '', where=where))
+            elif m := re.fullmatch(r'   event (\d+) (\w+) (\w+) \((.*)\)(?: token (\d+))?', text):
+                current['members'].append(dict(kind='event', number=int(m[1]), type=m[2], name=m[3], arguments=m[4],
+                                               token=int(m[5] or 0xFFFF), where=where))
+            elif m := re.fullmatch(r'   function (\d+) (\w+) (\w+) \((.*)\) = (\w+)', text):
+                current['members'].append(dict(kind='function', number=int(m[1]), type=m[2], name=m[3], arguments=m[4],
+                                               extra=m[5], where=where))
+            else:
+                faults.add(where, f'not understood: {text.strip()}')
+    return sorted(types, key=lambda entry: entry['code'])
+
+
+def check(types, bound, faults):
+    known = {}
+    for place, entry in enumerate(types):
+        if entry['code'] != FIRST_TYPE + place:
+            faults.add(entry['where'], f"{entry['name']} has the code {entry['code']}, its place is {FIRST_TYPE + place}")
+        if entry['name'].lower() in known:
+            faults.add(entry['where'], f"{entry['name']} is declared twice")
+        known[entry['name'].lower()] = entry
+    for entry in types:
+        numbers = set()
+        for member in entry['members']:
+            key = (member['kind'] in ('event', 'function'), member['kind'] == 'indirect', member['number'])
+            if key in numbers:
+                faults.add(member['where'], f"the number {member['number']} is used twice")
+            numbers.add(key)
+            for name in [member.get('type', 'none'), *type_names(member.get('arguments', ''))]:
+                if name not in SIMPLE and name.lower() not in known:
+                    faults.add(member['where'], f'the type {name} is not declared')
+        if entry['enum']:
+            continue
+        ancestor = known.get((entry['ancestor'] or '').lower())
+        if entry['ancestor'] and (not ancestor or ancestor['code'] > entry['code']):
+            faults.add(entry['where'], f"the ancestor {entry['ancestor']} must be declared with a lower code")
+        inherited = ancestor['rows'] if ancestor else 0
+        rows = sorted(member['number'] for member in entry['members'] if member['kind'] in ('event', 'function'))
+        own = [row for row in rows if row >= inherited]
+        if own != list(range(inherited, inherited + len(own))):
+            faults.add(entry['where'], f"rows of {entry['name']} begin at {inherited} and follow without a hole")
+        entry['rows'] = inherited + len(own)
+        before = ancestor['fields'] if ancestor else 0
+        places = sorted(member['number'] for member in entry['members'] if member['kind'] == 'field')
+        if places != list(range(before, before + len(places))):
+            faults.add(entry['where'], f"fields of {entry['name']} begin at {before} and follow without a hole")
+        entry['fields'] = before + len(places)
+        functions = sum(member['kind'] == 'function' for member in entry['members'])
+        if functions != bound.get(entry['code'], 0):
+            faults.add(entry['where'], f"{entry['name']} binds {bound.get(entry['code'], 0)} functions, not {functions}")
+
+
+def quoted(text):
+    return '"' + text.replace('\\', '\\\\').replace('"', '\\"') + '"'
+
+
+def class_tables(types):
+    yield 'constexpr Member members[] = {'
+    for entry in types:
+        for member in sorted(entry['members'], key=lambda item: (item['kind'] in ('event', 'function'), item['number'])):
+            yield (f"    {{member_{member['kind']}, {member['number']}, {quoted(member['name'])}, "
+                   f"{quoted(member.get('type', 'none'))}, {quoted(member.get('bounds', ''))}, "
+                   f"{quoted(member.get('arguments', ''))}, {quoted(member.get('extra', ''))}, {member.get('token', 0xFFFF)}}},")
+    yield '};'
+    yield 'constexpr Type types[] = {'
+    first = 0
+    for entry in types:
+        ancestor = quoted(entry['ancestor']) if entry['ancestor'] else 'nullptr'
+        own = 'true' if 'autoinstantiate' in entry['flags'] or 'structure' in entry['flags'] else 'false'
+        yield (f"    {{{quoted(entry['name'])}, {ancestor}, {'true' if entry['enum'] else 'false'}, {own}, "
+               f"{first}, {len(entry['members'])}}},")
+        first += len(entry['members'])
+    yield '};'
+
+
+def method_tables(types):
+    classes = [entry for entry in types if not entry['enum']]
+    handlers = sorted({member['extra'] for entry in classes for member in entry['members'] if member['kind'] == 'function'})
+    for name in handlers:
+        yield f'extern "C" __attribute__((weak)) int32_t {name}(obThis*, int32_t);'
+    yield 'const OB_VTABLE_INFO_ENTRY rows[] = {'
+    yield '    {0, nullptr},'
+    records, row = [], 1
+    for entry in classes:
+        functions = [member for member in entry['members'] if member['kind'] == 'function']
+        for member in functions:
+            yield f"    {{{member['number']}, {member['extra']}}},"
+        records.append(f"    {{0x{entry['code']:04X}, {len(functions)}, {row}, {row + len(functions)}, 0}},   // {entry['name']}")
+        row += len(functions)
+    yield '};'
+    yield 'constexpr OB_VTABLE_CLASS_INFO classes[] = {'
+    yield from records
+    yield '};'
+
+
+def main():
+    folder, what, out = sys.argv[1:]
+    faults = Faults()
+    types = read(pathlib.Path(folder), faults)
+    bound = dict(map(int, pair) for pair in re.findall(r'(\d+) \((\d+)\)', (pathlib.Path(folder) / 'bound.lst').read_text()))
+    check(types, bound, faults)
+    if faults.lines:
+        sys.exit('\n'.join(faults.lines))
+    lines = class_tables(types) if what == 'classes' else method_tables(types)
+    pathlib.Path(out).write_text('// Made from the declarations in classes/.\n\n' + '\n'.join(lines) + '\n')
+
+
+main()
