@@ -142,8 +142,9 @@ TEST_F(ValuesTest, TypesAreCheckedBeforeBinding) {
              {type_none, 0, type_long, 0, no_type},
          }) {
         int32_t relation = 9;
-        EXPECT_EQ(ot_check_types(session, nullptr, declared, declaredIsArray, nullptr, actual, actualIsArray, &relation),
-                  result)
+        EXPECT_EQ(
+            ot_check_types(session, nullptr, declared, declaredIsArray, nullptr, actual, actualIsArray, &relation),
+            result)
             << declared << " " << actual;
         EXPECT_EQ(relation, 0);
     }

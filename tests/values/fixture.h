@@ -24,7 +24,9 @@ protected:
 
     // Cells as operators produce them.
     static OB_DATA_NODE plain(uint32_t word, uint16_t flags, uint16_t type) { return {{word}, flags, type}; }
-    static OB_DATA_NODE integer(int16_t value) { return plain(static_cast<uint16_t>(value), short_flags, type_integer); }
+    static OB_DATA_NODE integer(int16_t value) {
+        return plain(static_cast<uint16_t>(value), short_flags, type_integer);
+    }
     static OB_DATA_NODE uint(uint16_t value) { return plain(value, short_flags, type_unsignedinteger); }
     static OB_DATA_NODE longOf(int32_t value) { return plain(static_cast<uint32_t>(value), long_flags, type_long); }
     static OB_DATA_NODE ulong(uint32_t value) { return plain(value, long_flags, type_unsignedlong); }
@@ -60,24 +62,24 @@ protected:
         std::string type = std::string(ot_get_class_name(session, nullptr, cell.type)) + " ";
         char digits[64];
         switch (cell.type) {
-            case type_real:
-            case type_double:
-                std::snprintf(digits, sizeof digits, "%.10g", ot_get_double_value(session, &cell));
-                return type + digits;
-            case type_decimal: return type + ConvDecimalToAscii(digits, cell.decimal);
-            case type_string: return type + cell.text.get();
-            case type_character: return type + static_cast<char>(cell.character);
-            case type_blob: return type + std::string(reinterpret_cast<char*>(cell.blob->bytes()), cell.blob->length);
-            case type_unsignedlong: return type + std::to_string(cell.value);
-            case type_long: return type + std::to_string(cell.longValue);
-            case type_unsignedinteger: return type + std::to_string(cell.unsignedInteger);
-            case type_date:
-            case type_time:
-            case type_datetime:
-                std::snprintf(digits, sizeof digits, "%d-%d-%d %d:%d:%d", cell.time->year + 1900, cell.time->month + 1,
-                              cell.time->day, cell.time->hour, cell.time->minute, cell.time->second);
-                return type + digits;
-            default: return type + std::to_string(cell.integer);
+        case type_real:
+        case type_double:
+            std::snprintf(digits, sizeof digits, "%.10g", ot_get_double_value(session, &cell));
+            return type + digits;
+        case type_decimal: return type + ConvDecimalToAscii(digits, cell.decimal);
+        case type_string: return type + cell.text.get();
+        case type_character: return type + static_cast<char>(cell.character);
+        case type_blob: return type + std::string(reinterpret_cast<char*>(cell.blob->bytes()), cell.blob->length);
+        case type_unsignedlong: return type + std::to_string(cell.value);
+        case type_long: return type + std::to_string(cell.longValue);
+        case type_unsignedinteger: return type + std::to_string(cell.unsignedInteger);
+        case type_date:
+        case type_time:
+        case type_datetime:
+            std::snprintf(digits, sizeof digits, "%d-%d-%d %d:%d:%d", cell.time->year + 1900, cell.time->month + 1,
+                          cell.time->day, cell.time->hour, cell.time->minute, cell.time->second);
+            return type + digits;
+        default: return type + std::to_string(cell.integer);
         }
     }
 

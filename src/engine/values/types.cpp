@@ -93,13 +93,13 @@ bool fits(obThis* session, OB_GROUP* declaredGroup, uint16_t declared, OB_GROUP*
 // The rank of a type among those that arithmetic is done in; unsigned wins over signed.
 int32_t rankOf(uint16_t type) {
     switch (type) {
-        case type_integer:
-        case type_long: return 0;
-        case type_unsignedinteger:
-        case type_unsignedlong: return 1;
-        case type_decimal: return 2;
-        case type_real: return 3;
-        default: return 4;
+    case type_integer:
+    case type_long: return 0;
+    case type_unsignedinteger:
+    case type_unsignedlong: return 1;
+    case type_decimal: return 2;
+    case type_real: return 3;
+    default: return 4;
     }
 }
 
@@ -108,8 +108,9 @@ int32_t rankOf(uint16_t type) {
 // ---- names
 
 int32_t ot_type_srch(const char* name) {
-    auto found = std::lower_bound(std::begin(type_words), std::end(type_words), name,
-                                  [](const TypeWord& word, const char* sought) { return _stricmp(word.name, sought) < 0; });
+    auto found =
+        std::lower_bound(std::begin(type_words), std::end(type_words), name,
+                         [](const TypeWord& word, const char* sought) { return _stricmp(word.name, sought) < 0; });
     return found != std::end(type_words) && _stricmp(found->name, name) == 0 ? found->type : -1;
 }
 

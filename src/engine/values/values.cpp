@@ -42,7 +42,8 @@ using namespace values;
 // ---- whose data an address is
 
 bool liesIn(const OB_CONPOOL* constants, const void* data) {
-    return constants && static_cast<uintptr_t>(static_cast<const uint8_t*>(data) - constants->data) < constants->dataUsed;
+    return constants &&
+           static_cast<uintptr_t>(static_cast<const uint8_t*>(data) - constants->data) < constants->dataUsed;
 }
 
 bool isConstant(const obThis* session, const void* data) {
@@ -100,15 +101,15 @@ bool addConstant(obThis* session, OB_DATA_NODE* cell) {
     uint32_t size = ot_value_data_size(session, cell, session->current_group);
     uint16_t kind;
     switch (cell->type) {
-        case type_double: kind = constant_double; break;
-        case type_decimal: kind = constant_decimal; break;
-        case type_string: kind = constant_text; break;
-        // Begins with its length. As a text it would be taken for any other blob that begins alike.
-        case type_blob: kind = constant_long; break;
-        case type_date:
-        case type_time:
-        case type_datetime: kind = constant_time; break;
-        default: return false;
+    case type_double: kind = constant_double; break;
+    case type_decimal: kind = constant_decimal; break;
+    case type_string: kind = constant_text; break;
+    // Begins with its length. As a text it would be taken for any other blob that begins alike.
+    case type_blob: kind = constant_long; break;
+    case type_date:
+    case type_time:
+    case type_datetime: kind = constant_time; break;
+    default: return false;
     }
     if (!data) return false;
     uint32_t position = ob_set_const(session, session->current_group, data, kind, 1, size);
@@ -155,32 +156,32 @@ int32_t ot_init_var_value(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group, 
     if (cell->style() != ptr_style || cell->isArray() || cell->value) return 0;
     SH_TIME time;
     switch (cell->type) {
-        case type_double: {
-            double zero = 0;
-            take(&zero, sizeof zero);
-            return 0;
-        }
-        case type_decimal: {
-            SH_DEC zero{};
-            take(ZeroDecimal(&zero), sizeof zero);
-            return 0;
-        }
-        case type_string: take("", 1); return 0;
-        case type_blob: {
-            const uint8_t empty[blob_overhead]{};
-            take(empty, sizeof empty);
-            return 0;
-        }
-        case type_date:
-        case type_datetime:
-            std::memset(&time, 0, sizeof time);
-            take(shdtBuildTime(&time, 1900, 1, 1, 0, 0, 0, 0), sizeof time);
-            return 0;
-        case type_time:
-            std::memset(&time, 0, sizeof time);
-            take(shdtBuildTime(&time, 0, 0, 0, 0, 0, 0, 0), sizeof time);
-            return 0;
-        default: break;
+    case type_double: {
+        double zero = 0;
+        take(&zero, sizeof zero);
+        return 0;
+    }
+    case type_decimal: {
+        SH_DEC zero{};
+        take(ZeroDecimal(&zero), sizeof zero);
+        return 0;
+    }
+    case type_string: take("", 1); return 0;
+    case type_blob: {
+        const uint8_t empty[blob_overhead]{};
+        take(empty, sizeof empty);
+        return 0;
+    }
+    case type_date:
+    case type_datetime:
+        std::memset(&time, 0, sizeof time);
+        take(shdtBuildTime(&time, 1900, 1, 1, 0, 0, 0, 0), sizeof time);
+        return 0;
+    case type_time:
+        std::memset(&time, 0, sizeof time);
+        take(shdtBuildTime(&time, 0, 0, 0, 0, 0, 0, 0), sizeof time);
+        return 0;
+    default: break;
     }
     if (!cell->isClassType() || !(cell->flags & cell_autoinstantiate) || session->mode == mode_compiling) return 0;
     ob_obinst* instance = nullptr;
