@@ -1,4 +1,4 @@
-// What the functions on cells share: new data for a cell, and a cell's hold on its object.
+// What the functions on cells share: new data for a cell, a cell's hold on its object, and the end of an old value.
 //
 // All data of cells lies in the session's pool of variable values. It is made here rather than by the exported
 // functions of session_memory.h because each assignment to a double or a text comes this way.
@@ -8,8 +8,11 @@
 #include <cstring>
 
 #include "engine/values/cell.h"
+#include "engine/values/values.h"
 #include "foundation/memory/storage.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
 
 namespace values {
@@ -37,6 +40,9 @@ inline constexpr uint32_t longest_blob = UINT32_MAX - blob_overhead;
 // With the first bytes of another, and zeros behind them.
 OB_BLOB* newBlob(obThis* session, uint32_t length, const OB_BLOB* from = nullptr);
 
+// Whether the address is that of a block which the cell may free: not of data in a stack entry, a frame or a pool.
+bool ownsData(const obThis* session, const OB_DATA_NODE* cell);
+
 // The cell holds an object: it becomes known to the object by its address. With `temporary` it protects the object as
 // running code does.
 inline void hold(OB_DATA_NODE* cell, bool temporary = false, const char* file = __builtin_FILE(),
@@ -44,5 +50,31 @@ inline void hold(OB_DATA_NODE* cell, bool temporary = false, const char* file = 
     if (cell->holdsObject() && cell->instance)
         ob_obinst_add_ref(cell->instance, &cell->instance, !temporary, file, line);
 }
+
+// What a variable of that class gets: the object, or a copy when each variable has an object of its own.
+inline ob_obinst* objectFor(obThis* session, ob_obinst* instance, ob_group_class_id type) {
+    return obIsClassAutoinstantiate(session, type) ? ob_copy_rtinst(session, instance) : instance;
+}
+
+// Takes over what a cell holds and frees it at the end of the block. To free an object may run a script: by then the cell
+// must have its new value, for whoever looks.
+class Replaced {
+public:
+    Replaced(obThis* session, OB_DATA_NODE* cell) : session_(session), old_(*cell) {
+        if (old_.data == cell + 1) old_.value = 0;   // lies in a frame, and stays there
+        if (!old_.holdsObject() || !old_.instance) return;
+        hold(&old_);
+        ob_obinst_remove_ref(cell->instance, &cell->instance);
+    }
+    ~Replaced() {
+        if (old_.value) ot_free_out_node(session_, &old_);
+    }
+    Replaced(const Replaced&) = delete;
+    Replaced& operator=(const Replaced&) = delete;
+
+private:
+    obThis* session_;
+    OB_DATA_NODE old_;   // registered with its object here
+};
 
 }   // namespace values

@@ -56,10 +56,6 @@ bool isConstant(const obThis* session, const void* data) {
                     (code->routine && liesIn(code->routine->constants, data)));
 }
 
-bool isOwnBlock(const obThis* session, const OB_DATA_NODE* cell, const void* data) {
-    return data != cell + 1 && !(session->interpreter && frames::contains(session, data)) && !isConstant(session, data);
-}
-
 // ---- sizes and constants
 
 // Of what lies behind an address. 0 for what is no plain data.
@@ -120,6 +116,12 @@ bool addConstant(obThis* session, OB_DATA_NODE* cell) {
 }
 
 }   // namespace
+
+bool values::ownsData(const obThis* session, const OB_DATA_NODE* cell) {
+    const void* data = cell->data;
+    return cell->style() == ptr_style && data != cell + 1 &&
+           !(session->interpreter && frames::contains(session, data)) && !isConstant(session, data);
+}
 
 // ---- the first value
 
@@ -311,7 +313,7 @@ void ot_free_out_node(obThis* session, OB_DATA_NODE* cell) {
 void ot_free_val_ptr(obThis* session, OB_DATA_NODE* cell) {
     if (cell->type < simple_type_count && cell->style() == ptr_style && !cell->isNull()) {
         void* data = cell->data;
-        if (data && isOwnBlock(session, cell, data)) {
+        if (data && ownsData(session, cell)) {
             kzstg_fee(session->heap, data);
         } else {
             TRACE(3, "ot_free_val_ptr not freeing: %#08lX\n", cell->value);
