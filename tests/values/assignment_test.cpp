@@ -97,9 +97,13 @@ TEST_F(AssignmentTest, BlobOfFixedLengthKeepsItThroughNull) {
 
 TEST_F(AssignmentTest, AnAnyVariableBecomesWhatItGets) {
     OB_DATA_NODE target = variable(type_any);
-    for (auto [value, result] : std::initializer_list<std::pair<OB_DATA_NODE, const char*>>{
-             {text("a"), "string a"}, {decimal("1.50"), "decimal 1.50"}, {integer(3), "integer 3"},
-             {number(4), "double 4"}, {null(text("b")), "null string"}, {blob("c"), "blob c"}}) {
+    for (auto [value, result] :
+         std::initializer_list<std::pair<OB_DATA_NODE, const char*>>{{text("a"), "string a"},
+                                                                     {decimal("1.50"), "decimal 1.50"},
+                                                                     {integer(3), "integer 3"},
+                                                                     {number(4), "double 4"},
+                                                                     {null(text("b")), "null string"},
+                                                                     {blob("c"), "blob c"}}) {
         OB_DATA_NODE source = value;
         ot_assign_lvalue_any(session, &target, &source, type_any);
         EXPECT_EQ(show(target), result);
@@ -115,18 +119,29 @@ TEST_F(AssignmentTest, StoresThroughAPacketChangeTheVariable) {
         references::release(session, packet);
         ot_free_out_node(session, &target);
     };
-    check(variable(type_integer), [&](auto packet) { ot_assign_ref_int(session, packet, -7, 0); }, "integer -7");
-    check(variable(type_long), [&](auto packet) { ot_assign_ref_long(session, packet, 1, 1); }, "null long");
-    check(variable(type_any), [&](auto packet) { ot_assign_ref_long(session, packet, 9, 0); }, "long 9");
-    check(variable(type_double), [&](auto packet) { ot_assign_ref_double(session, packet, 0.5, 0); }, "double 0.5");
-    check(variable(type_decimal, 1 << 1), [&](auto packet) {
-        ot_assign_ref_dec(session, packet, decimal("2.25").decimal, 0); }, "decimal 2.3");
-    check(variable(type_string), [&](auto packet) { ot_assign_ref_string(session, packet, text("out").text, 0); },
-          "string out");
-    check(variable(type_blob), [&](auto packet) { ot_assign_ref_blob(session, packet, blob("b").blob, 0); }, "blob b");
-    check(variable(type_any), [&](auto packet) {
-        OB_DATA_NODE source = text("any");
-        ot_assign_ref_any(session, packet, &source, type_any); }, "string any");
+    check(
+        variable(type_integer), [&](auto packet) { ot_assign_ref_int(session, packet, -7, 0); }, "integer -7");
+    check(
+        variable(type_long), [&](auto packet) { ot_assign_ref_long(session, packet, 1, 1); }, "null long");
+    check(
+        variable(type_any), [&](auto packet) { ot_assign_ref_long(session, packet, 9, 0); }, "long 9");
+    check(
+        variable(type_double), [&](auto packet) { ot_assign_ref_double(session, packet, 0.5, 0); }, "double 0.5");
+    check(
+        variable(type_decimal, 1 << 1),
+        [&](auto packet) { ot_assign_ref_dec(session, packet, decimal("2.25").decimal, 0); }, "decimal 2.3");
+    check(
+        variable(type_string), [&](auto packet) { ot_assign_ref_string(session, packet, text("out").text, 0); },
+        "string out");
+    check(
+        variable(type_blob), [&](auto packet) { ot_assign_ref_blob(session, packet, blob("b").blob, 0); }, "blob b");
+    check(
+        variable(type_any),
+        [&](auto packet) {
+            OB_DATA_NODE source = text("any");
+            ot_assign_ref_any(session, packet, &source, type_any);
+        },
+        "string any");
 }
 
 }   // namespace

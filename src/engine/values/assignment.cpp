@@ -134,7 +134,7 @@ OB_DATA_NODE convert(obThis* session, const OB_DATA_NODE& target, OB_DATA_NODE* 
             return inWord(first, short_flags);
         }
         default: break;
-    }
+        }
     OB_DATA_NODE value = takeFrom(session, source);
     if (target.type == type_blob && !value.isArray()) value.blob = fitBlob(session, target, value.blob);
     return value;

@@ -54,16 +54,16 @@ int32_t storeThrough(obThis* session, OT_REFPAK* packet, OB_DATA_NODE& value, To
     OB_DATA_NODE* cell;
     int32_t done = 1;
     switch (packet->kind) {
-        case reference_cell: return packet->cell ? toCell(packet->cell.get()) : 0;
-        case reference_field:
-            if (!packet->instance) return 0;
-            packet->instance->setField(static_cast<uint32_t>(packet->field), &value);
-            break;
-        case reference_item:
-            cell = ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
-            done = cell ? toCell(cell) : 0;
-            break;
-        default: return 0;
+    case reference_cell: return packet->cell ? toCell(packet->cell.get()) : 0;
+    case reference_field:
+        if (!packet->instance) return 0;
+        packet->instance->setField(static_cast<uint32_t>(packet->field), &value);
+        break;
+    case reference_item:
+        cell = ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
+        done = cell ? toCell(cell) : 0;
+        break;
+    default: return 0;
     }
     if (packet->update && packet->instance && session->window_data)
         packet->update(session, packet->instance, packet->field, packet->item);
@@ -79,7 +79,8 @@ OB_DATA_NODE produced(uint32_t word, uint32_t flags, uint16_t type, int32_t null
 // A value that lies in the word.
 void storeWord(obThis* session, OT_REFPAK* packet, OB_DATA_NODE value) {
     storeThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
-        if (types::hasData(*cell) || cell->type == type_any) return ot_set_lvalue(session, no_group, cell, &value, 0);   // not what was declared
+        if (types::hasData(*cell) || cell->type == type_any)
+            return ot_set_lvalue(session, no_group, cell, &value, 0);   // not what was declared
         cell->set(value.value, (cell->flags & ~cell_null) | (value.flags & cell_null), cell->type);
         return 1;
     });
@@ -155,10 +156,10 @@ namespace references {
 
 OB_DATA_NODE* target(obThis* session, const OT_REFPAK* packet) {
     switch (packet->kind) {
-        case reference_cell: return packet->cell;
-        case reference_field: return ot_get_field_lv(session, packet->instance, packet->field);
-        case reference_item: return ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
-        default: return nullptr;
+    case reference_cell: return packet->cell;
+    case reference_field: return ot_get_field_lv(session, packet->instance, packet->field);
+    case reference_item: return ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
+    default: return nullptr;
     }
 }
 

@@ -78,8 +78,7 @@ int32_t ot_set_local_array_item(obThis* session, uint16_t index, int32_t item, O
     return assignItem(session, localVariable(session, session->current_group, index).cell, item, value);
 }
 
-int32_t ot_set_shared_array_item(obThis* session, uint16_t groupId, uint16_t index, int32_t item,
-                                 OB_DATA_NODE* value) {
+int32_t ot_set_shared_array_item(obThis* session, uint16_t groupId, uint16_t index, int32_t item, OB_DATA_NODE* value) {
     return assignItem(session, sharedVariable(session, groupId, index).cell, item, value);
 }
 
