@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <cstdint>
 #include <type_traits>
 
 namespace near_stack {
@@ -19,3 +20,6 @@ void onNearStack(Function&& function) {
     near_stack::run([](void* plain) { (*static_cast<Plain*>(plain))(); },
                     const_cast<void*>(static_cast<const void*>(&function)));
 }
+
+// How many bytes the present stack can still take. As many as the number holds when that can't be told.
+uint32_t stackRoom();

@@ -1,0 +1,98 @@
+// Opcodes that call: a function of a class, a routine of an object, an ancestor's routine on the present object.
+//
+// The functions behind them (engine/calls/script_calls.h) find the routine and run it. What it gives is then brought to
+// the loop's call result. Doubles and decimals move into that entry, so that a later push copies them.
+
+#include "engine/calls/script_calls.h"
+
+#include "engine/loop/handlers.h"
+#include "engine/values/arguments.h"
+
+using namespace interpreter;
+
+namespace {
+
+using Deliver = int32_t (*)(obThis*, EXPR_STACK_NODE*);
+
+// The largest finite number is what operators leave after an overflow.
+bool overflows(const OB_DATA_NODE& cell) {
+    return cell.type == type_real && !cell.isArray() && !cell.isNull() && cell.real == largest_real;
+}
+
+void put(EXPR_STACK_NODE* callResult, uint16_t type, bool null) {
+    callResult->value = {{nearAddress(&callResult->bytes)}, pointer_flags, type};
+    callResult->value.setNull(null);
+}
+
+int32_t deliver(obThis* session, EXPR_STACK_NODE* callResult) {
+    uint16_t group = no_group;
+    OB_DATA_NODE* cell = ot_take_return_cell(session, &group);
+    if (cell && overflows(*cell)) return rt_error(session, error_overflow);
+    if (cell)
+        expression::copy(*callResult, *reinterpret_cast<const EXPR_STACK_NODE*>(cell));
+    else
+        callResult->value = {{0}, stack_flags, type_void};
+    callResult->group = group;
+    callResult->lvalue = 0;
+    if (cell) cell->value = 0;
+    return 1;
+}
+
+int32_t deliverDouble(obThis* session, EXPR_STACK_NODE* callResult) {
+    double value = 0;
+    const OB_DATA_NODE* cell = ot_take_return_double(session, &value, &callResult->group);
+    const bool null = cell && cell->isNull();
+    if (!null && value == largest_double) return rt_error(session, error_overflow);
+    callResult->number = null ? 0 : value;
+    put(callResult, type_double, null);
+    return 1;
+}
+
+int32_t deliverDec(obThis* session, EXPR_STACK_NODE* callResult) {
+    SH_DEC value = zeroDecimal();
+    const OB_DATA_NODE* cell = ot_take_return_dec(session, &value, &callResult->group);
+    const bool null = cell && cell->isNull();
+    callResult->decimal = null ? zeroDecimal() : value;
+    put(callResult, type_decimal, null);
+    return 1;
+}
+
+int32_t deliverAny(obThis* session, EXPR_STACK_NODE* callResult) {
+    if (const EXPR_STACK_NODE* cell = session->last_return_cell; cell && !cell->value.isArray()) {
+        if (session->return_set && cell->value.type == type_double) return deliverDouble(session, callResult);
+        if (session->return_set && cell->value.type == type_decimal) return deliverDec(session, callResult);
+    }
+    return deliver(session, callResult);
+}
+
+int32_t ofClass(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult, Deliver result) {
+    if (session->mode == mode_compiling && result != deliver) return 0;
+    const EXPR_STACK_NODE& entry = expression::pop(session);
+    auto* type = nearPointer<ob_class_entry>(entry.value.value);
+    const auto row = static_cast<ob_vtable_id>(instruction[1]);
+    if (!rt_class_call(session, entry.group, type, 0, row, instruction[2], instruction[3])) return 0;
+    return result(session, callResult);
+}
+
+int32_t ofObject(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult, Deliver result) {
+    if (session->mode == mode_compiling) return 0;
+    const uint32_t descriptor = opcode::wideOperand(instruction, 1);
+    if (!ot_process_dotfunccall(session, descriptor, instruction[3], instruction[4])) return 0;
+    return result(session, callResult);
+}
+
+}   // namespace
+
+OPERATION(callClass, ofClass(session, instruction, callResult, deliver));
+OPERATION(callClassDouble, ofClass(session, instruction, callResult, deliverDouble));
+OPERATION(callClassDec, ofClass(session, instruction, callResult, deliverDec));
+OPERATION(callClassAny, ofClass(session, instruction, callResult, deliverAny));
+OPERATION(callObject, ofObject(session, instruction, callResult, deliver));
+OPERATION(callObjectDouble, ofObject(session, instruction, callResult, deliverDouble));
+OPERATION(callObjectDec, ofObject(session, instruction, callResult, deliverDec));
+OPERATION(callObjectAny, ofObject(session, instruction, callResult, deliverAny));
+
+HANDLER(callAncestor) {
+    const auto row = static_cast<ob_vtable_id>(instruction[1]);
+    return rt_event_call(session, row, instruction[2], instruction[3], 0) ? deliver(session, callResult) : 0;
+}

@@ -1,0 +1,166 @@
+// Opcodes that look after the entries of the expression stack: copies, drops, freeing.
+//
+// An entry may show data of a variable or a constant. Before such a value is stored, passed or returned, compiled code
+// gives the entry a copy of its own. When it is done with an entry it drops it, and frees the data first if that was the
+// entry's own. The result of a call waits meanwhile and is pushed last.
+
+#include "engine/loop/handlers.h"
+#include "engine/values/arguments.h"
+#include "engine/values/array_values.h"
+#include "engine/values/operators.h"
+#include "engine/values/references.h"
+#include "engine/values/types.h"
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_memory.h"
+
+using namespace interpreter;
+
+namespace {
+
+// ---- copies. Doubles and decimals lie in the entry; all else is where the cell points
+
+void own(OB_DATA_NODE& cell, void* data, uint16_t type) {
+    cell = {{nearAddress(data)}, pointer_flags, type};
+}
+
+int32_t copyNumber(obThis* session, const uint16_t* instruction, uint16_t type, bool alsoNull) {
+    EXPR_STACK_NODE& entry = expression::entry(session, instruction[1]);
+    if (entry.value.isNull() && !alsoNull) return 1;
+    void* copy = type == type_double ? static_cast<void*>(ob_dup_double(session, &entry.number))
+                                     : ob_dup_dec(session, &entry.decimal);
+    if (!copy) return 0;
+    own(entry.value, copy, type);
+    return 1;
+}
+
+int32_t copyTime(obThis* session, const uint16_t* instruction, uint16_t type, bool alsoNull) {
+    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    if (cell.isNull() && !alsoNull) return 1;
+    auto* data = static_cast<const SH_TIME*>(ot_get_valptr(session, &cell));
+    if (!data) return 1;
+    SH_TIME* copy = ob_dup_time(session, data);
+    if (!copy) return 0;
+    own(cell, copy, type);
+    return 1;
+}
+
+int32_t copyText(obThis* session, const uint16_t* instruction, bool alsoNull) {
+    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    if (cell.isNull() && !alsoNull) return 1;
+    auto* text = static_cast<const char*>(ot_get_valptr(session, &cell));
+    if (!text) return 1;
+    char* copy = ob_dup_string(session, text);
+    if (!copy) return 0;
+    own(cell, copy, type_string);
+    return 1;
+}
+
+// ---- drops
+
+int32_t pushCallResult(obThis* session, const EXPR_STACK_NODE* callResult) {
+    expression::copy(*session->expr_top++, *callResult);
+    return 1;
+}
+
+void freePopped(obThis* session, EXPR_STACK_NODE& entry) {
+    ot_free_val_ptr(session, &entry.value);
+}
+
+}   // namespace
+
+HANDLER(copyStructure) {
+    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    if (cell.instance) cell.instance = ob_copy_rtinst(session, cell.instance);
+    return 1;
+}
+OPERATION(copyConstantDouble, copyNumber(session, instruction, type_double, true));
+OPERATION(copyConstantDec, copyNumber(session, instruction, type_decimal, true));
+OPERATION(copyConstantDate, copyTime(session, instruction, type_date, true));
+OPERATION(copyConstantTime, copyTime(session, instruction, type_time, true));
+OPERATION(copyConstantDatetime, copyTime(session, instruction, type_datetime, true));
+OPERATION(copyConstantString, copyText(session, instruction, true));
+OPERATION(copyLvalueDouble, copyNumber(session, instruction, type_double, false));
+OPERATION(copyLvalueDec, copyNumber(session, instruction, type_decimal, false));
+OPERATION(copyLvalueDate, copyTime(session, instruction, type_date, false));
+OPERATION(copyLvalueTime, copyTime(session, instruction, type_time, false));
+OPERATION(copyLvalueDatetime, copyTime(session, instruction, type_datetime, false));
+OPERATION(copyLvalueString, copyText(session, instruction, false));
+OPERATION(copyLvalueAny, ot_duplicate_any(session, &expression::entry(session, instruction[1]).value));
+
+HANDLER(copyLvalueBlob) {
+    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    auto* blob = cell.isNull() ? nullptr : static_cast<const OB_BLOB*>(ot_get_valptr(session, &cell));
+    if (!blob) return 1;
+    OB_BLOB* copy = ob_dup_blob(session, blob);
+    if (!copy) return 0;
+    cell.blob = copy;
+    cell.setStyle(ptr_style);
+    return 1;
+}
+
+HANDLER(popTop) {
+    --session->expr_top;
+    return 1;
+}
+
+HANDLER(freeTop) {
+    freePopped(session, expression::pop(session));
+    return 1;
+}
+
+HANDLER(popPop) {
+    session->expr_top -= 2;
+    return pushCallResult(session, callResult);
+}
+
+HANDLER(popFree) {
+    --session->expr_top;
+    freePopped(session, expression::pop(session));
+    return pushCallResult(session, callResult);
+}
+
+HANDLER(freePop) {
+    freePopped(session, expression::pop(session));
+    --session->expr_top;
+    return pushCallResult(session, callResult);
+}
+
+HANDLER(freeFree) {
+    freePopped(session, expression::pop(session));
+    freePopped(session, expression::pop(session));
+    return pushCallResult(session, callResult);
+}
+
+HANDLER(popMany) {
+    session->expr_top -= instruction[1];
+    return pushCallResult(session, callResult);
+}
+
+HANDLER(freeEntry) {
+    ot_free_out_node(session, &expression::entry(session, instruction[1]).value);
+    return 1;
+}
+
+HANDLER(freeReference) {
+    OB_DATA_NODE& cell = expression::entry(session, instruction[1]).value;
+    if (cell.isReference() && cell.reference) references::release(session, cell.reference);
+    cell.value = 0;
+    return 1;
+}
+
+HANDLER(freeMethodArguments) {
+    const uint32_t position = opcode::wideOperand(instruction, 2);
+    const uint16_t* codes = position == no_position
+                                ? nullptr
+                                : static_cast<const uint16_t*>(ob_get_const(session, session->current_group, position));
+    return ot_free_inv_meth_args(session, &expression::entry(session, instruction[1]).value, codes);
+}
+
+// The value of an expression that stands as a statement.
+HANDLER(dropExpression) {
+    OB_DATA_NODE& cell = expression::pop(session).value;
+    if (cell.type != type_void && cell.type != type_double && cell.type != type_decimal && ot_type_loc(session, &cell))
+        ot_free_out_node(session, &cell);
+    return 1;
+}

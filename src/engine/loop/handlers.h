@@ -1,0 +1,105 @@
+// What the handlers of the opcodes share: how operands of each type are read, and how an error is raised.
+//
+// A family of opcodes does one thing for many types. It is written once, as a template, and a line for each opcode binds
+// it to a type. The types here read an operand from its stack entry and put a result into one.
+//
+// Doubles and decimals lie in their entry: compiled code brings them there before an operator needs them.
+
+#pragma once
+
+#include <cstring>
+
+#include "engine/errors.h"
+#include "engine/loop/expression_stack.h"
+#include "engine/loop/opcodes.h"
+#include "engine/values/values.h"
+
+// Begins the definition of a handler. Its parameters are those of RT_OPCODE_HANDLER.
+#define HANDLER(name)                                                                                                  \
+    int32_t opcode::name([[maybe_unused]] obThis* session, [[maybe_unused]] const uint16_t* instruction,               \
+                         [[maybe_unused]] obThis* stackOwner, [[maybe_unused]] EXPR_STACK_NODE* callResult,            \
+                         [[maybe_unused]] int32_t reserved)
+
+// A handler of one expression.
+#define OPERATION(name, ...)        \
+    HANDLER(name) {                 \
+        return __VA_ARGS__;         \
+    }                               \
+    static_assert(true)
+
+struct ob_pcode_blk;
+
+namespace interpreter {
+
+struct Int {
+    using Value = int16_t;
+    static Value of(const EXPR_STACK_NODE& entry) { return entry.value.integer; }
+    static void put(EXPR_STACK_NODE& entry, Value value, bool null) { expression::setInt(entry, value, null); }
+};
+struct Uint {
+    using Value = uint16_t;
+    static Value of(const EXPR_STACK_NODE& entry) { return entry.value.unsignedInteger; }
+    static void put(EXPR_STACK_NODE& entry, Value value, bool null) { expression::setUint(entry, value, null); }
+};
+struct Long {
+    using Value = int32_t;
+    static Value of(const EXPR_STACK_NODE& entry) { return entry.value.longValue; }
+    static void put(EXPR_STACK_NODE& entry, Value value, bool null) { expression::setLong(entry, value, null); }
+};
+struct Ulong {
+    using Value = uint32_t;
+    static Value of(const EXPR_STACK_NODE& entry) { return entry.value.value; }
+    static void put(EXPR_STACK_NODE& entry, Value value, bool null) { expression::setUlong(entry, value, null); }
+};
+struct Float {
+    using Value = float;
+    static Value of(const EXPR_STACK_NODE& entry) { return entry.value.real; }
+    static void put(EXPR_STACK_NODE& entry, Value value, bool null) { expression::setFloat(entry, value, null); }
+};
+struct Double {
+    using Value = double;
+    static Value of(const EXPR_STACK_NODE& entry) { return entry.number; }
+    static void put(EXPR_STACK_NODE& entry, Value value, bool null) { expression::setDouble(entry, value, null); }
+};
+struct Decimal {
+    using Value = SH_DEC;
+    static const Value& of(const EXPR_STACK_NODE& entry) { return entry.decimal; }
+    static void put(EXPR_STACK_NODE& entry, const Value& value, bool null) { expression::setDec(entry, value, null); }
+};
+
+inline constexpr float largest_real = 3.4028234663852886e38f;
+inline constexpr double largest_double = 1.7976931348623157e308;
+
+inline SH_DEC zeroDecimal() {
+    SH_DEC zero{};
+    ZeroDecimal(&zero);
+    return zero;
+}
+
+inline bool eitherNull(const EXPR_STACK_NODE& left, const EXPR_STACK_NODE& right) {
+    return (left.value.flags | right.value.flags) & cell_null;
+}
+
+// The text of a string's cell; "" when it has none.
+inline const char* textOf(obThis* session, OB_DATA_NODE* cell) {
+    auto* text = static_cast<const char*>(ot_get_valptr(session, cell));
+    return text ? text : "";
+}
+
+// Where the data of a value lies that operators left: a double or decimal also has to lie in its entry.
+inline void takeData(EXPR_STACK_NODE& entry) {
+    if (entry.value.isArray() || !entry.value.value) return;
+    if (entry.value.type == type_double)
+        memmove(entry.bytes, entry.value.number, sizeof(double));
+    else if (entry.value.type == type_decimal)
+        memmove(entry.bytes, entry.value.decimal, sizeof(SH_DEC));
+}
+
+// Drops the entries above a depth, of a routine that goes on elsewhere.
+void cutStack(obThis* session, uint32_t depth);
+int32_t lineAt(const ob_pcode_blk* code, uint32_t offset);   // the source line; 0 without line numbers
+inline uint32_t stackDepth(const obThis* session) {
+    return static_cast<uint32_t>(session->expr_top - session->expr_stack);
+}
+
+}   // namespace interpreter

@@ -1,0 +1,277 @@
+// The loop in its plain form: a handler for each opcode.
+//
+// Handlers get the program counter behind their instruction, so a jump just overwrites it. After each one the loop looks
+// whether an exception waits or the run was halted. While somebody watches, every instruction first passes the traces
+// and the debugger's check (debug_stops.cpp).
+
+#include "engine/loop/interpreter.h"
+
+#include <algorithm>
+#include <new>
+
+#include "engine/loop/debugging.h"
+#include "engine/loop/exceptions.h"
+#include "engine/loop/frames.h"
+#include "engine/loop/handlers.h"
+#include "foundation/process/trace.h"
+#include "objmgr/groups/group_records.h"
+
+struct interpreter::Run {
+    Run* outer;
+};
+
+namespace {
+
+struct Left {};   // thrown by `leave`, caught by the loop
+
+constexpr int32_t no_line = 0xFFFF;
+constexpr int32_t trace_stack = 30;
+
+enum Outcome { failed, completed, uncaught };
+
+// After an instruction. False when the routine ends.
+bool goesOn(obThis* session, int32_t result, Outcome* outcome) {
+    if (session->exception) [[unlikely]] {
+        if (!rt_handle_pending_exception(session)) {
+            *outcome = session->halt ? failed : uncaught;
+            return false;
+        }
+        result = 1;
+    }
+    if (result == 1 && !session->halt) [[likely]]
+        return true;
+    *outcome = failed;
+    return false;
+}
+
+int32_t execute(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult) {
+    return rt_call_opcode_handler(*instruction, session, instruction, session, callResult, 0);
+}
+
+const uint16_t* fetch(obThis* session, const ob_pcode_blk& code) {
+    const uint16_t* instruction = code.code + programCounter(session) / sizeof(uint16_t);
+    programCounter(session) += (1 + rt_semfun_args_index(*instruction)) * sizeof(uint16_t);
+    return instruction;
+}
+
+Outcome runUnwatched(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE* callResult) {
+    Outcome outcome = completed;
+    while (programCounter(session) < code.codeLength && !returnFlag(session)) {
+        const uint16_t* instruction = fetch(session, code);
+        if (!goesOn(session, execute(session, instruction, callResult), &outcome)) break;
+    }
+    return outcome;
+}
+
+Outcome runWatched(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE* callResult) {
+    Outcome outcome = completed;
+    while (programCounter(session) < code.codeLength && !returnFlag(session)) {
+        const uint32_t offset = programCounter(session);
+        const uint16_t* instruction = fetch(session, code);
+        debugging::traceInstruction(session, instruction, offset);
+        bool stopped = false;
+        if ((session->breakpoints || session->watchpoints) && code.lineCount)
+            stopped = !debugging::passes(session, *instruction);
+        if (session->pending_pcode_pos != -1) {
+            programCounter(session) = static_cast<uint32_t>(session->pending_pcode_pos);
+            session->pending_pcode_pos = -1;
+            if (!stopped) continue;
+        }
+        ++session->interpreter->instructions;
+        if (stopped) return failed;
+        // A routine that is called sets the line anew. With the old one, a step doesn't stop twice on a line.
+        const int32_t line = session->break_line;
+        const int32_t result = execute(session, instruction, callResult);
+        session->break_line = line;
+        if (!goesOn(session, result, &outcome)) break;
+    }
+    return outcome;
+}
+
+// What the loop changes in the session, put back when it ends.
+class Entry {
+public:
+    Entry(obThis* session, ob_pcode_blk* code, ob_group_class_id type)
+        : session_(session),
+          code_(session->pcode_cell),
+          lines_(session->line_table),
+          type_(session->exec_class),
+          position_(programCounter(session)),
+          capacity_(session->expr_capacity),
+          callResult_(*callResult()),
+          run_{session->interpreter->run} {
+        session->pcode_cell = code;
+        session->line_table = code->lines;
+        session->exec_class = type;
+        session->break_line = session->trace_line = no_line;
+        session->line_index = 0;
+        session->interpreter->run = &run_;
+        ++session->exec_nesting;
+    }
+    ~Entry() {
+        --session_->exec_nesting;
+        session_->interpreter->run = run_.outer;
+        session_->expr_capacity = capacity_;
+        *callResult() = callResult_;
+        session_->pcode_cell = code_;
+        session_->line_table = lines_;
+        session_->exec_class = type_;
+        programCounter(session_) = position_;
+        returnFlag(session_) = 0;
+    }
+    Entry(const Entry&) = delete;
+    Entry& operator=(const Entry&) = delete;
+
+    // The last entry of the frame is kept for what calls give.
+    EXPR_STACK_NODE* callResult() const { return session_->expr_stack + session_->expr_capacity - 1; }
+
+    // An expression runs in the frame of the routine that is there, above what that has on its stack.
+    bool reserve(uint32_t entries) {
+        const uint32_t needed = interpreter::stackDepth(session_) + entries + 2;
+        if (needed > static_cast<uint32_t>(session_->expr_capacity)) {
+            if (reinterpret_cast<OB_DATA_NODE*>(session_->expr_stack + needed) > session_->interpreter->limit) return false;
+            session_->expr_capacity = static_cast<int32_t>(needed);
+        }
+        memset(callResult(), 0, sizeof(EXPR_STACK_NODE));
+        return true;
+    }
+
+private:
+    obThis* session_;
+    ob_pcode_blk* code_;
+    ob_line_row* lines_;
+    ob_group_class_id type_;
+    uint32_t position_;
+    int32_t capacity_;
+    EXPR_STACK_NODE callResult_;
+    interpreter::Run run_;
+};
+
+Outcome run(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE* callResult) {
+    const OB_DATA_NODE* registers = session->interpreter->registers;
+    try {
+        return debugging::isWatched(session) ? runWatched(session, code, callResult)
+                                             : runUnwatched(session, code, callResult);
+    } catch (const Left&) {
+    } catch (const std::bad_alloc&) {
+    }
+    // Whoever was left has ended its own work, but maybe not a frame that it had just opened.
+    while (session->interpreter->registers > registers) frames::close(session);
+    return failed;
+}
+
+}   // namespace
+
+void interpreter::cutStack(obThis* session, uint32_t depth) {
+    if (stackDepth(session) > depth) session->expr_top = session->expr_stack + depth;
+}
+
+void interpreter::leave(obThis*) {
+    throw Left();
+}
+
+bool interpreter::isRunning(const obThis* session) {
+    return session->interpreter && session->interpreter->run;
+}
+
+KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode_blk* code) {
+    if (!session->external_halt && session->halt) return script_halted;
+    const OB_DATA_NODE* registers = session->interpreter->registers;
+    const frames::RoutineCode* routine = registers ? frames::headOf(session->interpreter->registers).code.get() : nullptr;
+    const bool isExpression = !routine || routine->routine->pcode != code;   // runs within whatever frame is there
+    const ob_group_class_id type =
+        isExpression ? ob_group_class_id{session->current_group ? session->current_group->id : no_group,
+                                         entry && entry->slot ? entry->slot->handle : no_class}
+                     : routine->type;
+
+    const uint32_t depth = interpreter::stackDepth(session);
+    Entry running(session, code, type);
+    programCounter(session) = 0;
+    returnFlag(session) = 0;
+    session->pending_pcode_pos = -1;
+    if (!running.reserve(code->maximumStack)) return script_failed;
+
+    const Outcome outcome = run(session, *code, running.callResult());
+    if (!isExpression) {
+        rt_pop_level_try_records(session);
+        rt_pop_level_gosub_records(session);
+    }
+    if (outcome != completed || session->exception) {
+        interpreter::cutStack(session, depth);
+    } else if (interpreter::stackDepth(session) != depth && !isExpression) {
+        TRACE(trace_stack, "stack size changed during a routine call\n");
+    }
+    return outcome == failed ? script_failed : 0;
+}
+
+// ---- lines
+
+namespace {
+
+// The index of the row in which an offset lies; -1 without line numbers.
+int32_t rowAt(const ob_pcode_blk* code, uint32_t offset) {
+    if (!code || !code->lines || !code->lineCount) return -1;
+    const ob_line_row* first = code->lines;
+    const ob_line_row* next = std::upper_bound(first, first + code->lineCount, offset, [](uint32_t offset, const ob_line_row& row) {
+        return offset < row.offset;
+    });
+    return static_cast<int32_t>(std::max<ptrdiff_t>(next - first - 1, 0));
+}
+
+}   // namespace
+
+int32_t interpreter::lineAt(const ob_pcode_blk* code, uint32_t offset) {
+    const int32_t row = rowAt(code, offset);
+    return row < 0 ? 0 : code->lines[row].line;
+}
+
+KZ_API int32_t rt_get_current_line(obThis* session) {
+    // The program counter stands behind the instruction that runs.
+    const uint32_t position = programCounter(session);
+    const int32_t row = rowAt(session->pcode_cell, position ? position - 1 : 0);
+    if (row < 0) return 0;
+    rt_set_line_index(session, row);
+    return session->pcode_cell->lines[row].line;
+}
+
+KZ_API int32_t rt_get_line_index(obThis* session) {
+    return session->line_index;
+}
+KZ_API void rt_set_line_index(obThis* session, int32_t index) {
+    session->line_index = index;
+}
+KZ_API int32_t rt_get_next_line(obThis* session) {
+    const ob_pcode_blk* code = session->pcode_cell;
+    const auto next = static_cast<uint32_t>(session->line_index + 1);
+    return code && code->lines && next < code->lineCount ? code->lines[next].line : -1;
+}
+
+KZ_API int32_t rt_line_offset_compare(const void* offset, const void* row) {
+    return *static_cast<const uint16_t*>(offset) - static_cast<const ob_line_row*>(row)->offset;
+}
+
+KZ_API int32_t rt_get_break_line(obThis* session) {
+    return session->break_line;
+}
+KZ_API void rt_set_break_line(obThis* session, int32_t line) {
+    session->break_line = line;
+}
+KZ_API int32_t rt_get_trace_line(obThis* session) {
+    return session->trace_line;
+}
+KZ_API void rt_set_trace_line(obThis* session, int32_t line) {
+    session->trace_line = line;
+}
+
+KZ_API int32_t rt_set_pcode_to_line(obThis* session, int32_t line, int32_t* index) {
+    const ob_pcode_blk* code = session->pcode_cell;
+    const uint32_t count = code && code->lines ? code->lineCount : 0;
+    uint32_t row = 0;
+    while (row < count && code->lines[row].line < line) ++row;
+    *index = static_cast<int32_t>(row);
+    if (line <= 0 || row == count || code->lines[row].line != line) return 0;
+    programCounter(session) = code->lines[row].offset;
+    session->pending_pcode_pos = code->lines[row].offset;
+    rt_set_line_index(session, *index);
+    return 1;
+}
