@@ -147,20 +147,20 @@ public:
         session->current_routine = &routine;
         ++session->active_calls;
         const HRESULT result = rt_execute_pcode(session, &entry_, &code_);
-        std::string top = result                                       ? "failed"
-                          : session->exception                         ? "exception"
-                          : session->expr_top == session->expr_stack   ? "nothing"
+        std::string top = result                                        ? "failed"
+                          : session->exception                          ? "exception"
+                          : session->expr_top == session->expr_stack    ? "nothing"
                           : session->expr_top - session->expr_stack > 1 ? "more than one"
-                                                                       : show(session->expr_top[-1]);
+                                                                        : show(session->expr_top[-1]);
         --session->active_calls;
         frames::close(session);
         return top;
     }
 
     static std::string show(EXPR_STACK_NODE& entry) {
-        static const char* const names[] = {"void",   "int",  "long", "real", "double", "dec",      "string",
-                                            "bool",   "any",  "uint", "ulong", "blob",  "date",     "time",
-                                            "datetime", "cursor", "dbproc", "basic", "char", "handle"};
+        static const char* const names[] = {"void",     "int",    "long",   "real",  "double", "dec",   "string",
+                                            "bool",     "any",    "uint",   "ulong", "blob",   "date",  "time",
+                                            "datetime", "cursor", "dbproc", "basic", "char",   "handle"};
         const OB_DATA_NODE& cell = entry.value;
         const std::string type = cell.type < simple_type_count ? names[cell.type] : "class";
         if (cell.isNull()) return "null " + type;

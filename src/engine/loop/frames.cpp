@@ -123,8 +123,7 @@ RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, 
     code->row = row;
     code->module = entry->protoRecords ? entry->protoRecords[routine->header->prototype].module_id : no_symbol;
     code->variableCells = layout.cells;
-    code->cells =
-        layout.cells + (routine->pcode->maximumStack + spare_entries) * frames::cells_of_entry;
+    code->cells = layout.cells + (routine->pcode->maximumStack + spare_entries) * frames::cells_of_entry;
     code->initial = initial;
     code->registers = registers;
     code->variableCount = count;
@@ -355,8 +354,9 @@ bool frames::level(obThis* session, uint32_t number, Level* out) {
     const Head& head = headOf(position.registers);
     // The program counter is behind the instruction that runs.
     const uint32_t offset = position.offset ? position.offset - 1 : 0;
-    *out = {head.code, position.registers, head.instance, head.code->group, offset,
-            interpreter::lineAt(head.code->routine->pcode, offset)};
+    *out = {head.code,     position.registers,
+            head.instance, head.code->group,
+            offset,        interpreter::lineAt(head.code->routine->pcode, offset)};
     return true;
 }
 

@@ -15,16 +15,16 @@
 #include "engine/values/values.h"
 
 // Begins the definition of a handler. Its parameters are those of RT_OPCODE_HANDLER.
-#define HANDLER(name)                                                                                                  \
-    int32_t opcode::name([[maybe_unused]] obThis* session, [[maybe_unused]] const uint16_t* instruction,               \
-                         [[maybe_unused]] obThis* stackOwner, [[maybe_unused]] EXPR_STACK_NODE* callResult,            \
+#define HANDLER(name)                                                                                       \
+    int32_t opcode::name([[maybe_unused]] obThis* session, [[maybe_unused]] const uint16_t* instruction,    \
+                         [[maybe_unused]] obThis* stackOwner, [[maybe_unused]] EXPR_STACK_NODE* callResult, \
                          [[maybe_unused]] int32_t reserved)
 
 // A handler of one expression.
-#define OPERATION(name, ...)        \
-    HANDLER(name) {                 \
-        return __VA_ARGS__;         \
-    }                               \
+#define OPERATION(name, ...) \
+    HANDLER(name) {          \
+        return __VA_ARGS__;  \
+    }                        \
     static_assert(true)
 
 struct ob_pcode_blk;

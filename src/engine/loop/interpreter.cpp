@@ -129,7 +129,8 @@ public:
     bool reserve(uint32_t entries) {
         const uint32_t needed = interpreter::stackDepth(session_) + entries + 2;
         if (needed > static_cast<uint32_t>(session_->expr_capacity)) {
-            if (reinterpret_cast<OB_DATA_NODE*>(session_->expr_stack + needed) > session_->interpreter->limit) return false;
+            if (reinterpret_cast<OB_DATA_NODE*>(session_->expr_stack + needed) > session_->interpreter->limit)
+                return false;
             session_->expr_capacity = static_cast<int32_t>(needed);
         }
         memset(callResult(), 0, sizeof(EXPR_STACK_NODE));
@@ -177,7 +178,8 @@ bool interpreter::isRunning(const obThis* session) {
 KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode_blk* code) {
     if (!session->external_halt && session->halt) return script_halted;
     const OB_DATA_NODE* registers = session->interpreter->registers;
-    const frames::RoutineCode* routine = registers ? frames::headOf(session->interpreter->registers).code.get() : nullptr;
+    const frames::RoutineCode* routine =
+        registers ? frames::headOf(session->interpreter->registers).code.get() : nullptr;
     const bool isExpression = !routine || routine->routine->pcode != code;   // runs within whatever frame is there
     const ob_group_class_id type =
         isExpression ? ob_group_class_id{session->current_group ? session->current_group->id : no_group,
@@ -212,9 +214,9 @@ namespace {
 int32_t rowAt(const ob_pcode_blk* code, uint32_t offset) {
     if (!code || !code->lines || !code->lineCount) return -1;
     const ob_line_row* first = code->lines;
-    const ob_line_row* next = std::upper_bound(first, first + code->lineCount, offset, [](uint32_t offset, const ob_line_row& row) {
-        return offset < row.offset;
-    });
+    const ob_line_row* next =
+        std::upper_bound(first, first + code->lineCount, offset,
+                         [](uint32_t offset, const ob_line_row& row) { return offset < row.offset; });
     return static_cast<int32_t>(std::max<ptrdiff_t>(next - first - 1, 0));
 }
 

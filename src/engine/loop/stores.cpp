@@ -115,7 +115,8 @@ int32_t assign(obThis* session, const uint16_t* instruction) {
 }
 
 // A variable takes the value's data over; compiled code has copied what was not the value's own.
-int32_t assignData(obThis* session, const uint16_t* instruction, void (*storeThrough)(obThis*, OT_REFPAK*, void*, bool)) {
+int32_t assignData(obThis* session, const uint16_t* instruction,
+                   void (*storeThrough)(obThis*, OT_REFPAK*, void*, bool)) {
     const OB_DATA_NODE value = expression::pop(session).value;
     const Target target(session, instruction, expression::pop(session));
     if (target.packet()) {
@@ -160,8 +161,8 @@ int32_t change(obThis* session, const uint16_t* instruction) {
     const Target target(session, instruction, expression::pop(session));
     const OB_DATA_NODE* present = target.present();
     if (!present) return 0;
-    const uint32_t result = Operation::of(static_cast<uint32_t>(Type::of(*present)),
-                                          static_cast<uint32_t>(Type::of(value.value)));
+    const uint32_t result =
+        Operation::of(static_cast<uint32_t>(Type::of(*present)), static_cast<uint32_t>(Type::of(value.value)));
     Type::write(session, target, static_cast<typename Type::Value>(result), present->isNull() || value.value.isNull());
     return 1;
 }
