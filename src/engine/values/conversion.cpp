@@ -5,9 +5,6 @@
 
 #include "engine/values/conversion.h"
 
-#include <cmath>
-#include <type_traits>
-
 #include "engine/values/array_values.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
@@ -19,19 +16,10 @@
 namespace {
 
 using namespace values;
+using conversion::fromFloating;
+using conversion::readDecimal;
 
 // ---- reading numbers
-
-template <class Number>
-Number fromFloating(double value) {
-    if constexpr (std::is_floating_point_v<Number>) {
-        return static_cast<Number>(value);
-    } else {
-        // What no 64 bits can hold reads as their lowest number, whose low bits are 0.
-        if (!(std::fabs(value) < 9223372036854775808.0)) return 0;
-        return static_cast<Number>(static_cast<int64_t>(value));
-    }
-}
 
 template <class Number>
 Number fromDecimal(const SH_DEC* value) {
@@ -69,29 +57,6 @@ Number read(obThis* session, const OB_DATA_NODE& cell) {
         return fromDecimal<Short>(static_cast<SH_DEC*>(data));
     }
     default: return 0;
-    }
-}
-
-bool readDecimal(obThis* session, const OB_DATA_NODE& cell, SH_DEC* out) {
-    if (cell.isNull()) return false;
-    switch (cell.type) {
-    case type_integer: return ConvIntToDecimal(out, cell.integer);
-    case type_long: return ConvLongToDecimal(out, cell.longValue);
-    case type_real: {
-        float number = cell.real;
-        return ConvFloatToDecimal(out, &number);
-    }
-    case type_unsignedinteger: return ConvUnsToDecimal(out, cell.unsignedInteger);
-    case type_unsignedlong: return ConvUnsLongToDecimal(out, cell.value);
-    case type_double:
-    case type_decimal: {
-        void* data = ot_get_valptr(session, const_cast<OB_DATA_NODE*>(&cell));
-        if (!data) return false;
-        if (cell.type == type_double) return ConvDoubleToDecimal(out, static_cast<double*>(data));
-        std::memcpy(out, data, sizeof *out);
-        return true;
-    }
-    default: return false;
     }
 }
 
@@ -154,6 +119,29 @@ void takeCharacters(OB_DATA_NODE* cell, ob_narray* array) {
 }
 
 }   // namespace
+
+bool conversion::readDecimal(obThis* session, const OB_DATA_NODE& cell, SH_DEC* out) {
+    if (cell.isNull()) return false;
+    switch (cell.type) {
+    case type_integer: return ConvIntToDecimal(out, cell.integer);
+    case type_long: return ConvLongToDecimal(out, cell.longValue);
+    case type_real: {
+        float number = cell.real;
+        return ConvFloatToDecimal(out, &number);
+    }
+    case type_unsignedinteger: return ConvUnsToDecimal(out, cell.unsignedInteger);
+    case type_unsignedlong: return ConvUnsLongToDecimal(out, cell.value);
+    case type_double:
+    case type_decimal: {
+        void* data = ot_get_valptr(session, const_cast<OB_DATA_NODE*>(&cell));
+        if (!data) return false;
+        if (cell.type == type_double) return ConvDoubleToDecimal(out, static_cast<double*>(data));
+        std::memcpy(out, data, sizeof *out);
+        return true;
+    }
+    default: return false;
+    }
+}
 
 // ---- readers
 

@@ -6,7 +6,27 @@
 
 #pragma once
 
+#include <type_traits>
+
 #include "engine/values/cell.h"
+
+namespace conversion {
+
+// Cut towards zero, with the low bits of what is too large; 0 for what no 64 bits hold.
+template <class Number>
+Number fromFloating(double value) {
+    if constexpr (std::is_floating_point_v<Number>) {
+        return static_cast<Number>(value);
+    } else {
+        if (!(value > -9223372036854775808.0 && value < 9223372036854775808.0)) return 0;
+        return static_cast<Number>(static_cast<int64_t>(value));
+    }
+}
+
+// Any number. False for null, for other types, and for what no decimal holds; *out is not set then.
+bool readDecimal(obThis* session, const OB_DATA_NODE& cell, SH_DEC* out);
+
+}   // namespace conversion
 
 // ---- readers
 

@@ -272,6 +272,7 @@ void* KzHeap_resize(void* user, uint32_t, uint32_t size, uint32_t minimum, uint3
     bool hasLargePart = block->word & has_large_part;
     BuddyBlock* buddy = hasLargePart ? largePart(block)->buddy : nullptr;
     if (buddy && !commit(buddy, roundUpToPages(size + overhead))) return nullptr;
+    if (hasLargePart) largePart(block)->textLength = 0;
     if (isDebug(block))
         resizeLabelled(block, size);
     else if (hasLargePart)

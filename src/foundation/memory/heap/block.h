@@ -37,7 +37,7 @@ struct LargePart {
     Near<BuddyBlock> buddy;   // null for a small block with a debug part
     uint32_t size;            // as last asked for
     uint32_t capacity;
-    uint32_t reserved;
+    uint32_t textLength;   // of a text that grows in the block, for whoever appends to it; 0 when unknown
 };
 static_assert(sizeof(LargePart) == 16);
 

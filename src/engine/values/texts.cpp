@@ -1,0 +1,89 @@
+// Texts and blobs (texts.h).
+
+#include "engine/values/texts.h"
+
+#include "engine/values/value_data.h"
+#include "foundation/memory/heap/block.h"
+#include "foundation/memory/skzheap.h"
+#include "foundation/text/multibyte.h"
+
+namespace {
+
+// Where a large block remembers the length of its text; null for other blocks.
+uint32_t* knownLength(const char* text) {
+    heap::Block* block = heap::blockOf(const_cast<char*>(text));
+    return block->word & heap::has_large_part ? &heap::largePart(block)->textLength : nullptr;
+}
+
+}   // namespace
+
+// ---- new ones
+
+char* ot_string_cat(obThis* session, const char* a, const char* b) {
+    if (!a && !b) return nullptr;
+    size_t first = a ? std::strlen(a) : 0, second = b ? std::strlen(b) : 0;
+    if (first + second + 1 >= UINT32_MAX) return nullptr;
+    auto* text = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(first + second + 1)));
+    if (!text) return nullptr;
+    if (first) std::memcpy(text, a, first);
+    if (second) std::memcpy(text + first, b, second);
+    text[first + second] = 0;
+    return text;
+}
+
+OB_BLOB* ot_binary_cat(obThis* session, const OB_BLOB* a, const OB_BLOB* b) {
+    if (a->length > values::longest_blob - b->length) return nullptr;
+    OB_BLOB* blob = values::newBlob(session, a->length + b->length, a);
+    if (blob) std::memcpy(blob->bytes() + a->length, const_cast<OB_BLOB*>(b)->bytes(), b->length);
+    return blob;
+}
+
+// ---- texts
+
+char* ot_ansi_upper(obThis*, char* text) {
+    return shIsDBCS() ? fjstrupr(text) : CharUpperA(text);
+}
+
+char* ot_ansi_lower(obThis*, char* text) {
+    return shIsDBCS() ? fjstrlwr(text) : CharLowerA(text);
+}
+
+int32_t ot_ansi_strcmp(obThis*, const char* a, const char* b) {
+    return shIsDBCS() ? _mbscmp(a, b) : lstrcmpA(a, b);
+}
+
+// ---- texts that grow
+
+namespace texts {
+
+uint32_t length(const char* text) {
+    uint32_t* known = knownLength(text);
+    return known && *known ? *known : static_cast<uint32_t>(std::strlen(text));
+}
+
+char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
+    uint32_t oldLength = length(text);
+    uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
+    if (size >= UINT32_MAX) return nullptr;
+    if (size > KzHeap_size(text)) {
+        bool isPart = piece >= text && piece <= text + oldLength;
+        auto place = piece - text;
+        // A large block asks for room ahead, so that most appends find it.
+        uint64_t room = size < 8192 ? size : std::min<uint64_t>(size + size / 4, UINT32_MAX - 1);
+        void* grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(room), session->lvalue_pool);
+        if (!grown) grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(size), session->lvalue_pool);
+        if (!grown) return nullptr;
+        text = static_cast<char*>(grown);
+        if (isPart) piece = text + place;
+    }
+    std::memcpy(text + oldLength, piece, pieceLength);
+    text[size - 1] = 0;
+    if (uint32_t* known = knownLength(text)) *known = static_cast<uint32_t>(size - 1);
+    return text;
+}
+
+void changed(char* text) {
+    if (uint32_t* known = knownLength(text)) *known = 0;
+}
+
+}   // namespace texts
