@@ -36,6 +36,21 @@ function(add_tool_folders where)
     endforeach()
 endfunction()
 
+# A companion module: a library that the run time loads by name when it needs it. It sees the run time as outside
+# code does, and lies at an address of its own below 4 GB, since value cells hold addresses in it.
+function(add_companion module folder address)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/companions/${folder}/*.cpp)
+    if(NOT sources)
+        return()
+    endif()
+    add_library(${module} SHARED ${sources})
+    target_include_directories(${module} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/companions/${folder})
+    target_link_libraries(${module} PRIVATE rari80)
+    target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc -Wl,--no-undefined
+                        -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-Ttext-segment=${address})
+    set_target_properties(${module} PROPERTIES PREFIX "" SUFFIX ".dll" BUILD_RPATH_USE_ORIGIN ON)
+endfunction()
+
 function(add_bench_folders where)
     source_folders(${where} bench)
     foreach(name ${bench})

@@ -1,0 +1,45 @@
+// What is wrong with a source text: collected while it is read and checked, told all at once.
+//
+// Nothing throws at the first fault. Whoever finds one reports it and goes on with the most harmless
+// assumption, so that a person sees several faults in one run but no second message for the same cause.
+
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace compiler {
+
+// Both count from 1; line 0 means the file as a whole.
+struct Position {
+    int line = 0;
+    int column = 0;
+};
+
+struct Diagnostic {
+    std::string file;
+    Position at;
+    std::string message;   // a sentence without its end: "expected 'then' after the condition"
+};
+
+class Diagnostics {
+public:
+    void report(const std::string& file, Position at, std::string message) {
+        // One place has one fault: what follows from it would only confuse.
+        if (!found_.empty()) {
+            const Diagnostic& last = found_.back();
+            if (last.file == file && last.at.line == at.line && last.at.column == at.column) return;
+        }
+        found_.push_back({file, at, std::move(message)});
+    }
+
+    bool empty() const { return found_.empty(); }
+    const std::vector<Diagnostic>& all() const { return found_; }
+    void clear() { found_.clear(); }
+
+private:
+    std::vector<Diagnostic> found_;
+};
+
+}   // namespace compiler
