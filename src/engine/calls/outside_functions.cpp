@@ -1,0 +1,392 @@
+#include "engine/calls/outside_functions.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/calls/native_layout.h"
+#include "engine/error_records.h"
+#include "engine/values/arguments.h"
+#include "engine/values/conversion.h"
+#include "engine/values/references.h"
+#include "engine/values/values.h"
+#include "foundation/process/oscall.h"
+#include "foundation/text/storage_text.h"
+#include "objmgr/calls/argument_binding.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/session/lifetime.h"
+#include "objmgr/session/session_memory.h"
+#include "platform/memory.h"
+#include "platform/module.h"
+#include "platform/text.h"
+
+// ---- libraries
+
+namespace {
+
+struct OpenLibrary {
+    HMODULE module;
+    char* name;
+};
+
+obThis* topSession(obThis* session) {
+    while (session->parent) session = session->parent;
+    return session;
+}
+
+}   // namespace
+
+HMODULE ot_open_dll_library(obThis* session, const char* library, int32_t* opened) {
+    obThis* top = topSession(session);
+    SessionLocked locked(top);
+    *opened = 1;
+    for (auto* open : itemsOf<OpenLibrary>(top->dll_list))
+        if (!lstrcmpiA(open->name, library)) return open->module;
+
+    int32_t ok, loaded;
+    HMODULE module = os_openlib(library, &ok, &loaded);
+    if (!ok || !loaded) {
+        *opened = 0;
+        return nullptr;
+    }
+    if (!top->dll_list) top->dll_list = shlist_new(top->heap, top->work_pool);
+    auto* open = newRecord<OpenLibrary>(top->heap, top->work_pool);
+    if (open && top->dll_list) {
+        *open = {module, kzstg_strdup(top->heap, library, top->work_pool)};
+        shlist_insert(top->dll_list, open);
+    }
+    return module;
+}
+
+void rt_free_dll_list(obThis* session) {
+    if (session->parent || !session->dll_list) return;
+    SessionLocked locked(session);
+    for (auto* open : itemsOf<OpenLibrary>(session->dll_list)) {
+        os_closelib(open->module);
+        kzstg_fee(session->heap, open->name);
+    }
+    shlist_deleteFree(session->dll_list);
+    session->dll_list = nullptr;
+}
+
+void* ot_get_dll_funcptr_by_name(obThis* session, const char* library, const char* entry) {
+    int32_t opened;
+    HMODULE module = ot_open_dll_library(session, library, &opened);
+    if (!opened) {
+        _rt_formatted_error(session, error_dll_not_opened, library);
+        return nullptr;
+    }
+    void* address = os_get_funcptr(entry, module);
+    if (!address) _rt_formatted_error(session, error_dll_entry_missing, entry);
+    return address;
+}
+
+namespace {
+
+void* resolve(obThis* session, OB_GROUP* group, const ob_proto* prototype, const char* routine) {
+    const OB_CONPOOL* texts = group->types->classTexts;
+    return ot_get_dll_funcptr_by_name(session, texts->textAt(prototype->library),
+                                      prototype->alias == no_position ? routine : texts->textAt(prototype->alias));
+}
+
+}   // namespace
+
+void* ot_bind_dll_routine(obThis* session, OB_GROUP* group, ob_proto_entry* prototype, const char* routine) {
+    void* address = resolve(session, group, prototype->proto, routine);
+    if (!address) return nullptr;
+    // The address outlives the session's list: sessions share the prototype. So the library is opened once more.
+    int32_t ok, loaded;
+    os_openlib(group->types->classTexts->textAt(prototype->proto->library), &ok, &loaded);
+    __atomic_store_n(&prototype->address, reinterpret_cast<OB_NATIVE_FUNC>(address), __ATOMIC_RELEASE);
+    return address;
+}
+
+// ---- calls
+
+namespace {
+
+// The arguments of one call, as the function gets them, and the places that it may write to.
+class NativeArguments {
+public:
+    NativeArguments(obThis* session, const char* routine) : session_(session), routine_(routine) {
+        places_.reserve(most_call_arguments);   // the function knows their addresses
+    }
+    ~NativeArguments() {
+        for (Place& place : places_) ob_free_value(session_, place.text);
+    }
+    NativeArguments(const NativeArguments&) = delete;
+    NativeArguments& operator=(const NativeArguments&) = delete;
+
+    bool add(OB_DATA_NODE& cell, uint16_t type, uint16_t group, bool byReference, bool isVariable);
+    std::span<const CallArgument> get() const { return {arguments_.data(), arguments_.size()}; }
+    void takeBack();
+
+private:
+    // A number is written back from a place of eight bytes: C's `long` and addresses have that many.
+    struct Place {
+        uint64_t word, before;
+        char* text;
+        native_layout::Bytes bytes;
+        OT_REFPAK* packet;   // null when nothing is taken back
+        uint16_t type, group;
+    };
+
+    Place& newPlace(uint16_t type, uint16_t group, OT_REFPAK* packet) {
+        return places_.emplace_back(Place{0, 0, nullptr, {}, packet, type, group});
+    }
+    template <class Value>
+    void pass(Value value, bool floating = false) {
+        CallArgument argument{0, floating};
+        std::memcpy(&argument.bits, &value, sizeof value);
+        arguments_.push_back(argument);
+    }
+    bool refuse(int32_t error) {
+        _rt_formatted_error(session_, error, routine_);
+        return false;
+    }
+    bool addFlat(OB_DATA_NODE& cell, uint16_t type, uint16_t group, OT_REFPAK* packet);
+    bool addReference(OT_REFPAK* packet, uint16_t type);
+    void takeBack(Place& place);
+
+    obThis* session_;
+    const char* routine_;
+    std::vector<CallArgument> arguments_;
+    std::vector<Place> places_;
+};
+
+bool NativeArguments::addFlat(OB_DATA_NODE& cell, uint16_t type, uint16_t group, OT_REFPAK* packet) {
+    if (!cell.isArray() && (cell.isNull() || !cell.value)) return refuse(error_dll_null_object);
+    Place& place = newPlace(type, group, packet);
+    native_layout::append(session_, place.bytes, cell, type, group);
+    pass(place.bytes.data());
+    return true;
+}
+
+bool NativeArguments::addReference(OT_REFPAK* packet, uint16_t type) {
+    OB_DATA_NODE* target = packet ? references::target(session_, packet) : nullptr;
+    if (!target) return refuse(error_reference_argument);
+    if (target->isArray() || isClass(type)) return addFlat(*target, type, packet->group, packet);
+
+    Place& place = newPlace(type, packet->group, packet);
+    void* data = target->isNull() ? nullptr : ot_get_valptr_in_group(session_, target, packet->group);
+    switch (type) {
+        case type_integer: place.word = static_cast<uint64_t>(int64_t{target->integer}); break;
+        case type_long: place.word = static_cast<uint64_t>(int64_t{target->longValue}); break;
+        case type_boolean:
+        case type_unsignedinteger: place.word = target->unsignedInteger; break;
+        case type_character: place.word = target->character; break;
+        case type_unsignedlong:
+        case type_real: place.word = target->value; break;
+        case type_double:
+        case type_decimal: {
+            double value = ot_get_double_value(session_, target);
+            std::memcpy(&place.word, &value, sizeof value);
+            break;
+        }
+        // The function writes into a copy, which the variable takes over: its text may be a constant that others share.
+        case type_string:
+            if (data) place.text = ob_dup_string(session_, static_cast<char*>(data));
+            pass(place.text);
+            return true;
+        case type_blob: pass(data ? static_cast<OB_BLOB*>(data)->bytes() : nullptr); return true;
+        case type_date:
+        case type_time:
+        case type_datetime: pass(data); return true;
+        default: return refuse(error_dll_argument);
+    }
+    if (target->isNull()) place.word = 0;
+    place.before = place.word;
+    pass(&place.word);
+    return true;
+}
+
+// The name of this function is the data source administrator's: its fourth argument is a list of texts, each with a NUL,
+// which scripts write with semicolons.
+bool wantsList(const char* routine, size_t index) {
+    return index == 3 && !lstrcmpiA(routine, "sqlconfigdatasource");
+}
+
+bool NativeArguments::add(OB_DATA_NODE& cell, uint16_t type, uint16_t group, bool byReference, bool isVariable) {
+    if (arguments_.size() == most_call_arguments) return refuse(error_dll_argument);
+    if (byReference && !cell.isReference()) return refuse(error_reference_argument);
+    if (cell.isReference()) return addReference(cell.reference, byReference ? type : cell.reference->type);
+    if (cell.isArray() || native_layout::isStructure(cell)) return addFlat(cell, type, group, nullptr);
+    if (isClass(type) && cell.flags & cell_autoinstantiate) return refuse(error_dll_null_object);
+
+    void* data = cell.isNull() ? nullptr : ot_get_valptr_in_group(session_, &cell, group);
+    switch (type) {
+        case type_integer: pass(int64_t{cell.integer}); break;
+        case type_long: pass(int64_t{cell.longValue}); break;
+        case type_boolean:
+        case type_unsignedinteger: pass(uint64_t{cell.unsignedInteger}); break;
+        case type_character: pass(uint64_t{cell.character}); break;
+        case type_unsignedlong: pass(uint64_t{cell.value}); break;
+        case type_real:
+            if (isVariable)
+                pass(double{cell.real}, true);   // as C passes it in a variable list
+            else
+                pass(cell.real, true);
+            break;
+        case type_double:
+        case type_decimal: pass(ot_get_double_value(session_, &cell), true); break;
+        case type_string:
+            if (data && wantsList(routine_, arguments_.size())) {
+                char* list = newPlace(type, group, nullptr).text = ob_dup_string(session_, static_cast<char*>(data));
+                if (list) std::replace(list, list + std::strlen(list), ';', '\0');
+                data = list;
+            }
+            pass(data);
+            break;
+        case type_blob: pass(data ? static_cast<OB_BLOB*>(data)->bytes() : nullptr); break;
+        case type_date:
+        case type_time:
+        case type_datetime: pass(data); break;
+        default: return refuse(error_dll_argument);
+    }
+    return true;
+}
+
+void NativeArguments::takeBack(Place& place) {
+    OT_REFPAK* packet = place.packet;
+    OB_DATA_NODE* target = references::target(session_, packet);
+    if (!target) return;
+    if (!place.bytes.empty()) {
+        native_layout::takeBack(session_, place.bytes.data(), *target, place.type, place.group);
+        if (packet->update) packet->update(session_, packet->instance, packet->field, packet->item);
+        return;
+    }
+    if (place.type == type_string) {
+        if (place.text) ot_assign_ref_string(session_, packet, place.text, 0);
+        place.text = nullptr;
+        return;
+    }
+    if (place.word == place.before) {
+        if (packet->update) packet->update(session_, packet->instance, packet->field, packet->item);
+        return;
+    }
+    auto word = static_cast<uint32_t>(place.word);
+    double number;
+    std::memcpy(&number, &place.word, sizeof number);
+    switch (place.type) {
+        case type_integer: ot_assign_ref_int(session_, packet, static_cast<int16_t>(word), 0); break;
+        case type_unsignedinteger: ot_assign_ref_uint(session_, packet, static_cast<uint16_t>(word), 0); break;
+        case type_long: ot_assign_ref_long(session_, packet, static_cast<int32_t>(word), 0); break;
+        case type_unsignedlong: ot_assign_ref_ulong(session_, packet, word, 0); break;
+        case type_boolean: ot_assign_ref_bool(session_, packet, static_cast<uint16_t>(word) != 0, 0); break;
+        case type_character: ot_assign_ref_char(session_, packet, static_cast<uint8_t>(word), 0); break;
+        case type_real: ot_assign_ref_float(session_, packet, __builtin_bit_cast(float, word), 0); break;
+        case type_double: ot_assign_ref_double(session_, packet, number, 0); break;
+        case type_decimal: {
+            SH_DEC* decimal = ob_alloc_dec(session_);
+            if (!decimal) break;
+            ZeroDecimal(decimal);
+            bool isNull = !ConvDoubleToDecimal(decimal, &number);
+            ot_assign_ref_dec(session_, packet, decimal, isNull);
+            break;
+        }
+        default: break;
+    }
+}
+
+void NativeArguments::takeBack() {
+    for (Place& place : places_)
+        if (place.packet) takeBack(place);
+}
+
+bool isReturned(uint16_t type) {
+    return type < simple_type_count && type != type_any && type != type_cursor && type != type_dbproc &&
+           type != type_basictype && type != type_objhandle && type != type_blob;
+}
+
+// What the function has returned becomes the result of the call. False after an error.
+bool giveResult(obThis* session, const CallResult& returned, uint16_t type, const char* routine) {
+    OB_DATA_NODE result{{static_cast<uint32_t>(returned.integer)}, short_flags, type};
+    auto* address = reinterpret_cast<const void*>(returned.integer);
+    switch (type) {
+        case type_void: return true;
+        case type_integer:
+        case type_unsignedinteger: result.value &= 0xFFFF; break;
+        case type_boolean: result.value = (result.value & 0xFFFF) != 0; break;
+        case type_character: result.value &= 0xFF; break;
+        case type_long:
+        case type_unsignedlong:
+            // An address that a script can't hold. The upper half of a shorter number means nothing.
+            if (returned.integer >> 32 && returned.integer >> 47 == 0 && isMapped(address)) {
+                std::string text = "Function " + std::string(routine) + " returned an address above 4 GB";
+                errors::Record record(session, errors::makeRecord(session, text.c_str(), error_dll_entry_missing,
+                                                                  errors::placeOf(session, 0), false));
+                if (record) rt_error_using_struct(session, record.get(), nullptr);
+                return false;
+            }
+            result.flags = long_flags;
+            break;
+        case type_real: {
+            float value;
+            std::memcpy(&value, &returned.floating, sizeof value);
+            result.real = value;
+            result.flags = float_flags;
+            break;
+        }
+        case type_double: ot_set_return_double(session, &returned.floating, 0); return true;
+        case type_decimal: {
+            SH_DEC* decimal = ob_alloc_dec(session);
+            if (decimal) ZeroDecimal(decimal);
+            double value = returned.floating;
+            ot_set_return_dec(session, decimal, !decimal || !ConvDoubleToDecimal(decimal, &value));
+            return true;
+        }
+        case type_string:
+            result.text = ob_dup_string(session, address ? static_cast<const char*>(address) : "");
+            result.flags = pointer_flags;
+            break;
+        default: {   // dates and times
+            SH_TIME none{};
+            result.time = ob_dup_time(session, address ? static_cast<const SH_TIME*>(address) : &none);
+            result.flags = pointer_flags;
+        }
+    }
+    ot_set_return_val(session, &result);
+    return true;
+}
+
+int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE* arguments, int32_t argumentCount,
+             ob_proto_entry* prototype) {
+    const ob_proto& declared = *prototype->proto;
+    auto* function = reinterpret_cast<void*>(__atomic_load_n(&prototype->address, __ATOMIC_ACQUIRE));
+    bool isEdited = session->design_time && group->id < session->group_count &&
+                    session->groups[group->id].lock == group_write_locked;
+    if (!function)
+        function = ot_bind_dll_routine(session, group, prototype, routine);
+    else if (isEdited)   // its declaration may have changed
+        function = resolve(session, group, &declared, routine);
+    if (!function) return 0;
+
+    NativeArguments native(session, routine);
+    const OB_PROTO_ARG* formals =
+        declared.argumentCount() ? group->types->argumentTexts->at<OB_PROTO_ARG>(declared.arg_descs) : nullptr;
+    for (int32_t i = 0; i < argumentCount; ++i) {
+        const OB_PROTO_ARG* formal =
+            i < declared.argumentCount() && formals[i].passMode() != pass_variable_list ? formals + i : nullptr;
+        uint16_t type = formal && formal->type != type_any ? formal->type : arguments[i].type;
+        if (!native.add(arguments[i], type, group->id, formal && formal->passMode() == pass_reference, !formal)) return 0;
+    }
+    uint16_t type = declared.return_type;
+    if (!isReturned(type)) {
+        _rt_formatted_error(session, error_dll_argument, routine);
+        return 0;
+    }
+    CallResult returned = callWithArguments(function, native.get(),
+                                            type == type_real || type == type_double || type == type_decimal);
+    if (!returned.called || !giveResult(session, returned, type, routine)) return 0;
+    native.takeBack();
+    return 1;
+}
+
+}   // namespace
+
+int32_t ot_run_dllfunccall(obThis* session, OB_GROUP* group, ob_class_hndl, const char* routine,
+                           OB_DATA_NODE* arguments, int32_t argumentCount, ob_proto_entry* prototype) {
+    int32_t done = call(session, group, routine, arguments, argumentCount, prototype);
+    for (int32_t i = 0; i < argumentCount; ++i)
+        if (!(arguments[i].flags & cell_passing)) calls::release(session, arguments[i]);
+    return done;
+}

@@ -1,0 +1,117 @@
+#include "engine/calls/script_calls.h"
+
+#include <string>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/errors.h"
+#include "engine/loop/interpreter.h"
+#include "engine/values/types.h"
+#include "foundation/process/trace.h"
+#include "objmgr/calls/calls.h"
+#include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/instances.h"
+#include "platform/text.h"
+
+namespace {
+
+// 1, or 0 after the error of a call that failed.
+int32_t answer(obThis* session, HRESULT result) {
+    if (result >= 0) return 1;
+    int32_t number = rt_invoke_error_id(result);
+    if (number && !session->exception && !session->halt) rt_error(session, number);
+    return 0;
+}
+
+int32_t callClass(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_vtable_id row,
+                  uint32_t argumentCount, uint32_t flags) {
+    if (!type) return 0;
+    auto count = static_cast<uint16_t>(argumentCount);
+    if (flags & call_posted) return answer(session, calls::invokeStaticAsync(session, type, instance, row, count, nullptr));
+    OB_DATA_NODE result;
+    return answer(session, calls::invokeStatic(session, type, instance, row, count, nullptr, &result));
+}
+
+// While an application is developed, a class may have changed since the code was compiled that calls it, and its rows
+// with it.
+bool isStale(obThis* session, const OB_RUNTIME_CLASS* type) {
+    const OB_GROUP* caller = session->current_group;
+    return session->design_time && caller != session->typedef_group && type->group != caller &&
+           (type->group->compiled > caller->compiled || ob_is_ancestor_newer(session, type->group, type->handle));
+}
+
+}   // namespace
+
+int32_t rt_class_call(obThis* session, uint16_t groupId, ob_class_entry* entry, int32_t, ob_vtable_id row,
+                      uint32_t argumentCount, uint32_t flags) {
+    OB_RUNTIME_CLASS* type = entry->runtimeClass;
+    if (!type) type = ob_get_runtime_class(session, groupOf(session, groupId), entry->slot->handle);
+    return callClass(session, type, nullptr, row, argumentCount, flags);
+}
+
+int32_t rt_event_call(obThis* session, ob_vtable_id row, uint32_t argumentCount, ob_class_hndl type, int32_t) {
+    return callClass(session, ob_get_runtime_class(session, session->current_group, type), session->current_instance,
+                     row, argumentCount, 0);
+}
+
+int32_t ot_post_call(obThis* session, OB_RUNTIME_CLASS* type, ob_vtable_id row, uint32_t argumentCount, uint32_t) {
+    return callClass(session, type, nullptr, row, argumentCount, call_posted);
+}
+
+int32_t ot_process_dotfunccall(obThis* session, uint32_t descriptor, uint32_t argumentCount, uint32_t flags) {
+    const EXPR_STACK_NODE& target = session->expr_top[-1 - static_cast<int32_t>(argumentCount)];
+    ob_obinst* object = target.value.isNull() ? nullptr : target.value.instance.get();
+    if (!object) {
+        rt_error(session, error_null_object);
+        return 0;
+    }
+    OB_GROUP* group = session->current_group;
+    const auto id = *static_cast<const OB_CALL_ID*>(ob_get_const(session, group, descriptor));
+    auto count = static_cast<int32_t>(argumentCount);
+
+    OB_RUNTIME_CLASS* type = nullptr;
+    if (id.type != no_class && !(type = ob_get_runtime_class(session, group, id.type))) return 0;
+    OB_RUNTIME_CLASS* own = type;
+    bool byName = flags & call_by_name;
+    if (!byName && !object->isRemote() && (own || object->getRuntimeClass(&own) >= 0) && own)
+        byName = isStale(session, own);
+
+    // The name, before a call can move the pool.
+    OB_DATA_NODE result;
+    HRESULT done;
+    if (byName) {
+        const char* name = static_cast<const char*>(ob_get_const(session, group, id.name));
+        int32_t isEvent = flags & call_of_event ? 1 : 0;
+        done = flags & call_posted ? object->invokeDynamicAsync(type, isEvent, name, count, nullptr)
+                                   : object->invokeDynamic(type, isEvent, name, count, nullptr, &result);
+    } else {
+        done = flags & call_posted ? object->invokeStaticAsync(type, id.row, count, nullptr)
+                                   : object->invokeStatic(type, id.row, count, nullptr, &result);
+    }
+    return done >= 0;   // the object has raised the error
+}
+
+int32_t rt_invoke_error_id(HRESULT result) {
+    switch (result) {
+        case script_failed:
+        case script_halted: return 0;
+        case ob_wrong_argument_count: return error_argument_count;
+        case ob_routine_not_accessible: return error_not_accessible;
+        case ob_bad_reference_argument: return error_reference_argument;
+        case ob_call_ambiguous: return error_call_ambiguous;
+        default: return error_bad_routine;
+    }
+}
+
+void ot_dbg_funccall(obThis* session, const char* message, OB_GROUP* group, ob_class_hndl type, const char* routine) {
+    if (!sh_dbg_query(session->trace_ctx, 30)) return;
+    auto upper = [](const char* text) {
+        std::string copy = text ? text : "";
+        CharUpperA(copy.data());
+        return copy;
+    };
+    TRACE(30, "%s %s for class %s, lib entry %s\n", message, upper(routine).c_str(),
+          upper(ot_get_class_name(session, group, type)).c_str(), upper(group->nameText()).c_str());
+}

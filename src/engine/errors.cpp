@@ -1,0 +1,239 @@
+#include "engine/errors.h"
+
+#include <cstdio>
+#include <string>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/error_records.h"
+#include "engine/loop/debug_stops.h"
+#include "engine/run_control.h"
+#include "engine/upper_layers.h"
+#include "foundation/process/trace.h"
+#include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/events.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_memory.h"
+#include "platform/message.h"
+#include "platform/module.h"
+#include "platform/resources.h"
+#include "platform/user.h"
+
+namespace {
+
+constexpr ob_class_hndl runtime_error_class = 16628;
+constexpr ob_vtable_id system_error_event{22};   // of the application
+
+// The fields of a run-time error that can be caught.
+enum ExceptionField : uint32_t {
+    field_text = 1,
+    field_window = 2,
+    field_object = 3,
+    field_event = 4,
+    field_line = 5,
+    field_number = 6,
+};
+
+const char* exceptionClassOf(int32_t shownNumber) {
+    switch (shownNumber + 20500) {
+        case error_division_by_zero: return "DivideByZeroError";
+        case error_null_object: return "NullObjectError";
+        case error_secured: return "RSRuntimeError";
+        default: return "RuntimeError";
+    }
+}
+
+void trace(obThis* session, int32_t number, const char* text) {
+    if (upper_layers::isTraced(session, trace_error))
+        _ob_trace_event(session, trace_error, trace_point, number, text ? text : "");
+}
+
+bool isRuntimeError(obThis* session, ob_obinst* exception) {
+    OB_GROUP* group = nullptr;
+    ob_class_hndl type = ob_get_obinst_class_and_group(session, exception, &group);
+    return group && ob_is_class_descendant(session, {session->typedef_group_id, runtime_error_class}, {group->id, type});
+}
+
+RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
+    if (!isRuntimeError(session, exception)) return _rt_build_error_struct(session, error_exception_uncaught);
+    auto text = [&](uint32_t field) {
+        auto* characters = static_cast<const char*>(ob_get_ptr_field(session, exception, field));
+        return characters ? characters : "";
+    };
+    errors::Place place{text(field_window), text(field_object), text(field_event),
+                        false,              ob_get_int_field(session, exception, field_line), true};
+    return errors::makeRecord(session, text(field_text), ob_get_int_field(session, exception, field_number), place,
+                              true);
+}
+
+void endWindows(obThis* session) {
+    upper_layers::closeWindows(session);
+    TRACE(32, "Terminating shutdown code\n");
+}
+
+// Runs the application's event for errors. The status is that of the call.
+int32_t runSystemError(obThis* session) {
+    return rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, 0, nullptr, 0,
+                         system_error_event, 1, 0);
+}
+
+bool hasSystemError(obThis* session) {
+    return isClass(session->appl_class.handle) &&
+           ob_does_event_script_exist(session, session->appl_class, system_error_event);
+}
+
+// Marks for its length that the SystemError event runs: an error in it starts no second one.
+class Reporting {
+public:
+    explicit Reporting(obThis* session) : state_(session->interpreter) {
+        if (state_) state_->reportingError = 1;
+    }
+    ~Reporting() {
+        if (state_) state_->reportingError = 0;
+    }
+    Reporting(const Reporting&) = delete;
+    Reporting& operator=(const Reporting&) = delete;
+
+private:
+    InterpreterState* state_;
+};
+
+}   // namespace
+
+// ---- raising
+
+ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass) {
+    ob_obinst* exception = nullptr;
+    if (!rt_create_obinst(session, exceptionClass ? exceptionClass : exceptionClassOf(error->number), &exception))
+        return nullptr;
+    auto setText = [&](uint32_t field, const char* text) {
+        ob_set_ptr_field(session, exception, field, ob_dup_string(session, text ? text : ""));
+    };
+    setText(field_text, error->text);
+    setText(field_window, error->window);
+    setText(field_object, error->object);
+    setText(field_event, error->event);
+    ob_set_int_field(session, exception, field_line, error->line);
+    ob_set_int_field(session, exception, field_number, error->number);
+    return exception;
+}
+
+int32_t rt_error_using_struct(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass) {
+    trace(session, error->number, error->text);
+    if (session->mode == mode_compiling) {
+        upper_layers::closeWindows(session);
+        return 0;
+    }
+    if (session->linking) return 1;
+    if (session->halt) return 0;
+
+    bool stops = errors::stopsInDebugger(session);
+    if (ob_obinst* exception = rt_create_error_exception(session, error, exceptionClass)) {
+        if (session->exception) ob_clear_instance_ref(session, &session->exception);
+        ob_insert_instance_ref(session, exception, &session->exception);
+        session->exception = exception;
+    }
+    if (stops) {
+        errors::show(session, error);
+        rt_debug_stop(session);
+    }
+    return 1;
+}
+
+int32_t rt_user_error(obThis* session, int32_t number, const char* text, int32_t fireEvent) {
+    trace(session, number, text);
+    bool hasScript = hasSystemError(session);
+    if (fireEvent && !hasScript) {
+        RT_ERROR_STRUCT error{};
+        error.session = session;
+        error.text = const_cast<char*>(text);
+        error.number = static_cast<int16_t>(number);
+        rt_call_error_hook(session, &error, 0);
+        return 1;
+    }
+    errors::Record record(session, errors::makeRecord(session, text, number, errors::placeOf(session, 0),
+                                                      session->script_flags & populating_error));
+    if (!record) return 0;
+    rt_set_error_object(session, record.get(), 0);
+    rt_call_error_hook(session, record.get(), 0);
+    return !fireEvent || runSystemError(session) == call_done;
+}
+
+// ---- reporting
+
+namespace errors {
+
+void show(obThis* session, RT_ERROR_STRUCT* record) {
+    int32_t server = upper_layers::transactionServer(session);
+    if (rt_call_error_hook(session, record, 1) && (!session->host_errors || server == 1))
+        rt_show_error_message(session, record->text, record->number, server);
+}
+
+}   // namespace errors
+
+void rt_report_uncaught_exception(obThis* session) {
+    if (!session->exception) return;
+    bool debugged = errors::stopsInDebugger(session), callerHandles = session->error_state;
+    errors::Record record(session, recordOf(session, session->exception));
+    ob_clear_instance_ref(session, &session->exception);
+    if (!record) return;
+
+    if (!callerHandles && hasSystemError(session) && !errors::isReporting(session) && session->appl_instance) {
+        Reporting reporting(session);
+        rt_set_error_object(session, record.get(), 0);
+        runSystemError(session);
+        rt_call_error_hook(session, record.get(), 1);
+        return;
+    }
+    if (callerHandles && (session->mode == mode_idle || session->mode == mode_quiet)) return;
+
+    if (session->appl_instance) rt_set_error_object(session, record.get(), 0);
+    if (callerHandles) {
+        errors::show(session, record.get());
+        endWindows(session);
+        return;
+    }
+    if (session->window_data) FN_RtSuspend(session, 1);
+    errors::show(session, record.get());
+    TRACE(32, "Initiating shutdown code\n");
+    if (!debugged) endWindows(session);
+    session->halt = 1;
+}
+
+int32_t rt_call_error_hook(obThis* session, RT_ERROR_STRUCT* error, int32_t act) {
+    if (!session->error_hook) return 1;
+    RT_ERROR_STRUCT empty{};
+    empty.session = session;
+    int32_t shows = 0, action = 0;
+    session->error_hook(error ? error : &empty, &shows, &action);
+    if (act && action != 1) ot_halt(session, action != 2);
+    return shows;
+}
+
+void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t serverKind) {
+    char caption[100];
+    std::snprintf(caption, sizeof caption, findString(number > 24999 ? 20101 : 20100), number);
+    TRACE(0, "%s\n", text);
+    if (serverKind == 1) {
+        HMODULE module = GetModuleHandleA("libcvdispatch.dll");
+        using Log = void (*)(int32_t kind, const char* line);
+        if (auto log = module ? reinterpret_cast<Log>(GetProcAddress(module, "CorvLog")) : nullptr)
+            log(1, (std::string(caption) + " " + text + "\n").c_str());
+        return;
+    }
+    char shown[errors::longest_text + 100];
+    std::snprintf(shown, sizeof shown, findString(20103), text);
+    rt_error_message_box(shown, caption, 0);
+}
+
+int32_t rt_error_message_box(const char* text, const char* caption, int32_t systemModal) {
+    constexpr uint32_t system_modal = 0x1000;
+    // A box ends at once while the end of the message loop is pending.
+    MSG quit;
+    bool ending = PeekMessageA(&quit, 0, WM_QUIT, WM_QUIT, PM_REMOVE);
+    MessageBoxA(0, text, caption, MB_OK | (systemModal ? system_modal : MB_TASKMODAL | MB_ICONHAND));
+    if (ending) PostQuitMessage(0);
+    return 1;
+}

@@ -1,0 +1,127 @@
+#include "engine/run_control.h"
+
+#include <clocale>
+#include <cstdlib>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/upper_layers.h"
+#include "engine/values/arguments.h"
+#include "engine/values/references.h"
+#include "foundation/process/tasks.h"
+#include "objmgr/instances/collector.h"
+#include "objmgr/instances/holders.h"
+
+namespace {
+
+constexpr ob_vtable_id close_event{19};   // of the application
+
+int32_t giveLong(obThis* session, uint32_t value, bool null = false) {
+    OB_DATA_NODE result{{value}, static_cast<uint16_t>(long_flags | (null ? cell_null : 0)), type_long};
+    ot_set_return_val(session, &result);
+    return 1;
+}
+
+}   // namespace
+
+// ---- beginning and end
+
+obThis* rt_init(obThis* session, STG_CONTEXT*) {
+    // For the C libraries that scripts call. Numbers keep their point: the system writes and reads them as text.
+    static const bool isSet = std::setlocale(LC_ALL, "") && std::setlocale(LC_NUMERIC, "C");
+    static_cast<void>(isSet);
+    return session;
+}
+
+void rt_set_class_handle(obThis* session, ob_group_class_id type, ob_obinst* application) {
+    session->appl_class = type;
+    if (session->appl_instance) ob_clear_instance_ref(session, &session->appl_instance);
+    session->appl_instance = application;
+    if (application)
+        ob_insert_inst_ref_dbg(session, application, &session->appl_instance, __builtin_FILE(), __builtin_LINE());
+}
+
+int32_t ot_halt(obThis* session, int32_t close) {
+    if (session->close_nesting) return 0;
+    upper_layers::closeWindows(session);
+    if (close && session->appl_instance) {
+        session->halt = 0;
+        ++session->close_nesting;   // HALT in the event itself ends it, and starts no other one
+        rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, session->error_state,
+                      nullptr, 0, close_event, 1, 0);
+        --session->close_nesting;
+    }
+    session->halt = 1;
+    return 0;
+}
+
+// ---- random numbers
+
+void ot_randomize(obThis*, uint32_t seed) {
+    std::srand(seed);
+}
+
+int32_t ot_rand(obThis*, int32_t limit) {
+    return limit <= 0 ? 0 : (std::rand() & 0x7FFF) % limit + 1;
+}
+
+// ---- the collector
+
+void ot_GarbageCollect(obThis* session, int32_t) {
+    ob_run_garbage_collection(session, 1);
+    ot_no_return_val(session);
+}
+
+int32_t ot_GarbageCollectGetTimeLimit(obThis* session, int32_t) {
+    return giveLong(session, static_cast<uint32_t>(session->gc_interval));
+}
+
+int32_t ot_GarbageCollectSetTimeLimit(obThis* session, int32_t) {
+    int32_t null, limit = ot_get_longarg(session, &null), old = session->gc_interval;
+    if (!null) session->gc_interval = limit;
+    return giveLong(session, static_cast<uint32_t>(old), null);
+}
+
+void rt_garbage_collection_hack() {
+    if (obThis* session = rt_get_current_this()) ob_run_garbage_collection(session, 1);
+}
+
+// ---- memory
+
+int32_t ot_system_memory(obThis* session, int32_t) {
+    STG_STATISTICS statistics{};
+    kzstg_stat(session->heap, &statistics);
+    for (uint32_t bytes : {statistics.totalBytes, statistics.usedBytes, statistics.freeBytes}) {
+        OB_DATA_NODE* argument = ot_get_next_lvalue_arg(session, nullptr);
+        if (argument && argument->isReference() && argument->reference)
+            ot_assign_ref_long(session, argument->reference, static_cast<int32_t>(bytes), 0);
+    }
+    return giveLong(session, statistics.totalBytes);
+}
+
+int32_t ot_mem_dbg_nextGeneration(obThis* session, int32_t) {
+    return giveLong(session, kzstg_nextGeneration());
+}
+
+int32_t ot_mem_dbg_dumpLeaks(obThis* session, int32_t) {
+    int32_t null;
+    kzstg_dumpLeaks(ot_get_ulongarg(session, &null));
+    return giveLong(session, 0);
+}
+
+int32_t ot_mem_dbg_dumpHeap(obThis* session, int32_t) {
+    kzstg_dumpHeap();
+    return giveLong(session, 0);
+}
+
+// ---- others
+
+int32_t ot_SetExternalEventHandler(obThis*, int32_t) {
+    return 1;
+}
+
+int32_t rt_debug_export(obThis* session, int32_t) {
+    int32_t status;
+    FN_RunHelperApp(nullptr, "beep", "beep.kzl", nullptr, session->runtime_kind == runtime_machine_code, nullptr,
+                    session, &status);
+    return giveLong(session, 0);
+}

@@ -1,0 +1,65 @@
+// What the object manager and the interpreter ask of the layers above them: the window layer, the trace file, the
+// debugger and the transaction server.
+//
+// A session without windows, trace or debugger never gets there: every call stands behind the test of the session's
+// field that says whether the layer is in use. The inline functions at the end do that.
+
+#pragma once
+
+#include "objmgr/session/session.h"
+
+// ---- the window layer
+
+KZ_API int32_t FN_RtSuspended(obThis* session);
+KZ_API void FN_RtSuspend(obThis* session, int32_t suspended);   // no events are fired while it is 1
+KZ_API void FN_RtTerminate(obThis* session, int32_t suspended);   // closes every window
+KZ_API int32_t FN_RtRespCnt(obThis* session);                     // response windows that wait
+KZ_API const char* FN_SysEvtName(uint16_t token);
+// A session of its own for another application; null when it could not be started.
+KZ_API obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* library, const char* libraries,
+                               int32_t machineCode, const char* commandLine, obThis* parent, int32_t* status);
+
+// ---- the trace file. `trace_state` begins with a word that has a bit for each kind of record that is wanted
+
+enum OB_TRACE_KIND : uint32_t { trace_routine = 1, trace_line = 2, trace_sql = 4, trace_error = 8 };
+enum OB_TRACE_PHASE : uint32_t { trace_begin = 1, trace_end = 2, trace_point = 3 };
+KZ_API int32_t _ob_trace_event(obThis* session, uint32_t kind, uint32_t phase, ...);
+
+// ---- the debugger, and the transaction server in whose process the session runs: 0 for none
+
+KZ_API void rt_watchpoints_leave_scope(obThis* session);
+KZ_API int32_t KZROI_TxnServerWhich();
+
+namespace upper_layers {
+
+inline bool isTraced(const obThis* session, OB_TRACE_KIND kind) {
+    return session->tracing && session->trace_state && *static_cast<const uint32_t*>(session->trace_state) >> kind & 1;
+}
+
+inline void closeWindows(obThis* session) {
+    if (session->window_data) FN_RtTerminate(session, 1);
+}
+
+// Lets the window layer fire events, or not, for the length of a block.
+class WindowEvents {
+public:
+    WindowEvents(obThis* session, bool suspended)
+        : session_(session), old_(session->window_data ? FN_RtSuspended(session) : suspended), now_(suspended) {
+        if (old_ != now_) FN_RtSuspend(session_, now_);
+    }
+    ~WindowEvents() {
+        if (old_ != now_ && session_->window_data) FN_RtSuspend(session_, old_);
+    }
+    WindowEvents(const WindowEvents&) = delete;
+    WindowEvents& operator=(const WindowEvents&) = delete;
+
+private:
+    obThis* session_;
+    int32_t old_, now_;
+};
+
+inline int32_t transactionServer(const obThis* session) {
+    return session->component_server ? KZROI_TxnServerWhich() : 0;
+}
+
+}   // namespace upper_layers
