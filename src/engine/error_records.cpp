@@ -67,8 +67,7 @@ const char* message(int32_t number) {
 RT_ERROR_STRUCT* build(obThis* session, int32_t number, va_list arguments) {
     Text text;
     text.add(message(number), arguments);
-    return makeRecord(session, text.get(), number, placeOf(session, 0),
-                      session->script_flags & populating_error);
+    return makeRecord(session, text.get(), number, placeOf(session, 0), session->script_flags & populating_error);
 }
 
 char* copy(obThis* session, const char* text) {

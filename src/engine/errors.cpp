@@ -38,10 +38,10 @@ enum ExceptionField : uint32_t {
 
 const char* exceptionClassOf(int32_t shownNumber) {
     switch (shownNumber + 20500) {
-        case error_division_by_zero: return "DivideByZeroError";
-        case error_null_object: return "NullObjectError";
-        case error_secured: return "RSRuntimeError";
-        default: return "RuntimeError";
+    case error_division_by_zero: return "DivideByZeroError";
+    case error_null_object: return "NullObjectError";
+    case error_secured: return "RSRuntimeError";
+    default: return "RuntimeError";
     }
 }
 
@@ -53,7 +53,8 @@ void trace(obThis* session, int32_t number, const char* text) {
 bool isRuntimeError(obThis* session, ob_obinst* exception) {
     OB_GROUP* group = nullptr;
     ob_class_hndl type = ob_get_obinst_class_and_group(session, exception, &group);
-    return group && ob_is_class_descendant(session, {session->typedef_group_id, runtime_error_class}, {group->id, type});
+    return group &&
+           ob_is_class_descendant(session, {session->typedef_group_id, runtime_error_class}, {group->id, type});
 }
 
 RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
@@ -62,8 +63,12 @@ RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
         auto* characters = static_cast<const char*>(ob_get_ptr_field(session, exception, field));
         return characters ? characters : "";
     };
-    errors::Place place{text(field_window), text(field_object), text(field_event),
-                        false,              ob_get_int_field(session, exception, field_line), true};
+    errors::Place place{text(field_window),
+                        text(field_object),
+                        text(field_event),
+                        false,
+                        ob_get_int_field(session, exception, field_line),
+                        true};
     return errors::makeRecord(session, text(field_text), ob_get_int_field(session, exception, field_number), place,
                               true);
 }

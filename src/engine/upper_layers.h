@@ -11,7 +11,7 @@
 // ---- the window layer
 
 KZ_API int32_t FN_RtSuspended(obThis* session);
-KZ_API void FN_RtSuspend(obThis* session, int32_t suspended);   // no events are fired while it is 1
+KZ_API void FN_RtSuspend(obThis* session, int32_t suspended);     // no events are fired while it is 1
 KZ_API void FN_RtTerminate(obThis* session, int32_t suspended);   // closes every window
 KZ_API int32_t FN_RtRespCnt(obThis* session);                     // response windows that wait
 KZ_API const char* FN_SysEvtName(uint16_t token);

@@ -65,25 +65,25 @@ OB_DATA_NODE* ot_func_call(obThis* session, const RT_SCRIPT_FUNCTION* function, 
         OB_DATA_NODE& cell = cells[i];
         cell = {{0}, pointer_flags, function->argumentTypes[i]};
         switch (arguments[i] ? cell.type : uint16_t{type_void}) {
-            case type_double: cell.number = ob_dup_double(session, static_cast<double*>(arguments[i])); break;
-            case type_decimal: cell.decimal = ob_dup_dec(session, static_cast<SH_DEC*>(arguments[i])); break;
-            case type_string: cell.text = ob_dup_string(session, static_cast<char*>(arguments[i])); break;
-            case type_date:
-            case type_time:
-            case type_datetime: cell.time = ob_dup_time(session, static_cast<SH_TIME*>(arguments[i])); break;
-            case type_integer:
-            case type_unsignedinteger:
-            case type_boolean:
-                cell.flags = short_flags;
-                std::memcpy(&cell.unsignedInteger, arguments[i], sizeof cell.unsignedInteger);
-                break;
-            case type_long:
-            case type_unsignedlong:
-            case type_real:
-                cell.flags = cell.type == type_real ? float_flags : long_flags;
-                std::memcpy(&cell.value, arguments[i], sizeof cell.value);
-                break;
-            default: cell.setNull(true); break;
+        case type_double: cell.number = ob_dup_double(session, static_cast<double*>(arguments[i])); break;
+        case type_decimal: cell.decimal = ob_dup_dec(session, static_cast<SH_DEC*>(arguments[i])); break;
+        case type_string: cell.text = ob_dup_string(session, static_cast<char*>(arguments[i])); break;
+        case type_date:
+        case type_time:
+        case type_datetime: cell.time = ob_dup_time(session, static_cast<SH_TIME*>(arguments[i])); break;
+        case type_integer:
+        case type_unsignedinteger:
+        case type_boolean:
+            cell.flags = short_flags;
+            std::memcpy(&cell.unsignedInteger, arguments[i], sizeof cell.unsignedInteger);
+            break;
+        case type_long:
+        case type_unsignedlong:
+        case type_real:
+            cell.flags = cell.type == type_real ? float_flags : long_flags;
+            std::memcpy(&cell.value, arguments[i], sizeof cell.value);
+            break;
+        default: cell.setNull(true); break;
         }
     }
     OB_GROUP* group = groupOf(session, function->type.group);

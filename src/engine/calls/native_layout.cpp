@@ -108,34 +108,33 @@ void append(obThis* session, Bytes& bytes, OB_DATA_NODE& cell, uint16_t type, ui
         return;
     }
     switch (type) {
-        case type_integer:
-        case type_unsignedinteger:
-        case type_boolean: put(bytes, cell.unsignedInteger); break;
-        case type_character: put(bytes, cell.character); break;
-        case type_long:
-        case type_unsignedlong:
-        case type_real: put(bytes, cell.value); break;
-        case type_double:
-        case type_decimal: put(bytes, ot_get_double_value(session, &cell)); break;
-        case type_string:
-        case type_date:
-        case type_time:
-        case type_datetime: put(bytes, nearAddress(static_cast<char*>(dataOf(session, cell, group)))); break;
-        case type_blob: {
-            auto* blob = static_cast<OB_BLOB*>(dataOf(session, cell, group));
-            put(bytes, blob ? nearAddress(blob->bytes()) : 0u);
-            break;
-        }
-        default: break;
+    case type_integer:
+    case type_unsignedinteger:
+    case type_boolean: put(bytes, cell.unsignedInteger); break;
+    case type_character: put(bytes, cell.character); break;
+    case type_long:
+    case type_unsignedlong:
+    case type_real: put(bytes, cell.value); break;
+    case type_double:
+    case type_decimal: put(bytes, ot_get_double_value(session, &cell)); break;
+    case type_string:
+    case type_date:
+    case type_time:
+    case type_datetime: put(bytes, nearAddress(static_cast<char*>(dataOf(session, cell, group)))); break;
+    case type_blob: {
+        auto* blob = static_cast<OB_BLOB*>(dataOf(session, cell, group));
+        put(bytes, blob ? nearAddress(blob->bytes()) : 0u);
+        break;
+    }
+    default: break;
     }
 }
 
 const uint8_t* takeBack(obThis* session, const uint8_t* bytes, OB_DATA_NODE& cell, uint16_t type, uint16_t group) {
     if (cell.isArray()) {
         ob_narray* array = cell.isNull() ? nullptr : cell.array.get();
-        forEachItem(session, array, [&](OB_DATA_NODE& item) {
-            bytes = takeBack(session, bytes, item, item.type, array->type.group);
-        });
+        forEachItem(session, array,
+                    [&](OB_DATA_NODE& item) { bytes = takeBack(session, bytes, item, item.type, array->type.group); });
         return bytes;
     }
     if (isStructure(cell)) {
@@ -148,41 +147,41 @@ const uint8_t* takeBack(obThis* session, const uint8_t* bytes, OB_DATA_NODE& cel
         cell.value = word;
     };
     switch (type) {
-        case type_integer:
-        case type_unsignedinteger:
-        case type_boolean: store(read<uint16_t>(bytes)); break;
-        case type_character: store(read<uint8_t>(bytes)); break;
-        case type_long:
-        case type_unsignedlong:
-        case type_real: store(read<uint32_t>(bytes)); break;
-        case type_double: {
-            double value = read<double>(bytes);
-            if (!cell.isNull() || value != 0) ot_assign_lvalue_double(session, &cell, value, 0);
-            break;
-        }
-        case type_decimal: {
-            double value = read<double>(bytes);
-            SH_DEC decimal;
-            ZeroDecimal(&decimal);
-            // An unchanged value keeps the digits that a double has no room for.
-            if ((cell.isNull() && value == 0) || (!cell.isNull() && value == ot_get_double_value(session, &cell))) break;
-            if (ConvDoubleToDecimal(&decimal, &value)) ot_assign_lvalue_dec(session, &cell, &decimal, 0);
-            break;
-        }
-        case type_string: {
-            auto address = read<uint32_t>(bytes);
-            if (address == nearAddress(static_cast<char*>(dataOf(session, cell, group)))) break;
-            OB_DATA_NODE changed{{0}, pointer_flags, type_string};
-            changed.text = address ? ob_dup_string(session, nearPointer<char>(address)) : nullptr;
-            changed.setNull(!address);
-            ot_set_lvalue(session, no_group, &cell, &changed, 0);
-            break;
-        }
-        case type_blob:
-        case type_date:
-        case type_time:
-        case type_datetime: bytes += sizeof(uint32_t); break;   // the function wrote into the data, if at all
-        default: break;
+    case type_integer:
+    case type_unsignedinteger:
+    case type_boolean: store(read<uint16_t>(bytes)); break;
+    case type_character: store(read<uint8_t>(bytes)); break;
+    case type_long:
+    case type_unsignedlong:
+    case type_real: store(read<uint32_t>(bytes)); break;
+    case type_double: {
+        double value = read<double>(bytes);
+        if (!cell.isNull() || value != 0) ot_assign_lvalue_double(session, &cell, value, 0);
+        break;
+    }
+    case type_decimal: {
+        double value = read<double>(bytes);
+        SH_DEC decimal;
+        ZeroDecimal(&decimal);
+        // An unchanged value keeps the digits that a double has no room for.
+        if ((cell.isNull() && value == 0) || (!cell.isNull() && value == ot_get_double_value(session, &cell))) break;
+        if (ConvDoubleToDecimal(&decimal, &value)) ot_assign_lvalue_dec(session, &cell, &decimal, 0);
+        break;
+    }
+    case type_string: {
+        auto address = read<uint32_t>(bytes);
+        if (address == nearAddress(static_cast<char*>(dataOf(session, cell, group)))) break;
+        OB_DATA_NODE changed{{0}, pointer_flags, type_string};
+        changed.text = address ? ob_dup_string(session, nearPointer<char>(address)) : nullptr;
+        changed.setNull(!address);
+        ot_set_lvalue(session, no_group, &cell, &changed, 0);
+        break;
+    }
+    case type_blob:
+    case type_date:
+    case type_time:
+    case type_datetime: bytes += sizeof(uint32_t); break;   // the function wrote into the data, if at all
+    default: break;
     }
     return bytes;
 }

@@ -169,29 +169,29 @@ bool NativeArguments::addReference(OT_REFPAK* packet, uint16_t type) {
     Place& place = newPlace(type, packet->group, packet);
     void* data = target->isNull() ? nullptr : ot_get_valptr_in_group(session_, target, packet->group);
     switch (type) {
-        case type_integer: place.word = static_cast<uint64_t>(int64_t{target->integer}); break;
-        case type_long: place.word = static_cast<uint64_t>(int64_t{target->longValue}); break;
-        case type_boolean:
-        case type_unsignedinteger: place.word = target->unsignedInteger; break;
-        case type_character: place.word = target->character; break;
-        case type_unsignedlong:
-        case type_real: place.word = target->value; break;
-        case type_double:
-        case type_decimal: {
-            double value = ot_get_double_value(session_, target);
-            std::memcpy(&place.word, &value, sizeof value);
-            break;
-        }
-        // The function writes into a copy, which the variable takes over: its text may be a constant that others share.
-        case type_string:
-            if (data) place.text = ob_dup_string(session_, static_cast<char*>(data));
-            pass(place.text);
-            return true;
-        case type_blob: pass(data ? static_cast<OB_BLOB*>(data)->bytes() : nullptr); return true;
-        case type_date:
-        case type_time:
-        case type_datetime: pass(data); return true;
-        default: return refuse(error_dll_argument);
+    case type_integer: place.word = static_cast<uint64_t>(int64_t{target->integer}); break;
+    case type_long: place.word = static_cast<uint64_t>(int64_t{target->longValue}); break;
+    case type_boolean:
+    case type_unsignedinteger: place.word = target->unsignedInteger; break;
+    case type_character: place.word = target->character; break;
+    case type_unsignedlong:
+    case type_real: place.word = target->value; break;
+    case type_double:
+    case type_decimal: {
+        double value = ot_get_double_value(session_, target);
+        std::memcpy(&place.word, &value, sizeof value);
+        break;
+    }
+    // The function writes into a copy, which the variable takes over: its text may be a constant that others share.
+    case type_string:
+        if (data) place.text = ob_dup_string(session_, static_cast<char*>(data));
+        pass(place.text);
+        return true;
+    case type_blob: pass(data ? static_cast<OB_BLOB*>(data)->bytes() : nullptr); return true;
+    case type_date:
+    case type_time:
+    case type_datetime: pass(data); return true;
+    default: return refuse(error_dll_argument);
     }
     if (target->isNull()) place.word = 0;
     place.before = place.word;
@@ -214,33 +214,33 @@ bool NativeArguments::add(OB_DATA_NODE& cell, uint16_t type, uint16_t group, boo
 
     void* data = cell.isNull() ? nullptr : ot_get_valptr_in_group(session_, &cell, group);
     switch (type) {
-        case type_integer: pass(int64_t{cell.integer}); break;
-        case type_long: pass(int64_t{cell.longValue}); break;
-        case type_boolean:
-        case type_unsignedinteger: pass(uint64_t{cell.unsignedInteger}); break;
-        case type_character: pass(uint64_t{cell.character}); break;
-        case type_unsignedlong: pass(uint64_t{cell.value}); break;
-        case type_real:
-            if (isVariable)
-                pass(double{cell.real}, true);   // as C passes it in a variable list
-            else
-                pass(cell.real, true);
-            break;
-        case type_double:
-        case type_decimal: pass(ot_get_double_value(session_, &cell), true); break;
-        case type_string:
-            if (data && wantsList(routine_, arguments_.size())) {
-                char* list = newPlace(type, group, nullptr).text = ob_dup_string(session_, static_cast<char*>(data));
-                if (list) std::replace(list, list + std::strlen(list), ';', '\0');
-                data = list;
-            }
-            pass(data);
-            break;
-        case type_blob: pass(data ? static_cast<OB_BLOB*>(data)->bytes() : nullptr); break;
-        case type_date:
-        case type_time:
-        case type_datetime: pass(data); break;
-        default: return refuse(error_dll_argument);
+    case type_integer: pass(int64_t{cell.integer}); break;
+    case type_long: pass(int64_t{cell.longValue}); break;
+    case type_boolean:
+    case type_unsignedinteger: pass(uint64_t{cell.unsignedInteger}); break;
+    case type_character: pass(uint64_t{cell.character}); break;
+    case type_unsignedlong: pass(uint64_t{cell.value}); break;
+    case type_real:
+        if (isVariable)
+            pass(double{cell.real}, true);   // as C passes it in a variable list
+        else
+            pass(cell.real, true);
+        break;
+    case type_double:
+    case type_decimal: pass(ot_get_double_value(session_, &cell), true); break;
+    case type_string:
+        if (data && wantsList(routine_, arguments_.size())) {
+            char* list = newPlace(type, group, nullptr).text = ob_dup_string(session_, static_cast<char*>(data));
+            if (list) std::replace(list, list + std::strlen(list), ';', '\0');
+            data = list;
+        }
+        pass(data);
+        break;
+    case type_blob: pass(data ? static_cast<OB_BLOB*>(data)->bytes() : nullptr); break;
+    case type_date:
+    case type_time:
+    case type_datetime: pass(data); break;
+    default: return refuse(error_dll_argument);
     }
     return true;
 }
@@ -267,23 +267,23 @@ void NativeArguments::takeBack(Place& place) {
     double number;
     std::memcpy(&number, &place.word, sizeof number);
     switch (place.type) {
-        case type_integer: ot_assign_ref_int(session_, packet, static_cast<int16_t>(word), 0); break;
-        case type_unsignedinteger: ot_assign_ref_uint(session_, packet, static_cast<uint16_t>(word), 0); break;
-        case type_long: ot_assign_ref_long(session_, packet, static_cast<int32_t>(word), 0); break;
-        case type_unsignedlong: ot_assign_ref_ulong(session_, packet, word, 0); break;
-        case type_boolean: ot_assign_ref_bool(session_, packet, static_cast<uint16_t>(word) != 0, 0); break;
-        case type_character: ot_assign_ref_char(session_, packet, static_cast<uint8_t>(word), 0); break;
-        case type_real: ot_assign_ref_float(session_, packet, __builtin_bit_cast(float, word), 0); break;
-        case type_double: ot_assign_ref_double(session_, packet, number, 0); break;
-        case type_decimal: {
-            SH_DEC* decimal = ob_alloc_dec(session_);
-            if (!decimal) break;
-            ZeroDecimal(decimal);
-            bool isNull = !ConvDoubleToDecimal(decimal, &number);
-            ot_assign_ref_dec(session_, packet, decimal, isNull);
-            break;
-        }
-        default: break;
+    case type_integer: ot_assign_ref_int(session_, packet, static_cast<int16_t>(word), 0); break;
+    case type_unsignedinteger: ot_assign_ref_uint(session_, packet, static_cast<uint16_t>(word), 0); break;
+    case type_long: ot_assign_ref_long(session_, packet, static_cast<int32_t>(word), 0); break;
+    case type_unsignedlong: ot_assign_ref_ulong(session_, packet, word, 0); break;
+    case type_boolean: ot_assign_ref_bool(session_, packet, static_cast<uint16_t>(word) != 0, 0); break;
+    case type_character: ot_assign_ref_char(session_, packet, static_cast<uint8_t>(word), 0); break;
+    case type_real: ot_assign_ref_float(session_, packet, __builtin_bit_cast(float, word), 0); break;
+    case type_double: ot_assign_ref_double(session_, packet, number, 0); break;
+    case type_decimal: {
+        SH_DEC* decimal = ob_alloc_dec(session_);
+        if (!decimal) break;
+        ZeroDecimal(decimal);
+        bool isNull = !ConvDoubleToDecimal(decimal, &number);
+        ot_assign_ref_dec(session_, packet, decimal, isNull);
+        break;
+    }
+    default: break;
     }
 }
 
@@ -302,47 +302,47 @@ bool giveResult(obThis* session, const CallResult& returned, uint16_t type, cons
     OB_DATA_NODE result{{static_cast<uint32_t>(returned.integer)}, short_flags, type};
     auto* address = reinterpret_cast<const void*>(returned.integer);
     switch (type) {
-        case type_void: return true;
-        case type_integer:
-        case type_unsignedinteger: result.value &= 0xFFFF; break;
-        case type_boolean: result.value = (result.value & 0xFFFF) != 0; break;
-        case type_character: result.value &= 0xFF; break;
-        case type_long:
-        case type_unsignedlong:
-            // An address that a script can't hold. The upper half of a shorter number means nothing.
-            if (returned.integer >> 32 && returned.integer >> 47 == 0 && isMapped(address)) {
-                std::string text = "Function " + std::string(routine) + " returned an address above 4 GB";
-                errors::Record record(session, errors::makeRecord(session, text.c_str(), error_dll_entry_missing,
-                                                                  errors::placeOf(session, 0), false));
-                if (record) rt_error_using_struct(session, record.get(), nullptr);
-                return false;
-            }
-            result.flags = long_flags;
-            break;
-        case type_real: {
-            float value;
-            std::memcpy(&value, &returned.floating, sizeof value);
-            result.real = value;
-            result.flags = float_flags;
-            break;
+    case type_void: return true;
+    case type_integer:
+    case type_unsignedinteger: result.value &= 0xFFFF; break;
+    case type_boolean: result.value = (result.value & 0xFFFF) != 0; break;
+    case type_character: result.value &= 0xFF; break;
+    case type_long:
+    case type_unsignedlong:
+        // An address that a script can't hold. The upper half of a shorter number means nothing.
+        if (returned.integer >> 32 && returned.integer >> 47 == 0 && isMapped(address)) {
+            std::string text = "Function " + std::string(routine) + " returned an address above 4 GB";
+            errors::Record record(session, errors::makeRecord(session, text.c_str(), error_dll_entry_missing,
+                                                              errors::placeOf(session, 0), false));
+            if (record) rt_error_using_struct(session, record.get(), nullptr);
+            return false;
         }
-        case type_double: ot_set_return_double(session, &returned.floating, 0); return true;
-        case type_decimal: {
-            SH_DEC* decimal = ob_alloc_dec(session);
-            if (decimal) ZeroDecimal(decimal);
-            double value = returned.floating;
-            ot_set_return_dec(session, decimal, !decimal || !ConvDoubleToDecimal(decimal, &value));
-            return true;
-        }
-        case type_string:
-            result.text = ob_dup_string(session, address ? static_cast<const char*>(address) : "");
-            result.flags = pointer_flags;
-            break;
-        default: {   // dates and times
-            SH_TIME none{};
-            result.time = ob_dup_time(session, address ? static_cast<const SH_TIME*>(address) : &none);
-            result.flags = pointer_flags;
-        }
+        result.flags = long_flags;
+        break;
+    case type_real: {
+        float value;
+        std::memcpy(&value, &returned.floating, sizeof value);
+        result.real = value;
+        result.flags = float_flags;
+        break;
+    }
+    case type_double: ot_set_return_double(session, &returned.floating, 0); return true;
+    case type_decimal: {
+        SH_DEC* decimal = ob_alloc_dec(session);
+        if (decimal) ZeroDecimal(decimal);
+        double value = returned.floating;
+        ot_set_return_dec(session, decimal, !decimal || !ConvDoubleToDecimal(decimal, &value));
+        return true;
+    }
+    case type_string:
+        result.text = ob_dup_string(session, address ? static_cast<const char*>(address) : "");
+        result.flags = pointer_flags;
+        break;
+    default: {   // dates and times
+        SH_TIME none{};
+        result.time = ob_dup_time(session, address ? static_cast<const SH_TIME*>(address) : &none);
+        result.flags = pointer_flags;
+    }
     }
     ot_set_return_val(session, &result);
     return true;
@@ -367,15 +367,16 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
         const OB_PROTO_ARG* formal =
             i < declared.argumentCount() && formals[i].passMode() != pass_variable_list ? formals + i : nullptr;
         uint16_t type = formal && formal->type != type_any ? formal->type : arguments[i].type;
-        if (!native.add(arguments[i], type, group->id, formal && formal->passMode() == pass_reference, !formal)) return 0;
+        if (!native.add(arguments[i], type, group->id, formal && formal->passMode() == pass_reference, !formal))
+            return 0;
     }
     uint16_t type = declared.return_type;
     if (!isReturned(type)) {
         _rt_formatted_error(session, error_dll_argument, routine);
         return 0;
     }
-    CallResult returned = callWithArguments(function, native.get(),
-                                            type == type_real || type == type_double || type == type_decimal);
+    CallResult returned =
+        callWithArguments(function, native.get(), type == type_real || type == type_double || type == type_decimal);
     if (!returned.called || !giveResult(session, returned, type, routine)) return 0;
     native.takeBack();
     return 1;

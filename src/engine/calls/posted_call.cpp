@@ -21,9 +21,17 @@ public:
     PostedCall(obThis* session, ob_group_class_id type, ob_obinst* instance, int32_t mode, int32_t callerHandlesErrors,
                const char* name, OB_DATA_NODE* arguments, ob_vtable_id row, int32_t isEvent, uint16_t argumentCount,
                int32_t convert)
-        : session_(session), type_(type), instance_(session, mode == class_function ? nullptr : instance), mode_(mode),
-          callerHandlesErrors_(callerHandlesErrors), name_(name), arguments_(arguments), row_(row), isEvent_(isEvent),
-          argumentCount_(argumentCount), convert_(convert) {}
+        : session_(session),
+          type_(type),
+          instance_(session, mode == class_function ? nullptr : instance),
+          mode_(mode),
+          callerHandlesErrors_(callerHandlesErrors),
+          name_(name),
+          arguments_(arguments),
+          row_(row),
+          isEvent_(isEvent),
+          argumentCount_(argumentCount),
+          convert_(convert) {}
     ~PostedCall() override { freeArguments(); }
 
     HRESULT execute(obThis*) override {
@@ -45,8 +53,7 @@ public:
     int32_t isSynchronous() override { return 0; }
     int32_t isLocal() override { return 1; }
     void markReferences(obThis*) override {
-        for (uint32_t i = 0; arguments_ && i < argumentCount_; ++i)
-            ob_mark_value_references(session_, arguments_ + i);
+        for (uint32_t i = 0; arguments_ && i < argumentCount_; ++i) ob_mark_value_references(session_, arguments_ + i);
     }
 
 private:

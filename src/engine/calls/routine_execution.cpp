@@ -51,10 +51,9 @@ void giveNull(obThis* session, const calls::PreparedCall& call) {
 
 HRESULT runPrepared(obThis* session, const OB_RUNTIME_CLASS* type, ob_obinst* instance, calls::PreparedCall& call) {
     if (session->runtime_kind != runtime_machine_code) return calls::run(session, &call, instance);
-    OB_NATIVE_FUNC handler =
-        type->nativeRoutines ? type->nativeRoutines[static_cast<uint16_t>(call.row)] : nullptr;
-    int32_t status = rt_call_native_routine(session, type->group, instance, handler, call.arguments,
-                                            call.argumentCount);
+    OB_NATIVE_FUNC handler = type->nativeRoutines ? type->nativeRoutines[static_cast<uint16_t>(call.row)] : nullptr;
+    int32_t status =
+        rt_call_native_routine(session, type->group, instance, handler, call.arguments, call.argumentCount);
     if (status == call_nothing_ran) return call.isEvent ? ob_nothing_called : E_FAIL;
     return status == call_done ? S_OK : E_FAIL;
 }
@@ -103,8 +102,9 @@ int32_t rtRoutineExecByName(obThis* session, const char* name, ob_group_class_id
     if (!runtimeClass) return call_nothing_ran;
     OutsideCall outside(session, callerHandlesErrors);
     calls::RoutineMatch match;
-    if (!calls::findRoutine(session, runtimeClass->group, runtimeClass->handle, name, isEvent ? events_only : functions_only,
-                            arguments, nullptr, static_cast<uint16_t>(argumentCount), &match)) {
+    if (!calls::findRoutine(session, runtimeClass->group, runtimeClass->handle, name,
+                            isEvent ? events_only : functions_only, arguments, nullptr,
+                            static_cast<uint16_t>(argumentCount), &match)) {
         _rt_formatted_error(session, error_argument_list, name);
         return call_bad_arguments;
     }

@@ -139,7 +139,8 @@ int32_t rtCleanupInfoAfterCall(obThis* session, RT_ROUTINE_INFO* info) {
     for (uint32_t i = 0; i < info->argumentCount; ++i) {
         OB_DATA_NODE& argument = info->arguments[i];
         if (!argument.isReference() || !argument.reference) continue;
-        if (OB_DATA_NODE* variable = argument.reference->kind == reference_cell ? argument.reference->cell.get() : nullptr) {
+        if (OB_DATA_NODE* variable =
+                argument.reference->kind == reference_cell ? argument.reference->cell.get() : nullptr) {
             ot_free_out_node(session, variable);
             kzstg_fee(session->heap, variable);
         }
@@ -158,8 +159,7 @@ int32_t rtGetClassDescrip(obThis* session, ob_group_class_id type, RT_CLASS_DESC
     if (!place.entry) return 0;
     out->name = ot_get_class_name(session, place.group, place.entry->slot->handle);
     out->isAutoinstantiated = (place.entry->slot->flags & slot_autoinstantiate) != 0;
-    out->isOfOwnEntry =
-        out->isAutoinstantiated && out->name && !lstrcmpiA(out->name, place.group->nameText());
+    out->isOfOwnEntry = out->isAutoinstantiated && out->name && !lstrcmpiA(out->name, place.group->nameText());
     OB_GROUP* group = place.group;
     *systemClass = ob_get_ancestor_system_class(session, &group, place.type);
     return 1;

@@ -29,7 +29,8 @@ int32_t callClass(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, 
                   uint32_t argumentCount, uint32_t flags) {
     if (!type) return 0;
     auto count = static_cast<uint16_t>(argumentCount);
-    if (flags & call_posted) return answer(session, calls::invokeStaticAsync(session, type, instance, row, count, nullptr));
+    if (flags & call_posted)
+        return answer(session, calls::invokeStaticAsync(session, type, instance, row, count, nullptr));
     OB_DATA_NODE result;
     return answer(session, calls::invokeStatic(session, type, instance, row, count, nullptr, &result));
 }
@@ -95,13 +96,13 @@ int32_t ot_process_dotfunccall(obThis* session, uint32_t descriptor, uint32_t ar
 
 int32_t rt_invoke_error_id(HRESULT result) {
     switch (result) {
-        case script_failed:
-        case script_halted: return 0;
-        case ob_wrong_argument_count: return error_argument_count;
-        case ob_routine_not_accessible: return error_not_accessible;
-        case ob_bad_reference_argument: return error_reference_argument;
-        case ob_call_ambiguous: return error_call_ambiguous;
-        default: return error_bad_routine;
+    case script_failed:
+    case script_halted: return 0;
+    case ob_wrong_argument_count: return error_argument_count;
+    case ob_routine_not_accessible: return error_not_accessible;
+    case ob_bad_reference_argument: return error_reference_argument;
+    case ob_call_ambiguous: return error_call_ambiguous;
+    default: return error_bad_routine;
     }
 }
 

@@ -17,10 +17,10 @@ namespace {
 
 uint16_t groupOfType(const obThis* session, uint16_t type, uint16_t group) {
     switch (scopeOf(type)) {
-        case scope_simple:
-        case scope_none: return no_group;
-        case scope_system: return session->typedef_group_id;
-        default: return group;
+    case scope_simple:
+    case scope_none: return no_group;
+    case scope_system: return session->typedef_group_id;
+    default: return group;
     }
 }
 
@@ -120,8 +120,7 @@ OB_ACTUAL_ARG describe(obThis* session, const OB_DATA_NODE& cell, uint16_t group
     return actual;
 }
 
-bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, bool ownsData,
-             bool* replaced) {
+bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, bool ownsData, bool* replaced) {
     *replaced = false;
     const OB_PROTO_ARG& argument = *formal.argument;
     if (argument.type == type_any && !argument.isArray()) return true;

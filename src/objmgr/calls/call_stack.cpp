@@ -168,9 +168,8 @@ ob_routine* ob_find_routine_on_stack(obThis* session, uint16_t groupId, ob_class
 void ob_push_call_depth_mark(obThis* session) {
     if (session->depth_count == session->depth_capacity) {
         uint32_t bytes = static_cast<uint32_t>(session->depth_capacity + 10) * sizeof(ob_depth_mark);
-        void* grown = session->depth_marks
-                          ? kzstg_realc(session->heap, session->depth_marks, bytes, session->work_pool)
-                          : kzstg_alc(session->heap, bytes, session->work_pool);
+        void* grown = session->depth_marks ? kzstg_realc(session->heap, session->depth_marks, bytes, session->work_pool)
+                                           : kzstg_alc(session->heap, bytes, session->work_pool);
         if (!grown) return;
         session->depth_marks = static_cast<ob_depth_mark*>(grown);
         session->depth_capacity += 10;

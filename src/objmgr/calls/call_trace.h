@@ -13,7 +13,10 @@ namespace calls {
 class CallTrace {
 public:
     CallTrace(obThis* session, ob_group_class_id type, ob_vtable_id row, ob_obinst* instance)
-        : session_(session), type_(type), row_(row), instance_(instance),
+        : session_(session),
+          type_(type),
+          row_(row),
+          instance_(instance),
           recorded_(upper_layers::isTraced(session, trace_routine)) {
         record(trace_begin);
     }

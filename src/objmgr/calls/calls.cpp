@@ -68,8 +68,13 @@ HRESULT invoke(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_
 class NativeCall {
 public:
     NativeCall(obThis* session, ob_obinst* instance, OB_GROUP* group, OB_DATA_NODE* arguments)
-        : session_(session), arguments_(session->args), groups_(session->lvalue_args), next_(session->next_arg),
-          frame_(session, instance), group_(session, group), object_(session, instance) {
+        : session_(session),
+          arguments_(session->args),
+          groups_(session->lvalue_args),
+          next_(session->next_arg),
+          frame_(session, instance),
+          group_(session, group),
+          object_(session, instance) {
         ot_set_arglist(session, arguments, nullptr);
     }
     ~NativeCall() {
@@ -168,10 +173,9 @@ HRESULT invokeAsync(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance
 
 HRESULT invokeStatic(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_vtable_id row,
                      uint16_t argumentCount, OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
-    return isMachineCode(session)
-               ? invokeNative(session, type, instance, row, argumentCount, arguments, result)
-               : invoke(session, type, instance, row, nullptr, functions_and_events, argumentCount, arguments, false,
-                        result);
+    return isMachineCode(session) ? invokeNative(session, type, instance, row, argumentCount, arguments, result)
+                                  : invoke(session, type, instance, row, nullptr, functions_and_events, argumentCount,
+                                           arguments, false, result);
 }
 
 HRESULT invokeDynamic(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, int32_t selector, const char* name,

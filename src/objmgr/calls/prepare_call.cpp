@@ -18,12 +18,12 @@ namespace {
 
 HRESULT failureOf(int32_t status) {
     switch (status) {
-        case match_argument_count: return ob_wrong_argument_count;
-        case match_not_by_reference:
-        case match_reference_type:
-        case match_reference_ancestor: return ob_bad_reference_argument;
-        case match_ambiguous: return ob_call_ambiguous;
-        default: return ob_routine_not_found;
+    case match_argument_count: return ob_wrong_argument_count;
+    case match_not_by_reference:
+    case match_reference_type:
+    case match_reference_ancestor: return ob_bad_reference_argument;
+    case match_ambiguous: return ob_call_ambiguous;
+    default: return ob_routine_not_found;
     }
 }
 
@@ -35,9 +35,8 @@ bool allocate(obThis* session, PreparedCall& call, bool hold) {
         call.groups = call.fewGroups;
         return true;
     }
-    auto* block = static_cast<OB_DATA_NODE*>(
-        kzstg_alc(session->heap, count * (sizeof(OB_DATA_NODE) + sizeof(uint16_t) + sizeof(OB_ARG_OWNED)),
-                  session->work_pool));
+    auto* block = static_cast<OB_DATA_NODE*>(kzstg_alc(
+        session->heap, count * (sizeof(OB_DATA_NODE) + sizeof(uint16_t) + sizeof(OB_ARG_OWNED)), session->work_pool));
     if (!block) return false;
     call.arguments = block;
     call.groups = reinterpret_cast<uint16_t*>(block + count);
@@ -158,8 +157,8 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
 
     for (uint32_t i = 0; i < call.argumentCount; ++i) {
         OB_DATA_NODE& cell = call.arguments[i];
-        OB_PASS_MODE mode = i < formalCount && !(hasList && i + 1 >= formalCount) ? formals[i].passMode()
-                                                                                 : pass_variable_list;
+        OB_PASS_MODE mode =
+            i < formalCount && !(hasList && i + 1 >= formalCount) ? formals[i].passMode() : pass_variable_list;
         if (convert && mode != pass_variable_list) {
             if (!bind(session, cell, call.groups[i], {call.group, formals + i}, call.owners + i))
                 return ob_bad_reference_argument;

@@ -169,7 +169,8 @@ HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
     TRACE(30, "Executing system dll function\n");
     OB_NATIVE_FUNC function = call.prototype->address;
     if (!function)
-        function = reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, call.group, call.prototype, call.name));
+        function =
+            reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, call.group, call.prototype, call.name));
     if (!function) return not_started;
     int32_t done;
     {
@@ -186,10 +187,9 @@ HRESULT runRemote(obThis* session, PreparedCall& call, ob_obinst* instance) {
     if (!called) return not_started;
     TRACE(30, "Executing rpc function\n");
     uint32_t alias = call.prototype->proto->alias;
-    int32_t done =
-        ot_run_rpcfunccall(session, instance, call.group, call.type, call.name, call.arguments, call.argumentCount,
-                           call.prototype,
-                           alias == no_position ? nullptr : call.group->types->classTexts->textAt(alias));
+    int32_t done = ot_run_rpcfunccall(session, instance, call.group, call.type, call.name, call.arguments,
+                                      call.argumentCount, call.prototype,
+                                      alias == no_position ? nullptr : call.group->types->classTexts->textAt(alias));
     endOutermost(session, call);
     return done ? S_OK : E_FAIL;
 }
@@ -199,14 +199,14 @@ HRESULT runRemote(obThis* session, PreparedCall& call, ob_obinst* instance) {
 HRESULT run(obThis* session, PreparedCall* call, ob_obinst* instance) {
     EntriesSkipped none(session, 0);   // of the calls from within
     switch (call->kind) {
-        case routine_dll: return runOutside(session, *call, instance);
-        case routine_system_dll: return runNative(session, *call, instance);
-        case routine_remote: return runRemote(session, *call, instance);
-        case routine_system_definition:
-            TRACE(0, "Internal Error: We should never be executing an OB_SYSTEM_FUNC_DEF");
-            osAssert("We should never be executing an OB_SYSTEM_FUNC_DEF", __builtin_FILE(), __builtin_LINE());
-            return ob_definition_called;
-        default: return runScript(session, *call, instance);
+    case routine_dll: return runOutside(session, *call, instance);
+    case routine_system_dll: return runNative(session, *call, instance);
+    case routine_remote: return runRemote(session, *call, instance);
+    case routine_system_definition:
+        TRACE(0, "Internal Error: We should never be executing an OB_SYSTEM_FUNC_DEF");
+        osAssert("We should never be executing an OB_SYSTEM_FUNC_DEF", __builtin_FILE(), __builtin_LINE());
+        return ob_definition_called;
+    default: return runScript(session, *call, instance);
     }
 }
 
