@@ -3,7 +3,6 @@
 #include "engine/loop/handlers.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"
-#include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -24,7 +23,7 @@ int32_t pushWord(obThis* session, uint32_t word, uint16_t flags, uint16_t type) 
 }
 
 void* constantOf(obThis* session, const uint16_t* instruction) {
-    return ob_get_const(session, session->current_group, opcode::wideOperand(instruction, 1));
+    return constantAt(session, opcode::wideOperand(instruction, 1));
 }
 
 // The entry points at the constant: it is copied before it is stored or passed.

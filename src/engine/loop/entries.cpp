@@ -10,7 +10,6 @@
 #include "engine/values/operators.h"
 #include "engine/values/references.h"
 #include "engine/values/types.h"
-#include "objmgr/groups/constant_pool.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
 
@@ -151,9 +150,8 @@ HANDLER(freeReference) {
 
 HANDLER(freeMethodArguments) {
     const uint32_t position = opcode::wideOperand(instruction, 2);
-    const uint16_t* codes = position == no_position
-                                ? nullptr
-                                : static_cast<const uint16_t*>(ob_get_const(session, session->current_group, position));
+    const uint16_t* codes =
+        position == no_position ? nullptr : static_cast<const uint16_t*>(constantAt(session, position));
     return ot_free_inv_meth_args(session, &expression::entry(session, instruction[1]).value, codes);
 }
 

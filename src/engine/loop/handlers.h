@@ -13,6 +13,7 @@
 #include "engine/loop/expression_stack.h"
 #include "engine/loop/opcodes.h"
 #include "engine/values/values.h"
+#include "objmgr/groups/group_records.h"
 
 // Begins the definition of a handler. Its parameters are those of RT_OPCODE_HANDLER.
 #define HANDLER(name)                                                                                       \
@@ -26,8 +27,6 @@
         return __VA_ARGS__;  \
     }                        \
     static_assert(true)
-
-struct ob_pcode_blk;
 
 namespace interpreter {
 
@@ -78,6 +77,16 @@ inline SH_DEC zeroDecimal() {
 
 inline bool eitherNull(const EXPR_STACK_NODE& left, const EXPR_STACK_NODE& right) {
     return (left.value.flags | right.value.flags) & cell_null;
+}
+
+// A constant that the code names, of its group or of the routine itself. Null when the pool has no such position.
+inline void* constantAt(const obThis* session, uint32_t reference) {
+    const OB_CONPOOL* pool = nullptr;
+    if (!(reference & position_in_group))
+        pool = session->current_routine ? session->current_routine->constants : nullptr;
+    else if (session->current_group)
+        pool = session->current_group->constants;
+    return pool && (reference & position_bits) < pool->dataUsed ? pool->at<void>(reference) : nullptr;
 }
 
 // The text of a string's cell; "" when it has none.

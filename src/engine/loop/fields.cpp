@@ -1,0 +1,212 @@
+// Opcodes that read fields of objects, as values or as places to store into.
+//
+// Code names a field by a descriptor in the constant pool of its group: name and index. When classes may have changed
+// since the code was compiled, the field is looked up by name once, and the descriptor keeps the answer. A null object
+// is an error; the entry that the code expects is pushed all the same.
+
+#include "objmgr/classes/fields.h"
+#include "engine/calls/script_calls.h"
+#include "engine/loop/handlers.h"
+#include "engine/values/array_values.h"
+#include "engine/values/references.h"
+#include "objmgr/classes/ancestry.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instances.h"
+
+using namespace interpreter;
+
+namespace {
+
+constexpr uint32_t known = 0xFFFF;   // in place of the name: the index needs no other look
+
+// Whether the object's class may have other fields than when the code was compiled.
+bool mayHaveChanged(obThis* session, OB_GROUP* group, ob_class_hndl type) {
+    const OB_GROUP* own = session->current_group;
+    return (group != own && group->compiled > own->compiled) || ob_is_ancestor_newer(session, group, type);
+}
+
+uint32_t indexByName(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name) {
+    uint16_t fieldType = 0, marks = 0;
+    int32_t isArray = 0, status = 0;
+    OB_DATA_NODE* cell = nullptr;
+    const OB_ARRAY_DEF* bounds = nullptr;
+    return ob_type_field_ref(session, &group, &type, name, session->current_group, no_class, &fieldType, &isArray,
+                             &marks, &cell, &bounds, &status);
+}
+
+// The index of a field; `no_symbol` when the class has none of that name any more.
+uint32_t indexOf(obThis* session, uint32_t position, OB_GROUP* group, ob_class_hndl type) {
+    auto* field = static_cast<OB_FIELD_ID*>(constantAt(session, position));
+    if (!field) return no_symbol;
+    const uint32_t name = __atomic_load_n(&field->name, __ATOMIC_ACQUIRE);   // sessions share the pool
+    if (!session->design_time || name == known || !group) return field->index;
+    if (mayHaveChanged(session, group, type)) {
+        const uint32_t index = indexByName(session, group, type, session->current_group->constants->textAt(name));
+        if (index == no_symbol || !session->running) return index;
+        field->index = static_cast<uint16_t>(index);
+    }
+    __atomic_store_n(&field->name, known, __ATOMIC_RELEASE);
+    return field->index;
+}
+
+enum Fault { fault_none, fault_null, fault_unresolved, fault_stop };
+
+// The object and the field that an instruction names. Holds the object for the length of the access.
+class Field {
+public:
+    // Takes the descriptor and the object off the stack.
+    explicit Field(obThis* session)
+        : session_(session),
+          descriptor_(expression::pop(session).value),
+          object_(expression::pop(session).value),
+          held_(session, object_.isNull() || descriptor_.isNull() ? nullptr : object_.instance.get()) {
+        if (!held_) {
+            fault_ = rt_error(session, error_null_object) ? fault_null : fault_stop;
+            return;
+        }
+        OB_GROUP* group = nullptr;
+        const ob_class_hndl type = ob_get_obinst_class_and_group(session, held_, &group);
+        group_ = group ? group->id : no_group;
+        index_ = indexOf(session, descriptor_.value, group, type);
+        if (index_ == no_symbol) fault_ = rt_error(session, error_property_unresolved) ? fault_unresolved : fault_stop;
+    }
+
+    Fault fault() const { return fault_; }
+    uint16_t group() const { return group_; }
+    uint32_t index() const { return index_; }
+    ob_obinst* instance() const { return held_; }
+    uint16_t typeOfObject() const { return object_.type; }
+
+    // The data stays the field's, but a field that still uses a constant gets its own.
+    OB_DATA_NODE read() {
+        OB_DATA_NODE cell{{0}, cell_null, type_void};
+        held_->getField(index_, &cell);
+        if (cell.style() == const_style && !cell.isNull()) {
+            OB_DATA_NODE* place = nullptr;
+            if (held_->fieldLvalue(index_, &place) == 1 && place) {
+                ot_copy_group_const_to_owned(session_, place, group_);
+                cell = *place;
+            }
+        }
+        return cell;
+    }
+
+private:
+    obThis* session_;
+    OB_DATA_NODE descriptor_;
+    OB_DATA_NODE object_;
+    HeldObject held_;
+    Fault fault_ = fault_none;
+    uint16_t group_ = no_group;
+    uint32_t index_ = 0;
+};
+
+// What the code finds after an error that the script may catch.
+int32_t pushPlaceholder(obThis* session, const Field& field, uint16_t lvalue) {
+    if (field.fault() == fault_stop) return 0;
+    expression::push(session, {{0}, cell_null, field.typeOfObject()}, field.group()).lvalue = lvalue;
+    return 1;
+}
+
+void pushDouble(obThis* session, const OB_DATA_NODE& cell) {
+    double value = 0;
+    if (!cell.isNull() && cell.value) memcpy(&value, cell.data, sizeof value);
+    expression::setDouble(*session->expr_top++, value, cell.isNull());
+}
+
+void pushDec(obThis* session, const OB_DATA_NODE& cell) {
+    SH_DEC value = zeroDecimal();
+    if (!cell.isNull() && cell.value) memcpy(&value, cell.data, sizeof value);
+    expression::setDec(*session->expr_top++, value, cell.isNull());
+}
+
+constexpr OB_DATA_NODE nothing = {{0}, cell_null, type_void};
+
+void pushPacket(obThis* session, OT_REFPAK* packet) {
+    OB_DATA_NODE cell{{0}, static_cast<uint16_t>((packet->flags & ~cell_passing) | cell_by_reference), packet->type};
+    cell.reference = packet;
+    expression::push(session, cell, packet->group).lvalue = 1;
+}
+
+}   // namespace
+
+HANDLER(field) {
+    Field field(session);
+    if (field.fault()) return pushPlaceholder(session, field, 0);
+    expression::push(session, field.read(), field.group());
+    return 1;
+}
+
+HANDLER(fieldDouble) {
+    Field field(session);
+    if (field.fault() == fault_stop) return 0;
+    pushDouble(session, field.fault() ? nothing : field.read());
+    return 1;
+}
+
+HANDLER(fieldDec) {
+    Field field(session);
+    if (field.fault() == fault_stop) return 0;
+    pushDec(session, field.fault() ? nothing : field.read());
+    return 1;
+}
+
+HANDLER(fieldAny) {
+    Field field(session);
+    if (field.fault()) return pushPlaceholder(session, field, 0);
+    const OB_DATA_NODE cell = field.read();
+    if (cell.type == type_double && !cell.isArray()) {
+        pushDouble(session, cell);
+    } else if (cell.type == type_decimal && !cell.isArray()) {
+        pushDec(session, cell);
+    } else {
+        expression::push(session, cell, field.group());
+        ot_detach_stack_value(session, 1);
+    }
+    return 1;
+}
+
+HANDLER(fieldReference) {
+    Field field(session);
+    if (field.fault()) return pushPlaceholder(session, field, 1);
+    if (!instruction[1]) return 1;
+    OT_REFPAK* packet = ot_build_field_refpak(session, field.group(), field.instance(),
+                                              static_cast<int32_t>(field.index()), 0, instruction[1] == 2);
+    if (!packet) return 0;
+    pushPacket(session, packet);
+    return 1;
+}
+
+HANDLER(fieldItemReference) {
+    const OB_DATA_NODE index = expression::pop(session).value;
+    Field field(session);
+    if (field.fault()) return field.fault() != fault_stop;
+    if (index.isNull()) return rt_error(session, error_array_boundary);
+    const OB_DATA_NODE array = field.read();
+    if (!array.isArray() || !array.array || !ot_array_index(session, array.array, index.value))
+        return rt_error(session, error_array_boundary);
+    OT_REFPAK* packet = ot_build_field_item_refpak(session, 0, field.group(), field.instance(),
+                                                   static_cast<int32_t>(field.index()), index.longValue);
+    if (!packet) return 0;
+    pushPacket(session, packet);
+    return 1;
+}
+
+// Inserts what a place holds below the top entry: for compound assignments to fields.
+HANDLER(duplicateLvalue) {
+    EXPR_STACK_NODE& place = expression::entry(session, 2);
+    const OB_DATA_NODE* cell =
+        place.value.isReference() ? references::target(session, place.value.reference) : place.value.variable.get();
+    if (!cell) return 0;
+    EXPR_STACK_NODE top;
+    expression::copy(top, expression::pop(session));
+    if (cell->type == type_double && !cell->isArray())
+        pushDouble(session, *cell);
+    else if (cell->type == type_decimal && !cell->isArray())
+        pushDec(session, *cell);
+    else
+        expression::push(session, *cell, place.group);
+    expression::copy(*session->expr_top++, top);
+    return 1;
+}

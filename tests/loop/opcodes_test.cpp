@@ -1,0 +1,156 @@
+// Tables of cases for the opcodes: a few instructions, and what they leave on the stack.
+
+#include "script.h"
+
+namespace {
+
+struct Case {
+    std::vector<Words> code;
+    std::string result;
+};
+
+void check(const std::vector<Case>& cases, Script& script) {
+    for (size_t i = 0; i < cases.size(); ++i) EXPECT_EQ(script.run(cases[i].code), cases[i].result) << "case " << i;
+}
+
+TEST(Opcodes, WorkOutNumbersOfEachType) {
+    Script s;
+    check({{{I(32767), I(1), SM_ADD_INT}, "int -32768"},
+           {{U(1), U(2), SM_SUB_UINT}, "uint 65535"},
+           {{L(INT32_MIN), L(1), SM_SUB_LONG}, "long 2147483647"},
+           {{UL(4294967295), UL(2), SM_MULT_ULONG}, "ulong 4294967294"},
+           {{L(7), L(2), SM_DIV_LONG}, "long 3"},
+           {{L(INT32_MIN), L(-1), SM_DIV_LONG}, "long -2147483648"},
+           {{I(5), null(type_integer), SM_ADD_INT}, "null int"},
+           {{s.M("1.05"), s.M("2.10"), SM_ADD_DEC}, "dec 3.15"},
+           {{s.M("10"), s.M("4"), SM_DIV_DEC}, "dec 2.500000000000000000"},
+           {{s.M("1.5"), SM_NEGATE_DEC}, "dec -1.5"},
+           {{F(1.5f), F(2), SM_MULT_FLOAT}, "real 3"},
+           {{s.D(1e308), s.D(1e308), SM_ADD_DOUBLE}, "double inf"},
+           {{s.D(1), s.D(4), SM_DIV_DOUBLE}, "double 0.25"},
+           {{I(2), I(-1), SM_POWER_INT}, "int 1"},   // 0.5 is rounded away from zero
+           {{I(-2), I(3), SM_POWER_INT}, "int -8"},
+           {{L(2), L(31), SM_POWER_LONG}, "long -2147483648"},
+           {{s.D(-8), s.D(3), SM_POWER_DOUBLE}, "double -512"},
+           {{I(-32768), SM_NEGATE_INT}, "int -32768"},
+           {{F(2.5f), SM_NEGATE_FLOAT}, "real -2.5"}},
+          s);
+}
+
+TEST(Opcodes, CompareAndSpreadNull) {
+    Script s;
+    check({{{U(65535), U(1), SM_GT_UINT}, "bool 1"},
+           {{I(-1), I(1), SM_GT_INT}, "bool 0"},
+           {{s.S("abc"), s.S("ABC"), SM_EQ_STRING, 0, 0}, "bool 0"},
+           {{s.S("a"), s.S("b"), SM_LT_STRING, 0, 0}, "bool 1"},
+           {{s.S("a"), null(type_string), SM_EQ_STRING, 0, 0}, "null bool"},
+           {{s.M("1.10"), s.M("1.1"), SM_EQ_DEC}, "bool 1"},
+           {{s.M("-3"), s.M("2"), SM_GE_DEC}, "bool 0"},
+           {{B(false), null(type_boolean), SM_OR}, "bool 0"},
+           {{B(true), null(type_boolean), SM_OR}, "bool 1"},
+           {{null(type_boolean), null(type_boolean), SM_OR}, "null bool"},
+           {{B(false), null(type_boolean), SM_AND}, "null bool"},
+           {{B(false), SM_NOT}, "bool 1"}},
+          s);
+}
+
+TEST(Opcodes, CompareTimesByWhatTheirTypeHas) {
+    Script s;
+    auto time = [&s](int32_t hour, int32_t microseconds) {
+        SH_TIME value{};
+        shdtBuildTime(&value, 2001, 2, 3, hour, 0, 0, microseconds);
+        return wide(SM_PUSH_CONST_TIME, s.addConstant(&value, sizeof value));
+    };
+    check({{{time(1, 1), time(1, 2), SM_EQ_TIME, 0, 0}, "bool 1"},   // without microseconds
+           {{time(1, 1), time(1, 2), SM_LT_DATETIME, 0, 0}, "bool 1"},
+           {{time(1, 0), time(2, 0), SM_EQ_DATE, 0, 0}, "bool 1"},
+           {{time(3, 0), time(2, 0), SM_GT_DATETIME, 0, 0}, "bool 1"}},
+          s);
+}
+
+TEST(Opcodes, ConvertNumbersInPlace) {
+    Script s;
+    check({{{L(70000), SM_CNV_LONG_TO_INT, 1}, "int 4464"},
+           {{s.D(-2.7), SM_CNV_DOUBLE_TO_INT, 1}, "int -2"},
+           {{s.D(1e300), SM_CNV_DOUBLE_TO_LONG, 1}, "long 0"},
+           {{I(-1), SM_CNV_INT_TO_UINT, 1}, "uint 65535"},
+           {{I(-1), SM_CNV_INT_TO_ULONG, 1}, "ulong 4294967295"},
+           {{U(65535), SM_CNV_UINT_TO_LONG, 1}, "long 65535"},
+           {{L(3), SM_CNV_LONG_TO_DEC, 1, s.M("0.5"), SM_ADD_DEC}, "dec 3.5"},
+           {{L(1), L(4), SM_CNV_LONG_TO_DOUBLE, 1, SM_CNV_LONG_TO_DOUBLE, 2, SM_DIV_DOUBLE}, "double 0.25"},
+           {{s.M("2.9"), SM_CNV_DEC_TO_DOUBLE, 1}, "double 2.9"},
+           {{null(type_decimal), SM_CNV_DEC_TO_DOUBLE, 1}, "null double"},
+           {{s.S("xyz"), SM_CNV_STRING_TO_CHAR, 1, 0}, "char x"},
+           {{s.S("xyz"), SM_CNV_STRING_TO_CHAR, 1, 0, SM_CNV_CHAR_TO_STRING, 1}, "string x"}},
+          s);
+}
+
+TEST(Opcodes, KnowTheBuiltInFunctions) {
+    Script s;
+    check({{{s.D(32767.9), SM_INT}, "int 32767"},
+           {{s.D(32768), SM_INT}, "int 0"},
+           {{s.D(-2.5), SM_INT}, "int -3"},
+           {{L(INT32_MIN), SM_ABS_LONG}, "long -2147483648"},
+           {{s.S("\351"), SM_ASC, 0}, "int 233"},
+           {{s.S(""), SM_ASC, 0}, "int 0"},
+           {{s.D(2.1), SM_CEILING}, "double 3"},
+           {{I(5), SM_FACT}, "double 120"},
+           {{I(-5), SM_FACT}, "double 1"},
+           {{I(171), SM_FACT}, "null double"},
+           {{L(0x12345678), SM_INTHIGH}, "int 4660"},
+           {{L(0x12345678), SM_INTLOW}, "int 22136"},
+           {{s.S("1998-12-31"), SM_ISDATE, 0}, "bool 1"},
+           {{s.S("nonsense"), SM_ISDATE, 0}, "bool 0"},
+           {{s.S("10:20"), SM_ISTIME, 0}, "bool 1"},
+           {{s.S("12.5"), SM_ISNUMBER, 0}, "bool 1"},
+           {{s.S(""), SM_ISNUMBER, 0}, "bool 0"},
+           {{null(type_string), SM_ISNUMBER, 0}, "null bool"},
+           {{null(type_long), SM_ISNULL}, "bool 1"},
+           {{s.S("  a b \t "), SM_TRIM, 0}, "string a b \t"},
+           {{s.S("  a "), SM_LEFTTRIM, 0}, "string a "},
+           {{s.S(" a  "), SM_RIGHTTRIM, 0}, "string  a"},
+           {{s.S("aBc"), SM_UPPER, 0}, "string ABC"},
+           {{s.S("aBc"), SM_LOWER, 0}, "string abc"},
+           {{s.S("abc"), SM_LEN_STRING, 0}, "long 3"},
+           {{null(type_string), SM_LEN_STRING, 0}, "null long"},
+           {{s.S("abcd"), SM_BLOB, 0, SM_LEN_BINARY, 1}, "long 4"},
+           {{s.D(0), SM_LOGTEN}, "double 0"},
+           {{s.D(100), SM_LOGTEN}, "double 2"},
+           {{s.D(9), SM_SQRT}, "double 3"},
+           {{L(INT32_MIN), L(-1), SM_MOD_LONG}, "long 0"},
+           {{L(-7), L(3), SM_MOD_LONG}, "long -1"},
+           {{null(type_long), L(0), SM_MOD_LONG}, "null long"},
+           {{s.M("7.5"), s.M("2"), SM_MOD_DEC}, "dec 1.5"},
+           {{UL(1), UL(4294967295), SM_MAX_ULONG}, "ulong 4294967295"},
+           {{s.M("7.5"), s.M("2"), SM_MIN_DEC}, "dec 2"},
+           {{s.D(7.5), s.D(2), SM_MIN_DOUBLE}, "double 2"}},
+          s);
+}
+
+TEST(Opcodes, LookAfterTheStack) {
+    Script s;
+    check({{{L(1), L(2), SM_POP}, "long 1"},
+           {{s.S("ab"), s.S("cd"), SM_CAT_STRING, SM_POP_POP}, "string abcd"},
+           {{s.S("ab"), SM_COPY_CONST_STRING, 1, s.S("cd"), SM_CAT_STRING, SM_POP_FREE}, "string abcd"},
+           {{s.S("ab"), SM_COPY_CONST_STRING, 1, s.S("cd"), SM_COPY_CONST_STRING, 1, SM_CAT_STRING, SM_FREE_FREE},
+            "string abcd"},
+           {{s.S("ab"), null(type_string), SM_CAT_STRING, SM_POP_POP}, "null string"},
+           {{null(type_string), SM_COPY_LVALUE_STRING, 1}, "null string"},
+           {{L(1), L(2), L(3), SM_POP_N_TIMES, 3}, "void"}},   // no call has left a result
+          s);
+}
+
+// Every number has a handler, and its row agrees with what the code reader needs.
+TEST(Opcodes, HaveATableWithoutGaps) {
+    for (uint32_t number = 0; number < opcode_count; ++number) {
+        ASSERT_TRUE(rt_get_opcode_handler(number)) << number;
+        EXPECT_EQ(std::string(rt_pcode_name_index(number)).substr(0, 3), "SM_");
+    }
+    EXPECT_FALSE(rt_get_opcode_handler(opcode_count));
+    const uint16_t select[] = {SM_DBSELECT, 0, 0, 2, 3};
+    EXPECT_EQ(ob_get_pcode_stack_effect(nullptr, select), -6);
+    const uint16_t drop[] = {SM_POP_N_TIMES, 4};
+    EXPECT_EQ(ob_get_pcode_stack_effect(nullptr, drop), -3);
+}
+
+}   // namespace
