@@ -44,13 +44,18 @@ bool goesOn(obThis* session, int32_t result, Outcome* outcome) {
     return false;
 }
 
+// Code comes from a library: a number that is no opcode is not looked up.
 int32_t execute(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult) {
-    return rt_call_opcode_handler(*instruction, session, instruction, session, callResult, 0);
+    const uint16_t opcode = *instruction;
+    const RT_OPCODE_HANDLER handler =
+        opcode < opcode_count ? opcode::handlers[opcode] : opcode::rt_unimplemented_opcode;
+    return handler(session, instruction, session, callResult, 0);
 }
 
 const uint16_t* fetch(obThis* session, const ob_pcode_blk& code) {
     const uint16_t* instruction = code.code + programCounter(session) / sizeof(uint16_t);
-    programCounter(session) += (1 + rt_semfun_args_index(*instruction)) * sizeof(uint16_t);
+    const uint32_t operands = *instruction < opcode_count ? opcode::operand_words[*instruction] : 0;
+    programCounter(session) += (1 + operands) * sizeof(uint16_t);
     return instruction;
 }
 
