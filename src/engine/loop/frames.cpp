@@ -289,7 +289,7 @@ bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DA
 
     // Values are made after the frame is in place: they may run scripts, which get frames behind it.
     ob_routine* caller = session->current_routine;
-    session->current_routine = const_cast<ob_routine*>(code->routine);
+    session->current_routine = code->routine;
     for (const Owner* owner = code->owners; owner < code->owners + code->ownerCount; ++owner)
         if (owner->index >= count || owner->beginning == begins_beside)
             begin(session, *code, *owner, registers[owner->place]);
@@ -389,7 +389,7 @@ bool frames::lookFrom(obThis* session, uint32_t number) {
     if (!state.view) return false;
     *state.view = {session->current_routine, session->current_instance, session->current_group,
                    session->exec_class,      session->pcode_cell,       programCounter(session)};
-    session->current_routine = const_cast<ob_routine*>(level.code->routine);
+    session->current_routine = level.code->routine;
     session->current_instance = level.instance;
     session->current_group = level.group;
     session->exec_class = level.code->type;
