@@ -36,7 +36,8 @@ int32_t refuseUnprepared(obThis* session, ob_obinst* staging) {
 
 KZ_API OB_DATA_NODE* rtdb_pop_args(obThis* session, uint32_t count) {
     if (!count) return nullptr;
-    auto* cells = static_cast<OB_DATA_NODE*>(kzstg_alc(session->heap, count * sizeof(OB_DATA_NODE), session->work_pool));
+    auto* cells =
+        static_cast<OB_DATA_NODE*>(kzstg_alc(session->heap, count * sizeof(OB_DATA_NODE), session->work_pool));
     for (uint32_t i = count; i-- > 0;) {
         const EXPR_STACK_NODE& entry = expression::pop(session);
         if (cells) cells[i] = entry.value;
