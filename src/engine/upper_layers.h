@@ -21,7 +21,15 @@ KZ_API obThis* FN_RunHelperApp(HMODULE instance, const char* application, const 
 
 // ---- the trace file. `trace_state` begins with a word that has a bit for each kind of record that is wanted
 
-enum OB_TRACE_KIND : uint32_t { trace_routine = 1, trace_line = 2, trace_sql = 4, trace_error = 8 };
+enum OB_TRACE_KIND : uint32_t {
+    trace_routine = 1,
+    trace_line = 2,
+    trace_sql = 4,
+    trace_create = 5,
+    trace_destroy = 6,
+    trace_error = 8,
+    trace_collection = 10,
+};
 enum OB_TRACE_PHASE : uint32_t { trace_begin = 1, trace_end = 2, trace_point = 3 };
 KZ_API int32_t _ob_trace_event(obThis* session, uint32_t kind, uint32_t phase, ...);
 

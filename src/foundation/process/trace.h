@@ -58,3 +58,24 @@ inline bool isTraceHeard() {
 }
 
 #define TRACE(id, ...) (isTraceHeard() ? static_cast<void>(_sh_dbg_out((id), __VA_ARGS__)) : static_cast<void>(0))
+
+// Traces the beginning and the end of a block, between which lines are indented.
+class TraceBlock {
+public:
+    TraceBlock(SH_DBG* trace, int32_t id, const char* name)
+        : trace_(isTraceHeard() ? trace : nullptr), id_(id), name_(name) {
+        if (trace_) [[unlikely]]
+            sh_dbg_enter(trace_, id_, name_);
+    }
+    ~TraceBlock() {
+        if (trace_) [[unlikely]]
+            sh_dbg_leave(trace_, id_, name_);
+    }
+    TraceBlock(const TraceBlock&) = delete;
+    TraceBlock& operator=(const TraceBlock&) = delete;
+
+private:
+    SH_DBG* trace_;
+    int32_t id_;
+    const char* name_;
+};

@@ -1,0 +1,336 @@
+#include "objmgr/instances/instance_fields.h"
+
+#include <string>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/values/arguments.h"
+#include "engine/values/array_values.h"
+#include "engine/values/assignment.h"
+#include "engine/values/types.h"
+#include "engine/values/value_data.h"
+#include "foundation/text/multibyte.h"
+#include "objmgr/classes/arrays.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/enumerations.h"
+#include "objmgr/classes/name_search.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
+
+// ---- the fields of objects of this session
+
+HRESULT OB_OBJECT_LOCAL::getFieldCount(uint32_t* out) {
+    *out = cellCount;
+    return S_OK;
+}
+
+HRESULT OB_OBJECT_LOCAL::getSystemImageSize(uint32_t* out) {
+    OB_GROUP* group = type->group;
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, type->handle);
+    *out = entry && entry->definition ? entry->definition->systemImageCount : 0;
+    return S_OK;
+}
+
+HRESULT OB_OBJECT_LOCAL::getField(uint32_t index, OB_DATA_NODE* out) {
+    if (index >= cellCount) return E_FAIL;
+    *out = cells[index];
+    return S_OK;
+}
+
+HRESULT OB_OBJECT_LOCAL::getFirstField(uint32_t, OB_DATA_NODE* out) {
+    return getField(0, out);
+}
+
+HRESULT OB_OBJECT_LOCAL::getFieldCell(uint32_t index, OB_DATA_NODE** out) {
+    if (index < cellCount) *out = &cells[index];
+    return S_OK;
+}
+
+int32_t OB_OBJECT_LOCAL::fieldLvalue(uint32_t index, OB_DATA_NODE** out) {
+    *out = &cells[index];
+    return 1;
+}
+
+namespace {
+
+using values::Replaced;
+
+void storeWord(OB_DATA_NODE& field, uint32_t value, const OB_DATA_NODE& source) {
+    field.value = value;
+    field.setNull(source.isNull());
+}
+
+// The field takes the data over, unless it isn't the source's to give away.
+void storeData(obThis* session, OB_DATA_NODE& field, OB_DATA_NODE& source) {
+    OB_DATA_NODE given = source;
+    given.type = field.type;
+    if (!values::ownsData(session, &given)) ot_dup_value_data(session, &given);
+    source.value = 0;
+    Replaced old(session, &field);
+    field.value = given.value;
+    field.setStyle(ptr_style);
+    field.setNull(!given.value);
+}
+
+void clear(obThis* session, OB_DATA_NODE& field) {
+    Replaced old(session, &field);
+    field.value = 0;
+    field.setNull(true);
+}
+
+}   // namespace
+
+HRESULT OB_OBJECT_LOCAL::setField(uint32_t index, OB_DATA_NODE* source) {
+    if (index >= cellCount) return E_FAIL;
+    OB_DATA_NODE& field = cells[index];
+    const OB_DATA_NODE& declared = index < type->imageCount ? type->image[index] : field;
+    // What was read from the field and comes back unchanged is the field's already.
+    if (types::hasData(*source) && source->value && source->value == field.value && source->type == field.type &&
+        !source->isNull() && !field.isNull())
+        return S_OK;
+
+    if (declared.type == type_any && !declared.isArray()) {
+        ot_assign_lvalue_any(session, &field, source, type_any);
+    } else if (declared.type == type_blob && !declared.isArray()) {
+        ot_assign_lvalue_blob(session, &field, source->blob, source->isNull());
+        source->value = 0;
+    } else if (source->isNull()) {
+        clear(session, field);
+    } else if (declared.isArray()) {
+        if (!source->isArray()) {
+            clear(session, field);
+            return E_FAIL;
+        }
+        ot_assign_lvalue_array(session, &field, source->array, 0);
+        source->value = 0;
+    } else {
+        switch (declared.type) {
+        case type_integer:
+        case type_boolean:
+        case type_unsignedinteger: storeWord(field, source->unsignedInteger, *source); break;
+        case type_character: storeWord(field, source->character, *source); break;
+        case type_double:
+            if (auto* number = static_cast<double*>(ot_get_valptr(session, source)))
+                ot_assign_lvalue_double(session, &field, *number, 0);
+            ot_free_val_ptr(session, source);
+            break;
+        case type_decimal:
+            if (auto* decimal = static_cast<SH_DEC*>(ot_get_valptr(session, source))) {
+                SH_DEC value = *decimal;   // is rounded for the field
+                ot_assign_lvalue_dec(session, &field, &value, 0);
+            }
+            ot_free_val_ptr(session, source);
+            break;
+        case type_string:
+        case type_date:
+        case type_time:
+        case type_datetime: storeData(session, field, *source); break;
+        default:
+            if (!declared.isClassType())
+                storeWord(field, source->value, *source);
+            else if (declared.flags & cell_enum)
+                storeWord(field, source->unsignedInteger, *source);
+            else
+                ot_assign_lvalue_obinst(session, &field, source->instance, 0);
+        }
+    }
+    // Tells development tools that there is something to save. Groups of running programs are shared, and only read.
+    if (session->design_time && !type->group->changed) type->group->changed = 1;
+    return S_OK;
+}
+
+// ---- by index
+
+OB_DATA_NODE* ob_get_field(obThis*, ob_obinst* instance, uint32_t field, OB_DATA_NODE* out) {
+    instance->getField(field, out);
+    return out;
+}
+
+int32_t ob_set_field(obThis*, ob_obinst* instance, uint32_t field, OB_DATA_NODE* source) {
+    return instance->setField(field, source);
+}
+
+OB_DATA_NODE* ob_get_field_data(obThis*, ob_obinst* instance, uint32_t field) {
+    return static_cast<OB_OBJECT_LOCAL*>(instance)->cells + field;
+}
+
+uint32_t ob_get_no_fields(obThis*, ob_obinst* instance) {
+    uint32_t count = 0;
+    instance->getFieldCount(&count);
+    return count;
+}
+
+uint32_t ob_get_first_user_field(obThis*, ob_obinst* instance) {
+    uint32_t count = 0;
+    instance->getSystemImageSize(&count);
+    return count;
+}
+
+ob_obinst* ob_get_parent_obinst(obThis*, ob_obinst* instance) {
+    ob_obinst* parent = nullptr;
+    return instance && instance->getParent(&parent) >= 0 ? parent : nullptr;
+}
+
+// ---- by type
+
+namespace {
+
+// Zero behind the last field.
+OB_DATA_NODE read(ob_obinst* instance, uint32_t field) {
+    OB_DATA_NODE cell{};
+    if (instance->getField(field, &cell) < 0) cell = {};
+    return cell;
+}
+
+int32_t write(ob_obinst* instance, uint32_t field, uint32_t value, uint32_t flags, uint16_t type) {
+    OB_DATA_NODE cell;
+    cell.set(value, flags, type);
+    return instance->setField(field, &cell);
+}
+
+}   // namespace
+
+uint16_t ob_get_field_type(obThis*, ob_obinst* instance, uint32_t field) {
+    return read(instance, field).type;
+}
+int32_t ob_get_int_field(obThis*, ob_obinst* instance, uint32_t field) {
+    return read(instance, field).integer;
+}
+uint32_t ob_get_uint_field(obThis*, ob_obinst* instance, uint32_t field) {
+    return read(instance, field).unsignedInteger;
+}
+int32_t ob_get_long_field(obThis*, ob_obinst* instance, uint32_t field) {
+    return read(instance, field).longValue;
+}
+uint32_t ob_get_ulong_field(obThis*, ob_obinst* instance, uint32_t field) {
+    return read(instance, field).value;
+}
+void ob_get_float_field(obThis*, ob_obinst* instance, uint32_t field, float* out) {
+    *out = read(instance, field).real;
+}
+void* ob_get_ptr_field(obThis*, ob_obinst* instance, uint32_t field) {
+    return read(instance, field).data;
+}
+ob_obinst* ob_get_inst_field(obThis*, ob_obinst* instance, uint32_t field) {
+    return read(instance, field).instance;
+}
+
+ob_narray* ob_get_array_field(obThis* session, ob_obinst* instance, uint32_t field, uint32_t* count) {
+    const OB_DATA_NODE cell = read(instance, field);
+    ob_narray* array = cell.isArray() && !cell.isNull() ? cell.array.get() : nullptr;
+    session->last_array = array;
+    *count = !array ? 0 : array->isBounded() ? array->count : array->growing()->used;
+    return array;
+}
+
+int32_t ob_set_int_field(obThis*, ob_obinst* instance, uint32_t field, int32_t value) {
+    return write(instance, field, static_cast<uint16_t>(value), short_flags, type_integer);
+}
+int32_t ob_set_uint_field(obThis*, ob_obinst* instance, uint32_t field, uint32_t value) {
+    return write(instance, field, static_cast<uint16_t>(value), short_flags, type_unsignedinteger);
+}
+int32_t ob_set_long_field(obThis*, ob_obinst* instance, uint32_t field, int32_t value) {
+    return write(instance, field, static_cast<uint32_t>(value), long_flags, type_long);
+}
+int32_t ob_set_ulong_field(obThis*, ob_obinst* instance, uint32_t field, uint32_t value) {
+    return write(instance, field, value, long_flags, type_unsignedlong);
+}
+int32_t ob_set_float_field(obThis*, ob_obinst* instance, uint32_t field, float value) {
+    return write(instance, field, __builtin_bit_cast(uint32_t, value), float_flags, type_real);
+}
+int32_t ob_set_ptr_field(obThis*, ob_obinst* instance, uint32_t field, void* value) {
+    return write(instance, field, nearAddress(value), styleFlags(ptr_style) | !value, type_void);
+}
+int32_t ob_set_array_field(obThis*, ob_obinst* instance, uint32_t field, ob_narray* value) {
+    return write(instance, field, nearAddress(value), array_flags, type_void);
+}
+
+int32_t ob_set_obinst_field(obThis* session, ob_obinst* instance, uint32_t field, ob_obinst* value) {
+    OB_DATA_NODE* cell = ob_instance_lv(session, instance, field);
+    if (!cell) return 0;
+    ot_assign_lvalue_obinst(session, cell, value, !value);
+    OB_RUNTIME_CLASS* type;
+    if (session->design_time && instance->getRuntimeClass(&type) >= 0) type->group->changed = 1;
+    return 1;
+}
+
+// ---- the native object
+
+void* ob_set_underlying_object(obThis*, ob_obinst* instance, void* native) {
+    return baseOf(instance)->nativeObject = native;
+}
+
+void* ob_get_underlying_object(obThis*, ob_obinst* instance) {
+    return baseOf(instance)->nativeObject;
+}
+
+// ---- indirect attributes
+
+OB_DATA_NODE* ob_get_indirect_obdata(obThis* session, ob_obinst* instance, OB_FIELD_INFO* field) {
+    constexpr int32_t read_function = 1;
+    OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(instance);
+    rtRoutineExecByName(session, field->functions[read_function], type ? type->id() : no_class_id, instance,
+                        class_of_instance, 0, nullptr, 0, 0, 1);
+    OB_DATA_NODE* value = rtReturnValGet(session);
+    if (value && !field->itemName && value->type >= 0x4000 &&
+        ob_is_type_enum(session, session->typedef_group, value->type))
+        field->itemName = ob_get_enum_item_name(session, session->typedef_group, value->type, value->unsignedInteger);
+    return value;
+}
+
+// ---- arrays
+
+OB_DATA_NODE* ob_array_index(obThis* session, ob_narray* array, uint32_t item, uint16_t* type) {
+    OB_DATA_NODE* cell = nullptr;
+    if (!array->isBounded()) {
+        if (item) cell = static_cast<OB_DATA_NODE*>(ob_dynarray_index(session, array->growing(), item - 1, 1));
+    } else {
+        const uint32_t place = item - static_cast<uint32_t>(array->bounds()->lower);
+        if (place < array->count) cell = array->cells() + place;
+    }
+    if (type) *type = cell ? cell->type : uint16_t{type_void};
+    return cell;
+}
+
+OB_DATA_NODE* ob_array_item(obThis* session, ob_narray* array, uint32_t item) {
+    return ot_array_index(session, array, item - 1);
+}
+
+int32_t ob_array_get_index_from_subs(obThis* session, ob_narray* array, const int32_t* subscripts) {
+    return static_cast<int32_t>(ob_array_calc_index_from_bounds(session, array, subscripts));
+}
+
+// ---- types
+
+int32_t ob_validate_type_name(obThis* session, uint32_t groupId, const char* name) {
+    OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
+    if (!group) return 0;
+    std::string lower = name;
+    lowerText(lower.data());
+    return ob_find_type_by_name(session, group, lower.c_str()) != no_class;
+}
+
+namespace {
+
+// The entry that defines the type, and its group; null for all that is no class or enumerated type.
+const ob_class_entry* entryOf(obThis* session, ob_group_class_id type, OB_GROUP** group) {
+    const ClassScope scope = scopeOf(type.handle);
+    if (scope != scope_system && scope != scope_group) return nullptr;
+    session->last_status = 0;
+    *group = scope == scope_system ? session->typedef_group : groupOf(session, type.group);
+    return *group ? ob_get_class_entry(session, group, type.handle) : nullptr;
+}
+
+}   // namespace
+
+int32_t ob_is_class_enum(obThis* session, ob_group_class_id type) {
+    OB_GROUP* group;
+    const ob_class_entry* entry = entryOf(session, type, &group);
+    return entry && entry->slot->kind() == slot_enum;
+}
+
+int32_t obIsClassAutoinstantiate(obThis* session, ob_group_class_id type) {
+    OB_GROUP* group;
+    const ob_class_entry* entry = entryOf(session, type, &group);
+    return entry && entry->slot->kind() == slot_class && entry->slot->flags & slot_autoinstantiate;
+}

@@ -1,0 +1,399 @@
+// The life of an object: its fields from the class's image, its constructor, and its end.
+//
+// Every step that may run a script is marked. A script may destroy the object that is worked on, load groups, or start
+// a collection. The object's own memory stays until `deleteThis`.
+
+#include "objmgr/instances/local_instance.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/errors.h"
+#include "engine/loop/interpreter.h"
+#include "engine/upper_layers.h"
+#include "engine/values/array_values.h"
+#include "engine/values/assignment.h"
+#include "engine/values/values.h"
+#include "foundation/process/trace.h"
+#include "objmgr/calls/call_stack.h"
+#include "objmgr/calls/calls.h"
+#include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/arrays.h"
+#include "objmgr/classes/class_references.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/fields.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/instances/collector.h"
+#include "objmgr/instances/holders.h"
+
+namespace {
+
+constexpr int32_t trace_lists = 23, trace_objects = 25;
+constexpr int32_t error_circular_creation = 20597;
+constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
+constexpr uint32_t menu_owner_field = 9;   // of a menu: the window that it belongs to
+
+bool isMenu(const obThis* session, const OB_RUNTIME_CLASS* type) {
+    while (type && type->handle != kind_menu) type = type->ancestor;
+    return type && type->group == session->typedef_group;
+}
+
+void record(obThis* session, OB_TRACE_KIND kind, OB_TRACE_PHASE phase, const OB_OBJECT_LOCAL* object) {
+    if (upper_layers::isTraced(session, kind))
+        _ob_trace_event(session, kind, phase, object->type->id().word(),
+                        nearAddress(const_cast<OB_OBJECT_LOCAL*>(object)));
+}
+
+// ---- the window of a menu
+
+OB_GROUP* groupOfObject(ob_obinst* instance) {
+    OB_RUNTIME_CLASS* type;
+    return instance->getRuntimeClass(&type) < 0 || !type ? nullptr : type->group;
+}
+
+// For a menu that the current object makes: that one's own window, or the outermost object around it in the same group.
+ob_obinst* menuOwner(obThis* session) {
+    ob_obinst* maker = session->current_instance;
+    OB_RUNTIME_CLASS* type;
+    if (!maker || maker->getRuntimeClass(&type) < 0) return nullptr;
+    if (isMenu(session, type)) {
+        OB_DATA_NODE owner;
+        return maker->getField(menu_owner_field, &owner) < 0 || owner.isNull() ? nullptr : owner.instance.get();
+    }
+    ob_obinst* parent;
+    while (maker->getParent(&parent) >= 0 && parent && groupOfObject(parent) == type->group) maker = parent;
+    return maker;
+}
+
+// A place of C++ code that becomes null when the object is destroyed, and doesn't destroy it.
+class Watched {
+public:
+    explicit Watched(ob_obinst* instance) : object_(instance) {
+        if (instance) ob_obinst_add_ref(instance, &object_, 0, __FILE__, __LINE__);
+    }
+    ~Watched() {
+        if (object_) ob_obinst_remove_ref(object_, &object_);
+    }
+    Watched(const Watched&) = delete;
+    Watched& operator=(const Watched&) = delete;
+
+    explicit operator bool() const { return object_; }
+
+private:
+    Near<ob_obinst> object_;
+};
+
+// ---- making
+
+// False after an error. An object of a class whose fields lead back to it would have no end.
+bool mayBeMade(obThis* session, OB_RUNTIME_CLASS* type) {
+    const OB_OBJECT_LOCAL* outermost = nullptr;
+    bool isCircular = false;
+    for (const ob_object_in_making* outer = session->objects.inMaking; outer; outer = outer->outer) {
+        outermost = outer->object;
+        isCircular |= outermost->type == type;
+    }
+    if (isCircular) {
+        const char* name = outermost->type->name;
+        _rt_formatted_error(session, error_circular_creation, name ? name : "");
+        return false;
+    }
+    // While people develop, an ancestor may get new fields after the image was made.
+    return !session->design_time || !type->imageCount || type->group->compiled >= type->imageTime ||
+           !ob_is_ancestor_newer(session, type->group, type->handle) ||
+           ob_build_instance_image(session, type->group, type->handle) == 0;
+}
+
+class InMaking : ob_object_in_making {
+public:
+    explicit InMaking(OB_OBJECT_LOCAL* object) : ob_object_in_making{object, object->session->objects.inMaking} {
+        object->session->objects.inMaking = this;
+    }
+    ~InMaking() { object->session->objects.inMaking = outer; }
+    InMaking(const InMaking&) = delete;
+    InMaking& operator=(const InMaking&) = delete;
+};
+
+// Of the image's array. A bounded one may have no items there yet.
+ob_narray* fieldArray(obThis* session, ob_narray* array) {
+    if (!array || !array->isBounded() || array->items) return array ? ot_dup_array(session, array) : nullptr;
+    return ob_narray_create_static(session, session->lvalue_pool, array->count, array->type, sizeof(OB_DATA_NODE),
+                                   array->dimensions, array->bounds(), array->flags, 0, 1, ob_array_item_init_callback);
+}
+
+// The value lies in the word, as it is in the image.
+bool isPlain(const OB_DATA_NODE& cell) {
+    return (cell.style() == short_style || cell.style() == float_style || cell.style() == long_style) &&
+           !cell.isArray() && cell.type != type_blob;
+}
+
+void makeField(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {
+    if (cell->isArray()) {
+        if (cell->style() == const_style)
+            ob_init_array_var(session, cell, {group->id, cell->type});
+        else
+            cell->array = fieldArray(session, cell->array);
+        return;
+    }
+    if (cell->style() == ptr_style) ot_dup_value_data(session, cell);
+    ot_localize_var_value(session, group, cell);
+}
+
+}   // namespace
+
+OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType)
+    : session(owner), type(ofType), cells(reinterpret_cast<OB_DATA_NODE*>(this + 1)) {
+    mark = session->objects.sweeping;
+}
+
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(obThis* session, OB_RUNTIME_CLASS* type) {
+    const uint64_t size = sizeof(OB_OBJECT_LOCAL) + uint64_t{type->imageCount} * sizeof(OB_DATA_NODE);
+    void* memory = size <= UINT32_MAX ? KzHeap_malloc(static_cast<uint32_t>(size)) : nullptr;
+    return memory ? new (memory) OB_OBJECT_LOCAL(session, type) : nullptr;
+}
+
+void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
+    const bool isKept = !(flags & 1) || !holders.isComplete();
+    this->~OB_OBJECT_LOCAL();
+    if (!isKept) KzHeap_free(this);
+}
+
+HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl handle, ob_obinst* parent,
+                                ob_obinst** out) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL::create");
+    *out = nullptr;
+    if (ob_class_indirect(session, &group, &handle) != 1 || !group) return E_FAIL;
+    OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, group, handle);
+    if (!type) return E_FAIL;
+
+    if (!session->objects.creating)
+        session->objects.lockedMenusRefused = session->check_menus;
+    else if (session->objects.lockedMenusRefused && isMenu(session, type) && session->groups[group->id].isLocked())
+        return E_FAIL;
+    session->check_menus = 0;
+
+    DeeperLevel level(session->objects.creating);
+    OB_OBJECT_LOCAL* object;
+    {
+        CurrentGroup current(session, group);
+        if (!mayBeMade(session, type)) return E_FAIL;
+        object = allocate(session, type);
+        if (!object) return S_OK;
+        record(session, trace_create, trace_begin, object);
+        object->initialise(parent);
+    }
+    Watched watched(object);
+    OB_DATA_NODE result;
+    const HRESULT made = object->invokeStatic(nullptr, constructor_row, 0, nullptr, &result);
+    if (!watched) return made < 0 ? made : E_FAIL;   // its own constructor has destroyed it
+    record(session, trace_create, trace_end, object);
+    if (made < 0)
+        object->destroy(0, 1);
+    else
+        *out = object;
+    return made < 0 ? made : S_OK;
+}
+
+void OB_OBJECT_LOCAL::initialise(ob_obinst* within) {
+    OB_GROUP* group = type->group;
+    {
+        InMaking making(this);
+        const OB_DATA_NODE* image = type->image;
+        for (const uint32_t count = type->imageCount; cellCount < count; ++cellCount) {
+            OB_DATA_NODE& cell = cells[cellCount];
+            cell = image[cellCount];
+            if (!isPlain(cell)) makeField(session, group, &cell);   // may run a script
+            cell.flags &= static_cast<uint16_t>(~cell_produced);
+        }
+    }
+    if (!within && ob_get_nested_class(session, group, type->handle) != no_class) within = session->current_instance;
+    join(within);
+
+    if (session->running && cellCount > menu_owner_field && isMenu(session, type)) {
+        ob_obinst* owner = menuOwner(session);
+        ot_assign_lvalue_obinst(session, &cells[menu_owner_field], owner, !owner);
+    }
+    TRACE(trace_objects,
+          "In OB_OBJECT_LOCAL::initialize, Class:     %s\n%I                       Obinst id: %#08lX Class id: %d\n",
+          type->name, nearAddress(this), type->handle);
+}
+
+void OB_OBJECT_LOCAL::join(ob_obinst* within) {
+    parent = within;
+    if (within) ob_obinst_add_ref(within, &parent, 1, __FILE__, __LINE__);
+    listIndex = ob_group_instlist_add(session, type->group, this);
+}
+
+HRESULT OB_OBJECT_LOCAL::clone(ob_obinst** out) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL copy constructor");
+    OB_OBJECT_LOCAL* copy = allocate(session, type);
+    *out = copy;
+    if (!copy) return S_OK;
+    copy->nativeObject = nativeObject;
+    copy->mark |= mark;
+    for (const uint32_t count = std::min(cellCount, type->imageCount); copy->cellCount < count; ++copy->cellCount) {
+        OB_DATA_NODE& cell = copy->cells[copy->cellCount];
+        cell = cells[copy->cellCount];
+        if (!cell.isNull())
+            ot_copy_value(session, type->group->id, &cell, 1, 0, 1);
+        else if (cell.style() == ptr_style)
+            cell.value = 0;
+    }
+    copy->join(parent);
+    TRACE(trace_objects,
+          "In OB_OBJECT_LOCAL::copy constructor, Class:     %s\n%I                 From Obinst id: %#08lX\n%I"
+          "                   To Obinst id: %#08lX class id: %d\n",
+          type->name, nearAddress(this), nearAddress(copy), type->handle);
+    return S_OK;
+}
+
+// ---- the end
+
+HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
+    if (isEnding) return S_OK;   // its destructor has lost the last holder, or destroys it again
+    isEnding = true;
+    obThis* owner = session;
+    ++owner->active_calls;   // no collection meanwhile
+    const HRESULT result = listIndex == not_listed ? S_OK : runDestructor();
+    deinitialise();
+    isEnding = false;
+    if (force || result >= 0) deleteThis(1);
+    if (owner->active_calls > 0 && (--owner->active_calls == 0 || ob_at_call_depth_mark(owner))) rt_hit_level_0(owner);
+    return result;
+}
+
+// The script runs also while the run is ending, and while the window layer fires no events.
+HRESULT OB_OBJECT_LOCAL::runDestructor() {
+    record(session, trace_destroy, trace_begin, this);
+    const int32_t halt = std::exchange(session->halt, 0);
+    OB_DATA_NODE result;
+    HRESULT done;
+    {
+        upper_layers::WindowEvents allowed(session, false);
+        done = invokeStatic(nullptr, destructor_row, 0, nullptr, &result);
+    }
+    if (halt) session->halt = halt;
+    return done;
+}
+
+void OB_OBJECT_LOCAL::deinitialise() {
+    TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL::deinitialize");
+    ob_obinst_clear_references(this);
+    TRACE(trace_objects, "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
+          type->name, nearAddress(this));
+    ob_clear_rtinst_stack_refs(session, this);
+    if (parent) ob_obinst_remove_ref(parent, &parent);
+    if (listIndex != not_listed) ob_group_instlist_remove(session, type->group, std::exchange(listIndex, not_listed));
+    // What the fields let go of may be destroyed, and run scripts.
+    for (uint32_t count = std::exchange(cellCount, 0), i = 0; i < count; ++i)
+        if (!isPlain(cells[i])) ot_free_out_node(session, &cells[i]);
+    record(session, trace_destroy, trace_end, this);
+}
+
+// ---- asking
+
+HRESULT OB_OBJECT_LOCAL::getRuntimeClass(OB_RUNTIME_CLASS** out) {
+    *out = type;
+    return S_OK;
+}
+
+HRESULT OB_OBJECT_LOCAL::getClassName(const char** out) {
+    *out = type->name;
+    return S_OK;
+}
+
+HRESULT OB_OBJECT_LOCAL::getParent(ob_obinst** out) {
+    *out = parent;
+    return S_OK;
+}
+
+// ---- calling
+
+namespace {
+
+// Raises the error of a failed call. Those of scripts have been reported where they happened.
+HRESULT reported(obThis* session, HRESULT result, int32_t otherwise) {
+    if (result >= 0 || session->exception) return result;
+    int32_t number = otherwise;
+    switch (result) {
+    case ob_wrong_argument_count: number = error_argument_count; break;
+    case ob_routine_not_accessible: number = error_not_accessible; break;
+    case ob_bad_reference_argument: number = error_reference_argument; break;
+    case ob_call_ambiguous: number = error_call_ambiguous; break;
+    default: break;
+    }
+    rt_error(session, number);
+    return result;
+}
+
+}   // namespace
+
+HRESULT OB_OBJECT_LOCAL::invokeStatic(OB_RUNTIME_CLASS* of, ob_vtable_id row, int32_t argumentCount,
+                                      OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+    obThis* owner = session;   // the call may end the object
+    const HRESULT done =
+        calls::invokeStatic(owner, of ? of : type, this, row, static_cast<uint16_t>(argumentCount), arguments, result);
+    return done == script_failed || done == script_halted ? done : reported(owner, done, error_bad_routine);
+}
+
+HRESULT OB_OBJECT_LOCAL::invokeDynamic(OB_RUNTIME_CLASS* of, int32_t isEvent, const char* name, int32_t argumentCount,
+                                       OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+    obThis* owner = session;
+    return reported(owner,
+                    calls::invokeDynamic(owner, of ? of : type, this, isEvent, name,
+                                         static_cast<uint16_t>(argumentCount), arguments, result),
+                    error_name_not_found);
+}
+
+HRESULT OB_OBJECT_LOCAL::invokeStaticAsync(OB_RUNTIME_CLASS* of, ob_vtable_id row, int32_t argumentCount,
+                                           OB_DATA_NODE* arguments) {
+    return reported(
+        session,
+        calls::invokeStaticAsync(session, of ? of : type, this, row, static_cast<uint16_t>(argumentCount), arguments),
+        error_bad_routine);
+}
+
+HRESULT OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS* of, int32_t isEvent, const char* name,
+                                            int32_t argumentCount, OB_DATA_NODE* arguments) {
+    return reported(session,
+                    calls::invokeDynamicAsync(session, of ? of : type, this, isEvent, name,
+                                              static_cast<uint16_t>(argumentCount), arguments),
+                    error_name_not_found);
+}
+
+// ---- the list of a group's objects
+
+int32_t instances::ob_group_instlist_add(obThis* session, OB_GROUP* group, ob_obinst* instance) {
+    TRACE(trace_lists, "Adding object to group %d '%s' instlist: %#08lX\n", group->id, group->nameText(),
+          nearAddress(instance));
+    OB_GROUP_SLOT& slot = session->groups[group->id];
+    auto** items = static_cast<ob_obinst**>(slot.instances.items);
+    ++slot.liveInstances;
+    if (ob_obinst** free = slot.freeInstance) {
+        slot.freeInstance = reinterpret_cast<ob_obinst**>(*free);
+        *free = instance;
+        return static_cast<int32_t>(free - items);
+    }
+    if (slot.instances.count < slot.instances.capacity) {
+        items[slot.instances.count] = instance;
+        return static_cast<int32_t>(slot.instances.count++);
+    }
+    // Grows by its own size, so that an object costs the same however many there are.
+    slot.instances.growStep = std::max(slot.instances.growStep, slot.instances.capacity);
+    const uint32_t index = sh_add_to_grwblk(session->heap, &slot.instances, &instance, nullptr);
+    if (index != no_index) return static_cast<int32_t>(index);
+    --slot.liveInstances;
+    return OB_OBJECT_LOCAL::not_listed;
+}
+
+void instances::ob_group_instlist_remove(obThis* session, OB_GROUP* group, int32_t index) {
+    OB_GROUP_SLOT& slot = session->groups[group->id];
+    auto** item = static_cast<ob_obinst**>(slot.instances.items) + index;
+    TRACE(trace_lists, "Removing object to group %d '%s' instlist: %#08lX\n", group->id, group->nameText(),
+          nearAddress(*item));
+    *item = reinterpret_cast<ob_obinst*>(slot.freeInstance);
+    slot.freeInstance = item;
+    --slot.liveInstances;
+}
