@@ -4,7 +4,6 @@
 
 #include "foundation/memory/storage.h"
 #include "platform/compound.h"
-#include "platform/near.h"
 #include "platform/types.h"
 
 // The record that `osOpenFile` fills; other subsystems pass it along.
@@ -26,17 +25,16 @@ KZ_API int32_t osFileExists(const char* path);
 KZ_API int32_t osLibraryExists(const char* path);
 
 struct OS_FILE {
-    Near<STG_CONTEXT> context;
-    Near<STG_POOL> pool;
+    STG_CONTEXT* context;
+    STG_POOL* pool;
     int32_t handle;   // 0 after closing, -1 when the open failed
-    Near<uint8_t> buffer;
+    uint8_t* buffer;
     OS_OPEN open;
     uint32_t available;   // reading: unread bytes; writing: free bytes
     uint32_t position;    // reading: next byte; writing: pending bytes
     uint32_t bufferSize;
     int32_t reading;
 };
-static_assert(sizeof(OS_FILE) == 300);
 
 // A buffer size of 0 means the usual one.
 KZ_API int32_t osFileOpenNew(STG_CONTEXT* context, STG_POOL* pool, OS_FILE* file, const char* path,
@@ -50,13 +48,12 @@ KZ_API int32_t osFileClose(OS_FILE* file, int32_t flush);
 
 // The same over a stream. The caller sets the record up, with nothing in its buffer.
 struct OS_STREAM_FILE {
-    Near<uint8_t> buffer;
-    Near<ISequentialStream> stream;
+    uint8_t* buffer;
+    ISequentialStream* stream;
     uint32_t available;
     uint32_t position;
     uint32_t bufferSize;
 };
-static_assert(sizeof(OS_STREAM_FILE) == 20);
 
 KZ_API uint32_t osStgFileRead(OS_STREAM_FILE* file, void* out, uint32_t length);
 KZ_API uint32_t osStgFileWrite(OS_STREAM_FILE* file, const void* data, uint32_t length);
