@@ -31,11 +31,3 @@ if(ccache)
 endif()
 
 find_package(Threads REQUIRED)
-
-# The functions, texts and tables of our modules lie below 4 GB too (platform/near.h), so each module has an address
-# of its own, which the loader follows: 64 MB for the library itself, and 16 MB for each of up to 12 companions.
-set(near_module_0 -Wl,-Ttext-segment=0x50000000)
-foreach(number RANGE 1 12)
-    math(EXPR address "0x53000000 + ${number} * 0x1000000" OUTPUT_FORMAT HEXADECIMAL)
-    set(near_module_${number} -Wl,-Ttext-segment=${address})
-endforeach()

@@ -1,0 +1,223 @@
+#include "expression_parser.h"
+
+#include <cstdlib>
+
+namespace compiler {
+
+namespace {
+
+struct BinarySign {
+    std::string_view spelling;
+    Operator op;
+};
+
+// From the weakest. What stands on one level is worked out from left to right.
+const std::vector<BinarySign> levels[] = {
+    {{"or", Operator::logical_or}},
+    {{"and", Operator::logical_and}},
+    {{"=", Operator::equal},
+     {"<>", Operator::not_equal},
+     {"<=", Operator::less_equal},
+     {">=", Operator::greater_equal},
+     {"<", Operator::less},
+     {">", Operator::greater}},
+    {{"+", Operator::add}, {"-", Operator::subtract}},
+    {{"*", Operator::multiply}, {"/", Operator::divide}},
+};
+constexpr size_t comparison_level = 2, level_count = std::size(levels);
+
+template <class Node>
+ExpressionPtr make(Position at, Node node) {
+    return std::make_unique<Expression>(Expression{at, std::move(node)});
+}
+
+}   // namespace
+
+ExpressionPtr ExpressionParser::binary(size_t level) {
+    if (level == level_count) return unary();
+    if (level == comparison_level && atWord("not") && !atSign(".", 1)) {
+        const Position at = take().at;
+        return make(at, Unary{Operator::logical_not, binary(level)});
+    }
+    ExpressionPtr left = binary(level + 1);
+    for (;;) {
+        const BinarySign* found = nullptr;
+        for (const BinarySign& sign : levels[level])
+            if (peek().isSign(sign.spelling) || peek().is(sign.spelling)) found = &sign;
+        if (!found) return left;
+        const Position at = take().at;
+        ExpressionPtr right = binary(level + 1);
+        left = make(at, Binary{found->op, std::move(left), std::move(right)});
+    }
+}
+
+ExpressionPtr ExpressionParser::unary() {
+    if (atSign("-")) {
+        const Position at = take().at;
+        return make(at, Unary{Operator::negate, unary()});
+    }
+    takeSign("+");
+    return power();
+}
+
+ExpressionPtr ExpressionParser::power() {
+    ExpressionPtr left = primary();
+    while (atSign("^")) {
+        const Position at = take().at;
+        ExpressionPtr right = atSign("-") || atSign("+") ? unary() : primary();
+        left = make(at, Binary{Operator::power, std::move(left), std::move(right)});
+    }
+    return left;
+}
+
+ExpressionPtr ExpressionParser::primary() {
+    const Token& next = peek();
+    const Position at = next.at;
+    if (next.kind == TokenKind::number) return make(at, NumberLiteral{take().spelling});
+    if (next.kind == TokenKind::text) return withFollowers(make(at, TextLiteral{take().spelling}));
+    if (takeSign("(")) {
+        ExpressionPtr inside = expression();
+        expectSign(")", "after the expression");
+        return withFollowers(std::move(inside));
+    }
+    if (takeSign("{")) return make(at, ArrayValue{expressionsUntil("}")});
+    if (next.kind == TokenKind::word && !atSign("(", 1)) {
+        if (atAnyOf({"true", "false"})) return make(at, BooleanLiteral{take().lower == "true"});
+        if (atWord("create") && atName(1)) return creation();
+        if (atAnyOf({"then", "to", "step", "and", "or", "else", "elseif", "end", "until", "when", "catch", "finally"}))
+            expected("a value");
+    }
+    if (next.kind != TokenKind::word) expected("a value");
+    return place();
+}
+
+ExpressionPtr ExpressionParser::creation() {
+    const Position at = take().at;
+    Create create;
+    if (takeWord("using"))
+        create.className = expression();
+    else
+        create.type = typeName("the name of a class");
+    return make(at, std::move(create));
+}
+
+bool ExpressionParser::atSpecialCall() {
+    return atAnyOf({"event", "dynamic", "post"}) && atName(1);
+}
+
+// The words before a call belong to its last part: `post event o.parts[1].Changed(5)`.
+ExpressionPtr ExpressionParser::specialCall() {
+    bool isEvent = false, isDynamic = false, isPosted = false;
+    const Position at = peek().at;
+    while (atSpecialCall()) {
+        const Token word = take();
+        isEvent |= word.is("event");
+        isDynamic |= word.is("dynamic");
+        isPosted |= word.is("post");
+    }
+    ExpressionPtr called = place();
+    Call* call = std::get_if<Call>(&called->what);
+    if (!call)
+        fail(at, "expected a call after '" + std::string(isEvent ? "event" : isPosted ? "post" : "dynamic") + "'");
+    call->isEvent = isEvent;
+    call->isDynamic = isDynamic;
+    call->isPosted = isPosted;
+    return called;
+}
+
+ExpressionPtr ExpressionParser::place() {
+    if (atSpecialCall()) return specialCall();
+    const Position at = peek().at;
+    std::string name = expectName("a name");
+    if (takeSign("(")) return withFollowers(make(at, Call{nullptr, std::move(name), expressionsUntil(")")}));
+    const std::string lower = lowerCase(name);
+    if (lower == "this" || lower == "parent" || lower == "super") name = lower;
+    return withFollowers(make(at, Name{std::move(name)}));
+}
+
+ExpressionPtr ExpressionParser::withFollowers(ExpressionPtr expression) {
+    for (;;) {
+        const Position bracket = peek().at;
+        if (takeSign("[")) {
+            expression = make(bracket, Index{std::move(expression), expressionsUntil("]")});
+        } else if (takeSign(".")) {
+            const Position at = peek().at;
+            std::string name = expectName("a name after the point");
+            if (takeSign("("))
+                expression = make(at, Call{std::move(expression), std::move(name), expressionsUntil(")")});
+            else
+                expression = make(at, Member{std::move(expression), std::move(name)});
+        } else {
+            return expression;
+        }
+    }
+}
+
+std::vector<ExpressionPtr> ExpressionParser::expressionsUntil(std::string_view closing) {
+    std::vector<ExpressionPtr> all;
+    if (takeSign(closing)) return all;
+    do all.push_back(expression());
+    while (takeSign(","));
+    if (!takeSign(closing)) expected("',' or '" + std::string(closing) + "'");
+    return all;
+}
+
+// ---- types
+
+bool ExpressionParser::atTypedName(size_t ahead) {
+    if (!atName(ahead)) return false;
+    if (atName(ahead + 1)) return !atAnyOf({"and", "or", "then", "to", "step"}, ahead + 1);
+    return atAnyOf({"decimal", "dec", "blob"}, ahead) && atSign("(", ahead + 1) &&
+           peek(ahead + 2).kind == TokenKind::number && atSign(")", ahead + 3) && atName(ahead + 4);
+}
+
+TypeName ExpressionParser::typeName(std::string_view what) {
+    TypeName type;
+    type.at = peek().at;
+    type.name = expectName(what);
+    const std::string lower = lowerCase(type.name);
+    const bool isDecimal = lower == "decimal" || lower == "dec";
+    if ((isDecimal || lower == "blob") && takeSign("(")) {
+        const Position at = peek().at;
+        const long number = wholeNumber(isDecimal ? "the number of places" : "the length");
+        if (isDecimal && number > 18) fail(at, "a decimal has at most 18 places");
+        (isDecimal ? type.places : type.length) = static_cast<int>(number);
+        expectSign(")", isDecimal ? "after the places" : "after the length");
+    }
+    return type;
+}
+
+ArrayShape ExpressionParser::arrayShape() {
+    ArrayShape shape;
+    if (!takeSign("[")) return shape;
+    shape.isArray = true;
+    if (takeSign("]")) return shape;
+    do shape.dimensions.push_back(dimension());
+    while (takeSign(","));
+    expectSign("]", "after the bounds");
+    return shape;
+}
+
+Dimension ExpressionParser::dimension() {
+    const Position at = peek().at;
+    Dimension bounds;
+    bounds.upper = wholeNumber("a bound");
+    if (takeWord("to")) {
+        bounds.lower = bounds.upper;
+        bounds.upper = wholeNumber("the upper bound");
+    }
+    if (bounds.upper < bounds.lower) fail(at, "the upper bound lies below the lower one");
+    return bounds;
+}
+
+long ExpressionParser::wholeNumber(std::string_view what) {
+    const bool isNegative = takeSign("-");
+    if (peek().kind != TokenKind::number || peek().spelling.find_first_not_of("0123456789") != std::string::npos)
+        expected(what);
+    const Token token = take();
+    const long long value = std::strtoll(token.spelling.c_str(), nullptr, 10);
+    if (token.spelling.size() > 10 || value > 2147483647) fail(token.at, "the number is too large");
+    return static_cast<long>(isNegative ? -value : value);
+}
+
+}   // namespace compiler

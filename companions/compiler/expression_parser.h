@@ -1,0 +1,35 @@
+// Expressions and names of types.
+
+#pragma once
+
+#include "token_reader.h"
+
+namespace compiler {
+
+class ExpressionParser : protected TokenReader {
+protected:
+    using TokenReader::TokenReader;
+
+    ExpressionPtr expression() { return binary(0); }
+    ExpressionPtr place();   // what can be assigned to, or called: a name with what follows it
+    std::vector<ExpressionPtr> expressionsUntil(std::string_view closing);
+
+    bool atSpecialCall();   // event, dynamic or post before a call
+    // Whether a type and a name follow, as in `decimal(2) price`.
+    bool atTypedName(size_t ahead = 0);
+    TypeName typeName(std::string_view what = "the name of a type");
+    ArrayShape arrayShape();   // after a variable's name
+
+private:
+    ExpressionPtr binary(size_t level);
+    ExpressionPtr unary();
+    ExpressionPtr power();
+    ExpressionPtr primary();
+    ExpressionPtr withFollowers(ExpressionPtr expression);
+    ExpressionPtr creation();
+    ExpressionPtr specialCall();
+    Dimension dimension();
+    long wholeNumber(std::string_view what);
+};
+
+}   // namespace compiler

@@ -1,0 +1,407 @@
+#include "statement_parser.h"
+
+#include <algorithm>
+#include <array>
+
+namespace compiler {
+
+namespace {
+
+constexpr std::array sql_words = {"select",  "insert",     "update",  "delete",   "connect",   "disconnect",
+                                  "commit",  "rollback",   "declare", "open",     "fetch",     "close",
+                                  "execute", "selectblob", "prepare", "describe", "updateblob"};
+
+bool beginsHostName(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || static_cast<unsigned char>(c) >= 128;
+}
+
+}   // namespace
+
+// ---- blocks
+
+Block StatementParser::block() {
+    Block statements;
+    for (;;) {
+        if (atBlockEnd()) {
+            if (!isMisplaced()) return statements;
+            report(peek().at, atWord("end") ? "there is nothing that 'end " + peek(1).spelling + "' could end"
+                                            : "'" + peek().spelling + "' doesn't belong here");
+            skipLine();
+        } else {
+            statementInto(statements);
+        }
+    }
+}
+
+bool StatementParser::atBlockEnd() {
+    if (peek().kind == TokenKind::text_end || atRoutineHead()) return true;
+    if (!atAnyOf({"end", "else", "elseif", "when", "until", "catch", "finally"})) return false;
+    return peek(1).kind != TokenKind::sign || atSign("(", 1) || atSign("<", 1) || atSign(">", 1) || atSign("<=", 1) ||
+           atSign(">=", 1) || atSign("<>", 1) || atSign("-", 1) || atSign("{", 1) || atSign(";", 1);
+}
+
+bool StatementParser::isOpen(std::string_view word) const {
+    return std::find(open_.begin(), open_.end(), word) != open_.end();
+}
+
+bool StatementParser::isMisplaced() {
+    if (atWord("end")) return !isOpen(peek(1).lower);
+    if (atWord("else")) return !isOpen("if") && !isOpen("case");
+    if (atWord("elseif")) return !isOpen("if");
+    if (atWord("when")) return !isOpen("case");
+    if (atWord("until")) return !isOpen("repeat");
+    return atAnyOf({"catch", "finally"}) && !isOpen("try");
+}
+
+// `function long f (`, also with words before it; but `event f(5)` and `event o.f(5)` are calls.
+bool StatementParser::atRoutineHead() {
+    size_t word = 0;
+    while (atAnyOf({"public", "private", "protected", "global"}, word)) ++word;
+    if (!atAnyOf({"function", "subroutine", "event"}, word) || !atName(word + 1)) return false;
+    return word > 0 || atTypedName(word + 1) || !atWord("event", word);
+}
+
+void StatementParser::statementInto(Block& block) {
+    if (peek().kind == TokenKind::line_end || atSign(";")) {
+        take();
+        return;
+    }
+    attempt([&] { statementOfLineInto(block); });
+}
+
+void StatementParser::statementOfLineInto(Block& block) {
+    const Position at = peek().at;
+    Statement one = statement();
+    one.at = at;
+    if (!one.lastLine) one.lastLine = at.line;
+    const bool isSql = std::holds_alternative<SqlStatement>(one.what);
+    block.push_back(std::move(one));
+    const bool endsElsewhere = atBlockEnd() && (atWord("else") || peek().at.line != lastLine_);
+    if (!isSql && !peek().endsStatement() && !endsElsewhere) expected("the end of the statement");
+}
+
+int StatementParser::blockEnd(std::string_view word, Position begin) {
+    const Token end = peek();
+    if (end.is("end") && atWord(word, 1)) {
+        take(), take();
+        return end.at.line;
+    }
+    report(end.at, "expected 'end " + std::string(word) + "' for line " + std::to_string(begin.line) + ", found " +
+                       (end.is("end") && atName(1) ? "'end " + peek(1).spelling + "'" : shown(end)));
+    return end.at.line;
+}
+
+// ---- one statement
+
+Statement StatementParser::statement() {
+    Statement out;
+    const Token first = peek();
+    const bool isCall = atSign("(", 1);
+    auto takes = [&](std::string_view word) { return atWord(word) && (take(), true); };
+    if (!atName()) expected("a statement");
+
+    // These may be followed by a bracket, which then belongs to a value.
+    if (takes("if")) {
+        out.what = conditional(out.lastLine);
+        return out;
+    }
+    if (takes("while")) {
+        const Open open(*this, "while");
+        While loop = whileLoop();
+        out.lastLine = blockEnd("while", first.at);
+        out.what = std::move(loop);
+        return out;
+    }
+    if (atWord("case") && !atSign("=", 1) && !atSign(".", 1)) {
+        take();
+        const Open open(*this, "case");
+        Case cases = choosing();
+        out.lastLine = blockEnd("case", first.at);
+        out.what = std::move(cases);
+        return out;
+    }
+    if (atWord("return") || atWord("throw")) {
+        take();
+        if (first.is("throw"))
+            out.what = Throw{expression()};
+        else
+            out.what = Return{peek().endsStatement() || atWord("else") ? nullptr : expression()};
+        return out;
+    }
+    if (isCall || peek(1).kind == TokenKind::sign) {
+        if (atDeclaration())
+            out.what = declaration();
+        else
+            changeOrCall(out);
+        return out;
+    }
+    if (takes("for")) {
+        const Open open(*this, "for");
+        For loop = counting();
+        out.lastLine = blockEnd("for", first.at);
+        out.what = std::move(loop);
+    } else if (takes("repeat")) {
+        out.what = repeatLoop();
+    } else if (takes("try")) {
+        const Open open(*this, "try");
+        Try guarded = trying();
+        out.lastLine = blockEnd("try", first.at);
+        out.what = std::move(guarded);
+    } else if (takes("exit")) {
+        out.what = Exit{};
+    } else if (takes("continue")) {
+        out.what = Continue{};
+    } else if (takes("halt")) {
+        out.what = Halt{takeWord("now")};
+    } else if (takes("destroy")) {
+        out.what = Destroy{expression()};
+    } else if (atEmbeddedSql()) {
+        out.what = embeddedSql();
+    } else if (atDeclaration()) {
+        out.what = declaration();
+    } else {
+        changeOrCall(out);
+    }
+    return out;
+}
+
+void StatementParser::changeOrCall(Statement& out) {
+    ExpressionPtr target = place();
+    if (atSign("++") || atSign("--")) {
+        out.what = Step{std::move(target), take().spelling == "++"};
+        return;
+    }
+    constexpr std::pair<std::string_view, Assigning> changes[] = {
+        {"=", Assigning::plain}, {"+=", Assigning::add}, {"-=", Assigning::subtract}, {"*=", Assigning::multiply}};
+    for (const auto& [sign, how] : changes)
+        if (takeSign(sign)) {
+            out.what = Assignment{std::move(target), how, expression()};
+            return;
+        }
+    if (!std::holds_alternative<Call>(target->what)) expected("'=' or a call");
+    out.what = CallStatement{std::move(target)};
+}
+
+// ---- blocks with a head. What follows a head that was not understood is still read
+
+If StatementParser::conditional(int& lastLine) {
+    const Position begin = peek().at;
+    If out;
+    bool isLine = false;
+    auto branch = [&] {
+        Branch& one = out.branches.emplace_back();
+        attempt([&] {
+            one.condition = expression();
+            expectWord("then", "after the condition");
+            isLine = out.branches.size() == 1 && !peek().endsStatement();
+        });
+    };
+    branch();
+    if (isLine) {
+        statementOfLineInto(out.branches[0].body);
+        if (takeWord("else")) statementOfLineInto(out.otherwise);
+        lastLine = begin.line;
+        return out;
+    }
+    const Open open(*this, "if");
+    out.branches[0].body = block();
+    while (takeWord("elseif")) {
+        branch();
+        out.branches.back().body = block();
+    }
+    if (takeWord("else")) out.otherwise = block();
+    lastLine = blockEnd("if", begin);
+    return out;
+}
+
+For StatementParser::counting() {
+    For out;
+    attempt([&] {
+        out.variable = place();
+        expectSign("=", "after the counting variable");
+        out.from = expression();
+        expectWord("to", "after the first value");
+        out.to = expression();
+        if (takeWord("step")) out.step = expression();
+        expectStatementEnd();
+    });
+    out.body = block();
+    return out;
+}
+
+While StatementParser::whileLoop() {
+    While out;
+    attempt([&] {
+        out.condition = expression();
+        expectStatementEnd();
+    });
+    out.body = block();
+    return out;
+}
+
+Repeat StatementParser::repeatLoop() {
+    Repeat out;
+    {
+        const Open open(*this, "repeat");
+        out.body = block();
+    }
+    expectWord("until", "after the loop");
+    out.condition = expression();
+    return out;
+}
+
+Case StatementParser::choosing() {
+    Case out;
+    attempt([&] {
+        out.value = expression();
+        expectStatementEnd();
+    });
+    while (peek().endsStatement() && peek().kind != TokenKind::text_end) take();
+    while (atAnyOf({"when", "else"})) out.branches.push_back(branchOfCase());
+    return out;
+}
+
+When StatementParser::branchOfCase() {
+    When out;
+    out.at = peek().at;
+    const bool isElse = take().is("else");
+    attempt([&] {
+        if (!isElse) do
+                out.choices.push_back(choice());
+            while (takeSign(","));
+        expectStatementEnd();
+    });
+    out.body = block();
+    return out;
+}
+
+Choice StatementParser::choice() {
+    constexpr std::pair<std::string_view, Operator> comparisons[] = {
+        {"=", Operator::equal},          {"<>", Operator::not_equal}, {"<=", Operator::less_equal},
+        {">=", Operator::greater_equal}, {"<", Operator::less},       {">", Operator::greater}};
+    Choice out;
+    for (const auto& [sign, op] : comparisons)
+        if (takeSign(sign)) {
+            out.compared = op;
+            out.value = expression();
+            return out;
+        }
+    out.value = expression();
+    if (takeWord("to")) out.upper = expression();
+    return out;
+}
+
+Try StatementParser::trying() {
+    Try out;
+    out.body = block();
+    while (atWord("catch")) {
+        Catch& clause = out.clauses.emplace_back();
+        clause.at = take().at;
+        attempt([&] {
+            expectSign("(", "after 'catch'");
+            clause.type = typeName("the class of the exception");
+            clause.name = expectName("a name for the exception");
+            expectSign(")", "after the exception's name");
+            expectStatementEnd();
+        });
+        clause.body = block();
+    }
+    if (atWord("finally")) {
+        out.hasFinally = true;
+        out.finallyAt = take().at;
+        out.finally = block();
+    }
+    if (out.clauses.empty() && !out.hasFinally) expected("'catch' or 'finally'");
+    return out;
+}
+
+// ---- variables
+
+bool StatementParser::atDeclaration() {
+    return !atSpecialCall() && (atTypedName() || (atWord("constant") && atTypedName(1)));
+}
+
+Declaration StatementParser::declaration() {
+    Variable common;
+    common.isConstant = takeWord("constant");
+    return {variables(common)};
+}
+
+std::vector<Variable> StatementParser::variables(const Variable& common) {
+    std::vector<Variable> all;
+    const TypeName type = typeName();
+    do {
+        Variable& one = all.emplace_back();
+        one.type = type;
+        one.isConstant = common.isConstant;
+        one.access = common.access;
+        one.reading = common.reading;
+        one.writing = common.writing;
+        one.at = peek().at;
+        one.name = expectName("the name of a variable");
+        one.shape = arrayShape();
+        if (takeSign("=")) one.initial = expression();
+    } while (takeSign(","));
+    return all;
+}
+
+// ---- embedded SQL
+
+bool StatementParser::atEmbeddedSql() {
+    return std::find(sql_words.begin(), sql_words.end(), peek().lower) != sql_words.end();
+}
+
+// SQL has texts in single quotes, comments and signs of its own, so it is read by characters up to its `;`.
+SqlStatement StatementParser::embeddedSql() {
+    const std::string_view source = scanner_.source();
+    const size_t begin = peek().begin;
+    SqlStatement out;
+    size_t usingAt = std::string::npos;
+    size_t place = begin;
+    for (char quote = 0; place < source.size() && (quote || source[place] != ';'); ++place) {
+        const char c = source[place];
+        if (quote) {
+            if (c == quote) quote = 0;
+        } else if (c == '\'' || c == '"') {
+            quote = c;
+        } else if (c == ':' && place + 1 < source.size() && beginsHostName(source[place + 1])) {
+            goOnAt(place + 1);
+            HostVariable host;
+            host.offset = place - begin;
+            host.variable = ExpressionParser::place();
+            host.length = lastEnd_ - place;
+            const std::string_view between =
+                out.hosts.empty() ? ""
+                                  : source.substr(begin + out.hosts.back().offset + out.hosts.back().length,
+                                                  host.offset - out.hosts.back().offset - out.hosts.back().length);
+            const std::string words = lowerCase(between);
+            const size_t first = words.find_first_not_of(" \t\r\n");
+            host.isIndicator = !out.hosts.empty() && !out.hosts.back().isIndicator &&
+                               (first == words.npos || words.substr(first, 9) == "indicator");
+            place = lastEnd_ - 1;
+            out.hosts.push_back(std::move(host));
+        } else if ((c == 'u' || c == 'U') && place > begin && !beginsHostName(source[place - 1]) &&
+                   lowerCase(source.substr(place, 5)) == "using" && place + 5 < source.size() &&
+                   std::string_view(" \t\r\n").find(source[place + 5]) != std::string_view::npos) {
+            usingAt = place;
+        }
+    }
+    if (place >= source.size()) fail(peek().at, "expected ';' after the SQL statement");
+    size_t end = place;
+    if (usingAt != std::string::npos) {
+        // `using :a, :b` and `using descriptor d` are part of the statement.
+        const size_t name = source.find_first_not_of(" \t\r\n", usingAt + 5);
+        if (source[name] != ':' && lowerCase(source.substr(name, 10)) != "descriptor") {
+            goOnAt(name);
+            out.transaction = ExpressionParser::place();
+            if (!atSign(";")) expected("';' after the transaction");
+            end = usingAt;
+        }
+    }
+    while (end > begin && std::string_view(" \t\r\n").find(source[end - 1]) != std::string_view::npos) --end;
+    out.text = source.substr(begin, end - begin);
+    goOnAt(place + 1);
+    return out;
+}
+
+}   // namespace compiler
