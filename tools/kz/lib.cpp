@@ -224,8 +224,7 @@ int list(Arguments arguments) {
     const int32_t result = listEntries(library.get(), arguments.size() > 1 ? arguments[1] : ".*", entries);
     if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
     LMI_LIBRARY_INFO info;
-    if (LMI_LibraryInformation(library.get(), &info) == 0 && *info.comment)
-        std::puts(printable(info.comment).c_str());
+    if (LMI_LibraryInformation(library.get(), &info) == 0 && *info.comment) std::puts(printable(info.comment).c_str());
     for (const Entry& entry : entries) print(entry);
     return 0;
 }

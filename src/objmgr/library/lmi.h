@@ -64,7 +64,7 @@ KZ_API int32_t LMI_DeleteEntry(LMI_LIBRARY* library, char* name);
 
 struct LMI_ENTRY_INFO {
     uint32_t modified;
-    uint32_t size;           // of the content
+    uint32_t size;      // of the content
     const char* name;   // the library's, until its next call
 };
 KZ_API int32_t LMI_EntryInformation(LMI_LIBRARY* library, char* name, LMI_ENTRY_INFO* out);
