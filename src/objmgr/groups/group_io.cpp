@@ -103,7 +103,8 @@ std::string propertyEntryOf(const char* entry) {
 int32_t writeProperties(obThis* session, OB_GROUP* group, const char* entry) {
     std::string properties = propertyEntryOf(entry);
     if (!group->properties || group->properties == no_properties()) {
-        if (LMI_EntryExists(session->current_lib, properties.data()) > 0) ob_lib_entry_delete(session, properties.c_str());
+        if (LMI_EntryExists(session->current_lib, properties.data()) > 0)
+            ob_lib_entry_delete(session, properties.c_str());
         return status_done;
     }
     return writeEntry(session, properties.c_str(), nullptr, "property", [&]() -> int32_t {
@@ -251,11 +252,13 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
         return status;
     }
     const std::string entry = session->groups[groupId].name;
-    int32_t status = writeEntry(session, entry.c_str(), nullptr, "group", [&] { return ob_group_write(session, group); });
+    int32_t status =
+        writeEntry(session, entry.c_str(), nullptr, "group", [&] { return ob_group_write(session, group); });
     if (!status && withSource) {
         char* source = ob_get_source_entry_name(session, entry.c_str());
-        status = source ? writeEntry(session, source, comment, "source", [&] { return ob_group_src_write(session, group); })
-                        : static_cast<int32_t>(status_not_written);
+        status =
+            source ? writeEntry(session, source, comment, "source", [&] { return ob_group_src_write(session, group); })
+                   : static_cast<int32_t>(status_not_written);
         ob_free_memory(session, source);
     }
     if (!builds) {
@@ -278,10 +281,10 @@ OB_GROUP* group_io::ob_group_read(obThis* session, int32_t* status, const char* 
     }
     EntryReader reader(session);
     const auto preamble = reader.read<OB_GROUP_PREAMBLE>();
-    *status = reader.failed()                   ? status_damaged
-              : preamble.stamp < group_stamp    ? status_too_old
-              : preamble.flags & refused_flag   ? status_refused
-                                                : status_done;
+    *status = reader.failed()                 ? status_damaged
+              : preamble.stamp < group_stamp  ? status_too_old
+              : preamble.flags & refused_flag ? status_refused
+                                              : status_done;
     if (*status) return nullptr;
 
     LoadLocked locked;   // the storage of all groups is the registry's
@@ -309,10 +312,10 @@ OB_GROUP* group_io::ob_group_read(obThis* session, int32_t* status, const char* 
 OB_GROUP* group_io::ob_group_glbsym_read(obThis* session, int32_t* status) {
     EntryReader reader(session);
     const auto preamble = reader.read<OB_GROUP_PREAMBLE>();
-    *status = reader.failed()                  ? status_damaged
-              : preamble.stamp < oldest_stamp  ? status_too_old
-              : preamble.flags & refused_flag  ? status_refused
-                                               : status_done;
+    *status = reader.failed()                 ? status_damaged
+              : preamble.stamp < oldest_stamp ? status_too_old
+              : preamble.flags & refused_flag ? status_refused
+                                              : status_done;
     if (*status) return nullptr;
     LoadLocked locked;
     OB_GROUP* group = newGroupRecord(session, nullptr);
@@ -337,8 +340,7 @@ OB_GROUP* group_io::ob_read_group_from_library(obThis* session, const char* libr
 
 OB_GROUP* group_io::ob_read_group_glbsym_from_library(obThis* session, const char* library, const char* entry,
                                                       int32_t* status) {
-    OB_GROUP* group =
-        readFrom(session, library, entry, status, [&] { return ob_group_glbsym_read(session, status); });
+    OB_GROUP* group = readFrom(session, library, entry, status, [&] { return ob_group_glbsym_read(session, status); });
     if (group) kzstg_set_pool_name(loaderRegistry()->heap, group->pool, entry);
     return group;
 }

@@ -88,7 +88,8 @@ void deleteGroups(OB_GROUP_REF& reference, obThis* session) {
 }
 
 // Reads an entry; whole, or its header, global symbols and constants alone.
-OB_GROUP* readEntry(obThis* session, const char* library, const char* entry, uint16_t id, bool partly, int32_t* status) {
+OB_GROUP* readEntry(obThis* session, const char* library, const char* entry, uint16_t id, bool partly,
+                    int32_t* status) {
     return partly ? ob_read_group_glbsym_from_library(session, library, entry, status)
                   : ob_read_group_from_library(session, library, entry, id, status);
 }
@@ -110,7 +111,8 @@ void setAside(OB_GROUP_REF& reference) {
 void take(obThis* session, OB_GROUP_REF& reference, OB_GROUP* group, int32_t state, int32_t lock) {
     setAside(reference);
     const auto id = static_cast<uint32_t>(reference.id);
-    if (id < session->group_count) ob_free_shared_symtab(session, session->groups + id);   // the names were the old group's
+    if (id < session->group_count)
+        ob_free_shared_symtab(session, session->groups + id);   // the names were the old group's
     give(reference, group, state);
     ob_bind_group_slot(session, &reference, lock, 0);
     ob_group_load_complete(session, group, reference.name, reference.library->name, state);
@@ -236,8 +238,7 @@ HRESULT GroupLoader::LoadGroup(obThis* session, uint16_t groupId, OB_GROUP** out
             const OB_GROUP_SLOT& slot = session->groups[groupId];
             std::string entry = slot.name ? slot.name : session->appl_name ? session->appl_name : "";
             if (entry.empty()) return E_FAIL;
-            const char* path =
-                slot.library ? slot.library->name : ob_find_library_of_entry(session, entry.c_str());
+            const char* path = slot.library ? slot.library->name : ob_find_library_of_entry(session, entry.c_str());
             OB_LOADER_LIBRARY* library = nullptr;
             HRESULT result = GetLibrary(path, &library, 1);
             if (result < 0) {
@@ -286,9 +287,8 @@ HRESULT GroupLoader::ReferenceGroup(obThis* session, const char* library, const 
 
         TRACE(trace_loading, "Loading Group: Loader: 0x%08x ObThis: 0x%08x  Group: %s\n", this, session, entry);
         int32_t status = status_done;
-        OB_GROUP* group =
-            readEntry(session, from->name, entry, reference ? static_cast<uint16_t>(reference->id) : no_group, partly,
-                      &status);
+        OB_GROUP* group = readEntry(session, from->name, entry,
+                                    reference ? static_cast<uint16_t>(reference->id) : no_group, partly, &status);
         if (status == status_missing && create) {
             result = NewGroup(session, from->name, entry, lock, group_ready, out);
             session->last_status = result < 0 ? status_no_room : status_done;
@@ -445,4 +445,3 @@ HRESULT GroupLoader::ResetGroups(obThis* session, int32_t keepTypedef, uint16_t 
     references.resize(count);
     return S_OK;
 }
-

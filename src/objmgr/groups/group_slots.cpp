@@ -146,8 +146,7 @@ void groups::ob_bind_group_slot(obThis* session, OB_GROUP_REF* reference, int32_
         slot->liveInstances = slot->linked = slot->validated = 0;
     }
     OB_GROUP* group = reference->group;
-    TRACE(trace_loading,
-          "%s Group : %s (%s)\n                 GroupPtr:0x%08x ObThis:0x%08x Group ID : %d\n",
+    TRACE(trace_loading, "%s Group : %s (%s)\n                 GroupPtr:0x%08x ObThis:0x%08x Group ID : %d\n",
           isNew ? "Adding" : "Update", reference->name, reference->library->name, group, session, id);
     if (group) {
         slot->reference = reference;

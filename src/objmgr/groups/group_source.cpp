@@ -47,10 +47,10 @@ enum Pass { pass_initial, pass_structures, pass_variables, pass_others, pass_cou
 
 Pass passOf(obThis* session, OB_GROUP* group, ob_class_entry* entry) {
     switch (entry->slot->kind()) {
-        case slot_init_source: return pass_initial;
-        case slot_var_block: return pass_variables;
-        case slot_inherited: return pass_count;
-        default: return ob_is_structure_class(session, group, entry, group->types) ? pass_structures : pass_others;
+    case slot_init_source: return pass_initial;
+    case slot_var_block: return pass_variables;
+    case slot_inherited: return pass_count;
+    default: return ob_is_structure_class(session, group, entry, group->types) ? pass_structures : pass_others;
     }
 }
 
@@ -76,8 +76,8 @@ struct Text {
 // The further texts of a class, whether it has them or not.
 struct FurtherText {
     uint16_t mark;
-    char* ob_class_entry::* text;
-    uint32_t ob_class_entry::* length;
+    char* ob_class_entry::*text;
+    uint32_t ob_class_entry::*length;
     OB_SOURCE_KIND kind;
 };
 constexpr FurtherText further[] = {
@@ -243,7 +243,8 @@ void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** 
         if (pass != pass_others || entry->slot->kind() != slot_class) return true;
         for (const FurtherText& text : further)
             if (entry->slot->flags & text.mark) left.next(&(entry->*text.text), &(entry->*text.length));
-        for (const Routine& one : routinesOf(session, entry)) left.next(&one.routine->source, &one.routine->sourceLength);
+        for (const Routine& one : routinesOf(session, entry))
+            left.next(&one.routine->source, &one.routine->sourceLength);
         return true;
     });
 }

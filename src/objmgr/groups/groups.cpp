@@ -107,8 +107,8 @@ KZ_API uint16_t ob_group_reference(obThis* session, const char* library, const c
         TRACE(trace_groups, "Group : %s (%s) OBThis : %x\n", entry, library, session);
     else
         TRACE(trace_groups, "Group : %s (?] OBThis : %x\n", entry, session);
-    OB_GROUP* group = library ? ob_load_group(session, library, entry, group_unlocked, 0)
-                              : ob_load_group_by_name(session, entry);
+    OB_GROUP* group =
+        library ? ob_load_group(session, library, entry, group_unlocked, 0) : ob_load_group_by_name(session, entry);
     ob_free_memory(session, entry);
     return group ? group->id : no_group;
 }

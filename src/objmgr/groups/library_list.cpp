@@ -213,9 +213,8 @@ KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t
     }
     for (OB_LIBLIST_NODE* node : nodesOf(old)) {
         const auto ids = groupsOf(node);
-        const bool isNeeded = node->kind == library_added && std::ranges::any_of(ids, [&](uint16_t id) {
-            return ob_is_group_locked(session, id);
-        });
+        const bool isNeeded = node->kind == library_added &&
+                              std::ranges::any_of(ids, [&](uint16_t id) { return ob_is_group_locked(session, id); });
         if (!isNeeded) {
             ob_free_liblist_node(session, node, session->groups);
             continue;
@@ -238,7 +237,8 @@ KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t
             auto* node = static_cast<OB_LIBLIST_NODE*>(shlist_get_first(list));
             for (uint16_t id : groupsOf(node)) {
                 OB_GROUP_REF* reference = id < session->group_count ? session->groups[id].reference : nullptr;
-                if (reference && session->groups[id].lock != group_permanent) ob_remove_group(session, reference->group);
+                if (reference && session->groups[id].lock != group_permanent)
+                    ob_remove_group(session, reference->group);
             }
         }
         TRACE(trace_loading, "SetLibList:Loader-New 0x%08x Old 0x%08x ObThis 0x%08x\n", loader, oldLoader, session);

@@ -91,7 +91,7 @@ void hashAllNames(obThis* session, OB_GROUP* group) {
 
 // Null when the module has no such table, which is an error of the session.
 const OB_VTABLE_INFO* findNativeMethods(obThis* session, const OB_GROUP* group, const char* entry, const char* library,
-                                  HMODULE* executable) {
+                                        HMODULE* executable) {
     const std::string base(entry, std::strcspn(entry, "."));
     std::string name = "getVtableInfo_" + base;
     HMODULE module = nullptr;
@@ -176,12 +176,12 @@ void groups::ob_build_group_vtable_maps(obThis* session, OB_GROUP* group) {
 void groups::ob_bind_machine_code(obThis* session, OB_GROUP* group, const char* entry, const char* library) {
     HMODULE executable = nullptr;
     const bool isNative = session->runtime_kind == runtime_machine_code;
-    const OB_VTABLE_INFO* methods =
-        isNative ? findNativeMethods(session, group, entry, library, &executable) : nullptr;
+    const OB_VTABLE_INFO* methods = isNative ? findNativeMethods(session, group, entry, library, &executable) : nullptr;
     uint32_t row = 0;
     forEachType(group, slot_class, [&](uint32_t i) {
         ob_class_entry* type = entryAt(group, i);
-        type->runtimeClass = ob_new_runtime_class(session, group, type->slot->handle, type->definition->super, group->pool);
+        type->runtimeClass =
+            ob_new_runtime_class(session, group, type->slot->handle, type->definition->super, group->pool);
         if (methods)
             ob_build_class_func_table(session, group, type, methods->classes[row++], methods->rows, executable,
                                       group->pool);

@@ -115,10 +115,13 @@ HRESULT GroupLoaderRegistry::GetLoader(obThis* session, const char* const* names
     *out = nullptr;
     return withinMemory([&]() -> HRESULT {
         LoadLocked locked;
-        const char* first = session->module_name ? session->module_name : typedefLibrary ? typedefLibrary : system_library;
+        const char* first = session->module_name ? session->module_name
+                            : typedefLibrary     ? typedefLibrary
+                                                 : system_library;
         if (!forceNew && FindLoader(first, names, count, out) == S_OK) {
             TRACE(trace_loading, "GroupLoader Reused  : 0x%08x ObThis : 0x%08x\n", *out, session);
-            if (typedefGroup && isSame(typedefLibrary, first)) (*out)->ShareTypedefGroup(session, typedefGroup, typedefEntry);
+            if (typedefGroup && isSame(typedefLibrary, first))
+                (*out)->ShareTypedefGroup(session, typedefGroup, typedefEntry);
             return S_OK;
         }
         loaders.reserve(loaders.size() + 1);
@@ -136,7 +139,8 @@ HRESULT GroupLoaderRegistry::GetLoader(obThis* session, const char* const* names
             loader->Release();
             return result;
         }
-        if (typedefGroup && isSame(typedefLibrary, first)) loader->ShareTypedefGroup(session, typedefGroup, typedefEntry);
+        if (typedefGroup && isSame(typedefLibrary, first))
+            loader->ShareTypedefGroup(session, typedefGroup, typedefEntry);
         *out = loader;
         return S_OK;
     });
@@ -205,4 +209,3 @@ KZ_API int32_t ob_get_group_load_state(OB_GROUP_REF* reference) {
 KZ_API OB_GROUP* ob_get_groupref_group(OB_GROUP_REF* reference) {
     return reference->group;
 }
-

@@ -22,15 +22,15 @@ constexpr uint32_t extension_length = 4;   // of all extensions, with the point
 
 const char* extensionOf(ob_class_hndl kind) {
     switch (kind) {
-        case kind_function: return ".fun";
-        case kind_structure: return ".str";
-        case kind_user_object: return ".udo";
-        case kind_application: return ".apl";
-        case kind_presentation: return ".rso";
-        case kind_window: return ".win";
-        case kind_menu: return ".men";
-        case kind_proxy: return ".xxy";
-        default: return ".grp";
+    case kind_function: return ".fun";
+    case kind_structure: return ".str";
+    case kind_user_object: return ".udo";
+    case kind_application: return ".apl";
+    case kind_presentation: return ".rso";
+    case kind_window: return ".win";
+    case kind_menu: return ".men";
+    case kind_proxy: return ".xxy";
+    default: return ".grp";
     }
 }
 
@@ -91,15 +91,15 @@ bool holdsClasses(const char* entry, bool applications, bool presentations) {
     const char* extension = std::strchr(entry, '.');
     if (!extension) return false;
     switch (extension[1]) {
-        case 'a': return applications;
-        case 'r': return presentations && compareText(extension, ".rso") == 0;
-        case 's': return extension[2] == 't';
-        case 'f':
-        case 'm':
-        case 'u':
-        case 'w':
-        case 'x': return true;
-        default: return false;
+    case 'a': return applications;
+    case 'r': return presentations && compareText(extension, ".rso") == 0;
+    case 's': return extension[2] == 't';
+    case 'f':
+    case 'm':
+    case 'u':
+    case 'w':
+    case 'x': return true;
+    default: return false;
     }
 }
 
@@ -287,8 +287,8 @@ OB_VARIABLE_INFO* object_names::ob_collect_global_vars_of_class(obThis* session,
         return symbol.scope() == global_declaration && symbol.type == type;
     };
     for (uint32_t i = 0; i < group->globals->count; ++i) *count += isWanted(group->globals->entries[i]);
-    auto* variables = static_cast<OB_VARIABLE_INFO*>(kzstg_alc(
-        session->heap, *count * static_cast<uint32_t>(sizeof(OB_VARIABLE_INFO)), session->work_pool));
+    auto* variables = static_cast<OB_VARIABLE_INFO*>(
+        kzstg_alc(session->heap, *count * static_cast<uint32_t>(sizeof(OB_VARIABLE_INFO)), session->work_pool));
     if (!variables) {
         *count = 0;
         return nullptr;
