@@ -197,8 +197,8 @@ int32_t ob_create_proto_args(obThis* session, uint16_t groupId, const char* retu
         bool stored = one.type != no_class;
         if (stored && names && names[i]) {
             LowerName name(session, names[i]);
-            one.name = ob_add_const_data(session, texts, name, constant_text, 1,
-                                         static_cast<uint32_t>(std::strlen(name) + 1));
+            one.name =
+                ob_add_const_data(session, texts, name, constant_text, 1, static_cast<uint32_t>(std::strlen(name) + 1));
             stored = one.name != no_position;
         }
         const bool array = isArray && static_cast<uint16_t>(isArray[i]) & 1;

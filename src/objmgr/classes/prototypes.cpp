@@ -195,7 +195,8 @@ void linkScript(ob_class_entry* entry, const ob_proto& prototype, uint16_t index
     if (prototype.routine_id != ob_routine_id::none && routines &&
         routineIndexOf(prototype.routine_id) < routines->used)
         routines->headers[routineIndexOf(prototype.routine_id)].prototype = index;
-    if (OB_LOOKUP_ENTRY* symbol = entry->modules.at(prototype.module_id)) symbol->cell.set(index, symbol_flags, no_class);
+    if (OB_LOOKUP_ENTRY* symbol = entry->modules.at(prototype.module_id))
+        symbol->cell.set(index, symbol_flags, no_class);
 }
 
 // Replaces the prototypes of a class by copies of these, and makes its function table.
@@ -375,9 +376,9 @@ uint16_t ob_type_proto_clone(obThis* session, OB_GROUP* sourceGroup, ob_class_hn
     if ((*status = fillList(session, to.group, to, no_symbol, false))) return no_symbol;
 
     const char* name = from.group->types->classTexts->textAt(copy.name);
-    uint16_t known = findInList(session, to.group, from.group, name, copy.isEvent(), copy.return_type,
-                                from.group->types->argumentTexts->at<OB_PROTO_ARG>(copy.arg_descs),
-                                copy.argumentCount());
+    uint16_t known =
+        findInList(session, to.group, from.group, name, copy.isEvent(), copy.return_type,
+                   from.group->types->argumentTexts->at<OB_PROTO_ARG>(copy.arg_descs), copy.argumentCount());
     *status = proto_known;
     if (known != no_symbol) return no_symbol;
     copy.vtable_id = ob_vtable_id::none;
