@@ -6,7 +6,9 @@
 #include "objmgr/calls/call_trace.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/session/request_queue.h"
+#include "objmgr/session/session_object.h"
 
 namespace calls {
 
@@ -198,3 +200,10 @@ HRESULT invokeDynamicAsync(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* i
 }
 
 }   // namespace calls
+
+// ---- for components of an application server
+
+HRESULT ob_create_object_for_component(OB_RUNTIME_CLASS* type, ob_session_object* host, ob_obinst** out) {
+    *out = nullptr;
+    return OB_OBJECT_LOCAL::create(host->getSession(), type->group, type->handle, nullptr, out);
+}

@@ -46,12 +46,16 @@ public:
     Called(obThis* session, PreparedCall& call, ob_obinst* instance)
         : session_(session), call_(call), frame_(session, instance), object_(instance) {
         if (instance) ob_insert_inst_ref_dbg(session, instance, &object_, __builtin_FILE(), __builtin_LINE());
+        session->return_set = 0;
     }
     ~Called() {
+        int32_t hasResult = session_->return_set;
         ob_free_call_args(session_, &call_);
-        if (!object_) return;
-        EntriesSkipped skipped(session_, call_.stackEntries ? call_.stackEntries + 1 : 0);
-        ob_clear_instance_ref(session_, &object_);
+        if (object_) {
+            EntriesSkipped skipped(session_, call_.stackEntries ? call_.stackEntries + 1 : 0);
+            ob_clear_instance_ref(session_, &object_);
+        }
+        session_->return_set = hasResult;
     }
     Called(const Called&) = delete;
     Called& operator=(const Called&) = delete;
