@@ -168,7 +168,7 @@ int32_t rtGetClassDescrip(obThis* session, ob_group_class_id type, RT_CLASS_DESC
 int32_t rt_create_obinst(obThis* session, const char* className, ob_obinst** out) {
     *out = nullptr;
     if (!session->typedef_group) return 0;   // too early for any object
-    std::string name = className;   // in lower case, as the tables have it
+    std::string name = className;            // in lower case, as the tables have it
     CharLowerA(name.data());
     ob_group_class_id type{session->typedef_group_id, ob_type_reference(session, session->typedef_group, name.c_str())};
     if (!isClass(type.handle)) type.handle = ob_search_class_in_liblist(session, className, &type.group);
