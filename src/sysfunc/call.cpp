@@ -1,0 +1,149 @@
+#include "sysfunc/call.h"
+
+#include <cstring>
+
+#include "engine/errors.h"
+#include "objmgr/session/session.h"
+
+namespace sysfunc {
+
+namespace {
+
+constexpr int32_t error_refused = 20569;   // "Function %s cannot be called from a secured runtime session"
+
+int32_t giveWord(obThis* session, uint32_t word, uint16_t flags, uint16_t type, bool null) {
+    OB_DATA_NODE cell = {{word}, static_cast<uint16_t>(flags | (null ? cell_null : 0)), type};
+    ot_set_return_val(session, &cell);
+    return 1;
+}
+
+int32_t givePointer(obThis* session, void* data, uint16_t type, bool null) {
+    return giveWord(session, nearAddress(data), pointer_flags, type, null);
+}
+
+}   // namespace
+
+// ---- arguments
+
+const char* Arguments::textOrNull() {
+    return read(static_cast<const char*>(ot_get_valptr_arg(session_, &null_)));
+}
+
+std::string_view Arguments::text() {
+    const char* text = textOrNull();
+    return text && !lastWasNull_ ? text : "";
+}
+
+OB_BLOB* Arguments::blob() {
+    return read(static_cast<OB_BLOB*>(ot_get_valptr_arg(session_, &null_)));
+}
+
+double Arguments::real() {
+    double value = 0;
+    ot_get_doublearg(session_, &value, &null_);
+    return read(value);
+}
+
+ob_obinst* Arguments::object() {
+    ob_obinst* instance = nullptr;
+    ot_get_obinstarg(session_, &instance, &null_);
+    return read(instance);
+}
+
+OB_DATA_NODE* Arguments::cell() {
+    OB_DATA_NODE* cell = ot_get_next_evaled_arg_no_convert(session_);
+    null_ = !cell || cell->isNull();
+    return read(cell);
+}
+
+OB_DATA_NODE* Arguments::cellWithText() {
+    OB_DATA_NODE* cell = ot_get_next_evaled_arg(session_);
+    null_ = !cell || cell->isNull();
+    return read(cell);
+}
+
+// ---- results
+
+char* newText(obThis* session, size_t length) {
+    auto* text = static_cast<char*>(kzstg_alc(session->heap, static_cast<uint32_t>(length + 1), session->lvalue_pool));
+    text[length] = '\0';
+    return text;
+}
+
+int32_t takeText(obThis* session, char* text, bool null) {
+    return givePointer(session, text, type_string, null);
+}
+
+int32_t giveText(obThis* session, std::string_view text) {
+    char* copy = newText(session, text.size());
+    std::memcpy(copy, text.data(), text.size());
+    return takeText(session, copy);
+}
+
+int32_t giveNullText(obThis* session) {
+    return takeText(session, newText(session, 0), true);
+}
+
+int32_t giveLong(obThis* session, int64_t value, bool null) {
+    return giveWord(session, static_cast<uint32_t>(value), long_flags, type_long, null);
+}
+
+int32_t giveUnsignedLong(obThis* session, uint32_t value, bool null) {
+    return giveWord(session, value, long_flags, type_unsignedlong, null);
+}
+
+int32_t giveInteger(obThis* session, int32_t value, bool null) {
+    return giveWord(session, static_cast<uint16_t>(value), short_flags, type_integer, null);
+}
+
+int32_t giveUnsignedInteger(obThis* session, uint32_t value, bool null) {
+    return giveWord(session, static_cast<uint16_t>(value), short_flags, type_unsignedinteger, null);
+}
+
+int32_t giveBoolean(obThis* session, bool value, bool null) {
+    return giveWord(session, value, short_flags, type_boolean, null);
+}
+
+int32_t giveCharacter(obThis* session, uint8_t value, bool null) {
+    return giveWord(session, value, short_flags, type_character, null);
+}
+
+int32_t giveReal(obThis* session, double value, bool null) {
+    ot_set_return_double(session, &value, null);
+    return 1;
+}
+
+int32_t giveBlob(obThis* session, const void* bytes, uint32_t length) {
+    const auto size = static_cast<uint32_t>(sizeof(OB_BLOB) + length + 1);
+    auto* blob = static_cast<OB_BLOB*>(kzstg_alc(session->heap, size, session->lvalue_pool));
+    blob->length = length;
+    if (length) std::memcpy(blob->bytes(), bytes, length);
+    blob->bytes()[length] = 0;
+    return givePointer(session, blob, type_blob, false);
+}
+
+int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null) {
+    auto* copy = newRecord<SH_TIME>(session->heap, session->lvalue_pool);
+    *copy = value;
+    return givePointer(session, copy, type, null);
+}
+
+int32_t giveNull(obThis* session, uint16_t type) {
+    ot_set_null_return_val(session, type);
+    return 1;
+}
+
+// ---- errors
+
+int32_t fail(obThis* session, int32_t error) {
+    rt_error(session, error);
+    return 0;
+}
+
+bool refuses(obThis* session, const char* function, uint32_t restrictions) {
+    if (!(session->secured & restrictions)) return false;
+    _rt_formatted_error(session, error_refused, function);
+    return true;
+}
+
+}   // namespace sysfunc

@@ -1,0 +1,94 @@
+// What the built-in functions of the scripting language have in common.
+//
+// A handler reads its arguments in the order of the script, works, and gives a result. When an argument is null, the
+// result is null too, and no work is done. So a handler looks like this:
+//
+//     SYSTEM_FUNCTION(fnLeft) {
+//         Arguments arguments(session, count);
+//         const std::string_view text = arguments.text();
+//         const int32_t length = arguments.number();
+//         if (arguments.anyNull()) return giveNullText(session);
+//         return giveText(session, text.substr(0, std::max(length, 0)));
+//     }
+//
+// Handlers are exported, since scripts find them by name. They return 1 when the call goes on; what `fail` returns ends
+// it with a run-time error.
+
+#pragma once
+
+#include <string_view>
+
+#include "engine/values/arguments.h"
+#include "engine/values/values.h"
+
+#define SYSTEM_FUNCTION(name)                            \
+    KZ_API int32_t name(obThis* session, int32_t count); \
+    int32_t name([[maybe_unused]] obThis* session, [[maybe_unused]] int32_t count)
+
+namespace sysfunc {
+
+class Arguments {
+public:
+    Arguments(obThis* session, int32_t count) : session_(session), count_(static_cast<uint16_t>(count)) {}
+
+    // Whether the call has an argument beyond those that were read.
+    bool hasMore() const { return read_ < count_; }
+    bool anyNull() const { return anyNull_; }
+    bool lastWasNull() const { return lastWasNull_; }
+
+    std::string_view text();   // empty for null; the argument's own, with a NUL behind it
+    const char* textOrNull();
+    OB_BLOB* blob();
+    int32_t number() { return read(ot_get_longarg(session_, &null_)); }
+    int32_t shortNumber() { return read(ot_get_intarg(session_, &null_)); }
+    double real();
+    int32_t item() { return read(ot_get_simple_intarg(session_, &null_)); }   // of an enumeration; also a boolean
+    int32_t word() { return read(ot_get_simple_longarg(session_, &null_)); }
+    ob_obinst* object();
+    OB_DATA_NODE* cell();           // as it is
+    OB_DATA_NODE* cellWithText();   // with a text for a character
+
+private:
+    template <class Value>
+    Value read(Value value) {
+        ++read_;
+        lastWasNull_ = null_;
+        anyNull_ |= lastWasNull_;
+        return value;
+    }
+
+    obThis* session_;
+    int32_t count_;
+    int32_t read_ = 0;
+    int32_t null_ = 0;
+    bool lastWasNull_ = false;
+    bool anyNull_ = false;
+};
+
+// ---- results; each returns 1
+
+int32_t giveText(obThis* session, std::string_view text);
+int32_t giveNullText(obThis* session);
+int32_t takeText(obThis* session, char* text, bool null = false);   // takes the text over
+// A new text of that many bytes, for `takeText`. Its last byte is there already.
+char* newText(obThis* session, size_t length);
+int32_t giveLong(obThis* session, int64_t value, bool null = false);
+int32_t giveUnsignedLong(obThis* session, uint32_t value, bool null = false);
+int32_t giveInteger(obThis* session, int32_t value, bool null = false);
+int32_t giveUnsignedInteger(obThis* session, uint32_t value, bool null = false);
+int32_t giveBoolean(obThis* session, bool value, bool null = false);
+int32_t giveCharacter(obThis* session, uint8_t value, bool null = false);
+int32_t giveReal(obThis* session, double value, bool null = false);
+int32_t giveBlob(obThis* session, const void* bytes, uint32_t length);
+int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null = false);
+int32_t giveNull(obThis* session, uint16_t type);
+
+// ---- errors
+
+int32_t fail(obThis* session, int32_t error);   // returns 0
+
+// Whether the session may not call the function: it runs under restrictions. The error has been raised then.
+inline constexpr uint32_t any_restriction = ~uint32_t{0}, printing_restriction = 1u << 6;
+bool refuses(obThis* session, const char* function, uint32_t restrictions = any_restriction);
+
+}   // namespace sysfunc

@@ -1,0 +1,203 @@
+// Functions on texts, counted in bytes. Those that count characters stand in character_strings.cpp.
+//
+// A blank is the byte 0x20 alone: tabs and line ends are ordinary characters here.
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "foundation/text/multibyte.h"
+#include "foundation/text/regexpr.h"
+#include "sysfunc/call.h"
+#include "sysfunc/text_parts.h"
+
+using namespace sysfunc;
+
+namespace {
+
+int32_t giveChanged(obThis* session, int32_t count, char* (*change)(char* text)) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    if (arguments.anyNull()) return giveNullText(session);
+    char* copy = newText(session, text.size());
+    std::memcpy(copy, text.data(), text.size());
+    return takeText(session, change(copy));
+}
+
+std::string_view withoutBlanks(std::string_view text, bool atStart, bool atEnd) {
+    while (atStart && text.starts_with(' ')) text.remove_prefix(1);
+    while (atEnd && text.ends_with(' ')) text.remove_suffix(1);
+    return text;
+}
+
+int32_t giveTrimmed(obThis* session, int32_t count, bool atStart, bool atEnd) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, withoutBlanks(text, atStart, atEnd));
+}
+
+// A double-byte character is passed over whole and leaves the state of the word as it is.
+char* capitalise(char* text) {
+    bool beginsWord = true;
+    for (char* at = text; *at; ++at) {
+        if (shIsDBCS() && IsDBCSLeadByte(static_cast<uint8_t>(*at)) && at[1]) {
+            ++at;
+        } else if (*at == ' ') {
+            beginsWord = true;
+        } else {
+            beginsWord ? fjstrnupr(at, 1) : fjstrnlwr(at, 1);
+            beginsWord = false;
+        }
+    }
+    return text;
+}
+
+// The character position of the last match within the text.
+int32_t lastPlaceOf(const char* pattern, const std::string& text) {
+    if (!*pattern) return 0;
+    const char* last = nullptr;
+    for (const char* found = fjstrstr(text.c_str(), pattern); found; found = fjstrstr(found, pattern)) {
+        last = found;
+        found += shIsDBCS() && IsDBCSLeadByte(static_cast<uint8_t>(*found)) && found[1] ? 2 : 1;
+    }
+    return last ? fmbsnccnt(text.c_str(), static_cast<int32_t>(last - text.c_str())) + 1 : 0;
+}
+
+}   // namespace
+
+SYSTEM_FUNCTION(fnAsc) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    return giveInteger(session, text.empty() ? 0 : static_cast<uint8_t>(text[0]));
+}
+
+SYSTEM_FUNCTION(fnFill) {
+    Arguments arguments(session, count);
+    const std::string_view pattern = arguments.text();
+    const size_t length = std::max(arguments.number(), 0);
+    if (arguments.anyNull()) return giveNullText(session);
+    if (pattern.empty()) return giveText(session, "");
+    char* text = newText(session, length);
+    for (size_t at = 0; at < length; at += pattern.size())
+        std::memcpy(text + at, pattern.data(), std::min(pattern.size(), length - at));
+    return takeText(session, text);
+}
+
+SYSTEM_FUNCTION(fnSpace) {
+    Arguments arguments(session, count);
+    const int32_t length = arguments.number();
+    if (arguments.anyNull()) return takeText(session, nullptr, true);
+    char* text = newText(session, std::max(length, 0));
+    std::memset(text, ' ', std::max(length, 0));
+    return takeText(session, text);
+}
+
+SYSTEM_FUNCTION(fnLastPos) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    const char* pattern = arguments.text().data();
+    const bool isLimited = arguments.hasMore();
+    const int32_t limit = isLimited ? arguments.number() : 0;
+    if (arguments.anyNull()) return giveLong(session, 0, true);
+    if (isLimited && limit <= 0) return giveLong(session, 0);
+    std::string searched(text);
+    if (isLimited && limit < fmbslen(text.data())) searched.resize(fmbsnbcnt(text.data(), limit));
+    return giveLong(session, lastPlaceOf(pattern, searched));
+}
+
+SYSTEM_FUNCTION(fnLeft) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    const int32_t length = arguments.number();
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, text.substr(0, std::max(length, 0)));
+}
+
+SYSTEM_FUNCTION(fnRight) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    const size_t length = std::max(arguments.number(), 0);
+    if (arguments.anyNull()) return giveNullText(session);
+    return giveText(session, text.substr(text.size() - std::min(length, text.size())));
+}
+
+SYSTEM_FUNCTION(fnMid) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    const int32_t start = arguments.number();
+    const int32_t length = arguments.hasMore() ? arguments.number() : INT32_MAX;
+    if (arguments.anyNull()) return giveNullText(session);
+    return giveText(session, text.substr(offsetOf(start, text.size()), std::max(length, 0)));
+}
+
+SYSTEM_FUNCTION(fnReplace) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    const int32_t start = arguments.number();
+    const int32_t length = std::max(arguments.number(), 0);
+    const std::string_view replacement = arguments.text();
+    if (arguments.anyNull()) return giveNullText(session);
+    const size_t offset = offsetOf(start, text.size());
+    return giveText(session, std::string(text).replace(offset, length, replacement));
+}
+
+SYSTEM_FUNCTION(fnPos) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    const std::string_view pattern = arguments.text();
+    const int32_t start = arguments.hasMore() ? arguments.number() : 1;
+    if (arguments.anyNull()) return giveLong(session, 0, true);
+    if (text.empty() || pattern.empty() || start < 1 || start > static_cast<int64_t>(text.size()))
+        return giveLong(session, 0);
+    const char* found = std::strstr(text.data() + start - 1, pattern.data());
+    return giveLong(session, found ? found - text.data() + 1 : 0);
+}
+
+SYSTEM_FUNCTION(fnLen) {
+    Arguments arguments(session, count);
+    OB_DATA_NODE* cell = arguments.cellWithText();
+    if (arguments.anyNull()) return giveLong(session, 0, true);
+    const void* data = ot_get_valptr(session, cell);
+    const int64_t length = cell->type == type_blob ? static_cast<const OB_BLOB*>(data)->length
+                                                   : std::strlen(static_cast<const char*>(data));
+    return giveLong(session, length);
+}
+
+SYSTEM_FUNCTION(fnMatch) {
+    Arguments arguments(session, count);
+    const std::string_view text = arguments.text();
+    const std::string_view pattern = arguments.text();
+    if (arguments.anyNull()) return giveBoolean(session, false, true);
+    if (text.empty() || pattern.empty()) return giveBoolean(session, false);
+    std::vector<uint8_t> program(2 * pattern.size());
+    int32_t status;
+    while ((status = shregExprCmpl(program.data(), pattern.data(), static_cast<uint32_t>(program.size()))) ==
+           regexpr_too_large)
+        program.resize(program.size() + 10);
+    return giveBoolean(session, status == 0 && shregExprMatch(text.data(), program.data()) != 0);
+}
+
+SYSTEM_FUNCTION(fnLower) {
+    return giveChanged(session, count, shIsDBCS() ? fjstrlwr : CharLowerA);
+}
+
+SYSTEM_FUNCTION(fnUpper) {
+    return giveChanged(session, count, shIsDBCS() ? fjstrupr : CharUpperA);
+}
+
+SYSTEM_FUNCTION(fnWordCap) {
+    return giveChanged(session, count, capitalise);
+}
+
+SYSTEM_FUNCTION(fnLeftTrim) {
+    return giveTrimmed(session, count, true, false);
+}
+
+SYSTEM_FUNCTION(fnRightTrim) {
+    return giveTrimmed(session, count, false, true);
+}
+
+SYSTEM_FUNCTION(fnTrim) {
+    return giveTrimmed(session, count, true, true);
+}
