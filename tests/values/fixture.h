@@ -1,4 +1,4 @@
-// A session with nothing but memory: enough for cells whose values are no objects.
+// A session, cells with values of all types, and what they hold as text.
 
 #pragma once
 
@@ -12,16 +12,10 @@
 #include "engine/values/values.h"
 #include "foundation/dates/datetime.h"
 
+#include "../session_fixture.h"
+
 class ValuesTest : public testing::Test {
 protected:
-    ValuesTest() : context_(kzstg_begin(0)), session(newRecord<obThis>(context_)) {
-        session->session = session->runtime = session;
-        session->heap = context_;
-        session->lvalue_pool = kzstg_new_pool(context_);
-        session->result_pool = kzstg_new_pool(context_);
-    }
-    ~ValuesTest() override { kzstg_end(context_); }
-
     // Cells as operators produce them.
     static OB_DATA_NODE plain(uint32_t word, uint16_t flags, uint16_t type) { return {{word}, flags, type}; }
     static OB_DATA_NODE integer(int16_t value) {
@@ -86,8 +80,8 @@ protected:
 private:
     OB_DATA_NODE owned(void* data, uint16_t type) { return plain(nearAddress(data), pointer_flags, type); }
 
-    STG_CONTEXT* context_;
+    TestSession session_;
 
 protected:
-    obThis* session;
+    obThis* session = session_;
 };
