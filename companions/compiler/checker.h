@@ -1,0 +1,105 @@
+// Checks expressions: finds what each name stands for, gives each part its type, and adds the conversions.
+//
+// A name is looked for among the routine's variables and arguments, shared and global variables, the fields of the
+// object and of those around it, items of enumerations, and classes that have a variable of their own. A function is
+// looked for in the class and in those around it, among the application's external functions, the global ones and the
+// system's. Which of several fits best is asked of the object manager, which also answers that for calls by name.
+//
+// What is wrong is reported once. Its place is taken by a value of the type `type_none`, of which nothing more is said.
+
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "group_names.h"
+#include "value.h"
+
+namespace compiler {
+
+struct LocalVariable {
+    uint16_t index = 0;
+    ValueType type;
+    Storage storage = Storage::local;
+    bool isConstant = false;
+    Position at;
+};
+
+// Where code stands: the class of `this`, and the names of the routine.
+struct Scope {
+    ob_class_hndl type = no_class;   // of a function without an object: its own class
+    bool hasObject = true;
+    std::unordered_map<std::string, LocalVariable> locals;   // by name in lower case
+};
+
+class Checker {
+public:
+    Checker(GroupNames& names, Scope& scope) : names_(names), session_(names.session), scope_(scope) {}
+
+    ValuePtr check(const Expression& expression);
+    // Of the type wanted, or reported.
+    ValuePtr check(const Expression& expression, const ValueType& wanted);
+    ValuePtr checkPlace(const Expression& expression);   // of an assignment: a variable, a field or an item
+    ValuePtr convert(ValuePtr value, const ValueType& wanted);
+
+    ValuePtr compare(Operator op, Position at, ValuePtr left, ValuePtr right);
+    ValuePtr calculate(Operator op, Position at, ValuePtr left, ValuePtr right);
+    ValuePtr variable(Position at, const LocalVariable& variable);
+    ValuePtr globalVariable(Position at, const std::string& name);   // null when there is none
+
+private:
+    ValuePtr unknown(Position at);
+    ValuePtr refuse(Position at, std::string message);
+
+    // names
+    ValuePtr name(Position at, const std::string& name);
+    ValuePtr shared(Position at, const std::string& name);
+    ValuePtr self(Position at);
+    ValuePtr outer(Position at, uint16_t levels, ob_class_hndl type);
+    ValuePtr ownField(Position at, const std::string& name);
+    // Null when the class has no such field; a refused one is reported.
+    ValuePtr field(Position at, ValuePtr object, const std::string& name);
+    ValuePtr property(Position at, ValuePtr object, OB_GROUP* group, ob_class_hndl type, const std::string& name);
+    ValuePtr enumerationItem(Position at, const std::string& name);
+
+    // operators
+    ValuePtr index(Position at, const Index& index);
+    ValuePtr unary(Position at, const Unary& unary);
+    ValuePtr binary(Position at, const Binary& binary);
+    ValuePtr logical(Operator op, Position at, ValuePtr left, ValuePtr right);
+    ValuePtr operation(Position at, uint16_t opcode, const ValueType& type, uint8_t releaseWords, ValuePtr a,
+                       ValuePtr b = nullptr);
+    ValuePtr list(Position at, const ArrayValue& array, const ValueType* wanted);
+    ValuePtr creation(Position at, const Create& create);
+
+    // calls (calls.cpp)
+    struct Found {
+        OB_GROUP* group = nullptr;
+        ob_class_hndl type = no_class;
+        const ob_proto* prototype = nullptr;
+        uint16_t row = 0;
+        uint16_t module = no_symbol;
+        int32_t status = 0;
+    };
+    using Arguments = std::vector<ValuePtr>;
+
+    ValuePtr call(Position at, const Call& call);
+    ValuePtr intrinsic(Position at, const std::string& name, Arguments& arguments);   // null when it is none
+    ValuePtr literalCall(Position at, const Call& call);                              // Date("…"); null when it is none
+    ValuePtr freeCall(Position at, const Call& call, Arguments arguments);
+    ValuePtr objectCall(Position at, const Call& call, ValuePtr object, Arguments arguments);
+    ValuePtr ancestorCall(Position at, const Call& call, Arguments arguments);
+    Found findRoutine(OB_GROUP* group, ob_class_hndl type, const std::string& name, bool isEvent,
+                      const Arguments& arguments);
+    ValuePtr complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
+                      Arguments arguments);
+    ValuePtr refuseCall(Position at, const std::string& name, int32_t status, const Arguments& arguments);
+    uint16_t globalFunctionSymbol(const std::string& name);
+
+    GroupNames& names_;
+    obThis* session_;
+    Scope& scope_;
+};
+
+}   // namespace compiler

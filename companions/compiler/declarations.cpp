@@ -1,0 +1,421 @@
+#include "declarations.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/values/array_values.h"
+#include "engine/values/values.h"
+#include "literals.h"
+#include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/class_references.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/enumerations.h"
+#include "objmgr/classes/events.h"
+#include "objmgr/classes/fields.h"
+#include "objmgr/classes/prototypes.h"
+#include "objmgr/classes/routines.h"
+#include "objmgr/classes/variables.h"
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/groups/global_symbols.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/session/session_memory.h"
+
+namespace compiler {
+
+namespace {
+
+OB_ACCESS accessOf(Access access) {
+    switch (access) {
+    case Access::private_access: return access_private;
+    case Access::protected_access: return access_protected;
+    case Access::system_access: return access_system;
+    default: return access_public;
+    }
+}
+
+}   // namespace
+
+void Declarations::declare() {
+    declareTypes();
+    // A global function is a class of its own with that one function.
+    for (const Routine& routine : file_.routines)
+        if (routine.head.isGlobal) declareFunctionClass(routine);
+    declareVariables();
+    for (const Declared& one : declared_)
+        one.type->kind == TypeKind::enumeration ? declareItems(one) : declareMembers(one);
+    for (const Routine& routine : file_.routines) {
+        if (routine.head.isGlobal) continue;
+        auto isOwner = [&](const Declared& one) { return belongsTo(routine, lowerCase(one.type->name)); };
+        if (std::none_of(declared_.begin(), declared_.end(), isOwner))
+            names_.report(routine.head.at, routine.owner.empty() ? "There is no type in this file to which " +
+                                                                       routine.head.name + " could belong"
+                                                                 : "The type " + routine.owner + " is unknown");
+    }
+}
+
+// ---- types
+
+void Declarations::declareTypes() {
+    std::vector<const Type*> underWay;
+    for (const Type& type : file_.types) declareName(type, underWay);
+}
+
+void Declarations::declareName(const Type& type, std::vector<const Type*>& underWay) {
+    for (const Declared& known : declared_)
+        if (known.type == &type) return;
+    if (std::find(underWay.begin(), underWay.end(), &type) != underWay.end())
+        return names_.report(type.at, "The type " + type.name + " can't descend from itself");
+    underWay.push_back(&type);
+    // What it is built on comes first, also when it stands further down.
+    for (const Type& other : file_.types)
+        if (&other != &type && (lowerCase(other.name) == lowerCase(type.ancestor.name) ||
+                                lowerCase(other.name) == lowerCase(type.within)))
+            declareName(other, underWay);
+    underWay.pop_back();
+
+    const std::string name = lowerCase(type.name);
+    const bool isEnumeration = type.kind == TypeKind::enumeration;
+    ob_class_hndl ancestor = no_class, within = no_class;
+    if (type.kind == TypeKind::structure) {
+        ancestor = kind_structure;
+    } else if (!isEnumeration) {
+        ancestor = names_.find(type.ancestor.name);
+        if (!isClass(ancestor)) return names_.report(type.ancestor.at, "The class " + type.ancestor.name + " is unknown");
+    }
+    if (!type.within.empty()) {
+        within = ob_type_reference(session_, group_, lowerCase(type.within).c_str());
+        if (within == no_class) return names_.report(type.at, "The class " + type.within + " is not in this file");
+    }
+    int32_t notStored = 0;
+    ob_class_hndl handle =
+        ob_type_declare(session_, group_, name.c_str(), scope_group, isEnumeration ? slot_enum : slot_class, ancestor,
+                        within, type.autoinstantiate || type.kind == TypeKind::structure, &notStored);
+    if (notStored || handle == no_class) return names_.report(type.at, "There is no room for the type " + type.name);
+    declared_.push_back({&type, handle});
+    if (isEnumeration || !type.isGlobal) return;
+
+    OB_GROUP* group = group_;
+    const ob_class_hndl systemClass = ob_get_ancestor_system_class(session_, &group, handle);
+    ob_add_glbsym_class(session_, group_, name.c_str(), global_declaration, usual_reference_level, group_->id, handle,
+                        systemClass);
+    if (name == lowerCase(group_->nameText())) group_->systemClass = systemClass;
+}
+
+void Declarations::declareItems(const Declared& declared) {
+    ob_type_init_process(session_, group_, declared.handle, this);
+    for (const EnumerationItem& item : declared.type->items)
+        if (!ob_enum_entry_decl(session_, group_, declared.handle, lowerCase(item.name).c_str(), 0, 0))
+            names_.report(item.at, "There is no room for " + item.name);
+    ob_enum_decl_process(session_, group_, declared.handle);
+}
+
+void Declarations::declareMembers(const Declared& declared) {
+    const std::string name = lowerCase(declared.type->name);
+    ob_type_init_process(session_, group_, declared.handle, nullptr);
+    for (const Variable& field : declared.type->fields) declareField(declared.handle, field);
+    // Classes within this one are fields of it.
+    for (const Declared& inner : declared_)
+        if (lowerCase(inner.type->within) == name)
+            ob_type_field_add(session_, group_, declared.handle, lowerCase(inner.type->name).c_str(), inner.handle);
+    declareRoutines(declared.handle, name, &declared.type->events);
+}
+
+void Declarations::declareFunctionClass(const Routine& routine) {
+    const std::string name = lowerCase(routine.head.name);
+    int32_t notStored = 0;
+    ob_class_hndl type = ob_type_declare(session_, group_, name.c_str(), scope_group, slot_class, kind_function, no_class,
+                                         0, &notStored);
+    if (notStored || type == no_class)
+        return names_.report(routine.head.at, "There is no room for the function " + routine.head.name);
+    ob_add_glbsym_class(session_, group_, name.c_str(), global_declaration, usual_reference_level, group_->id, type,
+                        kind_function);
+    group_->systemClass = kind_function;
+    ob_type_init_process(session_, group_, type, nullptr);
+    const uint16_t index = declarePrototype(type, routine.head);
+    if (index == no_symbol) return;
+    const uint16_t module = bind(type, routine.head, index, routine_script);
+    bodies_.push_back({&routine, type, false, module});
+    ob_type_process_protos(session_, group_, type);
+    functionClass_ = type;
+    ob_add_glbsym_func(session_, group_, name.c_str(), global_declaration, type, module);
+}
+
+// ---- variables
+
+ValuePtr Declarations::constantValue(const Variable& variable, const ValueType& type) {
+    Scope scope;
+    scope.hasObject = false;
+    for (const Declared& one : declared_) scope.type = one.handle;
+    Checker checker(names_, scope);
+    ValuePtr value = checker.check(*variable.initial, type);
+    if (!value->type.isKnown()) return nullptr;
+    auto isConstant = [](const Value& value, auto& self) -> bool {
+        if (value.kind == ValueKind::conversion && value.type.isAny()) return self(*value.operands[0], self);
+        if (value.kind != ValueKind::list) return isLiteral(value);
+        return std::all_of(value.operands.begin(), value.operands.end(),
+                           [&](const ValuePtr& item) { return self(*item, self); });
+    };
+    if (isConstant(*value, isConstant)) return value;
+    names_.report(variable.at, "The value of " + variable.name + " must be a constant");
+    return nullptr;
+}
+
+void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const Value& value) {
+    if (value.kind == ValueKind::conversion) {
+        cell.type = value.operands[0]->type.code;
+        cell.flags = static_cast<uint16_t>((cell.flags & ~cell_style) |
+                                           (names_.cellFlags(value.operands[0]->type) & cell_style));
+        return setInitial(cell, value.operands[0]->type, *value.operands[0]);
+    }
+    if (value.kind == ValueKind::list) {
+        ValueType item = type;
+        item.isArray = false;
+        item.bounds.clear();
+        const ob_group_class_id id = {isClass(type.code) ? group_->id : no_group, type.code};
+        const uint16_t flags = names_.cellFlags(item);
+        ob_narray* array = type.bounds.empty() ? ot_array_create_unbounded(session_, id, flags)
+                                               : ot_array_create_bounded(session_, itemsOf(type), id, flags, 1,
+                                                                         type.bounds.data());
+        for (uint32_t i = 0; i < value.operands.size(); ++i)
+            setInitial(*ot_array_index(session_, array, i), item, *value.operands[i]);
+        cell.array = array;
+        return;
+    }
+    const Literal& literal = value.literal;
+    switch (type.code) {
+    case type_string: cell.text = ob_dup_string(session_, literal.text.c_str()); break;
+    case type_double: cell.number = ob_dup_double(session_, &literal.number); break;
+    case type_decimal: {
+        SH_DEC decimal = literal.decimal;
+        if (type.places != all_places) RoundDecimal(&decimal, &literal.decimal, static_cast<int16_t>(type.places));
+        cell.decimal = ob_dup_dec(session_, &decimal);
+        break;
+    }
+    case type_date:
+    case type_time:
+    case type_datetime: cell.time = ob_dup_time(session_, &literal.time); break;
+    default: cell.value = literal.word;
+    }
+    cell.setNull(false);
+}
+
+void Declarations::declareField(ob_class_hndl type, const Variable& field) {
+    ValueType valueType = names_.declared(field.type, field.shape);
+    if (!valueType.isKnown()) return;
+    uint16_t marks = static_cast<uint16_t>(accessOf(field.reading) << 4 | accessOf(field.writing) << 6);
+    if (field.isConstant) marks |= field_constant;
+    auto flags = static_cast<uint16_t>(names_.cellFlags(valueType) | accessOf(field.access) << 14);
+    if (field.initial) flags |= cell_initialised;
+    int32_t initialised = 0, refused = 0;
+    const uint16_t symbol = ob_type_field_decl(session_, group_, type, lowerCase(field.name).c_str(), flags, marks,
+                                               valueType.code, names_.bounds(valueType), &initialised, &refused);
+    if (symbol == no_symbol)
+        return names_.report(field.at, "The field " + field.name + " is declared already, here or with another type in an ancestor");
+    if (!field.initial) {
+        if (field.isConstant) names_.report(field.at, "The constant " + field.name + " has no value");
+        if (valueType.length) ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.value = valueType.length;
+        return;
+    }
+    if (ValuePtr value = constantValue(field, valueType))
+        setInitial(ob_get_field_symtab(session_, group_, type)->at(symbol)->cell, valueType, *value);
+}
+
+void Declarations::declareVariables() {
+    if (file_.globals)
+        for (const Variable& variable : file_.globals->variables) declareVariable(variable, true);
+    if (file_.shared)
+        for (const Variable& variable : file_.shared->variables) declareVariable(variable, false);
+    if (group_->systemClass == kind_application) declareSystemVariables();
+    // An object of its own name, which Open and the like fill: a window w_main lies in the variable w_main.
+    const std::string name = lowerCase(group_->nameText());
+    for (const Declared& one : declared_) {
+        if (one.type->kind != TypeKind::class_type || !one.type->isGlobal || lowerCase(one.type->name) != name) continue;
+        const ValueType type = names_.typeOf(one.handle);
+        if (!type.isCopied) declareGlobalSymbol(name.c_str(), one.handle, 0);
+    }
+}
+
+void Declarations::declareVariable(const Variable& variable, bool isGlobal) {
+    ValueType type = names_.declared(variable.type, variable.shape);
+    if (!type.isKnown()) return;
+    const std::string name = lowerCase(variable.name);
+    const uint16_t marks = variable.isConstant ? field_constant : 0;
+    auto flags = names_.cellFlags(type);
+    if (variable.initial) flags |= cell_initialised;
+    int32_t status = 0;
+    const uint16_t index =
+        type.isArray ? ob_global_array_declare(session_, group_, name.c_str(), flags, marks, type.code,
+                                               names_.bounds(type), &status)
+                     : ob_global_var_declare(session_, group_, name.c_str(), flags, marks, type.code, &status);
+    if (index == no_symbol || status == variable_known)
+        return names_.report(variable.at, "The variable " + variable.name + " is declared already");
+    if (isGlobal)
+        ob_add_glbsym_var(session_, group_, name.c_str(), global_declaration, isClass(type.code) ? type.code : no_class,
+                          index);
+    ValuePtr value = variable.initial ? constantValue(variable, type) : nullptr;
+    if (!value) return;
+    uint16_t code = 0, known = 0, declaration = 0;
+    OB_DATA_NODE* cell = nullptr;
+    OB_ARRAY_DEF* bounds = nullptr;
+    if (ob_lookup_shared_var_info(session_, group_->id, index, &code, &known, &declaration, &cell, &bounds))
+        setInitial(*cell, type, *value);
+}
+
+void Declarations::declareGlobalSymbol(const char* name, ob_class_hndl type, uint16_t extraFlags) {
+    int32_t status = 0;
+    const auto flags = static_cast<uint16_t>(names_.cellFlags(names_.typeOf(type)) | extraFlags);
+    const uint16_t index = ob_global_var_declare(session_, group_, name, flags, 0, type, &status);
+    if (index != no_symbol) ob_add_glbsym_var(session_, group_, name, global_declaration, type, index);
+}
+
+// Every application has these without declaring them. Each holds an object from the beginning.
+void Declarations::declareSystemVariables() {
+    constexpr const char* variables[][2] = {{"sqlca", "Transaction"},
+                                            {"sqlda", "DynamicDescription"},
+                                            {"sqlsa", "DynamicStaging"},
+                                            {"error", "Error"},
+                                            {"message", "Message"}};
+    for (const auto& [name, type] : variables) declareGlobalSymbol(name, names_.find(type), cell_autoinstantiate);
+}
+
+// ---- routines
+
+bool Declarations::belongsTo(const Routine& routine, const std::string& name) const {
+    if (!routine.owner.empty()) return lowerCase(routine.owner) == name;
+    if (name == lowerCase(group_->nameText())) return true;
+    // In a text that is no entry of a library, the first global type is meant.
+    for (const Type& type : file_.types)
+        if (lowerCase(type.name) == lowerCase(group_->nameText())) return false;
+    for (const Type& type : file_.types)
+        if (type.isGlobal && type.kind == TypeKind::class_type) return lowerCase(type.name) == name;
+    return false;
+}
+
+void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, const std::vector<Prototype>* events) {
+    Routine mainRoutine;
+    const bool isMain = belongsTo(mainRoutine, name);
+    std::vector<std::pair<uint16_t, const Prototype*>> withoutBody;
+    for (const Prototype& event : *events) declarePrototype(type, event);
+    if (isMain) {
+        for (const Prototype& prototype : file_.prototypes)
+            withoutBody.push_back({declarePrototype(type, prototype), &prototype});
+        for (const Prototype& external : file_.externals) {
+            const uint16_t index = declarePrototype(type, external);
+            if (index != no_symbol) bind(type, external, index, external.isRemote ? routine_remote : routine_dll);
+        }
+    }
+    for (const Routine& routine : file_.routines) {
+        if (routine.head.isGlobal || !belongsTo(routine, name)) continue;
+        const uint16_t index = declarePrototype(type, routine.head);
+        if (index == no_symbol) continue;
+        const uint16_t module = bind(type, routine.head, index, routine_script);
+        for (const Body& body : bodies_)
+            if (body.type == type && body.module == module)
+                names_.report(routine.head.at, "There are two routines " + routine.head.name + " with the same arguments");
+        bodies_.push_back({&routine, type, true, module});
+        std::erase_if(withoutBody, [&](const auto& one) { return one.first == index; });
+    }
+    ob_type_process_protos(session_, group_, type);
+    for (const Prototype& event : *events)
+        if (!event.token.empty() &&
+            !ob_modify_event(session_, {group_->id, type}, lowerCase(event.name).c_str(), event.token.c_str()))
+            names_.report(event.at, "There is no system event " + event.token);
+    if (names_.tolerant) return;
+    for (const auto& [index, prototype] : withoutBody)
+        names_.report(prototype->at, "The function " + prototype->name + " is declared but not written");
+}
+
+uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& prototype) {
+    OB_CONPOOL* texts = group_->types->classTexts;
+    std::vector<OB_PROTO_ARG> arguments;
+    for (const Argument& argument : prototype.arguments) {
+        const ValueType valueType = names_.declared(argument.type, argument.shape);
+        if (!valueType.isKnown()) return no_symbol;
+        OB_PROTO_ARG out = {no_position, no_position, valueType.code, 0};
+        const std::string name = lowerCase(argument.name);
+        out.name = ob_add_const_data(session_, texts, name.c_str(), constant_text, 1, static_cast<uint32_t>(name.size() + 1));
+        if (const OB_ARRAY_DEF* bounds = names_.bounds(valueType))
+            out.bounds = ob_add_const_data(session_, texts, bounds, constant_array_definition, 1,
+                                           static_cast<uint32_t>(sizeof(OB_ARRAY_DEF) +
+                                                                 valueType.bounds.size() * sizeof(OB_ARRAY_DIM)));
+        const OB_PASS_MODE mode = argument.passing == Passing::by_reference ? pass_reference
+                                  : argument.passing == Passing::read_only  ? pass_readonly
+                                                                            : pass_value;
+        out.flags = static_cast<uint16_t>(valueType.isArray | mode << 1);
+        arguments.push_back(out);
+    }
+    if (prototype.takesMore) arguments.push_back({no_position, no_position, type_any, pass_variable_list << 1});
+
+    uint16_t result = type_void;
+    if (!prototype.result.name.empty()) {
+        result = names_.declared(prototype.result).code;
+        if (result == type_none) return no_symbol;
+    }
+    std::vector<uint16_t> exceptions;
+    for (const TypeName& exception : prototype.throwing) {
+        const uint16_t thrown = names_.declared(exception).code;
+        if (thrown != type_none) exceptions.push_back(thrown);
+    }
+    const bool isEvent = prototype.kind == RoutineKind::event, isOutside = !prototype.library.empty();
+    int32_t status = 0;
+    const uint16_t index = ob_type_proto_decl(
+        session_, group_, type, lowerCase(prototype.name).c_str(), isEvent, result, no_symbol, arguments.data(),
+        static_cast<uint16_t>(arguments.size()),
+        prototype.isRemote ? routine_remote
+        : isOutside        ? routine_dll
+                           : routine_script,
+        isOutside ? prototype.library.c_str() : nullptr, prototype.alias.empty() ? nullptr : prototype.alias.c_str(), 0,
+        0, accessOf(prototype.access), 0, 0, no_event_token, 0, exceptions.data(),
+        static_cast<uint16_t>(exceptions.size()), &status);
+    if (index == no_symbol) names_.report(prototype.at, "There is no room for " + prototype.name);
+    return index;
+}
+
+// The symbol of the routine in its class, through which its code is found.
+uint16_t Declarations::bind(ob_class_hndl type, const Prototype& prototype, uint16_t index, int32_t kind) {
+    OB_GROUP* group = group_;
+    ob_class_entry* entry = ob_get_class_entry(session_, &group, type);
+    ob_routine_id routine = ob_routine_id::none;
+    int32_t status = 0;
+    const uint16_t module =
+        ob_rout_declare(session_, group, entry, lowerCase(prototype.name).c_str(), nullptr,
+                        prototype.kind == RoutineKind::event, kind, index, index, &routine, group->pool, 0, &status);
+    if (module == no_symbol) {
+        names_.report(prototype.at, "There is no room for " + prototype.name);
+        return module;
+    }
+    ob_update_proto_mod_id(session_, index, module);
+    if (kind == routine_script) ob_update_proto_rout_id(session_, index, routine);
+    return module;
+}
+
+ob_class_hndl Declarations::classOf(size_t type) const {
+    for (const Declared& one : declared_)
+        if (one.type == file_.types.data() + type) return one.handle;
+    return no_class;
+}
+
+const Declarations::Body* Declarations::bodyOf(size_t routine) const {
+    for (const Body& body : bodies_)
+        if (body.routine == file_.routines.data() + routine) return &body;
+    return nullptr;
+}
+
+ob_class_hndl Declarations::mainClass() const {
+    return ob_type_reference(session_, group_, lowerCase(group_->nameText()).c_str());
+}
+
+// ---- the end
+
+void Declarations::finish() {
+    ob_convert_vars_to_const(session_, group_);
+    if (functionClass_ != no_class) ob_build_instance_image(session_, group_, functionClass_);
+    for (const Declared& one : declared_) {
+        if (one.type->kind == TypeKind::enumeration) continue;
+        if (ob_convert_fields_to_const(session_, group_, one.handle) != 1 ||
+            ob_build_instance_image(session_, group_, one.handle) != 0)
+            names_.report(one.type->at, "The fields of " + one.type->name + " can't be prepared");
+    }
+}
+
+}   // namespace compiler

@@ -1,0 +1,55 @@
+// The group that is being compiled, and the types that are known in it.
+//
+// What a source names is first looked for in its own group, then along the session's list of libraries; a class that
+// is found there becomes known in the group by a reference. Everything that is compiled reports its faults through
+// here, so that they bear the file's name.
+
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "objmgr/classes/class_records.h"
+#include "objmgr/session/session.h"
+#include "scanner.h"   // lowerCase
+#include "syntax_tree.h"
+#include "value_type.h"
+
+namespace compiler {
+
+class GroupNames {
+public:
+    // With `tolerant`, unknown types are no fault: classes that refer to each other are compiled in two rounds.
+    GroupNames(obThis* session, OB_GROUP* group, const std::string& file, Diagnostics& diagnostics, bool tolerant)
+        : session(session), group(group), tolerant(tolerant), file_(file), diagnostics_(diagnostics) {}
+
+    obThis* const session;
+    OB_GROUP* const group;
+    const bool tolerant;
+
+    void report(Position at, std::string message) { diagnostics_.report(file_, at, std::move(message)); }
+
+    // The code of a type by its name in any case; `type_none` for an unknown one.
+    uint16_t find(const std::string& name);
+    ValueType typeOf(uint16_t code);
+    // Reports an unknown name.
+    ValueType declared(const TypeName& name, const ArrayShape& shape = {});
+    // The code in this group for a type of another one.
+    uint16_t fromGroup(OB_GROUP* other, uint16_t code);
+    ValueType argumentType(OB_GROUP* other, const OB_PROTO_ARG& argument);
+
+    // As people read it: "decimal", "Account[]".
+    std::string text(const ValueType& type);
+
+    // The flags with which a variable of the type is declared.
+    uint16_t cellFlags(const ValueType& type);
+    // Its bounds as the object manager wants them; valid until the next call.
+    const OB_ARRAY_DEF* bounds(const ValueType& type);
+
+private:
+    const std::string file_;
+    Diagnostics& diagnostics_;
+    std::vector<uint32_t> bounds_;
+};
+
+}   // namespace compiler

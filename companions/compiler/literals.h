@@ -1,0 +1,31 @@
+// Constants: made from what stands in the source, converted between types, and computed.
+//
+// Conversions give what the run time's own opcodes would: whole numbers keep their low bits, fractions are cut.
+
+#pragma once
+
+#include <string_view>
+
+#include "value.h"
+
+namespace compiler {
+
+ValuePtr numberLiteral(Position at, std::string_view digits);   // null when it is no number or too large
+ValuePtr wholeLiteral(Position at, uint16_t type, int64_t value);
+ValuePtr textLiteral(Position at, std::string text);
+ValuePtr booleanLiteral(Position at, bool value);
+// Of the type date, time or datetime; null when the text is none.
+ValuePtr timeLiteral(Position at, uint16_t type, const std::string& text);
+
+bool isLiteral(const Value& value);
+// Converts a literal in place. False when there is no such conversion of constants.
+bool convertLiteral(Value& literal, uint16_t type);
+
+// A literal from the cell of a constant variable or field. `data` is what the cell's word stands for.
+ValuePtr literalFromCell(Position at, const ValueType& type, const OB_DATA_NODE& cell, const void* data);
+
+// What an operator makes of literals that have its type already; null when that is left to the run time.
+ValuePtr computed(uint16_t opcode, const Value& left, const Value& right);
+bool negateLiteral(Value& literal);
+
+}   // namespace compiler

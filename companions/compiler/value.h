@@ -1,0 +1,101 @@
+// Expressions whose names and types are known: what the checker makes of the syntax tree, and the code generator
+// turns into instructions.
+//
+// Every conversion is a node of its own, so an operation finds its operands in the type that it works in. Constants are
+// converted and computed while the tree is made.
+
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "diagnostics.h"
+#include "engine/loop/opcodes.h"
+#include "foundation/decimals/decimal.h"
+#include "objmgr/classes/class_records.h"
+#include "value_type.h"
+
+namespace compiler {
+
+struct Value;
+using ValuePtr = std::unique_ptr<Value>;
+
+enum class ValueKind {
+    literal,
+    variable,      // `storage` and `index`
+    self,          // this
+    outer,         // `index` objects up from this; 0xFFFF: the outermost
+    field,         // of operand 0: `name`, and `index` in the object's image
+    item,          // of the array operand 0, with a subscript for each dimension
+    operation,     // `opcode` on the operands
+    join,          // of two texts or blobs
+    conversion,    // of operand 0
+    call,          // `call`; operand 0 is the object, if the call has one
+    creation,      // of the class `type`
+    creationFrom,  // operand 0 is the name of the class
+    list,          // an array of the operands
+};
+
+enum class Storage { local, argument /* by reference */, shared, global };
+
+struct Literal {
+    uint32_t word = 0;   // what the cell's word holds
+    double number = 0;
+    SH_DEC decimal{};
+    SH_TIME time{};
+    std::string text;
+};
+
+enum class CallKind {
+    ofClass,      // a function without an object: system, global and external ones
+    ofObject,
+    ofAncestor,   // its routine on the present object
+};
+
+struct CallTarget {
+    CallKind kind = CallKind::ofObject;
+    uint16_t row = 0;
+    ob_class_hndl type = no_class;   // the class with the function, or the ancestor
+    uint16_t selector = 0;           // of a function without an object: the symbol of its script
+    std::string name;                // with "+" for an event
+    uint16_t flags = 0;              // call_posted and the like
+    std::vector<OB_PASS_MODE> passing;
+    bool isSystem = false;   // no script runs for it
+};
+
+struct Value {
+    ValueKind kind;
+    Position at;
+    ValueType type;
+    std::vector<ValuePtr> operands;
+    Literal literal;
+    Storage storage = Storage::local;
+    uint16_t index = 0;
+    std::string name;
+    uint16_t opcode = 0;
+    // How many of the opcode's words tell that an operand's data is to be freed, the last operand's first.
+    uint8_t releaseWords = 0;
+    bool isConstant = false;   // of a variable or field: may not be assigned to
+    std::unique_ptr<CallTarget> call;
+};
+
+inline ValuePtr makeValue(ValueKind kind, Position at, ValueType type) {
+    auto value = std::make_unique<Value>();
+    value->kind = kind;
+    value->at = at;
+    value->type = std::move(type);
+    return value;
+}
+
+// Whether it names a place that can be assigned to.
+inline bool isPlace(const Value& value) {
+    switch (value.kind) {
+    case ValueKind::variable:
+    case ValueKind::field: return true;
+    case ValueKind::item: return isPlace(*value.operands[0]);
+    default: return false;
+    }
+}
+
+}   // namespace compiler

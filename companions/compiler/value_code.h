@@ -1,0 +1,70 @@
+// Code for checked expressions.
+//
+// Texts, dates, blobs and arrays lie behind an address, and their data belongs to somebody. A pushed variable shares its
+// data with the stack, a constant lies in a pool, and what an operation made belongs to the stack entry. Whoever stores
+// or hands on a value wants data of its own, so it is copied then; whoever only reads frees what was temporary.
+
+#pragma once
+
+#include <functional>
+
+#include "code_writer.h"
+#include "group_names.h"
+#include "value.h"
+
+namespace compiler {
+
+enum class Holds : uint8_t {
+    nothing,    // the value is in the entry; also an object
+    constant,   // data in a constant pool
+    borrowed,   // data of a variable
+    temporary,  // data of the entry's own
+};
+
+class ValueCode {
+public:
+    // `hidden` declares a variable of the routine that has no name in the source.
+    using Hidden = std::function<ValuePtr(const ValueType& type)>;
+    ValueCode(GroupNames& names, CodeWriter& code, Hidden hidden)
+        : names_(names), session_(names.session), code_(code), hidden_(std::move(hidden)) {}
+
+    Holds push(const Value& value);
+    void pushOwn(const Value& value);   // with data that may be stored or handed on
+
+    // Pushes the place to store into; the result is the target mode of the stores.
+    uint16_t pushPlace(const Value& place);
+    void assign(const Value& place, const Value& value);
+    void store(const ValueType& type, const ValueType& from, uint16_t mode);   // place and value are pushed
+    void change(const Value& place, uint16_t intOpcode, const Value* value);   // SM_INCR_INT and the like
+    void pushReference(const Value& place);
+
+    uint32_t constant(const void* data, uint16_t kind, uint32_t length);   // in the group's pool
+    uint32_t constantText(const std::string& text);
+
+private:
+    Holds pushLiteral(const Value& value);
+    Holds pushVariable(const Value& value, bool peek);
+    Holds pushField(const Value& value, bool peek);
+    Holds pushItem(const Value& value, bool peek);
+    Holds pushOperation(const Value& value);
+    Holds pushJoin(const Value& value);
+    Holds pushConversion(const Value& value);
+    Holds pushCall(const Value& value);
+    Holds pushList(const Value& value);
+    // Without the copy that any values are pushed with: for those who only look.
+    Holds peek(const Value& value);
+    void pushIndex(const Value& item);
+    void pushDescriptor(const Value& field);
+    void own(const Value& value, Holds holds);
+    void pushBounds(const ValueType& array);   // for the conversions of arrays
+    bool tellsOfChanges(const Value& field);
+    // An operand that must outlive the next one's evaluation, which may change the variable.
+    Holds pushBefore(const Value& value, const Value& next);
+
+    GroupNames& names_;
+    obThis* session_;
+    CodeWriter& code_;
+    Hidden hidden_;
+};
+
+}   // namespace compiler
