@@ -3,8 +3,8 @@
 // Some of the system's functions have opcodes of their own, and are compiled to these unless the application has a
 // function of the same name.
 
-#include "engine/calls/script_calls.h"
 #include "checker.h"
+#include "engine/calls/script_calls.h"
 #include "literals.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
@@ -22,13 +22,13 @@ constexpr ob_class_hndl system_functions = 16565;
 
 // What an inline function takes, and what it gives.
 enum Takes : uint8_t {
-    takes_value,      // anything, as it is
-    takes_array,      // and perhaps a dimension
-    takes_text,       // its opcode frees the text
-    takes_length,     // a text or a blob
-    takes_number,     // the type itself: opcodes by column
-    takes_rounded,    // a double, or any
-    takes_numbers,    // two, in their common type
+    takes_value,     // anything, as it is
+    takes_array,     // and perhaps a dimension
+    takes_text,      // its opcode frees the text
+    takes_length,    // a text or a blob
+    takes_number,    // the type itself: opcodes by column
+    takes_rounded,   // a double, or any
+    takes_numbers,   // two, in their common type
     takes_double,
     takes_integer,
     takes_long,
@@ -37,7 +37,7 @@ enum Takes : uint8_t {
 struct Intrinsic {
     const char* name;
     Takes takes;
-    uint16_t result;   // type_void: that of the argument
+    uint16_t result;       // type_void: that of the argument
     uint16_t opcodes[5];   // of takes_number and takes_numbers: long, ulong, double, decimal, any
 };
 
@@ -195,9 +195,9 @@ Checker::Found Checker::findRoutine(OB_GROUP* group, ob_class_hndl type, const s
     int32_t kind = 0;
     const char* library = nullptr;
     ob_vtable_id row = ob_vtable_id::none;
-    found.module = ob_type_proto_ref(session_, &found.group, &found.type, name.c_str(), isEvent, relation, actual.data(),
-                                     static_cast<uint16_t>(actual.size()), &returnType, &kind, &library, &index, &row,
-                                     &found.status);
+    found.module = ob_type_proto_ref(session_, &found.group, &found.type, name.c_str(), isEvent, relation,
+                                     actual.data(), static_cast<uint16_t>(actual.size()), &returnType, &kind, &library,
+                                     &index, &row, &found.status);
     if (found.status != match_found || index == no_symbol) return found;
     ob_class_entry* entry = ob_get_class_entry(session_, &found.group, found.type);
     if (entry) found.prototype = entry->protos[index].proto;
@@ -210,15 +210,17 @@ ValuePtr Checker::refuseCall(Position at, const std::string& name, int32_t statu
     for (const ValuePtr& argument : arguments) types += (types.empty() ? "" : ", ") + names_.text(argument->type);
     const std::string call = name + "(" + types + ")";
     switch (status) {
-    case match_argument_count: return refuse(at, "No function " + name + " takes " + std::to_string(arguments.size()) +
-                                                     (arguments.size() == 1 ? " argument" : " arguments"));
+    case match_argument_count:
+        return refuse(at, "No function " + name + " takes " + std::to_string(arguments.size()) +
+                              (arguments.size() == 1 ? " argument" : " arguments"));
     case match_argument_type: return refuse(at, "No function " + name + " takes arguments of these types: " + call);
     case match_no_access: return refuse(at, "The function " + name + " is not accessible here");
     case match_not_by_reference:
         return refuse(at, "The function " + name + " changes an argument, which must be a variable: " + call);
     case match_reference_type:
     case match_reference_ancestor:
-        return refuse(at, "The function " + name + " changes an argument, whose type must be the declared one: " + call);
+        return refuse(at,
+                      "The function " + name + " changes an argument, whose type must be the declared one: " + call);
     case match_conflict: return refuse(at, "An ancestor declares the function " + name + " in another way");
     case match_ambiguous: return refuse(at, "Several functions " + name + " fit equally well: " + call);
     case match_group_missing: return refuse(at, "The function " + name + " must be compiled first");
@@ -233,7 +235,8 @@ ValuePtr Checker::complete(Position at, const Call& call, const Found& found, Ca
         prototype.argumentCount() ? found.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
     // Their types, before anything that can move the pool.
     std::vector<OB_PROTO_ARG> declared(formals, formals + prototype.argumentCount());
-    ValuePtr value = makeValue(ValueKind::call, at, names_.typeOf(names_.fromGroup(found.group, prototype.return_type)));
+    ValuePtr value =
+        makeValue(ValueKind::call, at, names_.typeOf(names_.fromGroup(found.group, prototype.return_type)));
     if (object) value->operands.push_back(std::move(object));
     bool known = true;
     for (size_t i = 0; i < arguments.size(); ++i) {
@@ -275,7 +278,8 @@ ValuePtr Checker::call(Position at, const Call& call) {
         return known ? ancestorCall(at, call, std::move(arguments)) : unknown(at);
     ValuePtr object = check(*call.object);
     if (!known || !object->type.isKnown()) return unknown(at);
-    if (object->type.isAny() && call.isDynamic) object = convert(std::move(object), names_.typeOf(names_.find("VelObject")));
+    if (object->type.isAny() && call.isDynamic)
+        object = convert(std::move(object), names_.typeOf(names_.find("VelObject")));
     if (!object->type.isObject())
         return refuse(at, "A value of the type " + names_.text(object->type) + " has no function " + call.name);
     return objectCall(at, call, std::move(object), std::move(arguments));
@@ -301,7 +305,8 @@ ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arg
     Found found = findRoutine(names_.group, object->type.code, target.name, call.isEvent, arguments);
     if (!found.prototype) {
         if (found.status == match_no_name)
-            return refuse(at, names_.text(object->type) + (call.isEvent ? " has no event " : " has no function ") + call.name);
+            return refuse(
+                at, names_.text(object->type) + (call.isEvent ? " has no event " : " has no function ") + call.name);
         return refuseCall(at, call.name, found.status, arguments);
     }
     return complete(at, call, found, std::move(target), std::move(object), std::move(arguments));

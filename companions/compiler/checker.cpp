@@ -68,25 +68,19 @@ struct Comparison {
     uint8_t releaseWords;
     uint16_t opcodes[6];   // equal, not_equal, less, less_equal, greater, greater_equal
 };
-#define ORDERED(type) {SM_EQ_##type, SM_NE_##type, SM_LT_##type, SM_LE_##type, SM_GT_##type, SM_GE_##type}
-#define EQUALITY(type) {SM_EQ_##type, SM_NE_##type, 0, 0, 0, 0}
+#define ORDERED(type) \
+    { SM_EQ_##type, SM_NE_##type, SM_LT_##type, SM_LE_##type, SM_GT_##type, SM_GE_##type }
+#define EQUALITY(type) \
+    { SM_EQ_##type, SM_NE_##type, 0, 0, 0, 0 }
 constexpr Comparison comparisons[] = {
-    {type_integer, 0, ORDERED(INT)},
-    {type_unsignedinteger, 0, ORDERED(UINT)},
-    {type_long, 0, ORDERED(LONG)},
-    {type_unsignedlong, 0, ORDERED(ULONG)},
-    {type_decimal, 0, ORDERED(DEC)},
-    {type_real, 0, ORDERED(FLOAT)},
-    {type_double, 0, ORDERED(DOUBLE)},
-    {type_string, 2, ORDERED(STRING)},
-    {type_character, 0, ORDERED(CHAR)},
-    {type_date, 2, ORDERED(DATE)},
-    {type_time, 2, ORDERED(TIME)},
-    {type_datetime, 2, ORDERED(DATETIME)},
-    {type_blob, 2, EQUALITY(BINARY)},
-    {type_boolean, 0, EQUALITY(BOOL)},
-    {type_objhandle, 0, EQUALITY(LONG)},
-    {type_any, 0, ORDERED(ANY)},
+    {type_integer, 0, ORDERED(INT)},     {type_unsignedinteger, 0, ORDERED(UINT)},
+    {type_long, 0, ORDERED(LONG)},       {type_unsignedlong, 0, ORDERED(ULONG)},
+    {type_decimal, 0, ORDERED(DEC)},     {type_real, 0, ORDERED(FLOAT)},
+    {type_double, 0, ORDERED(DOUBLE)},   {type_string, 2, ORDERED(STRING)},
+    {type_character, 0, ORDERED(CHAR)},  {type_date, 2, ORDERED(DATE)},
+    {type_time, 2, ORDERED(TIME)},       {type_datetime, 2, ORDERED(DATETIME)},
+    {type_blob, 2, EQUALITY(BINARY)},    {type_boolean, 0, EQUALITY(BOOL)},
+    {type_objhandle, 0, EQUALITY(LONG)}, {type_any, 0, ORDERED(ANY)},
 };
 #undef ORDERED
 #undef EQUALITY
@@ -116,7 +110,8 @@ ValuePtr Checker::check(const Expression& expression) {
                 ValuePtr object = check(*member.object);
                 if (!object->type.isKnown()) return unknown(at);
                 if (!object->type.isObject())
-                    return refuse(at, "A value of the type " + names_.text(object->type) + " has no field " + member.name);
+                    return refuse(at,
+                                  "A value of the type " + names_.text(object->type) + " has no field " + member.name);
                 std::string type = names_.text(object->type);
                 ValuePtr found = field(at, std::move(object), member.name);
                 return found ? std::move(found) : refuse(at, type + " has no field " + member.name);
@@ -143,7 +138,8 @@ ValuePtr Checker::checkPlace(const Expression& expression) {
     ValuePtr place = check(expression);
     if (!place->type.isKnown()) return place;
     if (place->isConstant || isLiteral(*place)) return refuse(expression.at, "A constant can't be changed");
-    if (!isPlace(*place)) return refuse(expression.at, "Only a variable, a field or an array's item can be assigned to");
+    if (!isPlace(*place))
+        return refuse(expression.at, "Only a variable, a field or an array's item can be assigned to");
     return place;
 }
 
@@ -152,7 +148,8 @@ ValuePtr Checker::checkPlace(const Expression& expression) {
 ValuePtr Checker::name(Position at, const std::string& name) {
     const std::string lower = lowerCase(name);
     if (auto local = scope_.locals.find(lower); local != scope_.locals.end()) return variable(at, local->second);
-    if (lower == "this") return scope_.hasObject ? self(at) : refuse(at, "A global function has no object: 'this' is unknown");
+    if (lower == "this")
+        return scope_.hasObject ? self(at) : refuse(at, "A global function has no object: 'this' is unknown");
     if (lower == "parent") {
         ob_class_hndl around = scope_.hasObject ? ob_get_nested_class(session_, names_.group, scope_.type) : no_class;
         return outer(at, 1, around != no_class ? around : names_.find("VelObject"));
@@ -207,14 +204,14 @@ ValuePtr Checker::globalVariable(Position at, const std::string& name) {
     if (index == no_symbol || groupId == no_group || groupId == names_.group->id) return nullptr;
     OB_DATA_NODE* cell = nullptr;
     OB_ARRAY_DEF* bounds = nullptr;
-    if (!ob_lookup_shared_var_info(session_, groupId, index, &type, &flags, &declaration, &cell, &bounds)) return nullptr;
+    if (!ob_lookup_shared_var_info(session_, groupId, index, &type, &flags, &declaration, &cell, &bounds))
+        return nullptr;
     OB_GROUP* declaring = groupOf(session_, groupId);
     if (!declaring) return nullptr;
     ValuePtr value =
         makeValue(ValueKind::variable, at, typeOfCell(names_, names_.fromGroup(declaring, type), flags, bounds));
     value->storage = Storage::global;
-    value->index =
-        ob_add_glbsym_var(session_, names_.group, name.c_str(), global_reference, no_class, no_symbol);
+    value->index = ob_add_glbsym_var(session_, names_.group, name.c_str(), global_reference, no_class, no_symbol);
     value->isConstant = declaration & field_constant;
     return value;
 }
@@ -264,7 +261,8 @@ ValuePtr Checker::field(Position at, ValuePtr object, const std::string& name) {
     if (!allowed(readAccessOf(marks))) return refuse(at, "The field " + name + " can't be read here");
     ValueType valueType = typeOfCell(names_, fieldType, cell->flags, bounds);
     if (marks & field_constant) {
-        const void* data = types::hasData(*cell) && !cell->isNull() ? ot_get_const_valptr(session_, cell, group) : nullptr;
+        const void* data =
+            types::hasData(*cell) && !cell->isNull() ? ot_get_const_valptr(session_, cell, group) : nullptr;
         ValuePtr literal = literalFromCell(at, valueType, *cell, data);
         return literal ? std::move(literal) : refuse(at, "The constant " + name + " has no value");
     }
@@ -326,7 +324,8 @@ ValuePtr Checker::convert(ValuePtr value, const ValueType& wanted) {
         bool isNumeric = types::isNumeric(wanted.code) && types::isNumeric(type.code);
         if (wanted.code != type.code && !isNumeric && wanted.code != type_any) {
             if (!wanted.isObject() && !(isClass(wanted.code) && isClass(type.code))) return differ();
-            if (ob_find_type_ancestor(session_, names_.group, wanted.code, names_.group, type.code) != 1) return differ();
+            if (ob_find_type_ancestor(session_, names_.group, wanted.code, names_.group, type.code) != 1)
+                return differ();
         }
         return wanted.code == type.code && hasSameBounds(wanted, type) ? std::move(value) : converted();
     }
@@ -363,7 +362,8 @@ ValuePtr Checker::index(Position at, const Index& index) {
         return refuse(at, "A value of the type " + names_.text(array->type) + " is no array");
     size_t dimensions = array->type.bounds.empty() ? 1 : array->type.bounds.size();
     if (index.positions.size() != dimensions)
-        return refuse(at, "The array has " + std::to_string(dimensions) + (dimensions == 1 ? " dimension" : " dimensions"));
+        return refuse(at,
+                      "The array has " + std::to_string(dimensions) + (dimensions == 1 ? " dimension" : " dimensions"));
     ValueType type = array->type;
     type.isArray = false;
     type.bounds.clear();
@@ -540,9 +540,9 @@ ValuePtr Checker::list(Position at, const ArrayValue& array, const ValueType* wa
         item = items[0]->type;
         for (const ValuePtr& value : items) {
             if (value->type.code == item.code) continue;
-            item = simpleType(value->type.isNumber() && item.isNumber()
-                                  ? ot_math_type_convert(value->type.code, item.code)
-                                  : static_cast<uint16_t>(type_any));
+            item =
+                simpleType(value->type.isNumber() && item.isNumber() ? ot_math_type_convert(value->type.code, item.code)
+                                                                     : static_cast<uint16_t>(type_any));
         }
         for (ValuePtr& value : items) value = convert(std::move(value), item);
         type = item;
@@ -562,7 +562,8 @@ ValuePtr Checker::creation(Position at, const Create& create) {
     ValueType type = names_.declared(create.type);
     if (!type.isKnown()) return unknown(at);
     if (!type.isObject() || type.isCopied)
-        return refuse(at, "Only objects are created; a variable of the type " + create.type.name + " has its value already");
+        return refuse(
+            at, "Only objects are created; a variable of the type " + create.type.name + " has its value already");
     return makeValue(ValueKind::creation, at, type);
 }
 

@@ -86,7 +86,7 @@ private:
 
     ValuePtr call(Position at, const Call& call);
     ValuePtr intrinsic(Position at, const std::string& name, Arguments& arguments);   // null when it is none
-    ValuePtr literalCall(Position at, const Call& call);                              // Date("…"); null when it is none
+    ValuePtr literalCall(Position at, const Call& call);   // Date("…"); null when it is none
     ValuePtr freeCall(Position at, const Call& call, Arguments arguments);
     ValuePtr objectCall(Position at, const Call& call, ValuePtr object, Arguments arguments);
     ValuePtr ancestorCall(Position at, const Call& call, Arguments arguments);

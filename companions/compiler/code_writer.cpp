@@ -63,7 +63,8 @@ bool CodeWriter::store(ob_routine& routine, STG_POOL* pool) {
     for (const Use& use : uses_) words_[use.word] = static_cast<uint16_t>(places_[use.label] * sizeof(uint16_t));
     auto copy = [&](const auto& rows) {
         using Row = typename std::remove_cvref_t<decltype(rows)>::value_type;
-        auto* out = static_cast<Row*>(kzstg_alc(session_->heap, static_cast<uint32_t>(rows.size() * sizeof(Row)), pool));
+        auto* out =
+            static_cast<Row*>(kzstg_alc(session_->heap, static_cast<uint32_t>(rows.size() * sizeof(Row)), pool));
         if (out) std::memcpy(out, rows.data(), rows.size() * sizeof(Row));
         return out;
     };

@@ -68,8 +68,8 @@ void Declarations::declareName(const Type& type, std::vector<const Type*>& under
     underWay.push_back(&type);
     // What it is built on comes first, also when it stands further down.
     for (const Type& other : file_.types)
-        if (&other != &type && (lowerCase(other.name) == lowerCase(type.ancestor.name) ||
-                                lowerCase(other.name) == lowerCase(type.within)))
+        if (&other != &type &&
+            (lowerCase(other.name) == lowerCase(type.ancestor.name) || lowerCase(other.name) == lowerCase(type.within)))
             declareName(other, underWay);
     underWay.pop_back();
 
@@ -80,7 +80,8 @@ void Declarations::declareName(const Type& type, std::vector<const Type*>& under
         ancestor = kind_structure;
     } else if (!isEnumeration) {
         ancestor = names_.find(type.ancestor.name);
-        if (!isClass(ancestor)) return names_.report(type.ancestor.at, "The class " + type.ancestor.name + " is unknown");
+        if (!isClass(ancestor))
+            return names_.report(type.ancestor.at, "The class " + type.ancestor.name + " is unknown");
     }
     if (!type.within.empty()) {
         within = ob_type_reference(session_, group_, lowerCase(type.within).c_str());
@@ -123,8 +124,8 @@ void Declarations::declareMembers(const Declared& declared) {
 void Declarations::declareFunctionClass(const Routine& routine) {
     const std::string name = lowerCase(routine.head.name);
     int32_t notStored = 0;
-    ob_class_hndl type = ob_type_declare(session_, group_, name.c_str(), scope_group, slot_class, kind_function, no_class,
-                                         0, &notStored);
+    ob_class_hndl type = ob_type_declare(session_, group_, name.c_str(), scope_group, slot_class, kind_function,
+                                         no_class, 0, &notStored);
     if (notStored || type == no_class)
         return names_.report(routine.head.at, "There is no room for the function " + routine.head.name);
     ob_add_glbsym_class(session_, group_, name.c_str(), global_declaration, usual_reference_level, group_->id, type,
@@ -173,9 +174,9 @@ void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const V
         item.bounds.clear();
         const ob_group_class_id id = {isClass(type.code) ? group_->id : no_group, type.code};
         const uint16_t flags = names_.cellFlags(item);
-        ob_narray* array = type.bounds.empty() ? ot_array_create_unbounded(session_, id, flags)
-                                               : ot_array_create_bounded(session_, itemsOf(type), id, flags, 1,
-                                                                         type.bounds.data());
+        ob_narray* array = type.bounds.empty()
+                               ? ot_array_create_unbounded(session_, id, flags)
+                               : ot_array_create_bounded(session_, itemsOf(type), id, flags, 1, type.bounds.data());
         for (uint32_t i = 0; i < value.operands.size(); ++i)
             setInitial(*ot_array_index(session_, array, i), item, *value.operands[i]);
         cell.array = array;
@@ -210,7 +211,8 @@ void Declarations::declareField(ob_class_hndl type, const Variable& field) {
     const uint16_t symbol = ob_type_field_decl(session_, group_, type, lowerCase(field.name).c_str(), flags, marks,
                                                valueType.code, names_.bounds(valueType), &initialised, &refused);
     if (symbol == no_symbol)
-        return names_.report(field.at, "The field " + field.name + " is declared already, here or with another type in an ancestor");
+        return names_.report(
+            field.at, "The field " + field.name + " is declared already, here or with another type in an ancestor");
     if (!field.initial) {
         if (field.isConstant) names_.report(field.at, "The constant " + field.name + " has no value");
         if (valueType.length) ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.value = valueType.length;
@@ -229,7 +231,8 @@ void Declarations::declareVariables() {
     // An object of its own name, which Open and the like fill: a window w_main lies in the variable w_main.
     const std::string name = lowerCase(group_->nameText());
     for (const Declared& one : declared_) {
-        if (one.type->kind != TypeKind::class_type || !one.type->isGlobal || lowerCase(one.type->name) != name) continue;
+        if (one.type->kind != TypeKind::class_type || !one.type->isGlobal || lowerCase(one.type->name) != name)
+            continue;
         const ValueType type = names_.typeOf(one.handle);
         if (!type.isCopied) declareGlobalSymbol(name.c_str(), one.handle, 0);
     }
@@ -311,7 +314,8 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
         const uint16_t module = bind(type, routine.head, index, routine_script);
         for (const Body& body : bodies_)
             if (body.type == type && body.module == module)
-                names_.report(routine.head.at, "There are two routines " + routine.head.name + " with the same arguments");
+                names_.report(routine.head.at,
+                              "There are two routines " + routine.head.name + " with the same arguments");
         bodies_.push_back({&routine, type, true, module});
         std::erase_if(withoutBody, [&](const auto& one) { return one.first == index; });
     }
@@ -333,11 +337,12 @@ uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& pro
         if (!valueType.isKnown()) return no_symbol;
         OB_PROTO_ARG out = {no_position, no_position, valueType.code, 0};
         const std::string name = lowerCase(argument.name);
-        out.name = ob_add_const_data(session_, texts, name.c_str(), constant_text, 1, static_cast<uint32_t>(name.size() + 1));
+        out.name =
+            ob_add_const_data(session_, texts, name.c_str(), constant_text, 1, static_cast<uint32_t>(name.size() + 1));
         if (const OB_ARRAY_DEF* bounds = names_.bounds(valueType))
-            out.bounds = ob_add_const_data(session_, texts, bounds, constant_array_definition, 1,
-                                           static_cast<uint32_t>(sizeof(OB_ARRAY_DEF) +
-                                                                 valueType.bounds.size() * sizeof(OB_ARRAY_DIM)));
+            out.bounds = ob_add_const_data(
+                session_, texts, bounds, constant_array_definition, 1,
+                static_cast<uint32_t>(sizeof(OB_ARRAY_DEF) + valueType.bounds.size() * sizeof(OB_ARRAY_DIM)));
         const OB_PASS_MODE mode = argument.passing == Passing::by_reference ? pass_reference
                                   : argument.passing == Passing::read_only  ? pass_readonly
                                                                             : pass_value;

@@ -1,11 +1,11 @@
 #include "evaluation.h"
 
+#include "checker.h"
 #include "engine/loop/opcodes.h"
 #include "engine/values/values.h"
 #include "objmgr/groups/groups.h"
 #include "parser.h"
 #include "value_code.h"
-#include "checker.h"
 
 namespace compiler {
 
@@ -24,7 +24,8 @@ void addVariables(GroupNames& names, const ob_routine& routine, Scope& scope) {
         if (entry.cell.isReference()) variable.storage = Storage::argument;
         if (entry.bounds != no_position) {
             auto* bounds = table->names->at<OB_ARRAY_DEF>(entry.bounds);
-            if (bounds->isBounded()) variable.type.bounds.assign(bounds->bounds(), bounds->bounds() + bounds->dimensions());
+            if (bounds->isBounded())
+                variable.type.bounds.assign(bounds->bounds(), bounds->bounds() + bounds->dimensions());
         }
         scope.locals[table->names->textAt(entry.name)] = variable;
     }
@@ -59,7 +60,8 @@ int64_t evaluate(CompilerContext& compiler, const char* text, OB_DATA_NODE* resu
     EXPR_STACK_NODE callResult{};
     const std::vector<uint16_t>& words = code.words();
     for (size_t at = 0; at < words.size(); at += 1 + rt_semfun_args_index(words[at]))
-        if (!rt_call_opcode_handler(words[at], session, words.data() + at, session, &callResult, 0) || session->exception) {
+        if (!rt_call_opcode_handler(words[at], session, words.data() + at, session, &callResult, 0) ||
+            session->exception) {
             session->expr_top = top;
             return 0;
         }

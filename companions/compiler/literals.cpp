@@ -102,7 +102,7 @@ ValuePtr timeLiteral(Position at, uint16_t type, const std::string& text) {
     constexpr int32_t as_date = 2, as_time = 3;
     ValuePtr literal = makeValue(ValueKind::literal, at, simpleType(type));
     return shdtParse(&literal->literal.time, text.c_str(), type == type_date ? as_date : as_time) ? nullptr
-                                                                                                   : std::move(literal);
+                                                                                                  : std::move(literal);
 }
 
 bool isLiteral(const Value& value) {

@@ -138,7 +138,8 @@ KZ_API int32_t scn_source(SourceScanner* scanner, int32_t (*nextByte)()) {
             if (part.kind == PartKind::rest && !blocks.empty())
                 blocks.back().lastLine = last;
             else
-                blocks.push_back({first_kind + static_cast<uint32_t>(part.kind), static_cast<uint32_t>(part.firstLine), last});
+                blocks.push_back(
+                    {first_kind + static_cast<uint32_t>(part.kind), static_cast<uint32_t>(part.firstLine), last});
         }
         scanner->blockCount = static_cast<uint32_t>(blocks.size());
         scanner->blocks = blocks.data();

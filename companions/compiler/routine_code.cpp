@@ -90,11 +90,12 @@ LocalVariable RoutineCode::declare(Position at, const std::string& name, const V
     variable.at = at;
     const auto flags = static_cast<uint16_t>(names_.cellFlags(type) | extraFlags);
     int32_t status = 0;
-    variable.index =
-        type.isArray ? ob_local_array_declare(session_, names_.group, name.c_str(), flags, 0, type.code,
-                                              names_.bounds(type), &status)
-                     : ob_local_var_declare(session_, names_.group, name.c_str(), flags, 0, type.code, &status);
-    if (type.length && variable.index != no_symbol) ob_local_set_var(session_, names_.group, variable.index, type.length);
+    variable.index = type.isArray
+                         ? ob_local_array_declare(session_, names_.group, name.c_str(), flags, 0, type.code,
+                                                  names_.bounds(type), &status)
+                         : ob_local_var_declare(session_, names_.group, name.c_str(), flags, 0, type.code, &status);
+    if (type.length && variable.index != no_symbol)
+        ob_local_set_var(session_, names_.group, variable.index, type.length);
     if (variable.index == no_symbol) names_.report(at, "There are too many variables: " + name + " has no place");
     return variable;
 }
@@ -107,7 +108,9 @@ void RoutineCode::declareArguments(const Prototype& head) {
         const bool readOnly = argument.passing == Passing::read_only;
         if (scope_.locals.count(name)) names_.report(argument.at, "There are two arguments " + argument.name);
         LocalVariable variable = declare(argument.at, storedName(name), type,
-                                         byReference ? cell_by_reference : readOnly ? cell_readonly : uint16_t{0});
+                                         byReference ? cell_by_reference
+                                         : readOnly  ? cell_readonly
+                                                     : uint16_t{0});
         if (byReference) variable.storage = Storage::argument;
         variable.isConstant = readOnly;
         scope_.locals[name] = variable;
@@ -171,7 +174,8 @@ void RoutineCode::statement(const Statement& statement) {
                    [&](const Continue&) { leaveLoop(at, true); },
                    [&](const Return& written) { write(at, written); },
                    [&](const Throw& written) {
-                       ValuePtr exception = checker_.check(*written.exception, names_.typeOf(names_.find("ThrownObject")));
+                       ValuePtr exception =
+                           checker_.check(*written.exception, names_.typeOf(names_.find("ThrownObject")));
                        if (!exception->type.isKnown()) return;
                        values_.push(*exception);
                        code_.emit(SM_THROW_EXCEPTION);
@@ -239,7 +243,8 @@ void RoutineCode::writeChange(Position at, const Assignment& assignment) {
         // The object or the subscripts are worked out once.
         for (size_t i = 0; i < place->operands.size(); ++i) {
             Value& part = *place->operands[i];
-            if (!part.type.isArray && part.kind != ValueKind::self) place->operands[i] = kept(std::move(place->operands[i]));
+            if (!part.type.isArray && part.kind != ValueKind::self)
+                place->operands[i] = kept(std::move(place->operands[i]));
         }
     }
     auto copyOfPlace = [&](const Value& original, auto& self) -> ValuePtr {

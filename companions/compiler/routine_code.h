@@ -84,7 +84,7 @@ private:
     std::vector<Loop> loops_;
     std::vector<OpenTry> tries_;
     std::unordered_map<std::string, Cursor> cursors_;
-    std::vector<std::string> declared_;            // names in `scope_`, in their order
+    std::vector<std::string> declared_;           // names in `scope_`, in their order
     std::unordered_map<std::string, int> uses_;   // how many variables had a name
     int hiddenCount_ = 0;
 };

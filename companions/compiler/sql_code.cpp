@@ -89,8 +89,8 @@ public:
 
 private:
     static bool isPart(char c) {
-        return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '#' || c == '$' || c == '%' || c == ':' ||
-               static_cast<unsigned char>(c) >= 128;
+        return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '#' || c == '$' || c == '%' ||
+               c == ':' || static_cast<unsigned char>(c) >= 128;
     }
     const std::string& text_;
     size_t at_ = 0;
@@ -202,7 +202,8 @@ private:
         record.staging = staging;
         record.inputCount = static_cast<uint16_t>(inputs.size());
         // No two records begin at the same place of a pool, and groups have names of their own.
-        record.key = names_.group->constants->dataUsed ^ static_cast<uint32_t>(std::hash<std::string>{}(names_.group->nameText()) << 20);
+        record.key = names_.group->constants->dataUsed ^
+                     static_cast<uint32_t>(std::hash<std::string>{}(names_.group->nameText()) << 20);
         return add(&record, constant_db_statement, 1, sizeof record);
     }
     uint32_t addResult(const std::vector<uint16_t>& flags, uint32_t statement, uint16_t direction = 0) {
@@ -366,7 +367,8 @@ private:
     }
 
     void fetch(Words::Word name) {
-        constexpr std::pair<std::string_view, uint16_t> directions[] = {{"next", 1}, {"first", 2}, {"prior", 3}, {"last", 4}};
+        constexpr std::pair<std::string_view, uint16_t> directions[] = {
+            {"next", 1}, {"first", 2}, {"prior", 3}, {"last", 4}};
         uint16_t direction = 1;
         for (const auto& [word, number] : directions) {
             if (name.lower != word || routine_.cursors_.count(name.lower)) continue;
@@ -422,7 +424,7 @@ private:
     Position at_;
     const SqlStatement& statement_;
     Words words_;
-    std::string text_;   // as it is sent
+    std::string text_;      // as it is sent
     size_t cutBegin_ = 0;   // of the part that was cut out, and how much shorter the text is
     int64_t cutLength_ = 0;
 };

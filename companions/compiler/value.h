@@ -23,18 +23,18 @@ using ValuePtr = std::unique_ptr<Value>;
 
 enum class ValueKind {
     literal,
-    variable,      // `storage` and `index`
-    self,          // this
-    outer,         // `index` objects up from this; 0xFFFF: the outermost
-    field,         // of operand 0: `name`, and `index` in the object's image
-    item,          // of the array operand 0, with a subscript for each dimension
-    operation,     // `opcode` on the operands
-    join,          // of two texts or blobs
-    conversion,    // of operand 0
-    call,          // `call`; operand 0 is the object, if the call has one
-    creation,      // of the class `type`
-    creationFrom,  // operand 0 is the name of the class
-    list,          // an array of the operands
+    variable,       // `storage` and `index`
+    self,           // this
+    outer,          // `index` objects up from this; 0xFFFF: the outermost
+    field,          // of operand 0: `name`, and `index` in the object's image
+    item,           // of the array operand 0, with a subscript for each dimension
+    operation,      // `opcode` on the operands
+    join,           // of two texts or blobs
+    conversion,     // of operand 0
+    call,           // `call`; operand 0 is the object, if the call has one
+    creation,       // of the class `type`
+    creationFrom,   // operand 0 is the name of the class
+    list,           // an array of the operands
 };
 
 enum class Storage { local, argument /* by reference */, shared, global };
@@ -48,7 +48,7 @@ struct Literal {
 };
 
 enum class CallKind {
-    ofClass,      // a function without an object: system, global and external ones
+    ofClass,   // a function without an object: system, global and external ones
     ofObject,
     ofAncestor,   // its routine on the present object
 };

@@ -426,7 +426,7 @@ Holds ValueCode::pushConversion(const Value& value) {
         const auto low = static_cast<uint16_t>(items), high = static_cast<uint16_t>(items >> 16);
         pushBounds(to);
         if (!dimensions)
-            code_.emit(type.isAny()            ? SM_TRANSFORM_ANY_TO_UNBOUNDED
+            code_.emit(type.isAny()          ? SM_TRANSFORM_ANY_TO_UNBOUNDED
                        : type.bounds.empty() ? SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED
                                              : SM_TRANSFORM_BOUNDED_TO_UNBOUNDED,
                        {to.code});
@@ -496,10 +496,7 @@ Holds ValueCode::pushCall(const Value& value) {
     }
 
     const ValueType& result = value.type;
-    const int form = result.isSingle(type_double)    ? 1
-                     : result.isSingle(type_decimal) ? 2
-                     : result.isAny()                ? 3
-                                                     : 0;
+    const int form = result.isSingle(type_double) ? 1 : result.isSingle(type_decimal) ? 2 : result.isAny() ? 3 : 0;
     switch (call.kind) {
     case CallKind::ofObject: {
         constexpr uint16_t opcodes[] = {SM_DOTFUNCCALL, SM_DOTFUNCCALL_DOUBLE, SM_DOTFUNCCALL_DEC, SM_DOTFUNCCALL_ANY};
@@ -607,10 +604,7 @@ void ValueCode::store(const ValueType& type, const ValueType& from, uint16_t mod
         // Into a cell their bits are stored like those of others. A packet wants to know the type.
         if (mode == mode_cell) {
             const bool isTime = type.code == type_date || type.code == type_datetime;
-            code_.emit(isTime                          ? SM_ASSIGN_TIME
-                       : type.code == type_objhandle ? SM_ASSIGN_ULONG
-                                                     : SM_ASSIGN_INT,
-                       {mode});
+            code_.emit(isTime ? SM_ASSIGN_TIME : type.code == type_objhandle ? SM_ASSIGN_ULONG : SM_ASSIGN_INT, {mode});
             return;
         }
         [[fallthrough]];

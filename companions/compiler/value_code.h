@@ -15,10 +15,10 @@
 namespace compiler {
 
 enum class Holds : uint8_t {
-    nothing,    // the value is in the entry; also an object
-    constant,   // data in a constant pool
-    borrowed,   // data of a variable
-    temporary,  // data of the entry's own
+    nothing,     // the value is in the entry; also an object
+    constant,    // data in a constant pool
+    borrowed,    // data of a variable
+    temporary,   // data of the entry's own
 };
 
 class ValueCode {

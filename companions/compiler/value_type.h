@@ -14,9 +14,9 @@ namespace compiler {
 
 struct ValueType {
     uint16_t code = type_void;
-    bool isArray = false;         // `code` is that of the items
-    bool isEnumeration = false;   // as the next, of a class code
-    bool isCopied = false;        // a structure or another autoinstantiated class: assigning copies the object
+    bool isArray = false;               // `code` is that of the items
+    bool isEnumeration = false;         // as the next, of a class code
+    bool isCopied = false;              // a structure or another autoinstantiated class: assigning copies the object
     uint16_t places = all_places;       // of a decimal
     uint32_t length = 0;                // of a blob; 0 for any
     std::vector<OB_ARRAY_DIM> bounds;   // of a bounded array
@@ -27,8 +27,8 @@ struct ValueType {
     bool isAny() const { return isSingle(type_any); }
     bool isNumber() const { return !isArray && types::isNumeric(code); }
     bool isWhole() const {
-        return !isArray && (code == type_integer || code == type_long || code == type_unsignedinteger ||
-                            code == type_unsignedlong);
+        return !isArray &&
+               (code == type_integer || code == type_long || code == type_unsignedinteger || code == type_unsignedlong);
     }
     bool isText() const { return !isArray && (code == type_string || code == type_character); }
     bool isObject() const { return !isArray && isClass(code) && !isEnumeration; }

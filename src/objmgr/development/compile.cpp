@@ -82,8 +82,8 @@ void makeInterface(obThis* session, OB_GROUP* group, const char* library, char k
     if (!isUserObject && !isProxy) return;
     ob_class_hndl type = ob_type_reference(session, group, group->nameText());
     uint16_t fieldType = 0, image = 0;
-    uint16_t symbol = type == no_class ? no_symbol
-                                       : ob_type_field_search(session, group, type, "proxyname", &fieldType, &image);
+    uint16_t symbol =
+        type == no_class ? no_symbol : ob_type_field_search(session, group, type, "proxyname", &fieldType, &image);
     if (symbol == no_symbol) return;
     const uint32_t value = ob_get_field_init_value(session, group, type, symbol);
     if (!value) return;
@@ -111,10 +111,8 @@ bool compileSource(obThis* session, const char* library, const SourceName& name,
     }
     std::vector<uint32_t> kinds;
     for (uint32_t i = 0; i < count; ++i) kinds.push_back(blocks[i].kind);
-    auto compile =
-        reinterpret_cast<CM_SRC_BLOCK_COMPILE>(compiler::function(session, "cm_src_block_compile"));
-    const bool compiled =
-        compile && compile(session->compiler_ctx, group->id, texts, kinds.data(), count, pass) == 1;
+    auto compile = reinterpret_cast<CM_SRC_BLOCK_COMPILE>(compiler::function(session, "cm_src_block_compile"));
+    const bool compiled = compile && compile(session->compiler_ctx, group->id, texts, kinds.data(), count, pass) == 1;
     for (uint32_t i = 0; i < count; ++i) kzstg_fee(session->heap, texts[i]);
     kzstg_fee(session->heap, texts);
     kzstg_fee(session->heap, blocks);

@@ -349,8 +349,9 @@ int32_t ob_decl_and_store_routine_src(obThis* session, ob_group_class_id type, c
     CharLowerA(lower.data());
     int32_t status = 0;
     ob_routine_id routine = ob_routine_id::none;
-    const uint16_t module = ob_rout_declare(session, place.group, place.entry, lower.c_str(), nullptr, 1, routine_script,
-                                            found->prototype, no_symbol, &routine, place.group->pool, 0, &status);
+    const uint16_t module =
+        ob_rout_declare(session, place.group, place.entry, lower.c_str(), nullptr, 1, routine_script, found->prototype,
+                        no_symbol, &routine, place.group->pool, 0, &status);
     ob_proto* prototype = place.prototype(found);
     if (module == no_symbol || !prototype) return 0;
     prototype->module_id = module;
@@ -385,7 +386,8 @@ int32_t storeFirstEvent(obThis* session, ob_group_class_id type, const char* eve
         modes.push_back(arguments[i].passMode());
         arrays.push_back(arguments[i].isArray());
         typeTexts.push_back(typeName(arguments[i].type));
-        nameTexts.push_back(arguments[i].name == no_position ? "" : group->types->classTexts->textAt(arguments[i].name));
+        nameTexts.push_back(arguments[i].name == no_position ? ""
+                                                             : group->types->classTexts->textAt(arguments[i].name));
     }
     std::vector<const char*> types, names;
     for (size_t i = 0; i < modes.size(); ++i) {
@@ -555,7 +557,8 @@ void source::ob_build_forward_prototypes(obThis* session, OB_GROUP* group, ob_cl
         lines.append(Line(routine->source, routine->sourceLength).head());
         lines += "\r\n";
     }
-    if (entry->slot->flags & slot_has_forward_protos && entry->forwardProtos) kzstg_fee(session->heap, entry->forwardProtos);
+    if (entry->slot->flags & slot_has_forward_protos && entry->forwardProtos)
+        kzstg_fee(session->heap, entry->forwardProtos);
     entry->forwardProtos = nullptr;
     entry->forwardProtosLength = 0;
     entry->slot->flags &= static_cast<uint16_t>(~slot_has_forward_protos);
