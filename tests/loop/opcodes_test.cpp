@@ -4,15 +4,6 @@
 
 namespace {
 
-struct Case {
-    std::vector<Words> code;
-    std::string result;
-};
-
-void check(const std::vector<Case>& cases, Script& script) {
-    for (size_t i = 0; i < cases.size(); ++i) EXPECT_EQ(script.run(cases[i].code), cases[i].result) << "case " << i;
-}
-
 TEST(Opcodes, WorkOutNumbersOfEachType) {
     Script s;
     check({{{I(32767), I(1), SM_ADD_INT}, "int -32768"},

@@ -197,3 +197,13 @@ private:
     std::vector<uint16_t> words_;
     std::vector<ob_line_row> lines_;
 };
+
+// A few instructions, and what they leave on the stack.
+struct Case {
+    std::vector<Words> code;
+    std::string result;
+};
+
+inline void check(const std::vector<Case>& cases, Script& script) {
+    for (size_t i = 0; i < cases.size(); ++i) EXPECT_EQ(script.run(cases[i].code), cases[i].result) << "case " << i;
+}

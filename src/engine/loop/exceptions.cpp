@@ -118,7 +118,10 @@ KZ_API void rt_pop_level_gosub_records(obThis* session) {
 
 KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     RT_TRY_RECORD* record = rt_top_try_record(session);
-    if (!record) return 0;
+    if (!record) {
+        ot_set_null_return_val(session, type_any);
+        return 0;
+    }
     move(session, &record->exception, &session->exception);
     switch (record->state) {
     case in_try:

@@ -19,7 +19,7 @@ using frames::RoutineCode;
 
 namespace {
 
-constexpr uint32_t stretch = 16 << 20;   // of addresses; memory is only taken for what is used
+constexpr uint32_t stretch = 8 << 20;   // of addresses; memory is only taken for what is used
 constexpr uint32_t reserve = 1 << 16;    // of it, for the report of an endless recursion
 constexpr uint32_t entries_without_routine = 64;
 constexpr uint32_t spare_entries = 4;   // beyond what the code says that it needs; the last has the results of calls
@@ -75,7 +75,10 @@ frames::Beginning beginningOf(const OB_DATA_NODE& cell) {
     if (cell.flags & cell_passing) return liesBeside(cell) ? frames::begins_beside : frames::begins_copied;
     if (cell.isArray()) return frames::begins_array;
     if (liesBeside(cell)) return frames::begins_beside;
-    return cell.type == type_any || cell.type == type_void ? frames::begins_copied : frames::begins_made;
+    if (cell.style() == const_style) return frames::begins_made;
+    const bool hasNoData = cell.isClassType() ? !(cell.flags & cell_autoinstantiate)
+                                              : cell.type == type_any || cell.type == type_void;
+    return hasNoData ? frames::begins_copied : frames::begins_made;
 }
 
 const void* constantOf(const RoutineCode& code, uint32_t position) {
@@ -394,7 +397,7 @@ bool frames::lookFrom(obThis* session, uint32_t number) {
     session->current_group = level.group;
     session->exec_class = level.code->type;
     session->pcode_cell = level.code->routine->pcode;
-    programCounter(session) = level.offset;
+    programCounter(session) = level.offset + 1;
     state.viewed = level.registers;
     return true;
 }

@@ -1,0 +1,80 @@
+// Try blocks, from code that is laid out as the compiler does it.
+
+#include "engine/loop/exceptions.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/local_instance.h"
+#include "script.h"
+
+namespace {
+
+constexpr uint16_t a_class = 0x8001;
+
+// An object of which no more is needed than that it can be held.
+struct Thrown final : OB_OBJECT {
+    HRESULT getRuntimeClass(OB_RUNTIME_CLASS** out) override {
+        *out = &type;
+        return 0;
+    }
+    HRESULT destroy(int32_t, int32_t) override {
+        ++destroyed;
+        ob_obinst_clear_references(this);
+        return 0;
+    }
+    OB_RUNTIME_CLASS type{};
+    int destroyed = 0;
+};
+
+struct Exceptions : testing::Test {
+    Exceptions() {
+        thrown.type.group = &script.group;
+        thrown.type.handle = a_class;
+        exception = script.variable(a_class, 0, pointer_flags);
+        log = script.variable(type_long);
+    }
+
+    // log = log * 10 + digit
+    Words note(int digit) {
+        std::vector<uint16_t> words;
+        for (const Words& part : std::initializer_list<Words>{SM_PUSH_LOCAL_VAR_LV, log, L(10), SM_MULTASSIGN_LONG, 0, 0,
+                                                              SM_PUSH_LOCAL_VAR_LV, log, L(digit), SM_ADDASSIGN_LONG, 0, 0})
+            words.insert(words.end(), part.words.begin(), part.words.end());
+        return words;
+    }
+    std::string run(const std::vector<Words>& code) {
+        OB_DATA_NODE argument{{0}, pointer_flags, a_class};
+        argument.instance = &thrown;
+        return script.run(code, {argument});
+    }
+
+    Script script;
+    Thrown thrown;
+    int exception, log;
+};
+
+TEST_F(Exceptions, RunTheFinallyBlockOnceAndGoOn) {
+    const std::string result =
+        run({SM_PUSH_TRY, to("catch"), to("finally"), note(1), at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, SM_JUMP,
+             to("end"), at("catch"), SM_JUMP, to("finally"), at("block"), note(2), SM_RETURN_SUB, at("end"),
+             SM_PUSH_LOCAL_VAR, log});
+    EXPECT_EQ(result, "long 12");
+    EXPECT_FALSE(rt_top_try_record(script.session));
+}
+
+TEST_F(Exceptions, GoOnFurtherOutWhenNoClauseTakesThem) {
+    EXPECT_EQ(run({SM_PUSH_TRY, to("outer"), to("never"),                                          // the outer block
+                   SM_PUSH_TRY, to("catch"), to("finally"), L(7), SM_PUSH_LOCAL_VAR, exception, SM_THROW_EXCEPTION,
+                   at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, at("never"), note(9),           // not reached
+                   at("catch"), note(1), SM_JUMP, to("finally"),                                     // no clause fits
+                   at("block"), note(2), SM_RETURN_SUB,                                              //
+                   at("outer"), note(3), SM_PUSH_LOCAL_VAR, log}),
+              "long 123");   // and the entry that waited when it was thrown is gone
+    EXPECT_EQ(ob_object_reference_count(script.session, &thrown), 0);
+}
+
+TEST_F(Exceptions, LeaveARoutineWithoutTryBlockToItsCaller) {
+    EXPECT_EQ(run({SM_PUSH_LOCAL_VAR, exception, SM_THROW_EXCEPTION, note(1)}), "exception");
+    EXPECT_EQ(script.session->exception, &thrown);
+    ob_clear_instance_ref(script.session, &script.session->exception);
+}
+
+}   // namespace
