@@ -11,6 +11,8 @@ constexpr uint16_t a_class = 0x8001;
 
 // An object of which no more is needed than that it can be held.
 struct Thrown final : OB_OBJECT {
+    void deleteThis(int32_t) override {}
+    HRESULT clone(ob_obinst**) override { return ob_not_supported; }
     HRESULT getRuntimeClass(OB_RUNTIME_CLASS** out) override {
         *out = &type;
         return 0;
@@ -29,45 +31,82 @@ struct Exceptions : testing::Test {
         thrown.type.group = &script.group;
         thrown.type.handle = a_class;
         exception = script.variable(a_class, 0, pointer_flags);
-        log = script.variable(type_long);
+        log = script.variable(type_long, 0, long_flags | cell_by_reference);
+        packet.group = no_group;
+        packet.type = type_long;
+        packet.cell = &logged;
     }
 
-    // log = log * 10 + digit
+    // Adds a digit to the log, which outlives the routine.
     Words note(int digit) {
         std::vector<uint16_t> words;
-        for (const Words& part : std::initializer_list<Words>{SM_PUSH_LOCAL_VAR_LV, log, L(10), SM_MULTASSIGN_LONG, 0, 0,
-                                                              SM_PUSH_LOCAL_VAR_LV, log, L(digit), SM_ADDASSIGN_LONG, 0, 0})
+        for (const Words& part :
+             std::initializer_list<Words>{SM_PUSH_LOCAL_ARGREF_LV, log, L(10), SM_MULTASSIGN_LONG, 1, 0,
+                                          SM_PUSH_LOCAL_ARGREF_LV, log, L(digit), SM_ADDASSIGN_LONG, 1, 0})
             words.insert(words.end(), part.words.begin(), part.words.end());
         return words;
     }
     std::string run(const std::vector<Words>& code) {
         OB_DATA_NODE argument{{0}, pointer_flags, a_class};
         argument.instance = &thrown;
-        return script.run(code, {argument});
+        OB_DATA_NODE place{{0}, long_flags | cell_by_reference, type_long};
+        place.reference = &packet;
+        return script.run(code, {argument, place});
     }
 
     Script script;
     Thrown thrown;
+    OB_DATA_NODE logged{{0}, long_flags, type_long};
+    OT_REFPAK packet{};
     int exception, log;
 };
 
 TEST_F(Exceptions, RunTheFinallyBlockOnceAndGoOn) {
-    const std::string result =
-        run({SM_PUSH_TRY, to("catch"), to("finally"), note(1), at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, SM_JUMP,
-             to("end"), at("catch"), SM_JUMP, to("finally"), at("block"), note(2), SM_RETURN_SUB, at("end"),
-             SM_PUSH_LOCAL_VAR, log});
-    EXPECT_EQ(result, "long 12");
+    EXPECT_EQ(run({SM_PUSH_TRY, to("catch"), to("finally"), note(1), at("finally"), SM_GOSUB, to("block"), SM_POP_TRY,
+                   SM_JUMP, to("end"), at("catch"), SM_JUMP, to("finally"), at("block"), note(2), SM_RETURN_SUB,
+                   at("end"), L(5)}),
+              "long 5");
+    EXPECT_EQ(logged.longValue, 12);
     EXPECT_FALSE(rt_top_try_record(script.session));
 }
 
+// The entry that waited when it was thrown is gone, and each finally block has run.
 TEST_F(Exceptions, GoOnFurtherOutWhenNoClauseTakesThem) {
-    EXPECT_EQ(run({SM_PUSH_TRY, to("outer"), to("never"),                                          // the outer block
-                   SM_PUSH_TRY, to("catch"), to("finally"), L(7), SM_PUSH_LOCAL_VAR, exception, SM_THROW_EXCEPTION,
-                   at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, at("never"), note(9),           // not reached
-                   at("catch"), note(1), SM_JUMP, to("finally"),                                     // no clause fits
-                   at("block"), note(2), SM_RETURN_SUB,                                              //
-                   at("outer"), note(3), SM_PUSH_LOCAL_VAR, log}),
-              "long 123");   // and the entry that waited when it was thrown is gone
+    EXPECT_EQ(run({SM_PUSH_TRY,
+                   to("outer"),
+                   to("outer finally"),
+                   SM_PUSH_TRY,
+                   to("catch"),
+                   to("finally"),
+                   L(7),
+                   SM_PUSH_LOCAL_VAR,
+                   exception,
+                   SM_THROW_EXCEPTION,
+                   note(9),
+                   at("catch"),
+                   note(1),
+                   SM_JUMP,
+                   to("finally"),
+                   at("finally"),
+                   SM_GOSUB,
+                   to("block"),
+                   SM_POP_TRY,
+                   note(9),
+                   at("block"),
+                   note(2),
+                   SM_RETURN_SUB,
+                   at("outer"),
+                   note(3),
+                   SM_JUMP,
+                   to("outer finally"),
+                   at("outer finally"),
+                   note(4),
+                   SM_POP_TRY,
+                   note(9)}),
+              "exception");
+    EXPECT_EQ(logged.longValue, 1234);
+    EXPECT_EQ(script.session->exception, &thrown);
+    ob_clear_instance_ref(script.session, &script.session->exception);
     EXPECT_EQ(ob_object_reference_count(script.session, &thrown), 0);
 }
 
