@@ -20,7 +20,7 @@ using frames::RoutineCode;
 namespace {
 
 constexpr uint32_t stretch = 8 << 20;   // of addresses; memory is only taken for what is used
-constexpr uint32_t reserve = 1 << 16;    // of it, for the report of an endless recursion
+constexpr uint32_t reserve = 1 << 16;   // of it, for the report of an endless recursion
 constexpr uint32_t entries_without_routine = 64;
 constexpr uint32_t spare_entries = 4;   // beyond what the code says that it needs; the last has the results of calls
 constexpr uint32_t least_stack = 160 << 10, least_reserve = 48 << 10;   // of the C++ stack, for a call
@@ -76,8 +76,8 @@ frames::Beginning beginningOf(const OB_DATA_NODE& cell) {
     if (cell.isArray()) return frames::begins_array;
     if (liesBeside(cell)) return frames::begins_beside;
     if (cell.style() == const_style) return frames::begins_made;
-    const bool hasNoData = cell.isClassType() ? !(cell.flags & cell_autoinstantiate)
-                                              : cell.type == type_any || cell.type == type_void;
+    const bool hasNoData =
+        cell.isClassType() ? !(cell.flags & cell_autoinstantiate) : cell.type == type_any || cell.type == type_void;
     return hasNoData ? frames::begins_copied : frames::begins_made;
 }
 
