@@ -65,6 +65,37 @@ TEST_F(OperatorsTest, ArithmeticIsDoneInTheCommonType) {
     EXPECT_EQ(apply(ot_not_any, boolean(false)), "boolean 1");
 }
 
+// In a session that is halted, raising an error answers 0.
+TEST_F(OperatorsTest, WhatCantBeDoneLeavesTheResultAsItWas) {
+    session->halt = 1;
+    struct Case {
+        Binary* operation;
+        OB_DATA_NODE left, right;
+    };
+    OB_DATA_NODE array = plain(0, array_flags | cell_null, type_long);
+    for (const Case& test : std::initializer_list<Case>{
+             {ot_add_any, text("a"), longOf(1)},
+             {ot_add_any, longOf(1), array},
+             {ot_mul_any, real(2e38f), real(2)},
+             {ot_div_any, integer(7), integer(0)},
+             {ot_div_any, decimal("7"), decimal("0.00")},
+             {ot_pow_any, number(-8), number(1.0 / 3)},
+             {ot_min_any, text("a"), longOf(1)},
+             {ot_and_any, boolean(true), longOf(1)},
+             {ot_or_any, longOf(1), boolean(true)},
+             {ot_eq_any, text("a"), longOf(1)},
+             {ot_lt_any, boolean(true), boolean(false)},
+             {ot_lt_any, array, array},
+         }) {
+        OB_DATA_NODE left = test.left, right = test.right, result = longOf(-1);
+        EXPECT_EQ(test.operation(session, &result, &left, &right), 0);
+        EXPECT_EQ(show(result), "long -1");
+    }
+    OB_DATA_NODE result = integer(3), left = longOf(7), right = longOf(0);
+    EXPECT_EQ(ot_mod_any(session, &result, &left, &right), 0);
+    EXPECT_EQ(show(result), "null long");
+}
+
 TEST_F(OperatorsTest, ValuesAreCompared) {
     struct Case {
         OB_DATA_NODE left, right;

@@ -15,7 +15,9 @@
 #include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_references.h"
+#include "objmgr/classes/class_tables.h"
 #include "objmgr/groups/constant_pool.h"
+#include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
@@ -72,7 +74,7 @@ bool isStatement(uint16_t type) {
 
 // A constant that names one of another group. The constant is then looked up there.
 struct NamedConstant {
-    uint16_t group;   // a reference of the group that has this record
+    uint16_t group;   // a class symbol of the group that has this record
     uint16_t unused;
     uint32_t position;
 };
@@ -93,7 +95,7 @@ void rememberGroup(void* statement, uint32_t size, OB_GROUP* group) {
 }
 
 bool addConstant(obThis* session, OB_DATA_NODE* cell) {
-    void* data = cell->data;
+    void* data = cell->isArray() || cell->isReference() ? nullptr : cell->data.get();
     uint32_t size = ot_value_data_size(session, cell, session->current_group);
     uint16_t kind;
     switch (cell->type) {
@@ -293,6 +295,28 @@ void ot_move_value_to_const_pool(obThis* session, OB_DATA_NODE* cell, int32_t* o
 
 void ot_add_value_to_const_pool(obThis* session, OB_DATA_NODE* cell, int32_t* ok) {
     *ok = cell->style() != ptr_style || addConstant(session, cell);
+}
+
+void ot_add_obref_to_const_pool(obThis* session, OB_DATA_NODE* cell, uint16_t groupId, int32_t* ok) {
+    *ok = 0;
+    OB_GROUP *group = session->current_group, *definer = groupOf(session, groupId);
+    if (!group || !definer) return;
+    // A statement has no class of its own: the group's primary one leads to the group.
+    const char* name = cell->isClassType() ? ot_get_class_name(session, definer, cell->type) : definer->nameText();
+    if (!name) return;
+    const OB_GLBSYM_ENTRY* known = ob_glbsym_decl_search(session, group, name, global_class);
+    ob_class_hndl type = known ? known->type : definer->systemClass;
+    uint16_t target = known ? known->target : ob_type_reference(session, definer, name);
+    uint16_t symbol =
+        ob_add_glbsym_class(session, group, name, global_reference, usual_reference_level, groupId, target, type);
+    if (symbol == no_symbol) return;
+    NamedConstant named{symbol, 0, cell->value};
+    uint32_t position = ob_set_const(session, group, &named, constant_indirect, 1, sizeof named);
+    if (position == no_position) return;
+    cell->value = position;
+    cell->flags = static_cast<uint16_t>((cell->flags & ~cell_qualifier) | cell_named_constant);
+    cell->setStyle(const_style);
+    *ok = 1;
 }
 
 // ---- the end

@@ -1,0 +1,288 @@
+// The source entry of a group: the texts of its types, one behind the other.
+//
+// Nothing in the entry tells which text belongs to whom. Writing and reading go through the types in one order, four
+// times: the initial declarations, the structures, the blocks of variables, and then all others, each with its further
+// texts and its routines.
+
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "foundation/process/trace.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/prototypes.h"
+#include "objmgr/development/source.h"
+#include "objmgr/groups/group_changes.h"
+#include "objmgr/groups/group_io.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/session_memory.h"
+
+namespace {
+
+constexpr int32_t trace_errors = 0;
+constexpr uint32_t continued_block = 2;
+constexpr uint16_t routine_kind_bits = 0x003E;   // of a routine's name: 0 for one with a script
+
+struct Type {
+    ob_class_entry* entry;
+    const char* name;
+};
+
+// In the order of the names. Classes of other groups are left out.
+std::vector<Type> typesOf(obThis* session, OB_GROUP* group) {
+    std::vector<Type> out;
+    const OB_LOOKSYM& names = group->types->types;
+    for (uint32_t i = 0; names.lookup && i < names.lookup->count; ++i) {
+        const OB_LOOKUP_ENTRY& name = names.lookup->entries[i];
+        if (!name.isInUse() || (name.cell.flags & cell_passing) == symbol_external) continue;
+        if (name.target() >= group->types->descriptor->usedSlots) continue;
+        out.push_back({group->types->descriptor->entries + name.target(), names.names->textAt(name.name)});
+    }
+    (void)session;
+    return out;
+}
+
+enum Pass { pass_initial, pass_structures, pass_variables, pass_others, pass_count };
+
+Pass passOf(obThis* session, OB_GROUP* group, ob_class_entry* entry) {
+    switch (entry->slot->kind()) {
+    case slot_init_source: return pass_initial;
+    case slot_var_block: return pass_variables;
+    case slot_inherited: return pass_count;
+    default: return ob_is_structure_class(session, group, entry, group->types) ? pass_structures : pass_others;
+    }
+}
+
+// Calls visit(type, pass) in the order of the entry, until it answers false.
+template <class Visit>
+bool inOrder(obThis* session, OB_GROUP* group, Visit visit) {
+    const std::vector<Type> types = typesOf(session, group);
+    for (int pass = pass_initial; pass < pass_count; ++pass)
+        for (const Type& type : types) {
+            if (passOf(session, group, type.entry) != pass) continue;
+            if (!visit(type, static_cast<Pass>(pass))) return false;
+            if (pass == pass_initial) break;   // there is one
+        }
+    return true;
+}
+
+struct Text {
+    char** place;
+    uint32_t* length;
+    OB_SOURCE_KIND kind;
+};
+
+// The further texts of a class, whether it has them or not.
+struct FurtherText {
+    uint16_t mark;
+    char* ob_class_entry::*text;
+    uint32_t ob_class_entry::*length;
+    OB_SOURCE_KIND kind;
+};
+constexpr FurtherText further[] = {
+    {slot_has_proto_source, &ob_class_entry::protoSource, &ob_class_entry::protoSourceLength, source_prototypes},
+    {slot_has_variable_source, &ob_class_entry::variableSource, &ob_class_entry::variableSourceLength,
+     source_instance_variables},
+    {slot_has_forward_protos, &ob_class_entry::forwardProtos, &ob_class_entry::forwardProtosLength,
+     source_forward_prototypes},
+};
+
+struct Routine {
+    ob_routine* routine;
+    bool isEvent;
+};
+
+// The routines of a class that may have scripts, in the order of their names.
+std::vector<Routine> routinesOf(obThis* session, ob_class_entry* entry) {
+    std::vector<Routine> out;
+    const OB_LOOKUP* names = entry->modules.lookup;
+    for (uint32_t i = 0; names && i < names->count; ++i) {
+        const OB_LOOKUP_ENTRY& name = names->entries[i];
+        if (!name.isInUse() || name.cell.flags & routine_kind_bits) continue;
+        if (name.target() >= entry->definition->prototypeCount) continue;
+        int32_t isEvent = 0;
+        ob_routine* routine = ob_fetch_routine(session, entry, entry->protoRecords[name.target()].routine_id, &isEvent);
+        if (routine) out.push_back({routine, isEvent != 0});
+    }
+    return out;
+}
+
+bool hasScript(const std::vector<Routine>& routines) {
+    for (const Routine& one : routines)
+        if (one.routine->source && *one.routine->source) return true;
+    return false;
+}
+
+// ---- collecting all texts, for writing and for tools
+
+template <class Give>   // give(text, kind) answers false to stop
+bool textsOf(obThis* session, OB_GROUP* group, const Type& type, Pass pass, Give give) {
+    ob_class_entry* entry = type.entry;
+    const OB_SOURCE_KIND kind = pass == pass_initial     ? source_initial
+                                : pass == pass_variables ? source_variables
+                                                         : source_class;
+    if (!give(entry->source, kind)) return false;
+    if (pass != pass_others || entry->slot->kind() != slot_class) return true;
+    const std::vector<Routine> routines = routinesOf(session, entry);
+    if ((!entry->forwardProtos || !*entry->forwardProtos) && hasScript(routines))
+        ob_build_forward_prototypes(session, group, entry);
+    for (const FurtherText& text : further)
+        if (!give(entry->*text.text, text.kind)) return false;
+    for (const Routine& one : routines)
+        if (!give(one.routine->source, source_routine)) return false;
+    return true;
+}
+
+// ---- giving blocks back
+
+class Blocks {
+public:
+    Blocks(obThis* session, STG_POOL* pool, char** texts, const OB_SOURCE_BLOCK* blocks, uint32_t count)
+        : session_(session), pool_(pool), texts_(texts), blocks_(blocks), count_(count) {}
+
+    void next(char** text, uint32_t* length) {
+        if (next_ >= count_) return;
+        *text = texts_[next_++];
+        *length = static_cast<uint32_t>(std::strlen(*text) + 1);
+    }
+    // The text and what goes on with it.
+    void nextWhole(char** text, uint32_t* length) {
+        const uint32_t first = next_;
+        next(text, length);
+        std::string whole;
+        while (next_ < count_ && blocks_[next_].kind == continued_block) whole += texts_[next_++];
+        if (whole.empty()) return;
+        whole.insert(0, *text);
+        char* joined = ob_strdup(session_, whole.c_str(), pool_);
+        if (!joined) return;
+        for (uint32_t i = first; i < next_; ++i) ob_free_memory(session_, texts_[i]);
+        *text = joined;
+        *length = static_cast<uint32_t>(whole.size() + 1);
+    }
+
+private:
+    obThis* session_;
+    STG_POOL* pool_;
+    char** texts_;
+    const OB_SOURCE_BLOCK* blocks_;
+    uint32_t count_;
+    uint32_t next_ = 0;
+};
+
+}   // namespace
+
+int32_t group_io::ob_is_structure_class(obThis*, OB_GROUP* group, ob_class_entry* entry, ob_typedef* types) {
+    if (entry->slot->kind() != slot_class || !entry->definition) return 0;
+    const ob_class_hndl ancestor = entry->definition->super;
+    const OB_LOOKUP_ENTRY* name = ancestor == no_class ? nullptr : types->types.at(typeIndexOf(ancestor));
+    if (!name || (name->cell.flags & 0x00FF) <= 63 || name->target() >= group->globals->count) return 0;
+    return group->globals->entries[name->target()].type == kind_structure;
+}
+
+int32_t group_io::ob_group_src_write(obThis* session, OB_GROUP* group) {
+    int32_t status = status_done;
+    inOrder(session, group, [&](const Type& type, Pass pass) {
+        return textsOf(session, group, type, pass, [&](const char* text, OB_SOURCE_KIND) {
+            const size_t length = text ? std::strlen(text) : 0;
+            if (!length) return true;
+            status = ob_write(session, text, static_cast<uint32_t>(length));
+            if (!status) status = ob_write(session, "\r\n", 2);
+            return status == status_done;
+        });
+    });
+    return status;
+}
+
+int32_t group_io::ob_read_group_source(obThis* session, const char* library, const char* entry, OB_GROUP* group) {
+    char* source = ob_get_source_entry_name(session, entry);
+    if (!source) return status_damaged;
+    int32_t status = ob_open_lib_for_read(session, library);
+    if (status) {
+        TRACE(trace_errors, "Error %d opening library %s\n", status, library);
+        ob_free_memory(session, source);
+        return status;
+    }
+    LMI_ENTRY_INFO info = {};
+    if (LMI_EntryInformation(session->current_lib, source, &info) < 0) {
+        status = status_damaged;
+        TRACE(trace_errors, "Error %d accessing info on source entry %s\n", status, source);
+    } else {
+        status = ob_open_entry_for_read(session, source);
+        if (!status) {
+            std::string text(reinterpret_cast<const char*>(session->read_buffer), session->read_length);
+            OB_SOURCE_BLOCK* blocks = nullptr;
+            uint32_t count = 0;
+            char** texts = ob_scan_source_blocks(session, text.c_str(), static_cast<uint32_t>(text.size()), &blocks,
+                                                 &count, group->pool);
+            if (texts)
+                ob_assign_source_blocks(session, group, texts, blocks, count);
+            else
+                status = status_source_damaged;
+            ob_free_memory(session, texts);
+            ob_free_memory(session, blocks);
+        }
+        ob_close_entry(session);
+    }
+    ob_close_lib(session);
+    ob_free_memory(session, source);
+    return status;
+}
+
+// Types that find no more blocks keep what they have.
+void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** texts, const OB_SOURCE_BLOCK* blocks,
+                                       uint32_t count) {
+    Blocks left(session, group->pool, texts, blocks, count);
+    inOrder(session, group, [&](const Type& type, Pass pass) {
+        ob_class_entry* entry = type.entry;
+        if (pass == pass_others && entry->slot->kind() != slot_class && entry->slot->kind() != slot_enum) return true;
+        if (entry->slot->flags & slot_has_source)
+            left.nextWhole(&entry->source, &entry->sourceLength);
+        else
+            left.next(&entry->source, &entry->sourceLength);
+        if (pass != pass_others || entry->slot->kind() != slot_class) return true;
+        for (const FurtherText& text : further)
+            if (entry->slot->flags & text.mark) left.next(&(entry->*text.text), &(entry->*text.length));
+        for (const Routine& one : routinesOf(session, entry))
+            left.next(&one.routine->source, &one.routine->sourceLength);
+        return true;
+    });
+}
+
+// ---- for development tools
+
+KZ_API char** ob_get_source_from_group(obThis* session, OB_GROUP* group, uint32_t** kinds, uint32_t* count,
+                                       STG_POOL* pool, OB_LAST_EDIT** lastEdits, uint32_t* lastEditCount) {
+    SH_GRWBLK texts, textKinds, edits;
+    sh_grwblk_init(&texts, 10, sizeof(char*));
+    sh_grwblk_init(&textKinds, 10, sizeof(uint32_t));
+    sh_grwblk_init(&edits, 10, sizeof(OB_LAST_EDIT));
+    ob_load_group_source(session, group->id);
+    inOrder(session, group, [&](const Type& type, Pass pass) {
+        textsOf(session, group, type, pass, [&](const char* text, OB_SOURCE_KIND kind) {
+            char* copy = text && *text ? ob_strdup(session, text, pool) : nullptr;
+            if (!copy) return true;
+            const uint32_t word = kind;
+            sh_add_to_grwblk(session->heap, &texts, &copy, nullptr);
+            sh_add_to_grwblk(session->heap, &textKinds, &word, nullptr);
+            return true;
+        });
+        if (pass == pass_others && type.entry->definition && type.entry->definition->lastEdited) {
+            const OB_LAST_EDIT edit = {type.name, static_cast<ob_vtable_id>(type.entry->definition->lastEdited)};
+            sh_add_to_grwblk(session->heap, &edits, &edit, nullptr);
+        }
+        return true;
+    });
+    *lastEdits = static_cast<OB_LAST_EDIT*>(sh_grwblk_close(session->heap, &edits, lastEditCount));
+    *kinds = static_cast<uint32_t*>(sh_grwblk_close(session->heap, &textKinds, count));
+    return static_cast<char**>(sh_grwblk_close(session->heap, &texts, count));
+}
+
+KZ_API void obUpdateSrcLastEdit(obThis* session, OB_GROUP* group, const OB_LAST_EDIT* lastEdits, uint32_t count) {
+    for (const OB_LAST_EDIT* edit = lastEdits; edit < lastEdits + count; ++edit) {
+        const ob_class_hndl type = ob_type_reference(session, group, edit->className);
+        OB_GROUP* owner = group;
+        ob_class_entry* entry = type == no_class ? nullptr : ob_get_class_entry(session, &owner, type);
+        if (entry && entry->definition) entry->definition->lastEdited = static_cast<uint16_t>(edit->row);
+    }
+}

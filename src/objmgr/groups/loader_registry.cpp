@@ -1,0 +1,211 @@
+// The registry of loaders, its lock, and the work that waits until the lock is left.
+
+#include <algorithm>
+#include <exception>
+#include <string>
+#include <utility>
+
+#include "engine/errors.h"
+#include "foundation/process/tasks.h"
+#include "foundation/process/trace.h"
+#include "foundation/text/multibyte.h"
+#include "objmgr/calls/call_stack.h"
+#include "objmgr/classes/variables.h"
+#include "objmgr/groups/group_loader.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/session/session_memory.h"
+
+namespace {
+
+constexpr int32_t trace_loading = 27;
+
+constinit CRITICAL_SECTION theLock;
+constinit GroupLoaderRegistry* theRegistry = nullptr;
+
+bool isSame(const char* a, const char* b) {
+    return compareTextNoCase(a, b) == 0;
+}
+
+void replaceText(char*& place, const char* text) {
+    char* copy = text ? ob_heap_strdup(text) : nullptr;
+    KzHeap_free(place);
+    place = copy;
+}
+
+// ---- work that has to wait until the lock is left
+
+struct Waiting {
+    obThis* session;
+    uint16_t group;   // whose shared variables get their values, or `no_group` for an error
+    int32_t error;
+    std::string text;
+};
+thread_local std::vector<Waiting> waiting;
+
+void finish(const Waiting& work) {
+    obThis* session = work.session;
+    if (work.group == no_group) {
+        _rt_formatted_error(session, work.error, work.text.c_str());
+        return;
+    }
+    if (work.group >= session->group_count) return;
+    const OB_GROUP_SLOT& slot = session->groups[work.group];
+    if (slot.reference && slot.reference->group && slot.sharedVariables)
+        ob_init_symtab_vars(session, slot.reference->group, slot.sharedVariables, nullptr);
+}
+
+}   // namespace
+
+// ---- the lock
+
+CRITICAL_SECTION& groups::loadLock() {
+    return theLock;
+}
+
+groups::LoadLocked::~LoadLocked() noexcept(false) {
+    const bool isLast = theLock.depth == 1;
+    LeaveCriticalSection(&theLock);
+    if (!isLast || waiting.empty() || std::uncaught_exceptions()) return;
+    for (const Waiting& work : std::exchange(waiting, {})) finish(work);
+}
+
+void groups::initialiseAfterLoad(obThis* session, uint16_t groupId) {
+    waiting.push_back({session, groupId, 0, {}});
+}
+
+void groups::raiseAfterLoad(obThis* session, int32_t error, const char* text) {
+    waiting.push_back({session, no_group, error, text});
+}
+
+// ---- the registry
+
+HRESULT GroupLoaderRegistry::QueryInterface(const GUID&, void** out) {
+    *out = nullptr;
+    return E_NOINTERFACE;
+}
+
+GroupLoaderRegistry* groups::loaderRegistry() {
+    LoadLocked locked;
+    if (theRegistry) return theRegistry;
+    STG_CONTEXT* heap = kzstg_begin_nofast(0);
+    theRegistry = heap ? new (std::nothrow) GroupLoaderRegistry() : nullptr;
+    if (theRegistry)
+        theRegistry->heap = heap;
+    else if (heap)
+        kzstg_end(heap);
+    return theRegistry;
+}
+
+int32_t groups::ob_get_loader_registry(GroupLoaderRegistry** out) {
+    *out = loaderRegistry();
+    return 0;
+}
+
+void groups::ob_destroy_loader_registry() {
+    LoadLocked locked;
+    if (!theRegistry) return;
+    kzstg_end(theRegistry->heap);
+    KzHeap_free(theRegistry->typedefLibrary);
+    KzHeap_free(theRegistry->typedefEntry);
+    delete std::exchange(theRegistry, nullptr);
+}
+
+HRESULT GroupLoaderRegistry::GetLoader(obThis* session, const char* const* names, int32_t count, int32_t forceNew,
+                                       GroupLoader** out) {
+    *out = nullptr;
+    return withinMemory([&]() -> HRESULT {
+        LoadLocked locked;
+        const char* first = session->module_name ? session->module_name
+                            : typedefLibrary     ? typedefLibrary
+                                                 : system_library;
+        if (!forceNew && FindLoader(first, names, count, out) == S_OK) {
+            TRACE(trace_loading, "GroupLoader Reused  : 0x%08x ObThis : 0x%08x\n", *out, session);
+            if (typedefGroup && isSame(typedefLibrary, first))
+                (*out)->ShareTypedefGroup(session, typedefGroup, typedefEntry);
+            return S_OK;
+        }
+        loaders.reserve(loaders.size() + 1);
+        GroupLoader* loader = loaders.emplace_back(new GroupLoader());
+        loader->sessions = 1;
+        TRACE(trace_loading, "GroupLoader Created : 0x%08x NumLibs : %d ObThis : 0x%08x\n", loader, count + 1, session);
+        OB_LOADER_LIBRARY* library = nullptr;
+        HRESULT result = loader->GetLibrary(first, &library, 1);
+        for (int32_t i = 0; i < count && result >= 0; ++i) {
+            OB_LOADER_LIBRARY* listed = new OB_LOADER_LIBRARY{ob_heap_strdup(names[i]), {}};
+            loader->libraries.push_back(listed);   // also a name that is listed twice: the list must be found again
+            if (!listed->name) result = E_OUTOFMEMORY;
+        }
+        if (result < 0) {
+            loader->Release();
+            return result;
+        }
+        if (typedefGroup && isSame(typedefLibrary, first))
+            loader->ShareTypedefGroup(session, typedefGroup, typedefEntry);
+        *out = loader;
+        return S_OK;
+    });
+}
+
+HRESULT GroupLoaderRegistry::FindLoader(const char* first, const char* const* names, int32_t count, GroupLoader** out) {
+    LoadLocked locked;
+    for (GroupLoader* loader : loaders) {
+        const auto& libraries = loader->libraries;
+        if (libraries.size() != static_cast<size_t>(count) + 1 || !isSame(libraries[0]->name, first)) continue;
+        int32_t same = 0;
+        while (same < count && isSame(libraries[static_cast<size_t>(same) + 1]->name, names[same])) ++same;
+        if (same < count) continue;
+        loader->AddRef();
+        *out = loader;
+        return S_OK;
+    }
+    return E_FAIL;
+}
+
+HRESULT GroupLoaderRegistry::RemoveLoader(GroupLoader* loader) {
+    LoadLocked locked;
+    auto place = std::ranges::find(loaders, loader);
+    if (place == loaders.end() || loader->sessions > 0) return E_FAIL;
+    *place = loaders.back();
+    loaders.pop_back();
+    delete loader;
+    if (!loaders.empty() || !typedefGroup) return S_OK;
+    ob_del_group_structure(rt_get_current_this(), std::exchange(typedefGroup, nullptr));
+    replaceText(typedefLibrary, nullptr);
+    replaceText(typedefEntry, nullptr);
+    return S_OK;
+}
+
+HRESULT GroupLoaderRegistry::IsSoleUser(GroupLoader* loader) {
+    LoadLocked locked;
+    return loader->sessions == 1 ? S_OK : E_FAIL;
+}
+
+HRESULT GroupLoaderRegistry::OpenTypedefGroup(obThis* session, const char* library, const char* entry, int32_t create) {
+    LoadLocked locked;
+    OB_GROUP* group = ob_load_group(session, library, entry, group_permanent, create);
+    if (!group) return E_FAIL;
+    if (!typedefGroup) {
+        replaceText(typedefLibrary, library);
+        replaceText(typedefEntry, entry);
+        if (!typedefLibrary || !typedefEntry) return E_OUTOFMEMORY;
+        typedefGroup = group;
+        group->entryName = typedefEntry;
+    }
+    ob_push_current_group(session, group);
+    session->typedef_group = group;
+    session->typedef_group_id = group->id;
+    return S_OK;
+}
+
+KZ_API int32_t ob_open_typedef_group(obThis* session, const char* library, const char* entry, int32_t create) {
+    GroupLoaderRegistry* registry = loaderRegistry();
+    return registry && registry->OpenTypedefGroup(session, library, entry, create) == S_OK;
+}
+
+KZ_API int32_t ob_get_group_load_state(OB_GROUP_REF* reference) {
+    return reference->loadState();
+}
+
+KZ_API OB_GROUP* ob_get_groupref_group(OB_GROUP_REF* reference) {
+    return reference->group;
+}

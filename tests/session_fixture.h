@@ -1,0 +1,78 @@
+// Sessions and libraries for tests of everything that works for a script.
+//
+//   TestLibraries libraries;
+//   std::string main = libraries.add("main.kzl");
+//   TestSession session({main});
+//   ob_group_declare(session, main.c_str(), "w_main", kind_window);
+
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "foundation/process/tasks.h"
+#include "foundation/process/trace.h"
+#include "objmgr/groups/group_loader.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/lifetime.h"
+#include "platform/testing.h"
+
+// Empty libraries in a folder that goes at the end.
+class TestLibraries {
+public:
+    std::string add(const std::string& name) {
+        std::string path = folder_.path() + "/" + name;
+        STG_CONTEXT* heap = kzstg_begin(0);
+        EXPECT_EQ(LMI_CreateLibrary(heap, path.c_str(), ""), 0) << path;
+        kzstg_end(heap);
+        return path;
+    }
+    const std::string& folder() const { return folder_.path(); }
+
+private:
+    testing_platform::TemporaryFolder folder_;
+};
+
+// A session with memory of its own. It becomes the current one of the thread, and gives that place back.
+class TestSession {
+public:
+    explicit TestSession(const std::vector<std::string>& libraries = {}, int32_t mode = mode_idle)
+        : before_(rt_get_current_this()), heap_(kzstg_begin(0)), trace_(sh_dbg_init(heap_)) {
+        session_ = ob_mgr_init(trace_, heap_);
+        EXPECT_NE(session_, nullptr);
+        if (mode == mode_deployed) {   // as an executable's
+            session_->design_time = 0;
+            session_->runtime_flags |= runtime_deployed;
+        }
+        ob_set_mode(session_, mode);
+        if (!libraries.empty()) setLibraries(libraries);
+    }
+    ~TestSession() {
+        ob_mgr_terminate(session_);
+        sh_dbg_term(trace_);
+        kzstg_end(heap_);
+        rt_add_task(before_);
+    }
+    TestSession(const TestSession&) = delete;
+    TestSession& operator=(const TestSession&) = delete;
+
+    void setLibraries(const std::vector<std::string>& libraries) {
+        std::vector<const char*> names;
+        for (const std::string& library : libraries) names.push_back(library.c_str());
+        ob_set_liblist(session_, names.data(), static_cast<int32_t>(names.size()));
+    }
+
+    operator obThis*() const { return session_; }
+    obThis* operator->() const { return session_; }
+
+private:
+    obThis* before_;
+    STG_CONTEXT* heap_;
+    SH_DBG* trace_;
+    obThis* session_;
+};
