@@ -15,6 +15,9 @@ KZ_API void FN_RtSuspend(obThis* session, int32_t suspended);     // no events a
 KZ_API void FN_RtTerminate(obThis* session, int32_t suspended);   // closes every window
 KZ_API int32_t FN_RtRespCnt(obThis* session);                     // response windows that wait
 KZ_API const char* FN_SysEvtName(uint16_t token);
+// Bring a control in line with a field of its object, or an item of one. Always 1.
+KZ_API int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t unused);
+KZ_API int32_t FN_FieldItemUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t item);
 // A session of its own for another application; null when it could not be started.
 KZ_API obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* library, const char* libraries,
                                int32_t machineCode, const char* commandLine, obThis* parent, int32_t* status);

@@ -7,6 +7,7 @@
 #include "engine/values/references.h"
 
 #include "engine/errors.h"
+#include "engine/upper_layers.h"
 #include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
 #include "engine/values/types.h"
@@ -15,10 +16,6 @@
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
-
-// The window layer's: bring a control in line with its object.
-KZ_API int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t unused);
-KZ_API int32_t FN_FieldItemUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t item);
 
 namespace {
 
