@@ -59,6 +59,7 @@ struct Operation {
     int32_t finish(uint32_t word, uint32_t flags, uint16_t resultType, bool isNull) const {
         freeOperand(session, left);
         if (right != left) freeOperand(session, right);
+        if (resultType == type_string) right->setNull(true);   // a text that isn't there any more
         result->set(word, flags | (isNull ? cell_null : 0), resultType);
         return 1;
     }
@@ -435,14 +436,14 @@ int32_t ot_check_any_exact_type(obThis* session, OB_DATA_NODE* cell, uint16_t ty
     return answer(session, cell, cell->type == type, session->current_group, type);
 }
 
-int32_t ot_check_any_string_type(obThis* session, OB_DATA_NODE* cell) {
+int32_t ot_check_any_string_type(obThis* session, OB_DATA_NODE* cell, uint16_t type) {
     if (cell->isArray()) return rt_error(session, error_any_is_array);
-    return answer(session, cell, cell->type == type_string || cell->type == type_character, nullptr, type_string);
+    return answer(session, cell, cell->type == type_string || cell->type == type_character, session->current_group, type);
 }
 
-int32_t ot_check_any_math_type(obThis* session, OB_DATA_NODE* cell) {
+int32_t ot_check_any_math_type(obThis* session, OB_DATA_NODE* cell, uint16_t type) {
     if (cell->isArray()) return rt_error(session, error_any_is_array);
-    return answer(session, cell, types::isNumeric(cell->type), nullptr, type_double);
+    return answer(session, cell, types::isNumeric(cell->type), session->current_group, type);
 }
 
 int32_t ot_check_any_enum_type(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group, uint16_t type) {
