@@ -438,7 +438,8 @@ int32_t ot_check_any_exact_type(obThis* session, OB_DATA_NODE* cell, uint16_t ty
 
 int32_t ot_check_any_string_type(obThis* session, OB_DATA_NODE* cell, uint16_t type) {
     if (cell->isArray()) return rt_error(session, error_any_is_array);
-    return answer(session, cell, cell->type == type_string || cell->type == type_character, session->current_group, type);
+    return answer(session, cell, cell->type == type_string || cell->type == type_character, session->current_group,
+                  type);
 }
 
 int32_t ot_check_any_math_type(obThis* session, OB_DATA_NODE* cell, uint16_t type) {
