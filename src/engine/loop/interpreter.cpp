@@ -29,9 +29,19 @@ constexpr int32_t trace_stack = 30;
 
 enum Outcome { failed, completed, uncaught };
 
+// A finally block goes on after an error in it, but only when the instruction has left what the next one expects. Else
+// the block is given up: the search for a try block begins further out.
+void leaveBrokenFinally(obThis* session) {
+    for (const RT_TRY_RECORD* record; (record = rt_top_try_record(session)) && record->state >= in_finally;) {
+        ob_pop_exception(session);
+        if (rt_top_gosub_record(session)) ob_pop_gosub(session);
+    }
+}
+
 // After an instruction. False when the routine ends.
 bool goesOn(obThis* session, int32_t result, Outcome* outcome) {
     if (session->exception) [[unlikely]] {
+        if (result != 1) leaveBrokenFinally(session);
         if (!rt_handle_pending_exception(session)) {
             *outcome = session->halt ? failed : uncaught;
             return false;
