@@ -13,11 +13,11 @@
 #include <string>
 #include <vector>
 
+#include "../session_fixture.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "objmgr/groups/group_records.h"
-#include "objmgr/session/session.h"
 
 // Instructions, one after the other. Constants of 32 bits take two words.
 struct Words {
@@ -67,14 +67,6 @@ inline Words null(int type) {
 class Script {
 public:
     Script() {
-        heap_ = kzstg_begin(0);
-        session = static_cast<obThis*>(kzstg_alc(heap_, sizeof(obThis), nullptr));
-        memset(static_cast<void*>(session), 0, sizeof(obThis));
-        session->session = session->runtime = session;
-        session->heap = heap_;
-        session->typedef_group_id = no_group;
-        session->pending_pcode_pos = -1;
-        ot_init_expr_stack(session);
         session->current_group = &group;
         group.id = 7;
         group.constants = &constants_;
@@ -90,8 +82,8 @@ public:
     }
     ~Script() {
         KzHeap_free(code_.owned[0]);
-        ot_free_expr_stack(session);
-        kzstg_end(heap_);
+        session->current_group = nullptr;
+        session->current_routine = nullptr;
     }
 
     uint32_t addConstant(const void* data, size_t size) {
@@ -180,12 +172,11 @@ public:
         }
     }
 
-    obThis* session;
+    TestSession session;
     OB_GROUP group{};
     ob_routine routine{};
 
 private:
-    STG_CONTEXT* heap_;
     OB_CONPOOL constants_{};
     ob_class_entry entry_{};
     ob_class_slot slot_{};
