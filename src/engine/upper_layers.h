@@ -41,6 +41,11 @@ KZ_API int32_t _ob_trace_event(obThis* session, uint32_t kind, uint32_t phase, .
 KZ_API void rt_watchpoints_leave_scope(obThis* session);
 KZ_API int32_t KZROI_TxnServerWhich();
 
+// ---- the reflection layer: frees what it keeps in the entry of a class
+
+KZ_API void ob_free_class_def_cache(void* cache, uint32_t variables);
+KZ_API void ob_free_variable_def_cache(void* cache, uint32_t scripts);
+
 namespace upper_layers {
 
 inline bool isTraced(const obThis* session, OB_TRACE_KIND kind) {

@@ -195,3 +195,20 @@ SH_HASH_STATISTICS* shhash_statistics(SH_HASH* table, SH_HASH_STATISTICS* out) {
     if (chains) out->averageLength = static_cast<double>(table->count) / chains;
     return out;
 }
+
+SH_LIST* chainOf(const SH_HASH* table, const char* key) {
+    return table->buckets[bucketOf(table, key)];
+}
+
+void addBuckets(SH_HASH* table, int32_t buckets) {
+    SH_HASH* larger =
+        shhash_new_arg(buckets, table->key, 0, table->multiKey, table->context, table->pool, table->keyArgument);
+    if (!larger) return;
+    bool complete = true;
+    for (int32_t bucket = 0; bucket < table->bucketCount; ++bucket)
+        for (void* item : itemsOf<void>(table->buckets[bucket]))
+            complete = complete && shhash_insert(larger, item) == 1;
+    larger->unique = table->unique;
+    if (complete) std::swap(*table, *larger);
+    shhash_delete(larger);
+}

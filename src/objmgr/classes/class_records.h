@@ -274,6 +274,7 @@ struct OB_RUNTIME_CLASS {
     ob_class_hndl handle;
     uint16_t depth;                   // the number of its ancestors
     OB_NATIVE_FUNC* nativeRoutines;   // by row of the function table; null but in machine code
+    uint32_t nativeCount;
     OB_RUNTIME_CLASS* ancestor;
     char* name;
     uint32_t imageCount;

@@ -28,7 +28,7 @@ const ob_proto* prototypeOf(const ob_class_entry* entry, uint16_t index) {
 uint16_t findSymbol(obThis* session, ob_class_entry* entry, const char* name, uint16_t prototype) {
     uint16_t symbol = ob_looksym_reference(session, &entry->modules, name);
     while (symbol != no_symbol && entry->modules.at(symbol)->target() != prototype)
-        symbol = ob_looksym_next_reference(session, &entry->modules, name);
+        symbol = ob_looksym_next_reference(session, &entry->modules, name, symbol);
     return symbol;
 }
 
