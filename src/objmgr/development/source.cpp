@@ -126,7 +126,7 @@ const char* nameOf(const Class& place, const ob_proto& prototype) {
 }
 
 void dropSymbol(obThis* session, const Class& place, uint16_t module) {
-    if (module != no_symbol) ob_looksym_delete_dup(session, &place.entry->modules, module);
+    if (module != no_symbol) ob_looksym_delete(session, &place.entry->modules, module);
 }
 
 // ---- the lines of forward prototypes
