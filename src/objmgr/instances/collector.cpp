@@ -6,17 +6,14 @@
 #include "objmgr/instances/collector.h"
 
 #include <algorithm>
-#include <cstring>
-#include <string>
 #include <vector>
 
 #include "engine/loop/frames.h"
 #include "engine/upper_layers.h"
 #include "engine/values/references.h"
 #include "foundation/process/trace.h"
-#include "foundation/text/multibyte.h"
 #include "objmgr/calls/stack_records.h"
-#include "objmgr/classes/class_tables.h"
+#include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/local_instance.h"
@@ -188,23 +185,11 @@ void eachRunning(obThis* session, Visit visit) {
     for (; registers; registers = frames::headOf(registers).caller) visit(*frames::headOf(registers).code);
 }
 
-bool isFunctionGroup(const OB_GROUP_SLOT& slot) {
-    const char* point = slot.name ? std::strchr(slot.name, '.') : nullptr;
-    return point && (point[1] == 'f' || point[1] == 'F');
-}
-
-// The class that is named like the group.
-ob_group_class_id primaryClass(obThis* session, OB_GROUP* group) {
-    std::string name = group->nameText();
-    lowerText(name.data());
-    return {group->id, ob_type_reference(session, group, name.c_str())};
-}
-
 // Whether the group stays though nothing refers to it.
 bool isRoot(obThis* session, const OB_GROUP_SLOT& slot, OB_GROUP* group) {
     return !slot.sharedVariables || slot.lock != group_unlocked ||
            (slot.sharedVariables->lookup && slot.sharedVariables->lookup->count) ||
-           obIsClassAutoinstantiate(session, primaryClass(session, group));
+           obIsClassAutoinstantiate(session, {group->id, ob_get_group_class(session, group)});
 }
 
 }   // namespace
@@ -228,10 +213,14 @@ void collector::ob_mark_referenced_groups(obThis* session, OB_GROUP* group) {
     }
 }
 
-void ob_gc_mark_function_groups(obThis* session, OB_GROUP* group) {
+bool collector::isRunning(obThis* session, const OB_GROUP* group) {
     bool runs = false;
     eachRunning(session, [&](const frames::RoutineCode& code) { runs |= code.group == group; });
-    if (runs) ob_mark_referenced_groups(session, group);
+    return runs;
+}
+
+void ob_gc_mark_function_groups(obThis* session, OB_GROUP* group) {
+    if (isRunning(session, group)) ob_mark_referenced_groups(session, group);
 }
 
 // ---- a collection
