@@ -35,9 +35,18 @@ constexpr int32_t error_circular_creation = 20597;
 constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
 constexpr uint32_t menu_owner_field = 9;   // of a menu: the window that it belongs to
 
-bool isMenu(const obThis* session, const OB_RUNTIME_CLASS* type) {
-    while (type && type->handle != kind_menu) type = type->ancestor;
-    return type && type->group == session->typedef_group;
+// The marks of the class that don't change.
+void learn(obThis* session, OB_RUNTIME_CLASS* type) {
+    uint8_t marks = class_is_known;
+    if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
+    for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
+        if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
+    type->add(marks);
+}
+
+bool isMenu(obThis* session, OB_RUNTIME_CLASS* type) {
+    if (!type->has(class_is_known)) learn(session, type);
+    return type->has(class_is_menu);
 }
 
 void record(obThis* session, OB_TRACE_KIND kind, OB_TRACE_PHASE phase, const OB_OBJECT_LOCAL* object) {
@@ -166,11 +175,16 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl 
     *out = nullptr;
     if (ob_class_indirect(session, &group, &handle) != 1 || !group) return E_FAIL;
     OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, group, handle);
-    if (!type) return E_FAIL;
+    return type ? create(session, type, parent, out) : E_FAIL;
+}
 
+HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* parent, ob_obinst** out) {
+    *out = nullptr;
+    OB_GROUP* group = type->group;
+    if (!type->has(class_is_known)) learn(session, type);
     if (!session->objects.creating)
         session->objects.lockedMenusRefused = session->check_menus;
-    else if (session->objects.lockedMenusRefused && isMenu(session, type) && session->groups[group->id].isLocked())
+    else if (session->objects.lockedMenusRefused && type->has(class_is_menu) && session->groups[group->id].isLocked())
         return E_FAIL;
     session->check_menus = 0;
 
@@ -184,16 +198,31 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl 
         record(session, trace_create, trace_begin, object);
         object->initialise(parent);
     }
-    Watched watched(object);
-    OB_DATA_NODE result;
-    const HRESULT made = object->invokeStatic(nullptr, constructor_row, 0, nullptr, &result);
-    if (!watched) return made < 0 ? made : E_FAIL;   // its own constructor has destroyed it
+    HRESULT made = S_OK;
+    if (!object->isSilent(class_no_constructor)) {
+        Watched watched(object);
+        made = object->runEvent(constructor_row, class_no_constructor);
+        if (!watched) return made < 0 ? made : E_FAIL;   // its own constructor has destroyed it
+    }
     record(session, trace_create, trace_end, object);
     if (made < 0)
         object->destroy(0, 1);
     else
         *out = object;
     return made < 0 ? made : S_OK;
+}
+
+// Nothing would happen, and nobody wants to hear of it.
+bool OB_OBJECT_LOCAL::isSilent(uint8_t mark) const {
+    return type->has(mark) && !session->tracing && !isTraceHeard();
+}
+
+HRESULT OB_OBJECT_LOCAL::runEvent(ob_vtable_id row, uint8_t mark) {
+    OB_RUNTIME_CLASS* called = type;   // the object may not be there afterwards
+    OB_DATA_NODE result;
+    const HRESULT done = invokeStatic(nullptr, row, 0, nullptr, &result);
+    if (done == ob_nothing_called) called->add(mark);
+    return done;
 }
 
 void OB_OBJECT_LOCAL::initialise(ob_obinst* within) {
@@ -208,10 +237,10 @@ void OB_OBJECT_LOCAL::initialise(ob_obinst* within) {
             cell.flags &= static_cast<uint16_t>(~cell_produced);
         }
     }
-    if (!within && ob_get_nested_class(session, group, type->handle) != no_class) within = session->current_instance;
+    if (!within && type->has(class_is_nested)) within = session->current_instance;
     join(within);
 
-    if (session->running && cellCount > menu_owner_field && isMenu(session, type)) {
+    if (type->has(class_is_menu) && session->running && cellCount > menu_owner_field) {
         ob_obinst* owner = menuOwner(session);
         ot_assign_lvalue_obinst(session, &cells[menu_owner_field], owner, !owner);
     }
@@ -256,8 +285,10 @@ HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     isEnding = true;
     obThis* owner = session;
     ++owner->active_calls;   // no collection meanwhile
-    const HRESULT result = listIndex == not_listed ? S_OK : runDestructor();
+    record(owner, trace_destroy, trace_begin, this);
+    const HRESULT result = listIndex == not_listed || isSilent(class_no_destructor) ? S_OK : runDestructor();
     deinitialise();
+    record(owner, trace_destroy, trace_end, this);
     isEnding = false;
     if (force || result >= 0) deleteThis(1);
     if (owner->active_calls > 0 && (--owner->active_calls == 0 || ob_at_call_depth_mark(owner))) rt_hit_level_0(owner);
@@ -266,14 +297,9 @@ HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
 
 // The script runs also while the run is ending, and while the window layer fires no events.
 HRESULT OB_OBJECT_LOCAL::runDestructor() {
-    record(session, trace_destroy, trace_begin, this);
     const int32_t halt = std::exchange(session->halt, 0);
-    OB_DATA_NODE result;
-    HRESULT done;
-    {
-        upper_layers::WindowEvents allowed(session, false);
-        done = invokeStatic(nullptr, destructor_row, 0, nullptr, &result);
-    }
+    upper_layers::WindowEvents allowed(session, false);
+    const HRESULT done = runEvent(destructor_row, class_no_destructor);
     if (halt) session->halt = halt;
     return done;
 }
@@ -289,7 +315,6 @@ void OB_OBJECT_LOCAL::deinitialise() {
     // What the fields let go of may be destroyed, and run scripts.
     for (uint32_t count = std::exchange(cellCount, 0), i = 0; i < count; ++i)
         if (!isPlain(cells[i])) ot_free_out_node(session, &cells[i]);
-    record(session, trace_destroy, trace_end, this);
 }
 
 // ---- asking
