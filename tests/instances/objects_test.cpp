@@ -34,9 +34,9 @@ protected:
         for (uint16_t id = 0; id < 2; ++id) {
             groups_[id].id = id;
             groups_[id].constants = &constants_;
-            references_[id].group = &groups_[id];
-            references_[id].state = group_ready;
-            slots_[id].reference = &references_[id];
+            slots_[id].reference = newRecord<OB_GROUP_REF>(heap_);
+            slots_[id].reference->group = &groups_[id];
+            slots_[id].reference->state = group_ready;
             slots_[id].lock = id ? group_read_locked : group_permanent;
             sh_grwblk_init(&slots_[id].instances, 20, sizeof(void*));
         }
@@ -77,7 +77,6 @@ protected:
 
 private:
     OB_GROUP groups_[2]{};
-    OB_GROUP_REF references_[2]{};
     OB_CONPOOL constants_{};
     std::deque<OB_RUNTIME_CLASS> types_;
     std::deque<std::vector<OB_DATA_NODE>> images_;
