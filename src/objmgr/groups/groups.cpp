@@ -48,20 +48,6 @@ void forEachClass(OB_GROUP* group, Visit visit) {
         if (types.slots[i].isInUse() && types.slots[i].kind() == slot_class) visit(types.entries[i]);
 }
 
-// An item is an object unless it is free: then it is null or leads to the next free one, inside the array.
-bool isObject(const SH_GRWBLK& instances, const ob_obinst* item) {
-    auto* begin = static_cast<ob_obinst**>(instances.items);
-    auto* place = reinterpret_cast<ob_obinst* const*>(item);
-    return item && (place < begin || place >= begin + instances.count);
-}
-
-void dissolveFreeItems(OB_GROUP_SLOT& slot) {
-    auto** items = static_cast<ob_obinst**>(slot.instances.items);
-    for (uint32_t i = 0; i < slot.instances.count; ++i)
-        if (!isObject(slot.instances, items[i])) items[i] = nullptr;
-    slot.freeInstance = nullptr;
-}
-
 void emptyInstances(obThis* session, OB_GROUP_SLOT& slot) {
     kzstg_fee(session->heap, slot.instances.items);
     slot.instances.items = nullptr;
@@ -372,22 +358,14 @@ KZ_API int32_t ob_is_group_unlocked(obThis* session, uint32_t groupId) {
 
 // ---- objects
 
-// Each object that goes may take others with it, so the array is looked at anew every time.
+// Each object that goes may take others with it, so the table and the list are looked at anew every time.
 void groups::ob_free_group_instances(obThis* session, OB_GROUP* group) {
     const uint16_t id = group->id;
-    OB_GROUP_SLOT* slot = slotOf(session, id);
-    if (!slot) return;
-    if (slot->liveInstances) {
-        dissolveFreeItems(*slot);
-        for (uint32_t i = 0; i < slot->instances.count; ++i) {
-            ob_obinst* object = static_cast<ob_obinst**>(slot->instances.items)[i];
-            if (!object) continue;
-            object->destroy(1, 0);
-            slot = slotOf(session, id);
-            dissolveFreeItems(*slot);
-        }
-    }
-    emptyInstances(session, *slot);
+    if (!slotOf(session, id)) return;
+    for (uint32_t i = 0; session->groups[id].liveInstances && i < session->groups[id].instances.count; ++i)
+        if (ob_obinst* object = session->groups[id].instanceAt(i))
+            object->destroy(1, 1);   // nobody can free it later, should its destructor fail
+    emptyInstances(session, session->groups[id]);
 }
 
 KZ_API SH_LIST* ob_get_group_instlist_as_shlist(obThis* session, uint32_t groupId) {
@@ -395,9 +373,8 @@ KZ_API SH_LIST* ob_get_group_instlist_as_shlist(obThis* session, uint32_t groupI
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
     if (!group || !slot || !slot->liveInstances) return nullptr;
     SH_LIST* list = shlist_new(session->heap, session->work_pool);
-    auto** items = static_cast<ob_obinst**>(slot->instances.items);
     for (uint32_t i = 0; list && i < slot->instances.count; ++i)
-        if (isObject(slot->instances, items[i])) shlist_insert(list, items[i]);
+        if (ob_obinst* object = slot->instanceAt(i)) shlist_insert(list, object);
     return list;
 }
 

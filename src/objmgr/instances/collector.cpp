@@ -285,8 +285,8 @@ private:
     // A session that was begun by another one has the same groups, and in them the other's objects.
     template <class Visit>
     void eachSession(Visit visit) {
-        for (obThis* session = session_; session && session->groups == session_->groups; session = session->parent)
-            visit(session);
+        visit(session_);
+        for (obThis* session = session_; session->shares_groups;) visit(session = session->parent);
     }
 
     bool isInUse(ob_obinst* instance) {
