@@ -96,7 +96,7 @@ OB_PROTO_NAME rowOf(ClassPlace place, const ob_proto& prototype, uint16_t index)
 }
 
 // 0, or 1 when the class or one of its ancestors is unknown or memory runs out.
-int32_t addNames(obThis* session, ClassPlace place, const Listing& listing, SH_GRWBLK& out, int depth = 0) {
+int32_t addNames(obThis* session, ClassPlace place, const Listing& listing, SH_GRWBLK* out, int depth = 0) {
     ob_class_entry* entry = entryOf(place);
     if (!entry || !entry->definition || depth > AncestorWalk::longest_chain) return 1;
     if (listing.withAncestors && hasAncestor(place) &&
@@ -105,23 +105,22 @@ int32_t addNames(obThis* session, ClassPlace place, const Listing& listing, SH_G
     for (uint16_t i = 0; i < entry->definition->prototypeCount; ++i) {
         if (!isListed(entry->protoRecords[i], listing)) continue;
         OB_PROTO_NAME row = rowOf(place, entry->protoRecords[i], i);
-        if (sh_add_to_grwblk(session->heap, &out, &row, session->work_pool) == no_index) return 1;
+        if (sh_add_to_grwblk(session->heap, out, &row, session->work_pool) == no_index) return 1;
     }
     return 0;
 }
 
 OB_PROTO_NAME* list(obThis* session, OB_GROUP* group, ob_class_hndl type, const Listing& listing, int32_t* count,
                     int32_t* error) {
-    SH_GRWBLK rows;
-    sh_grwblk_init(&rows, 20, sizeof(OB_PROTO_NAME));
-    *error = addNames(session, definitionOf(session, group, type), listing, rows);
+    *count = 0;
+    SH_GRWBLK* rows = sh_new_grwblk(session->heap, 20, sizeof(OB_PROTO_NAME), session->work_pool);
+    *error = !rows || addNames(session, definitionOf(session, group, type), listing, rows);
     if (*error) {
-        sh_grwblk_delete(session->heap, &rows);
-        *count = 0;
+        sh_grwblk_delete(session->heap, rows);
         return nullptr;
     }
     uint32_t length = 0;
-    auto* names = static_cast<OB_PROTO_NAME*>(sh_grwblk_close(session->heap, &rows, &length));
+    auto* names = static_cast<OB_PROTO_NAME*>(sh_grwblk_close(session->heap, rows, &length));
     *count = static_cast<int32_t>(length);
     return names;
 }

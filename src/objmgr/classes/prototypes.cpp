@@ -13,6 +13,7 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/declaration_state.h"
+#include "objmgr/classes/field_places.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/classes/work_text.h"
@@ -196,7 +197,8 @@ void linkScript(ob_class_entry* entry, const ob_proto& prototype, uint16_t index
         routineIndexOf(prototype.routine_id) < routines->used)
         routines->headers[routineIndexOf(prototype.routine_id)].prototype = index;
     if (OB_LOOKUP_ENTRY* symbol = entry->modules.at(prototype.module_id))
-        symbol->cell.set(index, symbol_flags, no_class);
+
+        symbol->cell.set(index, symbol_flags | (symbol->cell.flags & cell_qualifier), no_class);
 }
 
 // Replaces the prototypes of a class by copies of these, and makes its function table.
@@ -328,6 +330,7 @@ void ob_type_process_protos(obThis* session, OB_GROUP* group, ob_class_hndl type
     ob_class_entry* entry = entryOf(place);
     DeclarationState* list = declarationsOf(session);
     if (!entry || !entry->definition || !list) return;
+    forgetFieldCounts(place.group);   // its fields are complete now, too
     uint16_t lastFunction = list->lastIsEvent ? no_symbol : list->lastProto;
     if (!setPrototypes(session, place.group, entry, list->protoRecords, list->protoCount, lastFunction)) return;
     bool hasExternal = false;

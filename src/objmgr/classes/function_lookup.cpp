@@ -1,0 +1,188 @@
+// From a call to its routine: what the rows of function tables stand for (function_tables.h).
+
+#include <cstring>
+
+#include "foundation/text/multibyte.h"
+#include "objmgr/calls/calls.h"
+#include "objmgr/classes/class_place.h"
+#include "objmgr/classes/function_tables.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session.h"
+#include "objmgr/session/session_object.h"
+
+using namespace classes;
+
+namespace {
+
+// A row and the class that implements it.
+struct Implementation {
+    ClassPlace place;
+    ob_class_entry* entry = nullptr;
+    uint16_t prototype = no_symbol;
+
+    explicit operator bool() const { return entry != nullptr; }
+    ob_proto_entry* routine() const { return entry->protos + prototype; }
+    const char* name() const { return place.group->types->classTexts->textAt(routine()->proto->name); }
+};
+
+const ob_vtable_row* rowAt(ClassPlace place, uint32_t row) {
+    const ob_class_entry* entry = entryOf(place);
+    if (!entry || !entry->definition || row >= entry->definition->rowCount) return nullptr;
+    return entry->functionTable + row;
+}
+
+Implementation implementationOf(obThis* session, ClassPlace place, uint32_t index) {
+    const ob_vtable_row* row = rowAt(place, index);
+    if (!row || row->prototype == no_symbol) return {};
+    Implementation found;
+    found.place = {row->group == place.group->id ? place.group : groupOf(session, row->group), row->handle};
+    found.entry = entryOf(found.place);
+    found.prototype = row->prototype;
+    if (!found.entry || !found.entry->definition || found.prototype >= found.entry->definition->prototypeCount)
+        return {};
+    return found;
+}
+
+Implementation implementationOf(obThis* session, ClassPlace place, ob_vtable_id row) {
+    return implementationOf(session, place, static_cast<uint16_t>(row));
+}
+
+ClassPlace classOf(obThis* session, ob_obinst* instance) {
+    OB_GROUP* group = nullptr;
+    ob_class_hndl type = ob_get_obinst_class_and_group(session, instance, &group);
+    return definitionOf(session, group, type);
+}
+
+// The rows whose routine has the name, in their order. `visit` returns false to end the search.
+template <class Visit>
+void forEachNamed(obThis* session, ClassPlace place, const char* name, Visit visit) {
+    for (uint32_t row = 0; rowAt(place, row); ++row) {
+        Implementation found = implementationOf(session, place, row);
+        if (found && compareTextNoCase(found.name(), name) == 0 && !visit(row, found)) return;
+    }
+}
+
+}   // namespace
+
+// ---- from a row to its routine
+
+ob_proto_entry* ob_get_prototype(obThis* session, OB_GROUP** group, ob_class_hndl* type, ob_vtable_id row) {
+    ClassPlace asked = definitionOf(session, *group, *type);
+    Implementation found = implementationOf(session, asked, row);
+    if (!found) return nullptr;
+    const bool isOwn = found.place == asked && found.routine()->proto->attrs & proto_local;
+    // The topmost ancestor that has the row declared the routine; whoever is below implements it anew.
+    if (!isOwn)
+        for (ClassPlace place : ancestorsOf(session, asked)) {
+            Implementation above = implementationOf(session, place, row);
+            if (!above) break;
+            found = above;
+        }
+    *group = found.place.group;
+    *type = found.place.type;
+    return found.routine();
+}
+
+uint16_t ob_type_vtable_module_srch(obThis* session, OB_GROUP** group, ob_class_hndl* type, ob_vtable_id row) {
+    Implementation found = implementationOf(session, definitionOf(session, *group, *type), row);
+    *type = found ? found.place.type : no_class;
+    if (found) *group = found.place.group;
+    return found.prototype;
+}
+
+uint16_t ob_get_vtable_module(obThis* session, OB_GROUP** group, ob_class_hndl* type, ob_vtable_id row,
+                              OB_NATIVE_FUNC* handler, int32_t* wasFound) {
+    Implementation found = implementationOf(session, definitionOf(session, *group, *type), row);
+    *wasFound = static_cast<bool>(found);
+    *handler = nullptr;
+    if (!found) return no_symbol;
+    *group = found.place.group;
+    *type = found.place.type;
+    const OB_RUNTIME_CLASS* native = found.entry->runtimeClass;
+    if (session->runtime_kind == runtime_machine_code && native && native->nativeRoutines)
+        *handler = native->nativeRoutines[static_cast<uint16_t>(row)];
+    return found.routine()->proto->module_id;
+}
+
+ob_class_entry* ob_get_vtable_entry_class(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
+    return implementationOf(session, definitionOf(session, group, type), row).entry;
+}
+
+ob_vtable_id ob_get_vtable_id_from_proto_id(obThis* session, ob_group_class_id type, uint16_t prototype) {
+    const ob_class_entry* entry = entryOf(definitionOf(session, type));
+    const bool exists = entry && entry->definition && prototype < entry->definition->prototypeCount;
+    return exists ? entry->protoRecords[prototype].vtable_id : ob_vtable_id::none;
+}
+
+ob_routine_id ob_get_routid_from_vtable_id(obThis* session, ob_group_class_id type, ob_vtable_id row) {
+    const ob_vtable_row* found = rowAt(definitionOf(session, type), static_cast<uint16_t>(row));
+    return found ? found->routine : ob_routine_id::none;
+}
+
+int32_t ob_get_routine_type(obThis* session, ob_group_class_id type, ob_vtable_id row) {
+    Implementation found = implementationOf(session, definitionOf(session, type), row);
+    if (!found) return routine_unknown;
+    return found.routine()->proto->isEvent() ? routine_is_event : routine_is_function;
+}
+
+// ---- from a name to a row
+
+HRESULT ob_lookup_routine_by_name(obThis* session, ob_obinst* instance, const char* name, OB_ROUTINE_SHAPE* out) {
+    *out = {};
+    out->row = ob_vtable_id::none;
+    Implementation first;
+    forEachNamed(session, classOf(session, instance), name, [&](uint32_t row, const Implementation& found) {
+        if (out->sameName++ == 0) {
+            first = found;
+            out->row = static_cast<ob_vtable_id>(row);
+        }
+        return true;
+    });
+    if (!first) return E_FAIL;
+    const ob_proto& routine = *first.routine()->proto;
+    const auto* arguments = first.place.group->types->argumentTexts->at<OB_PROTO_ARG>(routine.arg_descs);
+    const uint16_t count = routine.argumentCount();
+    out->isEvent = routine.isEvent();
+    out->isVariable = count && arguments[count - 1].passMode() == pass_variable_list;
+    out->argumentTypes = static_cast<uint16_t*>(KzHeap_malloc(count * sizeof(uint16_t) + 1));
+    if (!out->argumentTypes) return E_OUTOFMEMORY;
+    for (uint16_t i = 0; i < count; ++i)
+        if (arguments[i].passMode() != pass_variable_list) out->argumentTypes[out->argumentCount++] = arguments[i].type;
+    return 0;
+}
+
+HRESULT ob_find_vtable_entry_by_name(ob_session_object* caller, ob_obinst* instance, const char* name, OB_GROUP** group,
+                                     ob_proto_entry** out, int32_t publicOnly) {
+    obThis* session = caller->getSession();
+    HRESULT result = ob_routine_not_found;
+    *out = nullptr;
+    forEachNamed(session, classOf(session, instance), name, [&](uint32_t, const Implementation& found) {
+        if (publicOnly && found.routine()->proto->access() != access_public) return true;
+        result = *out ? ob_name_ambiguous : 0;
+        *group = found.place.group;
+        *out = *out ? nullptr : found.routine();
+        return result == 0;
+    });
+    return result;
+}
+
+int32_t ob_find_vtable_entry_by_signature(ob_session_object* caller, ob_obinst* instance, const char* name,
+                                          const char* signature, OB_GROUP** group, ob_proto_entry** out,
+                                          int32_t publicOnly) {
+    constexpr int32_t found_whole = 0, found_nothing = 1, found_name = 3;
+    obThis* session = caller->getSession();
+    int32_t result = found_nothing;
+    *out = nullptr;
+    forEachNamed(session, classOf(session, instance), name, [&](uint32_t, const Implementation& found) {
+        const ob_proto& routine = *found.routine()->proto;
+        if (publicOnly && routine.access() != access_public) return true;
+        result = found_name;
+        if (std::strcmp(found.place.group->types->argumentTexts->textAt(routine.signature), signature)) return true;
+        result = found_whole;
+        *group = found.place.group;
+        *out = found.routine();
+        return false;
+    });
+    return result;
+}

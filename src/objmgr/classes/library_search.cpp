@@ -1,0 +1,259 @@
+// Finding declarations along the session's library list (name_search.h).
+//
+// What a library declares is told by the names of its entries: the window "main" lies in "main.win", and what that
+// group declares for others is in its global symbols. So a search loads at most one group of a library, besides the
+// application's, which holds the global variables. Names of entries are cached with the library.
+
+#include <cstring>
+
+#include "foundation/text/multibyte.h"
+#include "objmgr/classes/class_place.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/name_search.h"
+#include "objmgr/classes/work_text.h"
+#include "objmgr/groups/global_symbols.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/session/session.h"
+
+using namespace classes;
+
+namespace {
+
+struct Declaration {
+    uint16_t group = no_group;
+    ob_class_hndl type = no_class;
+    uint16_t target = no_symbol;
+    bool found = false;
+    bool failed = false;   // a group that should have it can't be loaded
+};
+
+bool isListed(const OB_LIBLIST_NODE& library) {
+    return library.kind != library_added;
+}
+
+// Whether the entry may hold a class of its name. Applications are found by their own way, and data presentations
+// declare nothing.
+bool declaresByName(const char* extension) {
+    return extension && !std::strchr("adr", lowerByte(static_cast<uint8_t>(extension[1])));
+}
+
+bool hasBaseName(const char* entry, const char* name) {
+    const char* extension = std::strrchr(entry, '.');
+    const size_t length = std::strlen(name);
+    return declaresByName(extension) && static_cast<size_t>(extension - entry) == length &&
+           _strnicmp(entry, name, static_cast<uint32_t>(length)) == 0;
+}
+
+class LibrarySearch {
+public:
+    LibrarySearch(obThis* session, const char* name, OB_GLBSYM_KIND kind)
+        : session_(session), name_(name), kind_(kind) {
+        if (kind == global_function) entry_ = ob_get_qualified_name(session, name, kind_function);
+    }
+    ~LibrarySearch() { kzstg_fee(session_->heap, entry_); }
+    LibrarySearch(const LibrarySearch&) = delete;
+    LibrarySearch& operator=(const LibrarySearch&) = delete;
+
+    Declaration along(SH_LIST* libraries) {
+        for (OB_LIBLIST_NODE* library : itemsOf<OB_LIBLIST_NODE>(libraries))
+            if (isListed(*library) && (searchLibrary(library) || found_.failed)) break;
+        return found_;
+    }
+
+    bool searchLibrary(OB_LIBLIST_NODE* library) {
+        if (session_->appl_lib && session_->appl_name && compareTextNoCase(library->name, session_->appl_lib) == 0 &&
+            searchEntry(library->name, session_->appl_name))
+            return true;
+        if (kind_ == global_class && library->kind == library_first && searchLoaded(library)) return true;
+        ob_for_each_library_entry(session_, library, visit, this);
+        if (!found_.found && kind_ == global_class && session_->mode == mode_deployed) searchLoaded(library);
+        return found_.found;
+    }
+
+    // Only the entry of that name.
+    bool searchNamedEntry(OB_LIBLIST_NODE* library, const char* entry) {
+        entry_ = ob_strdupOf(entry);
+        ob_for_each_library_entry(session_, library, visit, this);
+        return found_.found;
+    }
+
+    const Declaration& result() const { return found_; }
+
+private:
+    char* ob_strdupOf(const char* text) { return WorkText(session_, text).detach(); }
+
+    static int32_t visit(obThis*, const char* library, const char* entry, void* search) {
+        return static_cast<LibrarySearch*>(search)->tryEntry(library, entry);
+    }
+    // 0 once an entry matched, whatever its group declares.
+    int32_t tryEntry(const char* library, const char* entry) {
+        const bool matches = entry_ ? compareTextNoCase(entry, entry_) == 0 : hasBaseName(entry, name_);
+        if (!matches) return 1;
+        searchEntry(library, entry);
+        return 0;
+    }
+
+    bool searchEntry(const char* library, const char* entry) {
+        OB_GROUP* group = session_->mode == mode_listing ? ob_get_group_glbsym(session_, library, entry)
+                                                         : ob_load_group(session_, library, entry, group_unlocked, 0);
+        found_.failed = !group;
+        return group && searchGroup(group);
+    }
+
+    // The groups of the library that the session has.
+    bool searchLoaded(OB_LIBLIST_NODE* library) {
+        for (SH_NODE* node = library->groups ? library->groups->first : nullptr; node;
+             node = node == library->groups->last ? nullptr : node->next) {
+            const auto id = static_cast<uint16_t>(reinterpret_cast<uintptr_t>(node->item) - 1);
+            const char* entry = id < session_->group_count ? session_->groups[id].name : nullptr;
+            const char* extension = entry ? std::strrchr(entry, '.') : nullptr;
+            if (library->kind == library_first && (!extension || lowerByte(static_cast<uint8_t>(extension[1])) != 'g'))
+                continue;
+            OB_GROUP* group = entry ? groupOf(session_, id) : nullptr;
+            if (group && searchGroup(group)) return true;
+        }
+        return false;
+    }
+
+    bool searchGroup(OB_GROUP* group) {
+        const OB_GLBSYM_ENTRY* symbol = ob_glbsym_decl_search(session_, group, name_, kind_);
+        if (symbol) found_ = {group->id, symbol->type, symbol->target, true, false};
+        return symbol;
+    }
+
+    obThis* session_;
+    const char* name_;
+    OB_GLBSYM_KIND kind_;
+    char* entry_ = nullptr;   // the whole name of the entry that is wanted; null: any with the base name
+    Declaration found_;
+};
+
+uint16_t answer(const Declaration& found, uint16_t* groupId, ob_class_hndl* type) {
+    *groupId = found.group;
+    *type = found.type;
+    return found.target;
+}
+
+ob_class_hndl systemClass(obThis* session, const char* name) {
+    return ob_type_reference(session, systemGroup(session), LowerName(session, name));
+}
+
+struct EntrySearch {
+    const char* entry;
+    bool found;
+    static int32_t visit(obThis*, const char*, const char* entry, void* argument) {
+        auto* search = static_cast<EntrySearch*>(argument);
+        search->found = compareTextNoCase(entry, search->entry) == 0;
+        return !search->found;
+    }
+};
+
+bool keepsNames(const obThis* session, const OB_LIBLIST_NODE* library) {
+    switch (session->mode) {
+    case mode_building:
+    case mode_compiling:
+    case mode_debugging:
+    case mode_report:
+    case mode_quiet: return true;
+    default: return session->running || library->kind == library_first;
+    }
+}
+
+}   // namespace
+
+// ---- along the library list
+
+uint16_t ob_global_decl_search(obThis* session, const char* name, uint16_t* groupId, ob_class_hndl* type) {
+    session->last_status = 0;
+    return answer(LibrarySearch(session, name, global_variable).along(session->liblist), groupId, type);
+}
+
+uint16_t ob_global_func_decl_search(obThis* session, const char* name, uint16_t* groupId, ob_class_hndl* type) {
+    session->last_status = 0;
+    return answer(LibrarySearch(session, name, global_function).along(session->liblist), groupId, type);
+}
+
+ob_class_hndl ob_search_class_in_liblist(obThis* session, const char* name, uint16_t* groupId) {
+    // The library of the system classes is the first one, and its group is always loaded.
+    ob_class_hndl type = systemClass(session, name);
+    if (type != no_class) {
+        *groupId = systemGroup(session)->id;
+        return type;
+    }
+    const Declaration found = LibrarySearch(session, name, global_class).along(session->liblist);
+    *groupId = found.group;
+    return found.found ? found.target : no_class;
+}
+
+uint16_t ob_find_global_func_in_lib(obThis* session, const char* name, const char* library, uint16_t* groupId,
+                                    ob_class_hndl* type, int32_t* status) {
+    OB_LIBLIST_NODE* node = ob_find_liblist_node(session, library, session->liblist);
+    if (!node) node = ob_new_liblist_node(session, session->liblist, library, library_added);
+    *status = node != nullptr;
+    LibrarySearch search(session, name, global_function);
+    if (node) search.searchLibrary(node);
+    return answer(search.result(), groupId, type);
+}
+
+uint16_t ob_global_search_in_library(obThis* session, OB_LIBLIST_NODE* library, const char* name, uint16_t* groupId,
+                                     ob_class_hndl* type, ob_class_hndl systemClass, int32_t kind, int32_t* status) {
+    char* entry = ob_get_qualified_name(session, name, systemClass);
+    LibrarySearch search(session, name, static_cast<OB_GLBSYM_KIND>(kind));
+    if (entry) search.searchNamedEntry(library, entry);
+    kzstg_fee(session->heap, entry);
+    *status = !search.result().failed;
+    return answer(search.result(), groupId, type);
+}
+
+int32_t ob_is_a_system_class(obThis* session, const char* name) {
+    return systemClass(session, name) != no_class;
+}
+
+// ---- entries of libraries
+
+int32_t ob_for_each_library_entry(obThis* session, OB_LIBLIST_NODE* library, OB_VISIT_ENTRY visit, void* argument) {
+    SH_LIST* names = library->names;
+    if (!names) names = ob_get_class_entries_in_lib(session, library->name, 1, 1);
+    if (!names) return 1;
+    const bool keeps = library->names || keepsNames(session, library);
+    if (keeps) library->names = names;
+    int32_t result = 1;
+    for (const char* entry : itemsOf<const char>(names))
+        if (!(result = visit(session, library->name, entry, argument))) break;
+    if (!keeps) ob_free_name_list(session, names);
+    return result;
+}
+
+const char* ob_find_library_of_entry(obThis* session, const char* entry) {
+    for (OB_LIBLIST_NODE* library : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
+        EntrySearch search = {entry, false};
+        if (isListed(*library)) ob_for_each_library_entry(session, library, EntrySearch::visit, &search);
+        if (search.found) return library->name;
+    }
+    return nullptr;
+}
+
+char** ob_get_global_func_names_in_lib(obThis* session, const char* library, int32_t* count) {
+    return ob_get_objnames_of_class_in_lib(session, kind_function, count, library);
+}
+
+// ---- the application
+
+OB_GROUP* ob_get_appl_info(obThis* session, ob_class_hndl* type) {
+    *type = no_class;
+    if (!session->appl_lib || !session->appl_name) return nullptr;
+    OB_GROUP* group = ob_load_group(session, session->appl_lib, session->appl_name, group_unlocked, 0);
+    if (!group) return nullptr;
+    const size_t length = std::strcspn(session->appl_name, ".");
+    *type = ob_type_reference(session, group, LowerName(session, {session->appl_name, length}));
+    return group;
+}
+
+OB_VARIABLE_INFO* ob_get_global_vars_of_class(obThis* session, ob_class_hndl type, uint32_t* count) {
+    *count = 0;
+    ob_class_hndl application = no_class;
+    OB_GROUP* group = ob_get_appl_info(session, &application);
+    return group ? ob_collect_global_vars_of_class(session, group, type, count) : nullptr;
+}
