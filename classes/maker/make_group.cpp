@@ -164,12 +164,15 @@ private:
             while (one.starts_with(' ')) one.remove_prefix(1);
             arguments.push_back(argument(one));
         }
-        bool isEvent = routine.kind == member_event;
+        // Constructors and destructors are events, also those that the system itself implements.
+        const bool isNative = routine.kind == member_function;
+        const std::string_view name = routine.name;
+        const bool isEvent = !isNative || name == "create" || name == "destroy";
         int32_t status = 0;
         uint16_t index = ob_type_proto_decl(
             session_, group_, handle, lower(routine.name).c_str(), isEvent, typeOf(routine.type), no_symbol,
-            arguments.data(), static_cast<uint16_t>(arguments.size()), isEvent ? routine_script : routine_system_dll,
-            isEvent ? nullptr : moduleOf(routine.extra), isEvent ? nullptr : routine.extra, 0, 0, access_public, 0, 0,
+            arguments.data(), static_cast<uint16_t>(arguments.size()), isNative ? routine_system_dll : routine_script,
+            isNative ? moduleOf(routine.extra) : nullptr, isNative ? routine.extra : nullptr, 0, 0, access_public, 0, 0,
             routine.token, 0, nullptr, 0, &status);
         if (index == no_symbol || status != proto_new)
             fail(std::string(routine.name) + " can't be declared, or is declared twice");

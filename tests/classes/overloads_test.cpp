@@ -199,6 +199,11 @@ TEST_F(OverloadsTest, FindsEventsByNameInTheNearestClass) {
     EXPECT_EQ(ob_find_first_event(session, &type, "+ue_done"), added);
     EXPECT_EQ(type, (ob_group_class_id{base->id, baseClass}));
     EXPECT_TRUE(ob_has_events(session, type));
+
+    // A descendant that declares it too has it in the same row, also while neither has a script.
+    EXPECT_EQ(ob_new_event(session, {child->id, childClass}, "ue_done", nullptr, "long", 0, nullptr, nullptr, nullptr,
+                           nullptr, 0),
+              added);
 }
 
 }   // namespace

@@ -84,22 +84,27 @@ bool addRows(obThis* session, OB_GROUP* group, ob_class_entry* entry, const OB_P
     return true;
 }
 
-// The prototype of this class that the given one is, by the names of its routines. Overloads share a name.
+// The prototype of this class that the given one is: by the names of its routines, which overloads share, and then
+// among those that have no script and so no such name.
 ob_proto* findDeclared(obThis* session, OB_GROUP* group, ob_class_entry* entry, const OB_PROTO_NAME* wanted) {
     OB_GROUP* wantedGroup = groupOf(session, wanted->groupId);
+    auto isWanted = [&](const ob_proto* prototype) {
+        int32_t difference = proto_equal;
+        return ob_proto_matches_decl(session, group, prototype, wantedGroup, wanted->name, wanted->isEvent,
+                                     wanted->returnType, wanted->arguments,
+                                     static_cast<uint16_t>(wanted->argumentCount), &difference);
+    };
     std::string name = wanted->isEvent && *wanted->name != '+' ? "+" : "";
     name += wanted->name;
     for (uint16_t symbol = ob_looksym_reference(session, &entry->modules, name.c_str()); symbol != no_symbol;
          symbol = ob_looksym_next_reference(session, &entry->modules, name.c_str(), symbol)) {
         const uint16_t index = entry->modules.at(symbol)->target();
-        if (index >= entry->definition->prototypeCount) continue;
-        ob_proto* prototype = entry->protoRecords + index;
-        int32_t difference = proto_equal;
-        if (ob_proto_matches_decl(session, group, prototype, wantedGroup, wanted->name, wanted->isEvent,
-                                  wanted->returnType, wanted->arguments, static_cast<uint16_t>(wanted->argumentCount),
-                                  &difference))
-            return prototype;
+        if (index < entry->definition->prototypeCount && isWanted(entry->protoRecords + index))
+            return entry->protoRecords + index;
     }
+    for (uint16_t i = 0; i < entry->definition->prototypeCount; ++i)
+        if (entry->protoRecords[i].module_id == no_symbol && isWanted(entry->protoRecords + i))
+            return entry->protoRecords + i;
     return nullptr;
 }
 
