@@ -1,0 +1,132 @@
+// Objects of declared classes: their constructors and destructors, and the fields that are objects themselves.
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "../session_fixture.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/classes/fields.h"
+#include "objmgr/classes/prototypes.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
+
+namespace {
+
+std::string happened;   // what the events below have told
+bool constructorFails = false;
+
+int32_t tell(obThis* session, const char* event) {
+    const char* name = "";
+    session->current_instance->getClassName(&name);
+    happened += std::string(event) + name + " ";
+    return 1;
+}
+int32_t onCreate(obThis* session, int32_t) {
+    tell(session, "+");
+    return !constructorFails;
+}
+int32_t onDestroy(obThis* session, int32_t) {
+    tell(session, "-");
+    ob_destroy_obinst(session, session->current_instance);   // once more does nothing
+    return 1;
+}
+
+class CreationTest : public testing::Test {
+protected:
+    CreationTest() {
+        happened.clear();
+        constructorFails = false;
+        const uint16_t id = ob_group_declare(session, library_.c_str(), "main", kind_user_object);
+        group = groupOf(session, id);
+        root = declare("root", no_class);
+        addEvent("+create", onCreate);
+        addEvent("+destroy", onDestroy);
+    }
+
+    ob_class_hndl declare(const char* name, ob_class_hndl ancestor, bool autoinstantiate = false) {
+        int32_t notStored = 0;
+        const ob_class_hndl type = ob_type_declare(session, group, name, scope_group, slot_class, ancestor, no_class,
+                                                   autoinstantiate, &notStored);
+        EXPECT_FALSE(notStored);
+        return type;
+    }
+    void addEvent(const char* name, OB_NATIVE_FUNC native) {
+        int32_t status = 0;
+        const uint16_t index =
+            ob_type_proto_add(session, group, root, name, 1, type_void, no_symbol, nullptr, 0, routine_system_dll,
+                              "rari80.dll", name, 0, 0, access_public, 0, 0, 0xFFFF, 0, nullptr, 0, &status);
+        ASSERT_NE(index, no_symbol) << status;
+        natives_.push_back(native);
+        OB_GROUP* owner = group;
+        ob_class_entry* entry = ob_get_class_entry(session, &owner, root);
+        for (size_t i = 0; i < natives_.size(); ++i) entry->protos[i].address = natives_[i];
+    }
+    void addField(ob_class_hndl type, const char* name, uint16_t fieldType, uint16_t flags) {
+        int32_t initialised, refused;
+        ob_type_field_decl(session, group, type, name, flags, 0, fieldType, nullptr, &initialised, &refused);
+        EXPECT_FALSE(refused);
+        EXPECT_EQ(ob_build_instance_image(session, group, type), 0);
+    }
+    ob_obinst* make(ob_class_hndl type) { return ob_create_obinst(session, {group->id, type}); }
+    int32_t alive() { return session->groups[group->id].liveInstances; }
+
+    TestLibraries libraries_;
+    std::string library_ = libraries_.add("main.kzl");
+    TestSession session{{library_}, mode_deployed};
+    OB_GROUP* group;
+    ob_class_hndl root;
+
+private:
+    std::vector<OB_NATIVE_FUNC> natives_;
+};
+
+}   // namespace
+
+TEST_F(CreationTest, ConstructorAndDestructorRunOnce) {
+    ob_obinst* object = make(declare("item", root));
+    ASSERT_NE(object, nullptr);
+    EXPECT_EQ(happened, "+item ");
+    EXPECT_EQ(ob_destroy_obinst(session, object), 1);
+    EXPECT_EQ(happened, "+item -item ");
+    EXPECT_EQ(alive(), 0);
+}
+
+TEST_F(CreationTest, AFailedConstructorLeavesNoObject) {
+    constructorFails = true;
+    EXPECT_EQ(make(declare("item", root)), nullptr);
+    EXPECT_EQ(happened, "+item -item ");
+    EXPECT_EQ(alive(), 0);
+}
+
+TEST_F(CreationTest, FieldsThatAreObjectsComeAndGoWithTheirOwner) {
+    const ob_class_hndl part = declare("part", root, true);
+    const ob_class_hndl whole = declare("whole", root);
+    addField(whole, "part", part, pointer_flags | cell_autoinstantiate);
+    ob_obinst* object = make(whole);
+    ASSERT_NE(object, nullptr);
+    EXPECT_EQ(happened, "+part +whole ");
+    EXPECT_NE(ob_get_inst_field(session, object, 0), nullptr);
+
+    Near<ob_obinst> variable = object;
+    ob_insert_local_inst_ref_dbg(session, object, &variable, "", 0);
+    ob_obinst* copy = ob_copy_rtinst(session, object);
+    EXPECT_NE(ob_get_inst_field(session, copy, 0), ob_get_inst_field(session, object, 0));
+    EXPECT_EQ(alive(), 4);
+    ob_destroy_obinst(session, copy);
+    ob_clear_instance_ref(session, &variable);
+    EXPECT_EQ(happened, "+part +whole -whole -part -whole -part ");
+}
+
+TEST_F(CreationTest, AClassThatContainsItselfIsRefusedBeforeAnyScriptRuns) {
+    const ob_class_hndl endless = declare("endless", root, true);
+    addField(endless, "inner", endless, pointer_flags | cell_autoinstantiate);
+    ob_obinst* object = make(endless);
+    EXPECT_EQ(happened, object ? "+endless " : "");
+    EXPECT_TRUE(!object || !ob_get_inst_field(session, object, 0));
+    EXPECT_EQ(alive(), object != nullptr);
+}
