@@ -34,6 +34,8 @@ protected:
         made->pool = pool;
         made->constants = ob_init_conpool(session, 200, pool);
         made->globals = ob_init_glbsym(session, 10, pool);
+        ob_looksym_init(session, &made->sharedVariables, 17, 10, 120, pool);
+        made->id = no_group;
         made->types = ob_init_typedef(session, 10, 20, pool);
         return made;
     }

@@ -1,0 +1,271 @@
+// Arrays (arrays.h): the growing store of items, and the two kinds of arrays.
+//
+// The table of blocks has more room than blocks, so that an array which grows item by item doesn't copy it each time.
+
+#include "objmgr/classes/arrays.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "engine/values/types.h"
+#include "engine/values/values.h"
+#include "foundation/process/trace.h"
+#include "objmgr/session/session.h"
+
+namespace {
+
+constexpr uint16_t items_in_block = 10;
+
+uint32_t blockBytes(const ob_dynarray* array) {
+    return uint32_t{array->itemSize} * array->blockSize;
+}
+
+void* itemAt(const ob_dynarray* array, uint32_t index) {
+    return static_cast<char*>(array->blocks[index / array->blockSize]) + index % array->blockSize * array->itemSize;
+}
+
+bool makeRoomForBlocks(ob_dynarray* array, uint32_t count) {
+    if (count <= array->blockCapacity) return true;
+    const uint64_t capacity = std::max<uint64_t>(count, array->blockCapacity + array->blockCapacity / 2);
+    const uint64_t length = capacity * sizeof(void*);
+    void* blocks = length > INT32_MAX
+                       ? nullptr
+                       : kzstg_realc(array->session->heap, array->blocks, static_cast<uint32_t>(length), array->pool);
+    if (!blocks) return false;
+    array->blocks = static_cast<void**>(blocks);
+    array->blockCapacity = static_cast<uint32_t>(capacity);
+    return true;
+}
+
+void freeBlocksFrom(ob_dynarray* array, uint32_t first) {
+    for (uint32_t i = first; i < array->blockCount; ++i) kzstg_fee(array->session->heap, array->blocks[i]);
+    array->blockCount = std::min(array->blockCount, first);
+}
+
+// To that many items, or none more.
+bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise) {
+    if (count <= array->used) return true;
+    const uint32_t oldBlocks = array->blockCount, blocks = (count - 1) / array->blockSize + 1;
+    if (!makeRoomForBlocks(array, blocks)) return false;
+    while (array->blockCount < blocks) {
+        void* block = kzstg_alc(array->session->heap, blockBytes(array), array->pool);
+        if (!block) {
+            freeBlocksFrom(array, oldBlocks);
+            return false;
+        }
+        array->blocks[array->blockCount++] = std::memset(block, 0, blockBytes(array));
+    }
+    const uint32_t first = std::exchange(array->used, count);
+    if (initialise && array->init)
+        for (uint32_t i = first; i < count && array->init(session, array, itemAt(array, i)); ++i) {
+        }
+    return true;
+}
+
+// An unbounded array's own `init` gets the array, not its store.
+int32_t initialiseItem(obThis* session, ob_dynarray* items, void* item) {
+    auto* array = static_cast<ob_narray*>(items->initData);
+    return array->init(session, array, item);
+}
+
+ob_dynarray* extraOf(const ob_narray* array) {
+    return static_cast<ob_dynarray*>(array->extra.get());
+}
+
+ob_narray header(ob_group_class_id type, OB_ARRAY_KIND kind, uint16_t flags, uint32_t count, uint16_t itemSize,
+                 uint16_t dimensions, int32_t holdsCells, OB_ARRAY_INIT* init) {
+    return {type, kind, flags, count, itemSize, dimensions, init, nullptr, nullptr, static_cast<uint16_t>(holdsCells),
+            0};
+}
+
+uint32_t elementCount(uint16_t dimensions, const OB_ARRAY_DIM* bounds) {
+    uint64_t count = 1;
+    for (uint16_t i = 0; i < dimensions; ++i) {
+        const int64_t extent = int64_t{bounds[i].upper} - bounds[i].lower + 1;
+        count = std::min<uint64_t>(count * static_cast<uint64_t>(std::max<int64_t>(extent, 0)), UINT32_MAX);
+    }
+    return static_cast<uint32_t>(count);
+}
+
+template <class Visit>
+void forEachCell(ob_narray* array, Visit visit) {
+    const uint32_t count = array->isBounded() ? array->count : array->growing()->used;
+    for (uint32_t i = 0; i < count; ++i)
+        visit(array->isBounded() ? array->cells() + i : static_cast<OB_DATA_NODE*>(itemAt(array->growing(), i)));
+}
+
+}   // namespace
+
+// ---- the growing store
+
+ob_dynarray* ob_dynarray_create(obThis* session, STG_POOL* pool, uint16_t itemSize, uint16_t blockSize,
+                                int32_t (*init)(obThis*, ob_dynarray*, void*), void* initData) {
+    auto* array = newRecord<ob_dynarray>(session->heap, pool);
+    if (!array) return nullptr;
+    array->session = session;
+    array->pool = pool;
+    array->itemSize = itemSize;
+    array->blockSize = blockSize;
+    array->init = init;
+    array->initData = initData;
+    return array;
+}
+
+void ob_dynarray_clear(obThis*, ob_dynarray* array) {
+    freeBlocksFrom(array, 0);
+    kzstg_fee(array->session->heap, std::exchange(array->blocks, nullptr));
+    array->blockCapacity = array->used = 0;
+}
+
+void ob_dynarray_free(obThis* session, ob_dynarray* array) {
+    if (!array) return;
+    ob_dynarray_clear(session, array);
+    kzstg_fee(array->session->heap, array);
+}
+
+void* ob_dynarray_index(obThis* session, ob_dynarray* array, uint32_t index, int32_t extends) {
+    if (index >= array->used && (!extends || index == UINT32_MAX || !extend(session, array, index + 1, true)))
+        return nullptr;
+    return itemAt(array, index);
+}
+
+void ob_dynarray_grow(obThis* session, ob_dynarray* array, uint32_t count, int32_t initialise) {
+    extend(session, array, count, initialise);
+}
+
+int32_t ob_dynarray_copy(obThis* session, ob_dynarray* target, const ob_dynarray* source) {
+    if (target->itemSize != source->itemSize || target->blockSize != source->blockSize) return 0;
+    if (!extend(session, target, source->used, false)) return 0;
+    const uint32_t blocks = std::min(source->blockCount, target->blockCount);
+    for (uint32_t i = 0; i < blocks; ++i) std::memcpy(target->blocks[i], source->blocks[i], blockBytes(source));
+    return 1;
+}
+
+void ob_dynarray_dump(obThis*, const ob_dynarray* array, const char* title) {
+    TRACE(0, "Dumping dynamic array %lX: %s\n", array, title);
+    TRACE(0, "     alloc_obthis : %lX\n", array->session);
+    TRACE(0, "     alloc_subpool: %ld\n", array->pool);
+    TRACE(0, "     elementSize  : %ld\n", array->itemSize);
+    TRACE(0, "     blockSize    : %ld\n", array->blockSize);
+    TRACE(0, "     usedSize     : %ld\n", array->used);
+    TRACE(0, "     numBlocks    : %ld\n", array->blockCount);
+    for (uint32_t i = 0; i < array->blockCount; ++i) TRACE(0, "         Block %d     : %lX\n", i, array->blocks[i]);
+}
+
+// ---- arrays
+
+ob_narray* ob_narray_create_static(obThis* session, STG_POOL* pool, uint32_t count, ob_group_class_id type,
+                                   uint16_t itemSize, uint16_t dimensions, const OB_ARRAY_DIM* bounds, uint16_t flags,
+                                   int32_t extra, int32_t holdsCells, OB_ARRAY_INIT* init) {
+    const uint32_t boundsSize = dimensions * static_cast<uint32_t>(sizeof(OB_ARRAY_DIM));
+    const uint64_t itemsSize = uint64_t{count} * itemSize;
+    const uint64_t length = sizeof(ob_narray) + boundsSize + itemsSize + (extra ? uint64_t{count} * 4 : 0);
+    void* block = length > INT32_MAX ? nullptr : kzstg_alc(session->heap, static_cast<uint32_t>(length), pool);
+    if (!block) return nullptr;
+    std::memset(block, 0, length);
+    auto* array = static_cast<ob_narray*>(block);
+    *array = header(type, array_bounded, flags, count, itemSize, dimensions, holdsCells, init);
+    if (boundsSize) std::memcpy(array->bounds(), bounds, boundsSize);
+    char* items = reinterpret_cast<char*>(array->bounds() + dimensions);
+    array->items = items;
+    if (extra) array->extra = items + itemsSize;
+    for (uint32_t i = 0; init && i < count && init(session, array, items + uint64_t{i} * itemSize); ++i) {
+    }
+    return array;
+}
+
+ob_narray* ob_narray_create_dynamic(obThis* session, STG_POOL* pool, ob_group_class_id type, uint16_t itemSize,
+                                    uint16_t flags, int32_t extra, int32_t holdsCells, OB_ARRAY_INIT* init) {
+    auto* array = newRecord<ob_narray>(session->heap, pool);
+    if (!array) return nullptr;
+    *array = header(type, array_unbounded, flags, 0, itemSize, 1, holdsCells, init);
+    array->items = ob_dynarray_create(session, pool, itemSize, items_in_block, init ? initialiseItem : nullptr, array);
+    if (extra) array->extra = ob_dynarray_create(session, pool, itemSize, items_in_block, nullptr, nullptr);
+    if (array->items && (array->extra || !extra)) return array;
+    ob_narray_free(session, array);
+    return nullptr;
+}
+
+ob_narray* ob_narray_duplicate(obThis* session, STG_POOL* pool, const ob_narray* source) {
+    auto* array = const_cast<ob_narray*>(source);
+    if (array->isBounded()) {
+        ob_narray* copy =
+            ob_narray_create_static(session, pool, array->count, array->type, array->itemSize, array->dimensions,
+                                    array->bounds(), array->flags, array->extra != nullptr, array->holdsCells, nullptr);
+        if (!copy) return nullptr;
+        copy->init = array->init;
+        const size_t itemsSize = size_t{array->count} * array->itemSize;
+        if (itemsSize) std::memcpy(copy->items.get(), array->items.get(), itemsSize);
+        if (array->extra) std::memcpy(copy->extra.get(), array->extra.get(), size_t{array->count} * 4);
+        return copy;
+    }
+    if (array->kind != array_unbounded) return nullptr;
+    ob_narray* copy = ob_narray_create_dynamic(session, pool, array->type, array->itemSize, array->flags,
+                                               array->extra != nullptr, array->holdsCells, array->init);
+    if (copy && ob_dynarray_copy(session, copy->growing(), array->growing()) &&
+        (!array->extra || ob_dynarray_copy(session, extraOf(copy), extraOf(array))))
+        return copy;
+    if (copy) ob_narray_free(session, copy);
+    return nullptr;
+}
+
+void ob_narray_clear(obThis* session, ob_narray* array) {
+    if (array->isBounded()) return;
+    ob_dynarray_clear(session, array->growing());
+    if (array->extra) ob_dynarray_clear(session, extraOf(array));
+}
+
+void ob_narray_free(obThis* session, ob_narray* array) {
+    if (!array) return;
+    if (!array->isBounded()) {
+        ob_dynarray_free(session, array->growing());
+        ob_dynarray_free(session, extraOf(array));
+    }
+    kzstg_fee(session->heap, array);
+}
+
+uint32_t ob_narray_element_count(obThis*, const ob_narray* array) {
+    return elementCount(array->dimensions, const_cast<ob_narray*>(array)->bounds());
+}
+
+void ob_narray_free_with_values(obThis* session, ob_narray* array) {
+    if (!array) return;
+    if (array->flags)
+        forEachCell(array, [&](OB_DATA_NODE* cell) {
+            if (ot_type_loc(session, cell) == 1) ot_free_out_node(session, cell);
+        });
+    ob_narray_free(session, array);
+}
+
+void ob_narray_reset_values(obThis* session, ob_narray* array, int32_t clear) {
+    forEachCell(array, [&](OB_DATA_NODE* cell) {
+        if (ot_type_loc(session, cell) == 1) ot_free_out_node(session, cell);
+        ot_init_data_node(session, cell, cell->type, cell->flags);
+    });
+    if (clear) ob_narray_clear(session, array);
+}
+
+// ---- places
+
+uint32_t ob_get_array_len(obThis*, const OB_ARRAY_DEF* definition) {
+    return definition->isBounded()
+               ? elementCount(definition->dimensions(), const_cast<OB_ARRAY_DEF*>(definition)->bounds())
+               : 0;
+}
+
+uint32_t ob_array_calc_index(obThis*, uint16_t dimensions, const OB_ARRAY_DIM* bounds, const int32_t* subscripts) {
+    uint32_t index = 0, stride = 1;   // in 32 bits that wrap: whoever calls has checked the subscripts
+    for (uint16_t i = 0; i < dimensions; ++i) {
+        index += (static_cast<uint32_t>(subscripts[i]) - static_cast<uint32_t>(bounds[i].lower)) * stride;
+        stride *= static_cast<uint32_t>(bounds[i].upper) - static_cast<uint32_t>(bounds[i].lower) + 1;
+    }
+    return index;
+}
+
+uint32_t ob_array_calc_index_from_bounds(obThis* session, const ob_narray* source, const int32_t* subscripts) {
+    auto* array = const_cast<ob_narray*>(source);
+    if (array->isBounded()) return ob_array_calc_index(session, array->dimensions, array->bounds(), subscripts);
+    const OB_ARRAY_DIM growing = {1, static_cast<int32_t>(array->growing()->used)};
+    return ob_array_calc_index(session, 1, &growing, subscripts);
+}
