@@ -1,0 +1,23 @@
+#include "debug/run.h"
+
+#include "engine/calls/outside_functions.h"
+#include "engine/loop/debug_stops.h"
+#include "engine/loop/frames.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/lifetime.h"
+#include "objmgr/session/session.h"
+
+void rt_start_run(obThis* session) {
+    if (session->debug_resume) ob_set_mode(session, mode_debugging);
+    ob_begin_run(session);
+    session->halt = 0;
+    LMI_StartRuntimeSession(session, session->heap);
+}
+
+void rt_stop_run(obThis* session) {
+    LMI_StopRuntimeSession(session, session->heap);
+    ob_end_run(session);
+    if (session->interpreter) session->interpreter->instructions = 0;
+    session->halt = 0;
+    rt_free_dll_list(session);
+}

@@ -1,0 +1,169 @@
+#include "window/application.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/run_control.h"
+#include "engine/values/assignment.h"
+#include "foundation/text/storage_text.h"
+#include "objmgr/calls/call_stack.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/classes/variables.h"
+#include "objmgr/groups/group_table.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/dispatch.h"
+#include "objmgr/session/lifetime.h"
+#include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr ob_vtable_id close_event{19}, open_event{21};
+constexpr uint32_t message_long_parameter = 4;   // field of the Message object: the exit code
+constexpr int32_t usual_dde_timeout = 20000;
+
+// The global variable that bears the name of the application's class; null without one.
+OB_DATA_NODE* variableOf(obThis* session, ob_group_class_id type) {
+    const char* name = ob_class_name(session, type);
+    uint32_t* value = name ? ob_get_global_var_data(session, name) : nullptr;
+    return reinterpret_cast<OB_DATA_NODE*>(value);   // the value is a cell's first word
+}
+
+// The last run ends in full before a restarted application begins.
+void windDown(obThis* session) {
+    ++session->active_calls;
+    ob_clear_unlocked_groups(session);
+    ob_mgr_restart(session);
+    if (--session->active_calls == 0) rt_hit_level_0(session);
+}
+
+uint32_t startTickOf(obThis* session) {
+    while (session->parent) session = session->parent;
+    return session->window_data && session->window_data->startTick ? session->window_data->startTick : GetTickCount();
+}
+
+char** copyOfLibraries(obThis* session) {
+    int32_t count = 0;
+    char** names = ob_get_liblist(session, &count);
+    auto** copy =
+        static_cast<char**>(kzstg_alc(session->heap, static_cast<uint32_t>((count + 1) * sizeof(char*)), nullptr));
+    for (int32_t i = 0; i < count; ++i) copy[i] = kzstg_strdup(session->heap, names[i], nullptr);
+    copy[count] = nullptr;
+    if (names) ob_free_memory(session, names);
+    return copy;
+}
+
+}   // namespace
+
+inline namespace application {
+
+int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
+    FN_RUNTIME_DATA& data = *session->window_data;
+    if (data.restart) windDown(session);
+    data.isActive = 1;
+    ob_obinst* instance = ob_create_obinst(session, type);
+    if (!instance) {
+        data.isActive = 0;
+        return 0;
+    }
+    if (OB_DATA_NODE* variable = variableOf(session, type)) ot_assign_lvalue_obinst(session, variable, instance, 0);
+    rt_set_class_handle(session, type, instance);
+    ot_randomize(session, 1);
+
+    ob_insert_instance_ref(session, instance, &data.application);
+    data.applicationClass = type;
+    if (uint32_t* message = ob_get_global_var_data(session, "message"); message && *message)
+        ob_insert_instance_ref(session, nearPointer<ob_obinst>(*message), &data.message);
+
+    data.restart = data.suspended = data.loopNesting = data.responseWindows = 0;
+    data.startTick = startTickOf(session);
+    data.ddeTimeout = usual_dde_timeout;
+    data.libraries = ob_get_mode(session) == mode_deployed ? copyOfLibraries(session) : nullptr;
+    return 1;
+}
+
+int32_t FN_AppOpen(obThis* session, ob_group_class_id type) {
+    if (!FN_AppCreate(session, type)) return 0;
+    const FN_RUNTIME_DATA& data = *session->window_data;
+    char* text = kzstg_strdup(session->heap, data.commandLine ? data.commandLine : "", session->lvalue_pool);
+    const OB_DATA_NODE commandLine = {{nearAddress(text)}, pointer_flags, type_string};
+    return rtRoutineExec(session, type, data.application, class_of_instance, 0, &commandLine, 1, open_event, 1, 1) ==
+           call_done;
+}
+
+int32_t FN_AppClose(obThis* session, int32_t fire) {
+    FN_RUNTIME_DATA& data = *session->window_data;
+    if (!data.application) return 0;
+    int32_t exitCode = 0;
+    const ob_group_class_id type = data.applicationClass;
+    if (fire) {
+        rtRoutineExec(session, type, data.application, class_of_instance, 0, nullptr, 0, close_event, 1, 1);
+        if (data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
+    }
+    OB_DATA_NODE* variable = variableOf(session, type);
+    ob_destroy_obinst(session, data.application);
+    ob_clear_instance_ref(session, &data.application);
+    if (variable) *variable = {{0}, pointer_flags, application_class};
+    FN_SessionEnd(session);
+    return exitCode;
+}
+
+void FN_SessionEnd(obThis* session) {
+    FN_RUNTIME_DATA& data = *session->window_data;
+    for (char** name = data.libraries; name && *name; ++name) kzstg_fee(session->heap, *name);
+    kzstg_fee(session->heap, data.libraries);
+    data.libraries = nullptr;
+    ob_clear_instance_ref(session, &data.message);
+    data.isActive = 0;
+}
+
+int32_t FN_MessageLoop(obThis* session) {
+    FN_RUNTIME_DATA& data = *session->window_data;
+    ++data.loopNesting;
+    ob_run_dispatch_loop(session, 0, 0);
+    --data.loopNesting;
+    return 0;
+}
+
+void runLoop(obThis* session) {
+    ob_run_dispatch_loop(session, 1, 1);
+}
+
+}   // namespace application
+
+int32_t FN_RunMessageLoop(obThis* session) {
+    return FN_MessageLoop(session);
+}
+
+ob_obinst* FN_GetApplicationObInst(obThis* session) {
+    return session->window_data->application;
+}
+
+HMODULE FN_GetExeInstance(obThis* session) {
+    return session->window_data->executable;
+}
+
+int32_t FN_RtActive(obThis* session) {
+    return session->window_data ? session->window_data->isActive : 0;
+}
+
+int32_t FN_RtRespCnt(obThis* session) {
+    return session->window_data ? session->window_data->responseWindows : 0;
+}
+
+void FN_RtSuspend(obThis* session, int32_t value) {
+    if (session->window_data) session->window_data->suspended = value;
+}
+
+int32_t FN_RtSuspended(obThis* session) {
+    return session->window_data ? session->window_data->suspended : 0;
+}
+
+void FN_RtTerminate(obThis* session, int32_t value) {
+    FN_RtSuspend(session, value);
+}

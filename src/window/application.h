@@ -1,0 +1,35 @@
+// The life of an application object: created, opened, run, closed.
+//
+//     FN_AppOpen ... message loop ... FN_AppClose, and all of it again when a script asked for a restart
+//
+// The application's class is known to the session by then, and its libraries are linked.
+
+#pragma once
+
+#include "window/runtime_data.h"
+
+inline constexpr ob_class_hndl application_class = 16488;
+
+KZ_API int32_t FN_RunMessageLoop(obThis* session);   // until its last window closes; returns 0
+
+KZ_API ob_obinst* FN_GetApplicationObInst(obThis* session);
+KZ_API HMODULE FN_GetExeInstance(obThis* session);
+
+// What the interpreter and hosts ask about a run.
+KZ_API int32_t FN_RtActive(obThis* session);
+KZ_API int32_t FN_RtRespCnt(obThis* session);
+KZ_API void FN_RtSuspend(obThis* session, int32_t value);   // not 0: no events are fired
+KZ_API int32_t FN_RtSuspended(obThis* session);
+KZ_API void FN_RtTerminate(obThis* session, int32_t value);   // closes every window, and suspends
+
+inline namespace application {   // within the library
+
+int32_t FN_AppCreate(obThis* session, ob_group_class_id type);   // 1, or 0 when the object can't be made
+int32_t FN_AppOpen(obThis* session, ob_group_class_id type);     // 1 when the open event ran
+int32_t FN_AppClose(obThis* session, int32_t fire);              // the exit code
+void FN_SessionEnd(obThis* session);
+int32_t FN_MessageLoop(obThis* session);
+// The loop that is right for what is open: until the last window closes, or until no request waits.
+void runLoop(obThis* session);
+
+}   // namespace application

@@ -1,0 +1,45 @@
+// The entry points through which hosts run applications.
+//
+// An application's executable calls `FN_RunExecutable` once and gets back the exit code when the application has
+// ended. Hosts that keep the run time in their own process create and destroy sessions instead.
+
+#pragma once
+
+#include "foundation/memory/storage.h"
+#include "platform/types.h"
+#include "window/runtime_data.h"
+
+struct FN_EXECUTABLE {   // what an executable tells about its start
+    HMODULE instance;
+    HMODULE previousInstance;
+    const char* commandLine;   // behind the program's name
+    int32_t showCommand;
+    const char* iconName;   // or a number
+    int32_t machineCode;    // 1: the application's routines are native code
+};
+
+// The long parameter of the Message object after the close event; 0 when the application can't be loaded.
+KZ_API int32_t FN_RunExecutable(HMODULE instance, HMODULE previousInstance, const char* commandLine,
+                                int32_t showCommand, const char* iconName, int32_t machineCode);
+KZ_API int32_t FN_RunExecutableEx(const FN_EXECUTABLE* executable);
+// The same, and tells whether the application ran to its end: not when it could not be loaded, or an error that nobody
+// caught ended it.
+KZ_API int32_t FN_RunExecutableChecked(const FN_EXECUTABLE* executable, int32_t* succeeded);
+
+// A session with its application object; null on failure, and *status is 0 then. The application may be null for one
+// without scripts, the parent for a session with system classes of its own.
+KZ_API obThis* FN_RuntimeCreate(HMODULE instance, const char* application, const char* const* libraries,
+                                int32_t libraryCount, STG_CONTEXT* context, int32_t machineCode, obThis* parent,
+                                int32_t* status);
+KZ_API int32_t FN_RuntimeDestroy(obThis* session);   // 1
+// Without a window layer and an application object.
+KZ_API obThis* FN_RuntimeCreateMinimum(HMODULE instance, const char* application, const char* const* libraries,
+                                       int32_t libraryCount, STG_CONTEXT* context, int32_t machineCode, obThis* parent,
+                                       int32_t* status);
+KZ_API int32_t FN_RuntimeDestroyMinimum(obThis* session);
+// A secondary session of a running one. 0 or E_FAIL.
+KZ_API HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out);
+
+// Runs an application in a development session. 1 when it could be linked; *exitCode may be null.
+KZ_API int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application,
+                                 void* icon, void* smallIcon, uint32_t flags);

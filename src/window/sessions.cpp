@@ -1,0 +1,151 @@
+// Sessions for hosts that keep the run time in their own process, and runs of a development session.
+
+#include <cstring>
+#include <string>
+
+#include "debug/run.h"
+#include "engine/run_control.h"
+#include "foundation/process/trace.h"
+#include "foundation/text/storage_text.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/groups/group_loader.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/groups/link.h"
+#include "objmgr/session/dispatch.h"
+#include "objmgr/session/lifetime.h"
+#include "objmgr/session/process_manager.h"
+#include "objmgr/session/session.h"
+#include "objmgr/session/shared_objects.h"
+#include "platform/module.h"
+#include "window/application.h"
+#include "window/runtime.h"
+
+namespace {
+
+constexpr char default_application[] = "__kz_default_application";
+
+// Finds the application's class and makes it the session's default. No class when there is none.
+ob_group_class_id referenceApplication(obThis* session, const char* name) {
+    const uint16_t group = ob_group_reference(session, nullptr, name, application_class);
+    if (group == no_group) return {no_group, no_class};
+    const ob_group_class_id type = ob_class_reference(session, group, name);
+    if (type.handle != no_class) ob_set_default_appl(session, ob_get_group_lib(session, group), name);
+    return type;
+}
+
+obThis* newSession(HMODULE instance, const char* const* libraries, int32_t libraryCount, STG_CONTEXT* context,
+                   int32_t machineCode, SH_DBG* trace, bool hasWindows) {
+    obThis* session = ob_mgr_init(trace, context);
+    if (!session) return nullptr;
+    ob_set_mode(session, mode_deployed);
+    session->runtime_flags |= runtime_deployed;
+    rt_init(session, context);
+    session->design_time = 0;
+    session->runtime_kind = machineCode == 1 ? runtime_machine_code : runtime_pcode;
+    if (hasWindows) FN_Init(session, context, instance, 1);
+    ob_set_liblist(session, libraries, libraryCount);
+    rt_start_run(session);
+    char path[260] = "";
+    GetModuleFileNameA(instance, path, sizeof path);
+    session->exe_path = kzstg_strdup(context, path, nullptr);
+    return session;
+}
+
+// The system classes, the application and what it refers to. No class when something is missing.
+ob_group_class_id openApplication(obThis* session, const char* application, obThis* parent) {
+    const int32_t hasClasses = parent ? ob_share_typedef_group(session, parent)
+                                      : ob_open_typedef_group(session, "rari80.dll", "_typedef.grp", 0);
+    if (!hasClasses) return {no_group, no_class};
+    const ob_group_class_id type = referenceApplication(session, application ? application : default_application);
+    if (type.handle != no_class && !ob_link_project(session, type.group)) return {no_group, no_class};
+    return type;
+}
+
+}   // namespace
+
+obThis* FN_RuntimeCreate(HMODULE instance, const char* application, const char* const* libraries, int32_t libraryCount,
+                         STG_CONTEXT* context, int32_t machineCode, obThis* parent, int32_t* status) {
+    *status = context != nullptr;
+    if (!context) return nullptr;
+    kzstg_set_pool_name(context, nullptr, "RuntimeCreate RTE/RTF");
+    SH_DBG* trace = parent ? parent->trace_ctx : sh_dbg_init(context);
+    obThis* session = newSession(instance, libraries, libraryCount, context, machineCode, trace, true);
+    if (session) {
+        const ob_group_class_id type = openApplication(session, application, parent);
+        if (type.handle != no_class && FN_AppCreate(session, type)) return session;
+        FN_RuntimeDestroy(session);
+    }
+    *status = 0;
+    return nullptr;
+}
+
+int32_t FN_RuntimeDestroy(obThis* session) {
+    FN_SessionEnd(session);
+    rt_stop_run(session);
+    ob_unshare_typedef_group(session);
+    FN_Uninit(session);
+    ob_mgr_terminate(session);
+    return 1;
+}
+
+obThis* FN_RuntimeCreateMinimum(HMODULE instance, const char* application, const char* const* libraries,
+                                int32_t libraryCount, STG_CONTEXT* context, int32_t machineCode, obThis* parent,
+                                int32_t* status) {
+    *status = context != nullptr;
+    if (!context) return nullptr;
+    kzstg_set_pool_name(context, nullptr, "RuntimeCreateMinimum RTE/RTF");
+    obThis* session = newSession(instance, libraries, libraryCount, context, machineCode, sh_dbg_init(context), false);
+    if (session && openApplication(session, application, parent).handle != no_class) return session;
+    if (session) FN_RuntimeDestroyMinimum(session);
+    *status = 0;
+    return nullptr;
+}
+
+int32_t FN_RuntimeDestroyMinimum(obThis* session) {
+    rt_stop_run(session);
+    ob_unshare_typedef_group(session);
+    ob_mgr_terminate(session);
+    return 1;
+}
+
+HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out) {
+    obThis* child = nullptr;
+    ob_create_child_runtime(parent, &child);
+    if (!child) return E_FAIL;
+    std::string application = parent->module_name ? parent->module_name : default_application;
+    if (parent->module_name) application.resize(std::min(application.rfind('.'), application.size()));
+    const ob_group_class_id type = referenceApplication(child, application.c_str());
+    if (type.handle != no_class && FN_AppCreate(child, type)) {
+        *out = child;
+        return S_OK;
+    }
+    FN_RuntimeDestroy(child);
+    return E_FAIL;
+}
+
+int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application, void*,
+                          void*, uint32_t flags) {
+    session->design_time = !(flags & 1);
+    rt_start_run(session);
+    const uint16_t group = ob_group_reference(session, library, application, application_class);
+    const int32_t isLinked = group != no_group && ob_link_project(session, group) == 1;
+    ob_register_runtime_thread(session);
+    if (isLinked) {
+        const ob_group_class_id type = ob_class_reference(session, group, application);
+        FN_RUNTIME_DATA& data = *session->window_data;
+        data.flags = flags;
+        data.hostInstance = data.previousInstance = 0;
+        data.executable = executable;
+        data.showCommand = -1;
+        while (FN_AppOpen(session, type)) {
+            runLoop(session);
+            if (!data.restart) break;
+        }
+        FN_AppClose(session, 1);
+    }
+    ob_shared_object_cleanup(session);
+    ob_destroy_process_mgr();
+    rt_stop_run(session);
+    return isLinked;
+}
