@@ -20,6 +20,8 @@ using namespace classes;
 
 namespace {
 
+constexpr int32_t trace_classes = 25;
+
 const char* symbolName(OB_GROUP* group, ob_class_hndl type) {
     return isClass(type) ? nameOf({group, type}) : nullptr;
 }
@@ -32,7 +34,7 @@ ClassPlace outerOf(obThis* session, ClassPlace place) {
 
 ob_group_class_id declare(obThis* session, uint16_t groupId, const char* name, OB_GROUP* ancestorGroup,
                           ob_class_hndl ancestor, ob_class_hndl nestedIn) {
-    TRACE(25, "Class : %s\n", name);
+    TRACE(trace_classes, "Class : %s\n", name);
     const ob_group_class_id failed = {groupId, no_class};
     OB_GROUP* group = groupOf(session, groupId);
     const char* ancestorName = symbolName(ancestorGroup, ancestor);
@@ -54,29 +56,33 @@ ob_group_class_id declare(obThis* session, uint16_t groupId, const char* name, O
 
 ob_group_class_id ob_class_declare(obThis* session, uint16_t groupId, const char* name, ob_class_hndl ancestor,
                                    ob_class_hndl nestedIn) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_class_declare");
     OB_GROUP* group = scopeOf(ancestor) == scope_system ? systemGroup(session) : groupOf(session, groupId);
     return declare(session, groupId, name, group, ancestor, nestedIn);
 }
 
 ob_group_class_id ob_class_declare_inh(obThis* session, uint16_t groupId, const char* name, ob_group_class_id ancestor,
                                        ob_class_hndl nestedIn) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_class_declare_inh");
     return declare(session, groupId, name, groupOf(session, ancestor.group), ancestor.handle, nestedIn);
 }
 
 void ob_class_delete(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_class_delete");
     ClassPlace place = definitionOf(session, type);
     if (!place) return;
-    TRACE(25, "Class : %s\n", nameOf(place));
+    TRACE(trace_classes, "Class : %s\n", nameOf(place));
     if (ClassPlace outer = outerOf(session, place))
         ob_type_field_delete(session, outer.group, outer.type, nameOf(place));
     ob_type_delete(session, place.group, place.type);
 }
 
 int32_t ob_class_rename(obThis* session, ob_group_class_id type, const char* newName) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_class_rename");
     ClassPlace place = definitionOf(session, type);
     if (!place) return 0;
     WorkText oldName(session, nameOf(place));
-    TRACE(25, "Old Class : %s, New Class : %s\n", static_cast<const char*>(oldName), newName);
+    TRACE(trace_classes, "Old Class : %s, New Class : %s\n", static_cast<const char*>(oldName), newName);
     LowerName stored(session, newName);
     if (ob_looksym_rename(session, &place.group->types->types, oldName, stored) != name_declared) return 0;
     ClassPlace outer = outerOf(session, place);
@@ -87,21 +93,25 @@ int32_t ob_class_rename(obThis* session, ob_group_class_id type, const char* new
 // ---- names
 
 ob_group_class_id ob_class_reference(obThis* session, uint16_t groupId, const char* name) {
-    TRACE(25, "Class : %s\n", name);
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_class_reference");
+    TRACE(trace_classes, "Class : %s\n", name);
     if (groupId == no_group) return ob_group_class_id::of(0xFFFFFFFF);
     return {groupId, ob_type_reference(session, groupOf(session, groupId), LowerName(session, name))};
 }
 
 const char* ob_class_name(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_class_name");
     return nameOf(definitionOf(session, type));
 }
 
 const char* ob_class_name_not_indirect(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_class_name_not_indirect");
     OB_GROUP* group = scopeOf(type.handle) == scope_system ? systemGroup(session) : groupOf(session, type.group);
     return symbolName(group, type.handle);
 }
 
 const char* ob_get_type_name(obThis* session, const OB_DATA_NODE* cell) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_type_name");
     if (!cell->isClassType()) return ot_get_class_name(session, nullptr, cell->type);
     if (ob_is_type_enum(session, session->current_group, cell->type) || !cell->instance) return nullptr;
     OB_GROUP* group = nullptr;
@@ -112,27 +122,32 @@ const char* ob_get_type_name(obThis* session, const OB_DATA_NODE* cell) {
 // ---- relatives
 
 ob_group_class_id ob_classhndl_indirect(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_classhndl_indirect");
     return groupOf(session, type.group) || scopeOf(type.handle) == scope_system ? definitionOf(session, type).id()
                                                                                 : type;
 }
 
 ob_group_class_id ob_get_parent_class(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_parent_class");
     ClassPlace place = definitionOf(session, type);
     return hasAncestor(place) ? ancestorOf(session, place).id() : ob_group_class_id::of(0xFFFFFFFF);
 }
 
 ob_group_class_id ob_get_within_class(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_within_class");
     ClassPlace place = definitionOf(session, type);
     ob_class_entry* entry = entryOf(place);
     return entry && entry->definition ? ob_group_class_id{place.group->id, entry->definition->nested} : no_class_id;
 }
 
 int32_t ob_is_inh_from_user_class(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_is_inh_from_user_class");
     ClassPlace ancestor = ancestorOf(session, definitionOf(session, type));
     return ancestor && !ancestor.isSystem();
 }
 
 int32_t ob_is_class_inherited(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_is_class_inherited");
     ClassPlace place = definitionOf(session, type);
     if (!hasAncestor(place)) return 0;
     const ob_class_def* definition = entryOf(place)->definition;
@@ -143,6 +158,7 @@ int32_t ob_is_class_inherited(obThis* session, ob_group_class_id type) {
 }
 
 ob_group_class_id ob_get_sec_class_ancestor(obThis* session, ob_group_class_id type) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_sec_class_ancestor");
     ClassPlace place = definitionOf(session, type);
     if (!place) return no_class_id;
     OB_GROUP* primaryGroup = place.group;

@@ -57,7 +57,7 @@ const OB_LOOKUP_ENTRY* findItem(obThis* session, OB_GROUP* group, const char* na
 
 int32_t ob_enum_entry_decl(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name, int32_t hasValue,
                            uint16_t value) {
-    TRACE(20, "enter ob_enum_entry_decl\n");
+    TraceBlock trace(session->trace_ctx, 20, "ob_enum_entry_decl");
     int32_t status = 0;
     uint16_t index = ob_looksym_declare(session, &group->types->items, name, &status);
     OB_LOOKUP_ENTRY* symbol = group->types->items.at(index);
@@ -67,12 +67,11 @@ int32_t ob_enum_entry_decl(obThis* session, OB_GROUP* group, ob_class_hndl type,
         symbol->cell.set(value, symbol_flags, type);
         *item = {symbol->name, value, 0};
     }
-    TRACE(20, "leave ob_enum_entry_decl\n");
     return item != nullptr;
 }
 
 void ob_enum_decl_process(obThis* session, OB_GROUP* group, ob_class_hndl type) {
-    TRACE(20, "enter ob_enum_decl_process\n");
+    TraceBlock trace(session->trace_ctx, 20, "ob_enum_decl_process");
     ob_class_entry* entry = enumerationOf(session, &group, type);
     DeclarationState* list = declarationsOf(session);
     if (entry && list) {
@@ -89,7 +88,6 @@ void ob_enum_decl_process(obThis* session, OB_GROUP* group, ob_class_hndl type) 
         entry->slot->itemCount = static_cast<uint16_t>(count);
         list->itemCount = 0;
     }
-    TRACE(20, "leave ob_enum_decl_process\n");
 }
 
 // ---- asking

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "engine/values/types.h"
+#include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_tables.h"
@@ -22,6 +23,8 @@
 using namespace classes;
 
 namespace {
+
+constexpr int32_t trace_classes = 25;
 
 ob_class_entry* classOf(ClassPlace place) {
     ob_class_entry* entry = entryOf(place);
@@ -108,6 +111,7 @@ ob_vtable_id ob_new_event(obThis* session, ob_group_class_id type, const char* n
                           const char* returnTypeName, uint16_t argumentCount, const int32_t* passModes,
                           const char* const* typeNames, const char* const* names, const int32_t* isArray,
                           int32_t isExternal) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_new_event");
     ClassPlace place = definitionOf(session, type);
     const int32_t token = tokenOf(systemEvent);
     if (!classOf(place) || token < 0) return ob_vtable_id::none;
@@ -141,6 +145,7 @@ int32_t ob_update_event(obThis* session, ob_group_class_id type, ob_vtable_id ro
                         const char* systemEvent, const char* returnTypeName, uint16_t argumentCount,
                         const int32_t* passModes, const char* const* typeNames, const char* const* names,
                         const int32_t* isArray, int32_t isExternal, uint16_t throwsCount, const char* const* throws) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_update_event");
     ClassPlace place = definitionOf(session, type);
     ob_proto* event = findRow(place, row);
     if (!event || argumentCount > 0xFF || throwsCount > 0xFF) return 0;
@@ -182,6 +187,7 @@ int32_t ob_update_event(obThis* session, ob_group_class_id type, ob_vtable_id ro
 }
 
 int32_t ob_modify_event(obThis* session, ob_group_class_id type, const char* name, const char* systemEvent) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_modify_event");
     const int32_t token = FN_SysEvtSrch(systemEvent);
     ClassPlace place = definitionOf(session, type);
     const uint16_t index = token < 0 ? no_symbol : findOwn(session, place, name);
@@ -191,6 +197,7 @@ int32_t ob_modify_event(obThis* session, ob_group_class_id type, const char* nam
 }
 
 int32_t ob_delete_event(obThis* session, ob_group_class_id type, const char* name) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_delete_event");
     ClassPlace place = definitionOf(session, type);
     const uint16_t index = findOwn(session, place, name);
     if (index == no_symbol) return 0;
@@ -202,6 +209,7 @@ int32_t ob_delete_event(obThis* session, ob_group_class_id type, const char* nam
 // ---- finding
 
 uint16_t ob_get_event_token_id(obThis* session, ob_group_class_id type, const char* name, ob_vtable_id* row) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_event_token_id");
     *row = ob_vtable_id::none;
     for (ClassPlace place : withAncestors(session, definitionOf(session, type))) {
         const uint16_t index = findOwn(session, place, name);
@@ -214,6 +222,7 @@ uint16_t ob_get_event_token_id(obThis* session, ob_group_class_id type, const ch
 }
 
 ob_vtable_id ob_get_event_id_from_token(obThis* session, ob_group_class_id type, uint16_t token) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_event_id_from_token");
     ob_class_entry* entry = classOf(definitionOf(session, type));
     if (!entry || !entry->eventRows) return ob_vtable_id::none;
     const ob_event_row *rows = entry->eventRows, *end = rows + entry->definition->eventRowCount;

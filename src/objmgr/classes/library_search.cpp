@@ -57,8 +57,14 @@ public:
     LibrarySearch& operator=(const LibrarySearch&) = delete;
 
     Declaration along(SH_LIST* libraries) {
-        for (OB_LIBLIST_NODE* library : itemsOf<OB_LIBLIST_NODE>(libraries))
-            if (isListed(*library) && (searchLibrary(library) || found_.failed)) break;
+        int32_t failure = 0;   // of the first group that should have had it
+        for (OB_LIBLIST_NODE* library : itemsOf<OB_LIBLIST_NODE>(libraries)) {
+            found_.failed = false;
+            if (isListed(*library) && searchLibrary(library)) return found_;
+            if (found_.failed && !failure) failure = session_->last_status;
+            if (found_.failed && kind_ == global_class) break;
+        }
+        session_->last_status = failure;
         return found_;
     }
 
