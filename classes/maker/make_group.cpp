@@ -28,6 +28,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/lifetime.h"
+#include "objmgr/session/session_memory.h"
 #include "platform/near_stack.h"
 
 namespace {
@@ -149,7 +150,12 @@ private:
             number = item;
         }
         OB_LOOKUP_ENTRY* entry = ob_get_field_symtab(session_, group_, handle)->at(symbol);
-        entry->cell.longValue = number;
+        if (type == type_double) {
+            const double value = number;
+            entry->cell.number = ob_dup_double(session_, &value);
+        } else {
+            entry->cell.longValue = number;
+        }
         entry->cell.setNull(false);
         entry->cell.flags |= cell_initialised;
     }

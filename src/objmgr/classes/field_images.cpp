@@ -17,6 +17,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/array_constants.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
@@ -195,7 +196,7 @@ private:
             cell.array = ot_dup_array(session_, cell.array);
         else
             cell.array = ob_init_array(session_, field.bounds, place_.group, cell.type, 1);
-        return isStored_ ? ob_narray_to_const(session_, place_.group, &cell) : cell.array != nullptr;
+        return isStored_ ? array_constants::toConstant(session_, place_.group, &cell) : cell.array != nullptr;
     }
 
     int32_t makeData(OB_DATA_NODE& cell, uint32_t index) {
