@@ -91,7 +91,8 @@ int32_t ot_system_memory(obThis* session, int32_t) {
     STG_STATISTICS statistics{};
     kzstg_stat(session->heap, &statistics);
     for (uint32_t bytes : {statistics.totalBytes, statistics.usedBytes, statistics.freeBytes}) {
-        OB_DATA_NODE* argument = ot_get_next_lvalue_arg(session, nullptr);
+        uint16_t* group;
+        OB_DATA_NODE* argument = ot_get_next_lvalue_arg(session, &group);
         if (argument && argument->isReference() && argument->reference)
             ot_assign_ref_long(session, argument->reference, static_cast<int32_t>(bytes), 0);
     }
