@@ -97,6 +97,19 @@ TEST_F(StoredTablesTest, AGroupWithoutTypesIsItsNamesAlone) {
     EXPECT_EQ(other->types->descriptor->slots, nullptr);
 }
 
+// Whatever is missing or changed: the tables are refused, or they can be walked from end to end.
+TEST_F(StoredTablesTest, DamagedTablesAreRefusedOrSafe) {
+    fillGroup();
+    const std::string bytes = write(group);
+    for (size_t length = 0; length < bytes.size(); length += 1 + length / 64)
+        EXPECT_FALSE(read(bytes.substr(0, length))) << length;
+    for (size_t place = 0; place < bytes.size(); place += 1 + place / 256) {
+        std::string damaged = bytes;
+        damaged[place] = static_cast<char>(~damaged[place]);
+        if (OB_GROUP* other = read(damaged)) ob_del_typedef(session, other->types);
+    }
+}
+
 TEST_F(StoredTablesTest, ARedeclaredClassKeepsItsHandleAndKind) {
     const ob_class_hndl type = declare("w_main", slot_class);
     for (int i = 0; i < 30; ++i) declare(("other" + std::to_string(i)).c_str(), i % 3 ? slot_class : slot_enum);

@@ -231,7 +231,8 @@ ob_routlist* ob_routlist_read(obThis* session, uint32_t step, STG_POOL* pool) {
     connectHeaders(list);
     for (uint32_t i = 0; i < count; ++i) {
         ob_routine& routine = list->routines[i];
-        if (routine.header->hasBody != has_body) continue;
+        if (routine.header->hasBody > has_body) return nullptr;
+        if (routine.header->hasBody == no_body) continue;
         routine.pcode = ob_pcode_read(session, usual_code_size, usual_line_count, pool);
         if (!routine.pcode || ob_looksym_read(session, &routine.names, pool)) return nullptr;
         routine.constants = ob_const_read(session, 100, pool, 1);
