@@ -122,11 +122,13 @@ TEST_F(CreationTest, FieldsThatAreObjectsComeAndGoWithTheirOwner) {
     EXPECT_EQ(happened, "+part +whole -whole -part -whole -part ");
 }
 
-TEST_F(CreationTest, AClassThatContainsItselfIsRefusedBeforeAnyScriptRuns) {
+// The outer object comes without its field.
+TEST_F(CreationTest, AClassThatContainsItselfIsMadeOnceAndNoScriptRunsForTheInnerObject) {
     const ob_class_hndl endless = declare("endless", root, true);
     addField(endless, "inner", endless, pointer_flags | cell_autoinstantiate);
     ob_obinst* object = make(endless);
-    EXPECT_EQ(happened, object ? "+endless " : "");
-    EXPECT_TRUE(!object || !ob_get_inst_field(session, object, 0));
-    EXPECT_EQ(alive(), object != nullptr);
+    EXPECT_EQ(happened, "+endless ");
+    ASSERT_NE(object, nullptr);
+    EXPECT_EQ(ob_get_inst_field(session, object, 0), nullptr);
+    EXPECT_EQ(alive(), 1);
 }

@@ -40,7 +40,7 @@ protected:
     }
 
     STG_CONTEXT* heap_ = kzstg_begin(0);
-    obThis* session = newRecord<obThis>(heap_);
+    obThis* session = new (kzstg_alc(heap_, sizeof(obThis), nullptr)) obThis();
 };
 
 }   // namespace

@@ -34,9 +34,9 @@ protected:
         for (uint16_t id = 0; id < 2; ++id) {
             groups_[id].id = id;
             groups_[id].constants = &constants_;
-            slots_[id].reference = newRecord<OB_GROUP_REF>(heap_);
-            slots_[id].reference->group = &groups_[id];
-            slots_[id].reference->state = group_ready;
+            references_[id].group = &groups_[id];
+            references_[id].state = group_ready;
+            slots_[id].reference = &references_[id];
             slots_[id].lock = id ? group_read_locked : group_permanent;
             sh_grwblk_init(&slots_[id].instances, 20, sizeof(void*));
         }
@@ -72,11 +72,12 @@ protected:
     int32_t alive() const { return slots_[1].liveInstances; }
 
     STG_CONTEXT* heap_ = kzstg_begin(0);
-    obThis* session = newRecord<obThis>(heap_);
+    obThis* session = new (kzstg_alc(heap_, sizeof(obThis), nullptr)) obThis();
     OB_GROUP_SLOT slots_[2]{};
 
 private:
     OB_GROUP groups_[2]{};
+    OB_GROUP_REF references_[2]{};
     OB_CONPOOL constants_{};
     std::deque<OB_RUNTIME_CLASS> types_;
     std::deque<std::vector<OB_DATA_NODE>> images_;

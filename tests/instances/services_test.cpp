@@ -7,6 +7,7 @@
 
 #include "../session_fixture.h"
 #include "engine/values/arguments.h"
+#include "engine/values/array_values.h"
 #include "engine/values/references.h"
 #include "engine/values/value_data.h"
 #include "objmgr/calls/call_stack.h"
@@ -20,6 +21,7 @@
 #include "objmgr/session/context_services.h"
 #include "objmgr/session/timers.h"
 #include "platform/clock.h"
+#include "platform/environment.h"
 #include "platform/message.h"
 #include "platform/thread.h"
 
@@ -140,4 +142,17 @@ TEST_F(ServicesTest, TheSystemTellsItsNameAndVersion) {
     EXPECT_STREQ(name.text, "8.0.4");
     EXPECT_EQ(call(ob_get_ci_majver, {reference(ot_build_simple_refpak(session, &version, no_group))}), 1);
     EXPECT_EQ(version.integer, 8);
+}
+
+TEST_F(ServicesTest, AKeywordIsAnEnvironmentVariable) {
+    ob_set_ptr_field(session, object, 2, nullptr);
+    OB_DATA_NODE values;
+    values.set(0, array_flags | cell_null, type_string);
+    OB_DATA_NODE variable = reference(ot_build_simple_refpak(session, &values, no_group));
+    SetEnvironmentVariableA("KZ_TEST_KEYWORD", "found");
+    EXPECT_EQ(call(ob_get_context_keywords, {text("KZ_TEST_KEYWORD"), variable}), 1);
+    ASSERT_EQ(ot_array_num_items(session, values.array), 1u);
+    EXPECT_STREQ(ot_array_index(session, values.array, 0)->text, "found");
+    EXPECT_EQ(call(ob_get_context_keywords, {text("KZ_TEST_NO_KEYWORD"), variable}), -1);
+    EXPECT_EQ(ot_array_num_items(session, values.array), 0u);
 }
