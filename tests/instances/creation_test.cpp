@@ -5,6 +5,7 @@
 #include <string>
 
 #include "../session_fixture.h"
+#include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/fields.h"
@@ -66,9 +67,10 @@ protected:
         ob_class_entry* entry = ob_get_class_entry(session, &owner, root);
         for (size_t i = 0; i < natives_.size(); ++i) entry->protos[i].address = natives_[i];
     }
-    void addField(ob_class_hndl type, const char* name, uint16_t fieldType, uint16_t flags) {
+    void addField(ob_class_hndl type, const char* name, uint16_t fieldType, uint16_t flags,
+                  const OB_ARRAY_DEF* bounds = nullptr) {
         int32_t initialised, refused;
-        ob_type_field_decl(session, group, type, name, flags, 0, fieldType, nullptr, &initialised, &refused);
+        ob_type_field_decl(session, group, type, name, flags, 0, fieldType, bounds, &initialised, &refused);
         EXPECT_FALSE(refused);
         EXPECT_EQ(ob_build_instance_image(session, group, type), 0);
     }
@@ -131,4 +133,42 @@ TEST_F(CreationTest, AClassThatContainsItselfIsMadeOnceAndNoScriptRunsForTheInne
     ASSERT_NE(object, nullptr);
     EXPECT_EQ(ob_get_inst_field(session, object, 0), nullptr);
     EXPECT_EQ(alive(), 1);
+}
+
+TEST_F(CreationTest, EveryObjectHasItsOwnArrays) {
+    const ob_class_hndl table = declare("table", root);
+    struct {
+        OB_ARRAY_DEF definition;
+        OB_ARRAY_DIM bounds;
+    } three, any;
+    const OB_ARRAY_DIM bounds = {1, 3};
+    ob_set_arraydef(session, &three.definition, 1, 1, &bounds);
+    ob_set_arraydef(session, &any.definition, 1, 0, &bounds);
+    addField(table, "three", type_long, array_flags, &three.definition);
+    addField(table, "any", type_string, array_flags, &any.definition);
+    ob_obinst* first = make(table);
+    ob_obinst* second = make(table);
+    ASSERT_TRUE(first && second);
+
+    uint32_t count;
+    ob_narray* array = ob_get_array_field(session, first, 0, &count);
+    ASSERT_NE(array, nullptr);
+    EXPECT_EQ(count, 3u);
+    ob_array_index(session, array, 3, nullptr)->longValue = 7;
+    EXPECT_EQ(ob_array_index(session, array, 4, nullptr), nullptr);
+    EXPECT_EQ(ob_array_index(session, ob_get_array_field(session, second, 0, &count), 3, nullptr)->longValue, 0);
+
+    array = ob_get_array_field(session, first, 1, &count);
+    ASSERT_NE(array, nullptr);
+    EXPECT_EQ(count, 0u);
+    EXPECT_STREQ(ob_array_index(session, array, 5, nullptr)->text, "");
+    ob_get_array_field(session, first, 1, &count);
+    EXPECT_EQ(count, 5u);
+    ob_get_array_field(session, second, 1, &count);
+    EXPECT_EQ(count, 0u);
+
+    EXPECT_EQ(ob_set_long_field(session, first, 0, 1), E_FAIL);
+    EXPECT_EQ(ob_get_array_field(session, first, 0, &count), nullptr);
+    ob_destroy_obinst(session, first);
+    ob_destroy_obinst(session, second);
 }
