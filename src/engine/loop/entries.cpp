@@ -63,7 +63,10 @@ int32_t pushCallResult(obThis* session, const EXPR_STACK_NODE* callResult) {
 }
 
 void freePopped(obThis* session, EXPR_STACK_NODE& entry) {
-    ot_free_val_ptr(session, &entry.value);
+    if (entry.value.isArray() && !entry.value.isNull() && !entry.value.isReference())
+        ot_free_array(session, &entry.value);
+    else
+        ot_free_val_ptr(session, &entry.value);
 }
 
 }   // namespace
