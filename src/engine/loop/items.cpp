@@ -120,7 +120,8 @@ int32_t pushItemAny(obThis* session, bool checked) {
 
 // ---- other kinds of arrays
 
-// Bounds that the code has pushed, the last dimension first. Without any there is one dimension from 1.
+// Bounds that the code has pushed: the first dimension last, and of each the lower bound. Without any there is one
+// dimension, which begins with 1.
 class Bounds {
 public:
     Bounds(obThis* session, uint16_t pairs, uint32_t items) : session_(session) {
