@@ -75,6 +75,7 @@ public:
         routine.header = &header_;
         routine.pcode = &code_;
         routine.names.lookup = &lookup_;
+        routine.names.names = &constants_;
         routine.constants = &constants_;
         code_.maximumStack = 16;
         // Positions begin behind 0, which no constant has.
@@ -107,6 +108,12 @@ public:
         entries_.push_back({0, 0, no_position, 0, {{value}, flags, type}});
         lookup_.entries = entries_.data();
         return static_cast<int>(lookup_.count++);
+    }
+    int unboundedArray(uint16_t type, uint16_t itemFlags) {
+        const OB_ARRAY_DEF definition{1, itemFlags};
+        const int index = variable(type, 0, array_flags);
+        entries_.back().bounds = addConstant(&definition, sizeof definition) & position_bits;
+        return index;
     }
     void lines(std::vector<ob_line_row> rows) {
         lines_ = std::move(rows);
