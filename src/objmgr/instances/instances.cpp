@@ -43,9 +43,10 @@ ob_obinst* ob_create_obinst(obThis* session, ob_group_class_id type) {
 int32_t ob_create_object(obThis* session, OB_DATA_NODE* out, OB_GROUP* group, ob_class_hndl type) {
     TraceBlock trace(session->trace_ctx, trace_creation, "ob_create_object");
     const int32_t resolved = ob_class_indirect(session, &group, &type);
+    if (resolved != 1 || !group) return resolved == 1 ? 0 : resolved;
+    OB_RUNTIME_CLASS* runtimeClass = ob_get_runtime_class(session, group, type);
     ob_obinst* instance = nullptr;
-    if (resolved != 1 || !group || OB_OBJECT_LOCAL::create(session, group, type, nullptr, &instance) < 0 || !instance)
-        return resolved == 1 ? 0 : resolved;
+    if (!runtimeClass || OB_OBJECT_LOCAL::create(session, runtimeClass, nullptr, &instance) < 0 || !instance) return 0;
     out->set(nearAddress(instance), pointer_flags, type);
     return resolved;
 }

@@ -171,7 +171,6 @@ void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
 
 HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl handle, ob_obinst* parent,
                                 ob_obinst** out) {
-    TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL::create");
     *out = nullptr;
     if (ob_class_indirect(session, &group, &handle) != 1 || !group) return E_FAIL;
     OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, group, handle);
@@ -179,6 +178,7 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl 
 }
 
 HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* parent, ob_obinst** out) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL::create");
     *out = nullptr;
     OB_GROUP* group = type->group;
     if (!type->has(class_is_known)) learn(session, type);
@@ -232,9 +232,9 @@ void OB_OBJECT_LOCAL::initialise(ob_obinst* within) {
         const OB_DATA_NODE* image = type->image;
         for (const uint32_t count = type->imageCount; cellCount < count; ++cellCount) {
             OB_DATA_NODE& cell = cells[cellCount];
-            cell = image[cellCount];
-            if (!isPlain(cell)) makeField(session, group, &cell);   // may run a script
-            cell.flags &= static_cast<uint16_t>(~cell_produced);
+            const OB_DATA_NODE& initial = image[cellCount];
+            cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
+            if (!isPlain(initial)) makeField(session, group, &cell);   // may run a script
         }
     }
     if (!within && type->has(class_is_nested)) within = session->current_instance;
