@@ -9,8 +9,10 @@
 #include "platform/memory.h"
 
 #include <sys/mman.h>
+#include <sys/uio.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
@@ -106,3 +108,17 @@ void openToUse(void* address, uint32_t size) {
     __asan_unpoison_memory_region(address, size);
 }
 #endif
+
+size_t readMemory(uintptr_t address, void* out, size_t length) {
+    size_t copied = 0;
+    while (copied < length) {
+        // Each page by itself, since one that can't be read makes the whole call fail.
+        const size_t toPageEnd = systemPageSize() - (address + copied) % systemPageSize();
+        const size_t size = std::min(length - copied, toPageEnd);
+        const iovec local = {static_cast<char*>(out) + copied, size};
+        const iovec remote = {reinterpret_cast<void*>(address + copied), size};
+        if (process_vm_readv(getpid(), &local, 1, &remote, 1, 0) != static_cast<ssize_t>(size)) break;
+        copied += size;
+    }
+    return copied;
+}

@@ -27,6 +27,11 @@
 
 namespace sysfunc {
 
+// Of the seven types of numbers.
+inline bool isNumber(uint16_t type) {
+    return (type >= type_integer && type <= type_decimal) || type == type_unsignedinteger || type == type_unsignedlong;
+}
+
 class Arguments {
 public:
     Arguments(obThis* session, int32_t count) : session_(session), count_(static_cast<uint16_t>(count)) {}

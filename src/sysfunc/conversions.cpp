@@ -1,0 +1,295 @@
+// Functions that make a value of one type from one of another, and those that show values as text.
+//
+// What can't be converted is no error and not null: it gives 0, the first day of 1900, or an empty text.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "engine/errors.h"
+#include "engine/values/conversion.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/formats/display_format.h"
+#include "foundation/formats/locale_settings.h"
+#include "foundation/text/multibyte.h"
+#include "foundation/text/storage_text.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/instances/instance.h"
+#include "objmgr/session/session.h"
+#include "platform/memory.h"
+#include "sysfunc/call.h"
+#include "sysfunc/conversions.h"
+#include "sysfunc/dates.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr size_t longest_number = 100, longest_address_text = 32767;
+constexpr uint32_t format_size = 512;   // of a compiled mask, and of what is formatted with it
+
+// A number's text as `strtod` reads it; empty when it is none.
+std::string numberText(const char* text, void (*normalize)(char*, const char*)) {
+    if (!text || std::strlen(text) > longest_number || !shIsValidReal(text)) return "";
+    char buffer[longest_number + 1];
+    normalize(buffer, text);
+    return buffer;
+}
+
+double valueOf(const char* text, void (*normalize)(char*, const char*)) {
+    return kzstg_atof_imp(numberText(text, normalize).c_str());
+}
+
+// The first bytes of a blob as they are; 0 when it is shorter.
+template <class Value>
+Value startOf(OB_BLOB* blob) {
+    Value value = {};
+    if (blob && blob->length >= sizeof value) std::memcpy(&value, blob->bytes(), sizeof value);
+    return value;
+}
+
+// Truncated to 32 bits.
+int32_t wholeOf(double value) {
+    if (!(std::fabs(value) < 9.2e18)) return 0;
+    return static_cast<int32_t>(static_cast<uint32_t>(static_cast<int64_t>(value)));
+}
+
+int32_t longOf(obThis* session, OB_DATA_NODE* cell) {
+    if (isNumber(cell->type)) return ot_get_long_value(session, cell);
+    if (cell->type == type_string)
+        return wholeOf(valueOf(static_cast<const char*>(ot_get_valptr(session, cell)), shNormalizeReal));
+    return 0;
+}
+
+double doubleOf(obThis* session, OB_DATA_NODE* cell) {
+    if (isNumber(cell->type)) return ot_get_double_value(session, cell);
+    if (cell->type == type_string)
+        return valueOf(static_cast<const char*>(ot_get_valptr(session, cell)), shNormalizeRealbyLocale);
+    return 0;
+}
+
+OB_BLOB* blobOf(obThis* session, OB_DATA_NODE* cell) {
+    return cell->type == type_blob ? static_cast<OB_BLOB*>(ot_get_valptr(session, cell)) : nullptr;
+}
+
+// ---- showing
+
+template <class Format>
+std::string formatted(int32_t (*compile)(char*, const char*, uint32_t), const char* mask, Format&& format) {
+    char compiled[format_size], text[format_size];
+    if (compile(compiled, mask, sizeof compiled) != 0) return "";
+    format(text, format_size - 1, compiled);
+    return text;
+}
+
+std::string shownNumber(obThis* session, OB_DATA_NODE* cell, const char* mask) {
+    const int32_t section = cell->isNull() ? format_null_section : format_by_value;
+    return formatted(shformatCmplNumericMask, mask, [&](char* out, uint32_t limit, const char* compiled) {
+        if (cell->type == type_decimal && !cell->isNull())
+            shformatDecimal(out, limit, compiled, static_cast<SH_DEC*>(ot_get_valptr(session, cell)), section);
+        else
+            shformatDouble(out, limit, compiled, cell->isNull() ? 0 : ot_get_double_value(session, cell), section);
+    });
+}
+
+std::string shownText(const char* text, const char* mask, bool isNull) {
+    char compiled[format_size];
+    if (shformatCmplStringMask(compiled, mask, sizeof compiled) != 0) return "";
+    std::string out(std::strlen(mask) + std::strlen(text) + 10, '\0');
+    shformatString(out.data(), static_cast<uint32_t>(out.size() - 1), compiled, text,
+                   isNull ? format_null_section : format_by_value);
+    out.resize(std::strlen(out.c_str()));
+    return out;
+}
+
+const char* usualDateMask(uint16_t type) {
+    return type == type_date ? "[SHORTDATE]" : type == type_time ? "[TIME]" : "[SHORTDATE] [TIME]";
+}
+
+std::string shownDate(obThis* session, OB_DATA_NODE* cell, const char* mask) {
+    SH_TIME value = {};
+    if (!cell->isNull()) value = *static_cast<SH_TIME*>(ot_get_valptr(session, cell));
+    if (value.year == 0 && value.month == 0 && value.day == 0) value.day = 1;
+    if (!isTimeOfDay(value)) clearTimeOfDay(value);
+    return formatted(shformatCmplDateTimeMask, mask, [&](char* out, uint32_t limit, const char* compiled) {
+        shformatDateTime(out, limit, compiled, &value, cell->isNull() ? format_null_section : format_by_value);
+    });
+}
+
+std::string textAtAddress(double number) {
+    std::string text(longest_address_text, '\0');
+    text.resize(readMemory(static_cast<uint32_t>(static_cast<int64_t>(number)), text.data(), text.size()));
+    text.resize(strnlen(text.data(), text.size()));
+    return text;
+}
+
+// A format may be null for none.
+std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
+    const bool hasFormat = format && *format;
+    switch (cell->type) {
+    case type_integer:
+    case type_long:
+    case type_real:
+    case type_double:
+    case type_unsignedinteger:
+    case type_unsignedlong:
+        if (hasFormat && compareTextNoCase(format, "address") == 0)
+            return cell->isNull() ? "" : textAtAddress(ot_get_double_value(session, cell));
+        [[fallthrough]];
+    case type_decimal: return shownNumber(session, cell, hasFormat ? format : "[GENERAL]");
+    case type_boolean:
+    case type_string: {
+        const char* text = cell->isNull()              ? ""
+                           : cell->type == type_string ? static_cast<const char*>(ot_get_valptr(session, cell))
+                           : cell->unsignedInteger     ? "true"
+                                                       : "false";
+        return hasFormat ? shownText(text, format, cell->isNull()) : text;
+    }
+    case type_blob: {
+        OB_BLOB* blob = cell->isNull() ? nullptr : blobOf(session, cell);
+        const char* bytes = blob ? reinterpret_cast<const char*>(blob->bytes()) : "";
+        return {bytes, blob ? strnlen(bytes, blob->length) : 0};
+    }
+    case type_date:
+    case type_time:
+    case type_datetime: return shownDate(session, cell, hasFormat ? format : usualDateMask(cell->type));
+    default: return "";
+    }
+}
+
+int32_t giveClassName(obThis* session, ob_obinst* instance, bool isNull) {
+    const char* name = nullptr;
+    if (instance) instance->getClassName(&name);
+    const std::string_view text = name ? name : "";
+    char* copy = newText(session, text.size());
+    std::memcpy(copy, text.data(), text.size());
+    return takeText(session, copy, isNull);
+}
+
+}   // namespace
+
+// ---- numbers
+
+SYSTEM_FUNCTION(fnInteger) {
+    OB_DATA_NODE* cell = Arguments(session, count).cellWithText();
+    if (!cell || cell->isNull()) return giveInteger(session, 0, true);
+    if (OB_BLOB* blob = blobOf(session, cell)) return giveInteger(session, startOf<int16_t>(blob));
+    return giveInteger(session, longOf(session, cell));
+}
+
+SYSTEM_FUNCTION(fnLong) {
+    OB_DATA_NODE* cell = Arguments(session, count).cellWithText();
+    if (!cell || cell->isNull()) return giveLong(session, 0, true);
+    if (OB_BLOB* blob = blobOf(session, cell)) return giveLong(session, startOf<int32_t>(blob));
+    return giveLong(session, longOf(session, cell));
+}
+
+SYSTEM_FUNCTION(fnLong2) {
+    Arguments arguments(session, count);
+    const auto low = static_cast<uint16_t>(arguments.shortNumber());
+    const auto high = static_cast<uint16_t>(arguments.shortNumber());
+    return giveLong(session, static_cast<int32_t>(static_cast<uint32_t>(high) << 16 | low), arguments.anyNull());
+}
+
+SYSTEM_FUNCTION(fnReal) {
+    OB_DATA_NODE* cell = Arguments(session, count).cellWithText();
+    OB_DATA_NODE result = {{0}, float_flags | cell_null, type_real};
+    if (cell && !cell->isNull()) {
+        OB_BLOB* blob = blobOf(session, cell);
+        result.real = blob ? startOf<float>(blob) : static_cast<float>(doubleOf(session, cell));
+        result.flags = float_flags;
+    }
+    ot_set_return_val(session, &result);
+    return 1;
+}
+
+SYSTEM_FUNCTION(fnDouble) {
+    OB_DATA_NODE* cell = Arguments(session, count).cellWithText();
+    if (!cell || cell->isNull()) return giveReal(session, 0, true);
+    if (OB_BLOB* blob = blobOf(session, cell)) return giveReal(session, startOf<double>(blob));
+    return giveReal(session, doubleOf(session, cell));
+}
+
+SYSTEM_FUNCTION(fnDec) {
+    OB_DATA_NODE* cell = Arguments(session, count).cellWithText();
+    const bool isNull = !cell || cell->isNull();
+    SH_DEC* result = nullptr;
+    if (!isNull && isNumber(cell->type)) result = ot_get_dec_value(session, cell);
+    if (!result) {
+        result = newRecord<SH_DEC>(session->heap, session->lvalue_pool);
+        ZeroDecimal(result);
+        OB_BLOB* blob = isNull ? nullptr : blobOf(session, cell);
+        if (blob && blob->length >= sizeof *result) *result = startOf<SH_DEC>(blob);
+        if (!isNull && cell->type == type_string) {
+            std::string text = numberText(static_cast<const char*>(ot_get_valptr(session, cell)), shNormalizeReal);
+            if (!text.empty()) ConvAsciiToDecimal(result, text.data());
+        }
+    }
+    ot_set_return_dec(session, result, isNull);
+    return 1;
+}
+
+// ---- text
+
+SYSTEM_FUNCTION(fnString) {
+    Arguments arguments(session, count);
+    OB_DATA_NODE* cell = arguments.cellWithText();
+    const bool hasFormat = arguments.hasMore();
+    const char* format = hasFormat ? arguments.textOrNull() : nullptr;
+    if (!cell || (hasFormat ? arguments.lastWasNull() : cell->isNull())) return giveNullText(session);
+    return giveText(session, shown(session, cell, format));
+}
+
+SYSTEM_FUNCTION(fnClassName) {
+    OB_DATA_NODE* cell = Arguments(session, count).cell();
+    if (!cell) return giveNullText(session);
+    if (cell->isClassType() && !(cell->flags & cell_enum)) {
+        if (cell->instance) return giveClassName(session, cell->instance, cell->isNull());
+        rt_error(session, error_null_object);
+        return takeText(session, newText(session, 0), cell->isNull());
+    }
+    const char* name = ob_get_type_name(session, cell);
+    const std::string_view text = name ? name : "";
+    char* copy = newText(session, text.size());
+    std::memcpy(copy, text.data(), text.size());
+    return takeText(session, copy, cell->isNull());
+}
+
+SYSTEM_FUNCTION(fnObjClassName) {
+    ob_obinst* instance = nullptr;
+    int32_t null = 0;
+    ot_get_curr_obinst_expr(session, &instance, &null);
+    return giveClassName(session, instance, false);
+}
+
+int32_t FN_FormatData(obThis* session, OB_DATA_NODE* cell, char* buffer, uint32_t length) {
+    std::string text;
+    int32_t result = 1;
+    char character[2] = {};
+    switch (cell->isNull() ? type_void : static_cast<OB_SIMPLE_TYPE>(cell->type)) {
+    case type_void: text = "null"; break;
+    case type_integer: text = std::to_string(cell->integer); break;
+    case type_long: text = std::to_string(cell->longValue); break;
+    case type_unsignedinteger: text = std::to_string(cell->unsignedInteger); break;
+    case type_unsignedlong: text = std::to_string(cell->value); break;
+    case type_character:
+        character[0] = static_cast<char>(cell->character);
+        text = character;
+        break;
+    case type_real:
+    case type_double:
+    case type_decimal:
+    case type_boolean:
+    case type_date:
+    case type_time:
+    case type_datetime:
+    case type_string: text = shown(session, cell, nullptr); break;
+    default: result = 0;
+    }
+    const size_t copied = std::min<size_t>(text.size(), length);
+    std::memcpy(buffer, text.data(), copied);
+    buffer[copied] = '\0';
+    return result;
+}
