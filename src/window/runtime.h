@@ -6,6 +6,7 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
+#include "platform/com.h"
 #include "platform/types.h"
 #include "window/runtime_data.h"
 
