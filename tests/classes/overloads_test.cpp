@@ -175,6 +175,26 @@ TEST_F(OverloadsTest, WritesSignatures) {
     EXPECT_STREQ(signature(plain), "Q");
 }
 
+TEST_F(OverloadsTest, SeesStoredPrototypesThatPointOutside) {
+    begin(base, baseClass);
+    function(base, baseClass, "f", {{I}, {S, pass_value, true}});
+    finish(base, baseClass);
+    OB_GROUP* group = base;
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, baseClass);
+    ob_proto& prototype = entry->protoRecords[0];
+    const ob_proto sound = prototype;
+    EXPECT_TRUE(arePrototypesSound(*base->types, *entry));
+    for (uint32_t ob_proto::*position : {&ob_proto::name, &ob_proto::signature, &ob_proto::arg_descs}) {
+        prototype = sound;
+        prototype.*position = 0x7FFFFFFF;
+        EXPECT_FALSE(arePrototypesSound(*base->types, *entry));
+    }
+    prototype = sound;
+    prototype.flags |= 0xFF;   // more arguments than there are
+    EXPECT_FALSE(arePrototypesSound(*base->types, *entry));
+    prototype = sound;
+}
+
 TEST_F(OverloadsTest, CopiesPrototypesIntoOtherGroups) {
     begin(base, baseClass);
     const uint16_t source = function(base, baseClass, "take", {{baseClass}, {S, pass_reference, true}}, baseClass);

@@ -1,5 +1,6 @@
 // Reading prototypes: finding a declaration among them, their signatures, listing and storing them (prototypes.h).
 
+#include <algorithm>
 #include <cstring>
 
 #include "engine/values/types.h"
@@ -63,6 +64,41 @@ void addBounds(OB_ARRAY_DEF* definition, WorkText& out) {
     }
     out.add("]");
 }
+
+// ---- what a library says
+
+bool holds(const OB_CONPOOL* pool, uint32_t position, size_t length) {
+    return (position & position_bits) + uint64_t{length} <= pool->dataUsed;
+}
+// A text, or none. The pools end with a NUL.
+bool holdsText(const OB_CONPOOL* pool, uint32_t position) {
+    return position == no_position || holds(pool, position, 1);
+}
+
+bool isSound(const ob_typedef& tables, const OB_PROTO_ARG& argument) {
+    if (!holdsText(tables.classTexts, argument.name)) return false;
+    if (!argument.isArray() || argument.bounds == no_position) return true;
+    if (!holds(tables.classTexts, argument.bounds, sizeof(OB_ARRAY_DEF))) return false;
+    const auto* definition = tables.classTexts->at<OB_ARRAY_DEF>(argument.bounds);
+    const size_t dimensions = definition->isBounded() ? definition->dimensions() : 0;
+    return holds(tables.classTexts, argument.bounds, sizeof(OB_ARRAY_DEF) + dimensions * sizeof(OB_ARRAY_DIM));
+}
+
+bool isSound(const ob_typedef& tables, const ob_proto& prototype) {
+    const size_t count = prototype.argumentCount(), throws = prototype.throwsCount();
+    const bool isInLibrary = prototype.kind() == routine_dll || prototype.kind() == routine_system_dll;
+    if (!holds(tables.classTexts, prototype.name, 1) || !holdsText(tables.argumentTexts, prototype.signature) ||
+        !holdsText(tables.classTexts, prototype.alias) ||
+        (isInLibrary && !holds(tables.classTexts, prototype.library, 1)) ||
+        (throws && !holds(tables.classTexts, prototype.throws, throws * sizeof(uint16_t))) ||
+        (count && !holds(tables.argumentTexts, prototype.arg_descs, count * sizeof(OB_PROTO_ARG))))
+        return false;
+    const auto* arguments = tables.argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
+    return std::all_of(arguments, arguments + count,
+                       [&](const OB_PROTO_ARG& argument) { return isSound(tables, argument); });
+}
+
+// ---- listing
 
 struct Listing {
     int32_t what;
@@ -158,6 +194,12 @@ uint16_t ob_prototype_search(obThis* session, OB_GROUP* group, const ob_class_en
                                   argumentCount, difference))
             return i;
     return no_symbol;
+}
+
+bool arePrototypesSound(const ob_typedef& tables, const ob_class_entry& entry) {
+    return std::all_of(entry.protoRecords,
+                       entry.protoRecords + (entry.protoRecords ? entry.definition->prototypeCount : 0),
+                       [&](const ob_proto& prototype) { return isSound(tables, prototype); });
 }
 
 void addSignature(obThis* session, OB_GROUP* group, uint16_t returnType, const OB_PROTO_ARG* arguments,

@@ -164,7 +164,8 @@ private:
                ob_looksym_read(session_, &entry.fields, pool_) == 0 &&
                readRows(entry.image, definition.imageCount, io_image) &&
                readRows(entry.indirectRows, definition.indirectCount, io_class) &&
-               (definition.prototypeCount == 0 || ob_protolist_read(session_, &entry, pool_)) && areRowsSound(entry);
+               (definition.prototypeCount == 0 || ob_protolist_read(session_, &entry, pool_)) && areRowsSound(entry) &&
+               arePrototypesSound(*tables_, entry);
     }
 
     static bool areRowsSound(const ob_class_entry& entry) {
