@@ -156,3 +156,14 @@ TEST_F(ServicesTest, AKeywordIsAnEnvironmentVariable) {
     EXPECT_EQ(call(ob_get_context_keywords, {text("KZ_TEST_NO_KEYWORD"), variable}), -1);
     EXPECT_EQ(ot_array_num_items(session, values.array), 0u);
 }
+
+TEST_F(ServicesTest, AnUnknownServiceIsNobodys) {
+    OB_DATA_NODE service;
+    service.set(0, pointer_flags | cell_null, 0x8001);
+    OB_DATA_NODE variable = reference(ot_build_simple_refpak(session, &service, no_group));
+    EXPECT_EQ(call(ob_get_service, {text("Weather"), variable}), 0);
+    OB_DATA_NODE none = text("");
+    none.setNull(true);
+    EXPECT_EQ(call(ob_get_service, {none, variable}), -1);
+    EXPECT_TRUE(service.isNull());
+}

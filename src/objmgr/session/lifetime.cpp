@@ -17,6 +17,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/session/context_services.h"
 #include "objmgr/session/request.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_object.h"
@@ -39,8 +40,10 @@ bool makeParts(obThis* session) {
     kzstg_heap_set_page_size(session->lvalue_pool->heap, value_page_size);
     session->engine_groups = sh_new_grwblk(session->heap, 10, sizeof(uint16_t), nullptr);
     session->lock = newRecord<CRITICAL_SECTION>(session->heap);
-    if (!session->engine_groups || !session->lock) return false;
+    session->context_locator = static_cast<ContextLocator*>(kzstg_alc(session->heap, sizeof(ContextLocator), nullptr));
+    if (!session->engine_groups || !session->lock || !session->context_locator) return false;
     InitializeCriticalSection(session->lock);
+    ob_context_service_init(session->context_locator);
     return true;
 }
 
@@ -108,6 +111,7 @@ KZ_API void ob_mgr_terminate(obThis* session) {
     if (session->request_queue) std::exchange(session->request_queue, nullptr)->deleteThis(1);
     release(session->host_object);
     release(session->icontext);
+    kzstg_fee(session->heap, session->context_locator);
     if (session->engine_groups) sh_grwblk_delete(session->heap, session->engine_groups);
     if (session->lock) {
         DeleteCriticalSection(session->lock);
