@@ -89,20 +89,21 @@ bool hasSystemError(obThis* session) {
            ob_does_event_script_exist(session, session->appl_class, system_error_event);
 }
 
-// Marks for its length that the SystemError event runs: an error in it starts no second one.
-class Reporting {
+// Marks for its length that an error is being dealt with: one that happens meanwhile doesn't begin the same anew.
+class Marked {
 public:
-    explicit Reporting(obThis* session) : state_(session->interpreter) {
-        if (state_) state_->reportingError = 1;
+    Marked(obThis* session, int32_t InterpreterState::*mark) : state_(session->interpreter), mark_(mark) {
+        if (state_) state_->*mark_ = 1;
     }
-    ~Reporting() {
-        if (state_) state_->reportingError = 0;
+    ~Marked() {
+        if (state_) state_->*mark_ = 0;
     }
-    Reporting(const Reporting&) = delete;
-    Reporting& operator=(const Reporting&) = delete;
+    Marked(const Marked&) = delete;
+    Marked& operator=(const Marked&) = delete;
 
 private:
     InterpreterState* state_;
+    int32_t InterpreterState::*mark_;
 };
 
 }   // namespace
@@ -125,6 +126,21 @@ ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* err
     return exception;
 }
 
+namespace {
+
+// The exception that scripts can catch now. Its constructor may fail in its turn, which says nothing new.
+void makePending(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass) {
+    if (session->interpreter && session->interpreter->makingError) return;
+    Marked making(session, &InterpreterState::makingError);
+    ob_obinst* exception = rt_create_error_exception(session, error, exceptionClass);
+    if (!exception) return;
+    if (session->exception) ob_clear_instance_ref(session, &session->exception);
+    ob_insert_instance_ref(session, exception, &session->exception);
+    session->exception = exception;
+}
+
+}   // namespace
+
 int32_t rt_error_using_struct(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass) {
     trace(session, error->number, error->text);
     if (session->mode == mode_compiling) {
@@ -135,11 +151,7 @@ int32_t rt_error_using_struct(obThis* session, RT_ERROR_STRUCT* error, const cha
     if (session->halt) return 0;
 
     bool stops = errors::stopsInDebugger(session);
-    if (ob_obinst* exception = rt_create_error_exception(session, error, exceptionClass)) {
-        if (session->exception) ob_clear_instance_ref(session, &session->exception);
-        ob_insert_instance_ref(session, exception, &session->exception);
-        session->exception = exception;
-    }
+    makePending(session, error, exceptionClass);
     if (stops) {
         errors::show(session, error);
         rt_debug_stop(session);
@@ -186,7 +198,7 @@ void rt_report_uncaught_exception(obThis* session) {
     if (!record) return;
 
     if (!callerHandles && hasSystemError(session) && !errors::isReporting(session) && session->appl_instance) {
-        Reporting reporting(session);
+        Marked reporting(session, &InterpreterState::reportingError);
         rt_set_error_object(session, record.get(), 0);
         runSystemError(session);
         rt_call_error_hook(session, record.get(), 1);

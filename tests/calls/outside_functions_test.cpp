@@ -6,6 +6,7 @@
 #include "../values/sample_object.h"
 #include "class_fixture.h"
 #include "engine/calls/outside_functions.h"
+#include "engine/values/array_values.h"
 
 namespace {
 
@@ -57,6 +58,16 @@ TEST_F(OutsideFunctions, WriteToVariables) {
 TEST_F(OutsideFunctions, ReturnWhatACellCanHold) {
     EXPECT_EQ(call(outside(own, "halfOf", type_real, {{type_real}}), {real(3)}), "real 1.5");
     EXPECT_EQ(call(outside(own, "minusOne", type_long, {})), "long -1");
+}
+
+TEST_F(OutsideFunctions, GetArraysWithoutGaps) {
+    const OB_ARRAY_DIM bounds{1, 3};
+    OB_DATA_NODE array{{0}, array_flags, type_integer};
+    array.array = ot_array_create_bounded(session, 3, {no_group, type_integer}, 0, 1, &bounds);
+    for (uint32_t i = 0; i < 3; ++i) *ot_array_index(session, array.array, i) = integer(static_cast<int16_t>(i + 5));
+    ob_vtable_id sum = outside(own, "sumOf", type_long, {{type_integer, pass_reference}, {type_long}});
+    EXPECT_EQ(call(sum, {reference(&array), longOf(3)}), "long 18");
+    EXPECT_EQ(show(*ot_array_index(session, array.array, 1)), "integer 18");
 }
 
 TEST_F(OutsideFunctions, GetStructuresWithoutGaps) {

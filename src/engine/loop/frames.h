@@ -157,6 +157,7 @@ struct InterpreterState {
     SH_LIST* gosubRecords;     // of RT_GOSUB_RECORD; null until there is one
     uint32_t instructions;     // executed while watched
     int32_t reportingError;    // 1 while the SystemError event runs
+    int32_t makingError;       // 1 while the object of an error is made
     frames::View* view;        // what `lookFrom` has set aside; null while nobody looks at an older frame
 };
 
