@@ -9,7 +9,8 @@ class FunctionTablesTest : public ClassesTest {
 protected:
     ob_class_entry* entryOf(OB_GROUP* group, ob_class_hndl type) { return ob_get_class_entry(session, &group, type); }
     static std::string rowsOf(const ob_class_entry* entry) {
-        return {reinterpret_cast<const char*>(entry->functionTable), entry->definition->rowCount * sizeof(ob_vtable_row)};
+        return {reinterpret_cast<const char*>(entry->functionTable),
+                entry->definition->rowCount * sizeof(ob_vtable_row)};
     }
 };
 

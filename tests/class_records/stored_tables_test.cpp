@@ -144,6 +144,17 @@ TEST_F(StoredTablesTest, RoutinesKeepTheirIds) {
     EXPECT_TRUE(list->routines[1].pcode);
 }
 
+TEST_F(StoredTablesTest, AnEntryThatIsGivenUpStaysAsItWas) {
+    const std::string before = stored([&] { return ob_write(session, "before", 6); });
+    const std::string after = stored([&] {
+        EXPECT_EQ(ob_write(session, "half", 4), status_done);
+        giveUpEntry(session);
+        EXPECT_EQ(ob_close_entry(session), status_not_written);
+        return status_done;
+    });
+    EXPECT_EQ(after, before);
+}
+
 TEST_F(StoredTablesTest, TellsAMissingEntryFromALibraryThatCannotBeOpened) {
     stored([&] { return ob_write(session, "x", 1); });
     EXPECT_EQ(ob_open_lib_for_read(session, "/nowhere/at/all.kzl"), status_not_opened);

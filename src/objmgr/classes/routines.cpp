@@ -109,6 +109,7 @@ void ob_del_routlist(obThis* session, ob_routlist* list) {
 }
 
 uint32_t ob_reserve_routines(obThis* session, ob_routlist* list, uint32_t count, STG_POOL* pool) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "ob_reserve_routines");
     const uint32_t first = list->used;
     if (uint64_t{first} + count > 0x7FFF) return no_symbol;   // an id has 15 bits for it
     if (first + count > list->capacity) {
@@ -140,18 +141,21 @@ void ob_reuse_routine(obThis* session, ob_routlist* list, ob_routine_id id, uint
 }
 
 void ob_del_routine(obThis* session, ob_routine* routine) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "ob_del_routine");
     freeBody(session, routine, true);
     kzstg_fee(session->heap, std::exchange(routine->source, nullptr));
     routine->sourceLength = 0;
 }
 
-uint16_t ob_search_routlist(obThis*, ob_routlist* list, uint16_t prototype) {
+uint16_t ob_search_routlist(obThis* session, ob_routlist* list, uint16_t prototype) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "ob_search_routlist");
     for (uint32_t i = 0; i < list->used; ++i)
         if (list->headers[i].prototype == prototype) return static_cast<uint16_t>(i + 1);
     return no_symbol;
 }
 
 int32_t ob_clear_routlist_pcode(obThis* session, ob_routlist* list) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "ob_clear_routlist_pcode");
     for (uint32_t i = 0; i < list->used; ++i)
         if (list->routines[i].pcode) clearCode(session, list->routines[i].pcode);
     return 1;
@@ -160,6 +164,7 @@ int32_t ob_clear_routlist_pcode(obThis* session, ob_routlist* list) {
 // ---- p-code
 
 ob_pcode_blk* ob_init_pcode_blk(obThis* session, uint32_t size1, uint32_t size2, STG_POOL* pool) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "ob_init_pcode_blk");
     auto* code = newRecord<ob_pcode_blk>(session->heap, pool);
     if (!code) return nullptr;
     code->sizes[0] = size1;
@@ -168,6 +173,7 @@ ob_pcode_blk* ob_init_pcode_blk(obThis* session, uint32_t size1, uint32_t size2,
 }
 
 void ob_del_pcode_blk(obThis* session, ob_pcode_blk* code) {
+    TraceBlock trace(session->trace_ctx, trace_lists, "ob_del_pcode_blk");
     if (!code) return;
     clearCode(session, code);
     kzstg_fee(session->heap, code);

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "foundation/process/trace.h"
+#include "objmgr/library/library.h"
 #include "objmgr/library/lmi.h"
 
 namespace {
@@ -116,6 +117,10 @@ int32_t entries::ob_open_entry_for_write(obThis* session, const char* entry, con
     if (openEntry(session, entry, lmi_write, comment) >= 0) return status_done;
     TRACE(trace_failures, "Failure opening library entry for write\n");
     return status_not_opened;
+}
+
+void entries::giveUpEntry(obThis* session) {
+    if (session->current_lib && !session->current_lib->failure) session->current_lib->failure = lmi_not_written;
 }
 
 int32_t entries::ob_close_entry(obThis* session) {

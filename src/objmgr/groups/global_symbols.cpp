@@ -202,6 +202,11 @@ OB_GLBSYM* global_symbols::ob_old_glbsym_read(obThis* session, uint32_t growStep
     return symbols;
 }
 
+bool global_symbols::areNamesSound(const OB_GLBSYM* symbols, const OB_CONPOOL* texts) {
+    return std::all_of(symbols->entries, symbols->entries + symbols->count,
+                       [&](const OB_GLBSYM_ENTRY& entry) { return (entry.name & position_bits) < texts->dataUsed; });
+}
+
 OB_GLBSYM_ENTRY* global_symbols::ob_copy_glbsym_entries(obThis* session, OB_GLBSYM* symbols, STG_POOL* pool) {
     const uint32_t length = symbols->count * entry_size;
     void* copy = kzstg_alc(session->heap, length, pool);

@@ -90,7 +90,9 @@ int32_t writeEntry(obThis* session, const char* entry, const char* comment, cons
         return status;
     }
     status = write();
-    ob_close_entry(session);
+    if (status) giveUpEntry(session);
+    const int32_t closed = ob_close_entry(session);
+    if (!status) status = closed;
     if (status) TRACE(trace_errors, "Error %d writing %s entry %s\n", status, what, entry);
     return status;
 }
@@ -162,7 +164,7 @@ bool readSymbols(obThis* session, uint32_t stamp, OB_GROUP* group) {
                                                : ob_old_glbsym_read(session, 10, group->pool);
     if (!group->globals) return false;
     group->constants = readConstants(session, stamp, group->pool);
-    return hasName(group);
+    return hasName(group) && areNamesSound(group->globals, group->constants);
 }
 
 template <class Read>
