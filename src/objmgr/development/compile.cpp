@@ -14,9 +14,11 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "platform/clock.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -119,11 +121,16 @@ bool compileSource(obThis* session, const char* library, const SourceName& name,
     group->modified = modified;
     group->compiled = secondsSince1970();
     if (!compiled || ob_write_group_to_library(session, library, group->id, withSource, nullptr)) return false;
+    ob_clear_liblist_name_lists(session);   // the library may have an entry more
     makeInterface(session, group, library, name.kind());
     return true;
 }
 
-int32_t compileEntry(obThis* session, const char* library, const char* entry, int32_t pass, int32_t withSource) {
+int32_t compileEntry(obThis* session, const char* library, const char* asked, int32_t pass, int32_t withSource) {
+    // Libraries keep the names of entries in lower case, and a group's main class bears the entry's.
+    std::string lower = asked;
+    CharLowerA(lower.data());
+    const char* entry = lower.c_str();
     auto context = reinterpret_cast<CM_GET_CURR_THIS>(compiler::function(session, "cm_get_curr_this"));
     if (!context || !context(session)) return 0;
 
