@@ -6,6 +6,7 @@
 #include "objmgr/calls/call_trace.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/request_queue.h"
 #include "objmgr/session/session_object.h"
