@@ -101,7 +101,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
     if (!data.application) return 0;
     int32_t exitCode = 0;
     const ob_group_class_id type = data.applicationClass;
-    if (fire) {
+    if (fire && !data.suspended) {
         rtRoutineExec(session, type, data.application, class_of_instance, 0, nullptr, 0, close_event, 1, 1);
         if (data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
     }

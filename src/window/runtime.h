@@ -41,6 +41,9 @@ KZ_API int32_t FN_RuntimeDestroyMinimum(obThis* session);
 // A secondary session of a running one. 0 or E_FAIL.
 KZ_API HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out);
 
-// Runs an application in a development session. 1 when it could be linked; *exitCode may be null.
+// Run an application in a development session. 1 when it could be linked. The second also gives it a command line, and
+// tells its exit code and whether it ran to its end.
 KZ_API int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application,
                                  void* icon, void* smallIcon, uint32_t flags);
+KZ_API int32_t FN_RunApplicationChecked(obThis* session, const char* library, const char* application,
+                                        const char* commandLine, int32_t* exitCode, int32_t* succeeded);

@@ -124,8 +124,15 @@ HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out) {
     return E_FAIL;
 }
 
-int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application, void*,
-                          void*, uint32_t flags) {
+namespace {
+
+struct Outcome {
+    int32_t exitCode = 0;
+    int32_t succeeded = 0;
+};
+
+int32_t runApplication(obThis* session, HMODULE executable, const char* library, const char* application,
+                       const char* commandLine, uint32_t flags, Outcome& outcome) {
     session->design_time = !(flags & 1);
     rt_start_run(session);
     const uint16_t group = ob_group_reference(session, library, application, application_class);
@@ -138,14 +145,35 @@ int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* libra
         data.hostInstance = data.previousInstance = 0;
         data.executable = executable;
         data.showCommand = -1;
+        data.commandLine = kzstg_strdup(session->heap, commandLine, nullptr);
         while (FN_AppOpen(session, type)) {
             runLoop(session);
             if (!data.restart) break;
         }
-        FN_AppClose(session, 1);
+        outcome.succeeded = !data.suspended;
+        outcome.exitCode = FN_AppClose(session, 1);
+        kzstg_fee(session->heap, data.commandLine);
+        data.commandLine = nullptr;
     }
     ob_shared_object_cleanup(session);
     ob_destroy_process_mgr();
     rt_stop_run(session);
+    return isLinked;
+}
+
+}   // namespace
+
+int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application, void*,
+                          void*, uint32_t flags) {
+    Outcome unused;
+    return runApplication(session, executable, library, application, nullptr, flags, unused);
+}
+
+int32_t FN_RunApplicationChecked(obThis* session, const char* library, const char* application, const char* commandLine,
+                                 int32_t* exitCode, int32_t* succeeded) {
+    Outcome outcome;
+    const int32_t isLinked = runApplication(session, nullptr, library, application, commandLine, 0, outcome);
+    *exitCode = outcome.exitCode;
+    *succeeded = outcome.succeeded;
     return isLinked;
 }

@@ -6,22 +6,41 @@
 #include <cstdio>
 #include <cstring>
 
+#include "foundation/process/oscall.h"
 #include "lib.h"
+#include "run.h"
 
 namespace {
 
 constexpr char help[] =
-    "Usage: kz lib COMMAND ...\n"
+    "Usage: kz run FOLDER [ARGUMENT ...]\n"
+    "       kz lib COMMAND ...\n"
     "\n"
-    "Works with library files, which hold the classes, sources and other parts of an application.\n"
-    "`kz lib --help` lists the commands.\n";
+    "`kz run` compiles the application in a folder, if it has changed, and runs it.\n"
+    "`kz lib` works with library files, which hold the parts of an application; `kz lib --help` lists its commands.\n";
 
-}   // namespace
-
-int main(int count, char** arguments) {
+int run(int count, char** arguments) {
     if (count > 1 && std::strcmp(arguments[1], "lib") == 0) return libraryCommand(count - 2, arguments + 2);
+    if (count > 1 && std::strcmp(arguments[1], "run") == 0) return runCommand(count - 2, arguments + 2);
     const bool asked = count > 1 && (std::strcmp(arguments[1], "--help") == 0 || std::strcmp(arguments[1], "-h") == 0);
     if (count > 1 && !asked) std::fprintf(stderr, "kz: there is no command '%s'.\n\n", arguments[1]);
     std::fputs(help, asked ? stdout : stderr);
     return asked ? 0 : 2;
+}
+
+}   // namespace
+
+int main(int count, char** arguments) {
+    struct Call {
+        int count;
+        char** arguments;
+        int result;
+    } call = {count, arguments, 1};
+    os_call_near(
+        [](void* argument) {
+            auto* call = static_cast<Call*>(argument);
+            call->result = run(call->count, call->arguments);
+        },
+        &call);
+    return call.result;
 }

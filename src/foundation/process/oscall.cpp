@@ -2,6 +2,8 @@
 
 #include "foundation/process/oscall.h"
 
+#include "platform/near_stack.h"
+
 #include <cstdlib>
 #include <cstring>
 
@@ -80,4 +82,8 @@ int32_t os_callc(const void* function, const void* arguments, uint32_t size, voi
     else
         std::memcpy(result, &called.integer, resultSize == 4 || resultSize == 2 ? resultSize : 1);
     return called.called;
+}
+
+void os_call_near(void (*call)(void* argument), void* argument) {
+    near_stack::run(call, argument);
 }

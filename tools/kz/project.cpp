@@ -1,0 +1,211 @@
+#include "project.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <fstream>
+#include <sstream>
+
+#include "engine/run_control.h"
+#include "foundation/process/trace.h"
+#include "objmgr/development/compile.h"
+#include "objmgr/development/compiler_library.h"
+#include "objmgr/groups/group_loader.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/lifetime.h"
+#include "window/runtime.h"
+
+namespace fs = std::filesystem;
+
+namespace project {
+
+namespace {
+
+// Kinds of sources, and of the objects that are made of them.
+constexpr struct {
+    const char* source;
+    const char* compiled;
+} kinds[] = {{".sra", ".apl"}, {".sru", ".udo"}, {".srw", ".win"},
+             {".srm", ".men"}, {".srs", ".str"}, {".srf", ".fun"}};
+
+bool tell(const std::string& what) {
+    std::fprintf(stderr, "kz: %s\n", what.c_str());
+    return false;
+}
+
+std::string lower(std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return std::tolower(c); });
+    return text;
+}
+
+const char* compiledExtension(const fs::path& source) {
+    const std::string extension = lower(source.extension().string());
+    for (const auto& kind : kinds)
+        if (extension == kind.source) return kind.compiled;
+    return nullptr;
+}
+
+std::vector<fs::path> sourcesIn(const fs::path& folder) {
+    std::vector<fs::path> sources;
+    for (const auto& entry : fs::directory_iterator(folder))
+        if (entry.is_regular_file() && compiledExtension(entry.path())) sources.push_back(entry.path());
+    std::sort(sources.begin(), sources.end());
+    return sources;
+}
+
+bool isUpToDate(const Project& project) {
+    for (const Library& library : project.libraries) {
+        std::error_code missing;
+        const auto compiled = fs::last_write_time(library.file, missing);
+        if (missing || compiled < fs::last_write_time(library.folder)) return false;   // a source came or went
+        for (const fs::path& source : library.sources)
+            if (compiled < fs::last_write_time(source)) return false;
+    }
+    return true;
+}
+
+// The sources become entries of a new library.
+bool store(STG_CONTEXT* memory, const Library& library, const std::string& file) {
+    std::remove(file.c_str());
+    if (LMI_CreateLibrary(memory, file.c_str(), "") != 0) return tell(file + " can't be written");
+    LMI_LIBRARY* target = LMI_OpenLibrary(memory, file.c_str(), lmi_read_write, 0);
+    bool isStored = target != nullptr;
+    for (const fs::path& source : library.sources) {
+        std::ostringstream text;
+        text << std::ifstream(source, std::ios::binary).rdbuf();
+        const std::string bytes = text.str();
+        std::string entry = lower(source.filename().string());
+        isStored = isStored && LMI_OpenEntry(target, entry.data(), lmi_write, "") == 0 &&
+                   LMI_WriteEntry(target, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0 &&
+                   LMI_CloseEntry(target) >= 0;
+    }
+    if (target) LMI_CloseLibrary(target);
+    return isStored || tell(file + " can't be written");
+}
+
+// The compiler knows a source by the name of its entry.
+std::string sourceNamed(const Project& project, const std::string& entry) {
+    for (const Library& library : project.libraries)
+        for (const fs::path& source : library.sources)
+            if (lower(source.filename().string()) == lower(fs::path(entry).filename().string())) return source.string();
+    return entry;
+}
+
+bool tellMessages(const Project& project, obThis* session) {
+    CM_ERROR message;
+    uint32_t count = 0;
+    for (; ob_get_compiler_message(session, count, &message); ++count)
+        std::fprintf(stderr, "%s:%d: %s\n", sourceNamed(project, message.file).c_str(), message.line, message.message);
+    ob_free_compiler_messages(session);
+    return count > 0;
+}
+
+// Types refer to each other, so those of all sources are known before a script is compiled.
+bool compileSources(const Project& project, const std::vector<std::string>& files, obThis* session) {
+    auto forEach = [&](auto&& compileOne) {
+        bool isDone = true;
+        for (size_t i = 0; i < files.size(); ++i)
+            for (const fs::path& source : project.libraries[i].sources) {
+                const std::string entry = lower(source.stem().string()) + compiledExtension(source);
+                isDone &= compileOne(files[i].c_str(), entry.c_str(), source) != 0;
+            }
+        return isDone;
+    };
+    for (int32_t round = 0; round < 2; ++round) {
+        forEach([&](const char* library, const char* entry, const fs::path&) {
+            return ob_compile_lib_typedefs(session, library, entry);
+        });
+        if (round == 0) ob_free_compiler_messages(session);
+    }
+    if (tellMessages(project, session)) return false;
+    return forEach([&](const char* library, const char* entry, const fs::path& source) {
+        if (ob_compile_lib_entry(session, library, entry, 1)) return 1;
+        if (!tellMessages(project, session)) tell(source.string() + " can't be compiled");
+        return 0;
+    });
+}
+
+}   // namespace
+
+bool find(const char* folder, Project& out) {
+    std::error_code failure;
+    out.folder = fs::weakly_canonical(folder, failure);
+    if (!fs::is_directory(out.folder, failure)) return tell("there is no folder '" + std::string(folder) + "'");
+    std::vector<fs::path> folders = {out.folder};
+    for (const auto& entry : fs::directory_iterator(out.folder))
+        if (entry.is_directory() && entry.path().filename() != "build") folders.push_back(entry.path());
+    std::sort(folders.begin() + 1, folders.end());
+    for (const fs::path& one : folders) {
+        Library library = {one, out.folder / "build" / (lower(one.filename().string()) + ".kzl"), sourcesIn(one)};
+        if (!library.sources.empty() || one == out.folder) out.libraries.push_back(std::move(library));
+    }
+    for (const fs::path& source : out.libraries[0].sources)
+        if (std::string(compiledExtension(source)) == ".apl") {
+            if (!out.name.empty())
+                return tell("the folder has two applications: " + out.name + " and " + source.stem().string());
+            out.name = lower(source.stem().string());
+        }
+    return !out.name.empty() || tell("'" + std::string(folder) + "' has no application, which is a source named .sra");
+}
+
+std::vector<std::string> filesOf(const Project& project) {
+    std::vector<std::string> files;
+    for (const Library& library : project.libraries) files.push_back(library.file.string());
+    return files;
+}
+
+bool compile(const Project& project) {
+    if (isUpToDate(project)) return true;
+    std::error_code failure;
+    fs::create_directories(project.folder / "build", failure);
+    std::vector<std::string> files;
+    for (const Library& library : project.libraries)
+        files.push_back(fs::path(library.file).replace_extension(".new.kzl").string());
+
+    STG_CONTEXT* memory = kzstg_begin(0);
+    bool isDone = true;
+    for (size_t i = 0; i < files.size(); ++i) isDone = isDone && store(memory, project.libraries[i], files[i]);
+    kzstg_end(memory);
+    if (isDone) {
+        Session session(files);
+        isDone = session.session && compileSources(project, files, session.session);
+    }
+    // The old libraries stay until all of the new ones are whole.
+    for (size_t i = 0; i < files.size(); ++i)
+        if (isDone)
+            fs::rename(files[i], project.libraries[i].file, failure);
+        else
+            fs::remove(files[i], failure);
+    return isDone;
+}
+
+struct Session::Memory {
+    STG_CONTEXT* context = kzstg_begin(0);
+    SH_DBG* trace = sh_dbg_init(context);
+};
+
+Session::Session(const std::vector<std::string>& libraries) : memory_(new Memory) {
+    session = ob_mgr_init(memory_->trace, memory_->context);
+    if (!session) return;
+    rt_init(session, memory_->context);
+    FN_Init(session, memory_->context, nullptr, 1);
+    std::vector<const char*> names;
+    for (const std::string& library : libraries) names.push_back(library.c_str());
+    ob_set_liblist(session, names.data(), static_cast<int32_t>(names.size()));
+    if (ob_open_typedef_group(session, "rari80.dll", "_typedef.grp", 0)) return;
+    tell("the system classes can't be loaded");
+    std::exit(1);
+}
+
+Session::~Session() {
+    if (session) {
+        FN_Uninit(session);
+        ob_mgr_terminate(session);
+    }
+    sh_dbg_term(memory_->trace);
+    kzstg_end(memory_->context);
+    delete memory_;
+}
+
+}   // namespace project

@@ -1,0 +1,31 @@
+#include "run.h"
+
+#include <cstdio>
+#include <string>
+
+#include "objmgr/session/session.h"
+#include "project.h"
+#include "window/runtime.h"
+
+int runCommand(int count, char** arguments) {
+    if (count < 1) {
+        std::fputs(
+            "Usage: kz run FOLDER [ARGUMENT ...]\n\nCompiles the application in the folder, if it has changed, and "
+            "runs it there.\n",
+            stderr);
+        return 2;
+    }
+    project::Project application;
+    if (!project::find(arguments[0], application) || !project::compile(application)) return 1;
+    std::string commandLine;
+    for (int i = 1; i < count; ++i) commandLine += (i > 1 ? " " : "") + std::string(arguments[i]);
+    std::filesystem::current_path(application.folder);
+
+    const project::Session session(project::filesOf(application));
+    int32_t exitCode = 0, succeeded = 0;
+    const int32_t isLinked =
+        FN_RunApplicationChecked(session.session, application.libraries[0].file.c_str(), application.name.c_str(),
+                                 commandLine.c_str(), &exitCode, &succeeded);
+    if (!isLinked) std::fprintf(stderr, "kz: the application can't be loaded\n");
+    return exitCode ? exitCode : !isLinked || !succeeded;
+}
