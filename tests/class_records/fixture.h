@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <new>
 #include <string>
 
 #include "objmgr/classes/class_tables.h"
@@ -16,7 +17,10 @@
 
 class RecordsTest : public testing::Test {
 protected:
-    RecordsTest() : context_(kzstg_begin(0)), session(newRecord<obThis>(context_)), pool(kzstg_new_pool(context_)) {
+    RecordsTest()
+        : context_(kzstg_begin(0)),
+          session(new (kzstg_alc(context_, sizeof(obThis), nullptr)) obThis()),
+          pool(kzstg_new_pool(context_)) {
         session->session = session->runtime = session;
         session->heap = context_;
         session->work_pool = kzstg_new_pool(context_);
