@@ -362,16 +362,18 @@ uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& pro
         if (thrown != type_none) exceptions.push_back(thrown);
     }
     const bool isEvent = prototype.kind == RoutineKind::event, isOutside = !prototype.library.empty();
+    // Names are kept in lower case, but a library has its function under the name as it was written.
+    const std::string alias = prototype.alias.empty() && isOutside ? prototype.name : prototype.alias;
     int32_t status = 0;
-    const uint16_t index = ob_type_proto_decl(
-        session_, group_, type, lowerCase(prototype.name).c_str(), isEvent, result, no_symbol, arguments.data(),
-        static_cast<uint16_t>(arguments.size()),
-        prototype.isRemote ? routine_remote
-        : isOutside        ? routine_dll
-                           : routine_script,
-        isOutside ? prototype.library.c_str() : nullptr, prototype.alias.empty() ? nullptr : prototype.alias.c_str(), 0,
-        0, accessOf(prototype.access), 0, 0, no_event_token, 0, exceptions.data(),
-        static_cast<uint16_t>(exceptions.size()), &status);
+    const uint16_t index =
+        ob_type_proto_decl(session_, group_, type, lowerCase(prototype.name).c_str(), isEvent, result, no_symbol,
+                           arguments.data(), static_cast<uint16_t>(arguments.size()),
+                           prototype.isRemote ? routine_remote
+                           : isOutside        ? routine_dll
+                                              : routine_script,
+                           isOutside ? prototype.library.c_str() : nullptr, alias.empty() ? nullptr : alias.c_str(), 0,
+                           0, accessOf(prototype.access), 0, 0, no_event_token, 0, exceptions.data(),
+                           static_cast<uint16_t>(exceptions.size()), &status);
     if (index == no_symbol) names_.report(prototype.at, "There is no room for " + prototype.name);
     return index;
 }

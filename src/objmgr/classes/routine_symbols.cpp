@@ -120,5 +120,6 @@ int32_t ob_does_event_script_exist(obThis* session, ob_group_class_id type, ob_v
     if (group->id < session->group_count && !session->groups[group->id].hasSource) return 1;
     int32_t isEvent;
     const ob_routine* routine = ob_fetch_routine(session, entry, slot.routine, &isEvent);
-    return routine && routine->sourceLength ? 1 : 0;
+    // One that was compiled from a file of its own may have no text here.
+    return routine && (routine->sourceLength || (routine->pcode && routine->pcode->codeLength)) ? 1 : 0;
 }
