@@ -294,7 +294,18 @@ ValuePtr Checker::property(Position at, ValuePtr object, OB_GROUP* group, ob_cla
 ValuePtr Checker::enumerationItem(Position at, const std::string& name) {
     uint16_t number = 0, group = no_group;
     ob_class_hndl type = no_class;
-    if (!ob_enum_reference(session_, names_.group, name.c_str(), &number, &type, &group)) return nullptr;
+    if (!ob_enum_reference(session_, names_.group, name.c_str(), &number, &type, &group)) {
+        for (const uint16_t known : names_.enumerations()) {
+            OB_GROUP* declaring = names_.group;
+            ob_class_hndl own = known;
+            if (ob_class_indirect(session_, &declaring, &own) != 1 || declaring == names_.group) continue;
+            if (!ob_enum_reference(session_, declaring, name.c_str(), &number, &type, &group) || type != own) continue;
+            ValuePtr value = makeValue(ValueKind::literal, at, names_.typeOf(known));
+            value->literal.word = number;
+            return value;
+        }
+        return nullptr;
+    }
     ValuePtr value = makeValue(ValueKind::literal, at, names_.typeOf(type));
     value->literal.word = number;
     return value;

@@ -93,10 +93,10 @@ void Declarations::declareName(const Type& type, std::vector<const Type*>& under
                         within, type.autoinstantiate || type.kind == TypeKind::structure, &notStored);
     if (notStored || handle == no_class) return names_.report(type.at, "There is no room for the type " + type.name);
     declared_.push_back({&type, handle});
-    if (isEnumeration || !type.isGlobal) return;
+    if (!type.isGlobal) return;
 
     OB_GROUP* group = group_;
-    const ob_class_hndl systemClass = ob_get_ancestor_system_class(session_, &group, handle);
+    const ob_class_hndl systemClass = isEnumeration ? no_class : ob_get_ancestor_system_class(session_, &group, handle);
     ob_add_glbsym_class(session_, group_, name.c_str(), global_declaration, usual_reference_level, group_->id, handle,
                         systemClass);
     if (name == lowerCase(group_->nameText())) group_->systemClass = systemClass;

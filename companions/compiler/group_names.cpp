@@ -23,6 +23,7 @@ ValueType GroupNames::typeOf(uint16_t code) {
     uint16_t flags = ot_default_node_flags(session, {group->id, code});
     type.isEnumeration = flags & cell_enum;
     type.isCopied = !type.isEnumeration && flags & cell_autoinstantiate;
+    if (type.isEnumeration && scopeOf(code) == scope_group) enumerations_.insert(code);
     return type;
 }
 

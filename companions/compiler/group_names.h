@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -38,6 +39,9 @@ public:
     uint16_t fromGroup(OB_GROUP* other, uint16_t code);
     ValueType argumentType(OB_GROUP* other, const OB_PROTO_ARG& argument);
 
+    // Enumerated types of other groups that have been named here: their items are known too.
+    const std::set<uint16_t>& enumerations() const { return enumerations_; }
+
     // As people read it: "decimal", "Account[]".
     std::string text(const ValueType& type);
 
@@ -50,6 +54,7 @@ private:
     const std::string file_;
     Diagnostics& diagnostics_;
     std::vector<uint32_t> bounds_;
+    std::set<uint16_t> enumerations_;
 };
 
 }   // namespace compiler

@@ -128,7 +128,8 @@ Statement StatementParser::statement() {
             out.what = Return{peek().endsStatement() || atWord("else") ? nullptr : expression()};
         return out;
     }
-    if (isCall || peek(1).kind == TokenKind::sign) {
+    const bool isBareSql = atSign(";", 1) && atEmbeddedSql();   // commit;
+    if (!isBareSql && (isCall || peek(1).kind == TokenKind::sign)) {
         if (atDeclaration())
             out.what = declaration();
         else

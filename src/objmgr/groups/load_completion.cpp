@@ -57,12 +57,13 @@ void drop(obThis* session, uint16_t id) {
     }
 }
 
-// The class that is named like the group descends from another one, and isn't nested.
+// The class that is named like the group descends from another one, and isn't nested. An enumeration has no ancestor.
 bool hasAncestor(obThis* session, OB_GROUP* group) {
     ob_class_entry* entry = nullptr;
     OB_GROUP* owner = group;
     const ob_class_hndl primary = ob_type_reference(session, group, group->nameText());
     if (primary != no_class) entry = ob_get_class_entry(session, &owner, primary);
+    if (entry && entry->slot->kind() == slot_enum) return true;
     if (!entry || !entry->definition || entry->definition->super == no_class || entry->definition->nested != no_class)
         return false;
     const ob_class_hndl ancestor = entry->definition->super;

@@ -69,6 +69,7 @@ HRESULT createByName(obThis* session, OB_DATA_NODE* out, ob_obinst* scope, const
     if (!isClass(type) || !group) return ob_class_not_found;
     const ob_class_entry* entry = ob_get_class_entry(session, &group, type);
     if (!entry) return ob_class_not_found;
+    type = entry->slot->handle;   // the group is now the one that defines the class
     if (entry->slot->kind() == slot_enum) return ob_class_is_enum;
     if (entry->slot->flags & slot_autoinstantiate) return ob_class_autoinstantiated;
     ob_obinst* instance;
