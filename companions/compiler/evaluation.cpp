@@ -22,12 +22,12 @@ void addVariables(GroupNames& names, const ob_routine& routine, Scope& scope) {
         variable.type = names.typeOf(entry.cell.type);
         variable.type.isArray = entry.cell.isArray();
         if (entry.cell.isReference()) variable.storage = Storage::argument;
-        if (entry.bounds != no_position) {
-            auto* bounds = table->names->at<OB_ARRAY_DEF>(entry.bounds);
+        if (entry.cell.isArray() && entry.bounds != no_position) {
+            auto* bounds = routine.names.names->at<OB_ARRAY_DEF>(entry.bounds);
             if (bounds->isBounded())
                 variable.type.bounds.assign(bounds->bounds(), bounds->bounds() + bounds->dimensions());
         }
-        scope.locals[table->names->textAt(entry.name)] = variable;
+        scope.locals[routine.names.names->textAt(entry.name)] = variable;
     }
 }
 

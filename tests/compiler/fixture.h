@@ -46,6 +46,23 @@ public:
         if (messages.empty()) ob_begin_run(session_);
     }
 
+    // Compiles an entry once more and stores its source as the development tools do: part by part.
+    bool compileWithSource(const std::string& source) {
+        return ob_compile_lib_entry_3_pass(session_, library_.c_str(), compiledName(source).c_str());
+    }
+    std::string sourceOf(const std::string& name) {
+        EXPECT_EQ(ob_open_lib_for_read(session_, library_.c_str()), 0);
+        EXPECT_EQ(ob_open_entry_for_read(session_, name.c_str()), 0);
+        EntryReader reader(session_);
+        std::string text(reader.left(), 0);
+        reader.read(text.data(), reader.left());
+        ob_close_entry(session_);
+        ob_close_lib(session_);
+        return text;
+    }
+    obThis* session() { return session_; }
+    const std::string& library() const { return library_; }
+
     // What a function without arguments gives, as text. Without an object it is a global function.
     std::string call(const std::string& className, const std::string& function) {
         uint16_t groupId = no_group;

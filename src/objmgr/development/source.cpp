@@ -1,5 +1,6 @@
 #include "objmgr/development/source.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cstring>
 #include <string>
@@ -143,8 +144,9 @@ class Line {
 public:
     Line(const char* text, size_t length) : text_(text, strnlen(text, length)) {}
 
-    // From the beginning through the first bracket that closes, and the exceptions that follow it.
+    // From the first word through the first bracket that closes, and the exceptions that follow it.
     std::string_view head() {
+        skipComments();
         at_ = text_.find(')');
         if (at_ == text_.npos) return text_.substr(0, text_.find_first_of("\r\n"));
         ++at_;
@@ -165,6 +167,15 @@ public:
     }
 
 private:
+    void skipComments() {
+        for (;;) {
+            text_.remove_prefix(std::min(text_.find_first_not_of(" \t\r\n"), text_.size()));
+            const bool isLine = text_.starts_with("//");
+            if (!isLine && !text_.starts_with("/*")) return;
+            const size_t end = text_.find(isLine ? "\n" : "*/", 2);
+            text_.remove_prefix(end == text_.npos ? text_.size() : end + (isLine ? 1 : 2));
+        }
+    }
     char next(size_t further = 0) const { return at_ + further < text_.size() ? text_[at_ + further] : '\0'; }
     void blanks() {
         while (next() == ' ' || next() == '\t') ++at_;
