@@ -137,6 +137,8 @@ ValuePtr Checker::check(const Expression& expression, const ValueType& wanted) {
 ValuePtr Checker::checkPlace(const Expression& expression) {
     ValuePtr place = check(expression);
     if (!place->type.isKnown()) return place;
+    if (place->kind == ValueKind::field && place->isConstant)
+        return refuse(expression.at, "The field " + place->name + " can't be changed here");
     if (place->isConstant || isLiteral(*place)) return refuse(expression.at, "A constant can't be changed");
     if (!isPlace(*place))
         return refuse(expression.at, "Only a variable, a field or an array's item can be assigned to");
@@ -162,6 +164,11 @@ ValuePtr Checker::name(Position at, const std::string& name) {
 }
 
 ValuePtr Checker::variable(Position at, const LocalVariable& variable) {
+    if (variable.value) {
+        ValuePtr literal = makeValue(ValueKind::literal, at, variable.value->type);
+        literal->literal = variable.value->literal;
+        return literal;
+    }
     ValuePtr value = makeValue(ValueKind::variable, at, variable.type);
     value->storage = variable.storage;
     value->index = variable.index;

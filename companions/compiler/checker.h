@@ -24,6 +24,7 @@ struct LocalVariable {
     Storage storage = Storage::local;
     bool isConstant = false;
     Position at;
+    std::shared_ptr<const Value> value;   // of a constant that is known now: no variable is made for it
 };
 
 // Where code stands: the class of `this`, and the names of the routine.

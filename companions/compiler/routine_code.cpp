@@ -206,7 +206,16 @@ void RoutineCode::write(const Declaration& declaration) {
             continue;
         }
         if (type.isVoid() || !type.isKnown()) {
-            enter(name, {0, simpleType(type_none), Storage::local, false, variable.at});
+            enter(name, {0, simpleType(type_none), Storage::local, false, variable.at, nullptr});
+            continue;
+        }
+        if (variable.isConstant && initial && isLiteral(*initial) && initial->type.isKnown() &&
+            type.places == all_places) {
+            LocalVariable constant;
+            constant.type = type;
+            constant.at = variable.at;
+            constant.value = std::move(initial);
+            enter(name, constant);
             continue;
         }
         LocalVariable local = declare(variable.at, storedName(name), type);
