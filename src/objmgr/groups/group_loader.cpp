@@ -393,6 +393,7 @@ void GroupLoader::ShareTypedefGroup(obThis* session, OB_GROUP* group, const char
 HRESULT GroupLoader::InitGroupTable(obThis* session, const char* names, uint32_t count) {
     auto* first = static_cast<OB_LIBLIST_NODE*>(shlist_get_first(session->liblist));
     if (!first || session->shares_groups) return E_FAIL;
+    for (uint32_t id = 0; id < session->group_count; ++id) ob_clear_group_slot(session, session->groups, id);
     return underLock([&]() -> HRESULT {
         OB_LOADER_LIBRARY* library = nullptr;
         HRESULT result = GetLibrary(first->name, &library, 1);

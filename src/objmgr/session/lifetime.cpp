@@ -8,7 +8,9 @@
 #include <new>
 #include <utility>
 
+#include "engine/calls/outside_functions.h"
 #include "engine/loop/frames.h"
+#include "engine/run_control.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "objmgr/calls/call_stack.h"
@@ -22,6 +24,12 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_object.h"
 #include "platform/clock.h"
+#include "platform/module.h"
+
+// Of the window layer, and of the start of a run.
+KZ_API int32_t FN_Init(obThis* session, STG_CONTEXT* heap, HMODULE executable, int32_t withinHost);
+KZ_API HMODULE FN_GetExeInstance(obThis* session);
+KZ_API void rt_start_run(obThis* session);
 
 namespace {
 
@@ -105,6 +113,7 @@ KZ_API void ob_mgr_terminate(obThis* session) {
         ob_free_liblist(session, session->liblist, session->groups);
         session->liblist = nullptr;
     }
+    if (!session->parent) rt_free_dll_list(session);
     ob_release_session_groups(session);
     ot_free_expr_stack(session);
     if (session->lvalue_pool) obFreeSubPoolDebug(session, std::exchange(session->lvalue_pool, nullptr));
@@ -120,6 +129,55 @@ KZ_API void ob_mgr_terminate(obThis* session) {
     rt_free_task();
     if (session->session_object) session->session_object->sessionEnded();
     KzHeap_free(session);
+}
+
+// ---- children
+
+namespace {
+
+// What is known to the parent is known to the child, under the same ids.
+void shareGroups(obThis* child, obThis* parent) {
+    ob_free_liblist(child, child->liblist, child->groups);
+    ob_release_session_groups(child);
+    child->shares_groups = 1;
+    child->parent = parent;
+    child->liblist = parent->liblist;
+    child->groups = parent->groups;
+    child->group_count = parent->group_count;
+    child->group_grow = parent->group_grow;
+    child->loader = parent->loader;
+    child->loader->AddRef();
+    child->typedef_group = parent->typedef_group;
+    child->typedef_group_id = parent->typedef_group_id;
+    ob_push_current_group(child, child->typedef_group);
+}
+
+}   // namespace
+
+int32_t sessions::ob_create_child_runtime(obThis* parent, obThis** out) {
+    *out = nullptr;
+    STG_CONTEXT* heap = kzstg_begin(0x4000);
+    if (!heap) return 0;
+    kzstg_set_pool_name(heap, nullptr, "RuntimeCreate RTE/RTF");
+    obThis* child = ob_mgr_init(parent->trace_ctx, heap);
+    if (!child) {
+        kzstg_end(heap);
+        return 0;
+    }
+    ob_set_mode(child, mode_deployed);
+    child->runtime_flags |= runtime_deployed;
+    child->design_time = 0;
+    child->runtime_kind = parent->runtime_kind;
+    rt_init(child, heap);
+    const HMODULE executable = FN_GetExeInstance(parent);
+    FN_Init(child, heap, executable, 1);
+    shareGroups(child, parent);
+    rt_start_run(child);
+    char path[260];
+    GetModuleFileNameA(executable, path, sizeof path);
+    child->exe_path = ob_strdup(child, path, child->list_pool);
+    *out = child;
+    return 0;
 }
 
 // ---- runs

@@ -1,0 +1,289 @@
+// Linking: resolving the references of groups against the declarations along the list of libraries.
+//
+// A search may load groups, so it goes on outside the load lock, and what it finds is stored under it. Whoever comes
+// second leaves what is there: both have found the same, since sessions that share a group share its loader.
+
+#include "objmgr/groups/link.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "engine/errors.h"
+#include "foundation/process/trace.h"
+#include "foundation/text/multibyte.h"
+#include "objmgr/classes/name_search.h"
+#include "objmgr/groups/entry_io.h"
+#include "objmgr/groups/global_symbols.h"
+#include "objmgr/groups/group_loader.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/session/lifetime.h"
+#include "objmgr/session/session_memory.h"
+
+namespace {
+
+constexpr int32_t trace_errors = 0, referenced_from = 25800;
+constexpr int32_t error_unresolved = 20507, error_out_of_date = 20511;
+constexpr uint16_t resolved_mark = 0x0020, resolved_marks = 0x0060;
+
+// Returns the first result of visit(reference) that isn't 1. Groups may be loaded meanwhile.
+template <class Visit>
+int32_t forEachReference(obThis* session, OB_GROUP* group, Visit visit) {
+    uint32_t position = 0;
+    int32_t result = 1;
+    while (result == 1) {
+        OB_GLBSYM_ENTRY* reference = ob_next_glbsym_ref(session, group->globals, &position);
+        if (!reference) break;
+        result = visit(reference);
+    }
+    return result;
+}
+
+struct Target {
+    uint16_t group = no_group;
+    ob_class_hndl type = no_class;
+    uint16_t index = no_symbol;
+    int32_t missing = 0;   // the message when there is none
+};
+
+Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference) {
+    Target target;
+    target.type = reference.type;
+    switch (reference.kind()) {
+    case global_variable: {
+        ob_class_hndl type = no_class;
+        target.index = ob_global_decl_search(session, name, &target.group, &type);
+        target.missing = target.index == no_symbol ? link_no_variable : 0;
+        break;
+    }
+    case global_class: {
+        const ob_class_hndl type = ob_search_class_in_liblist(session, name, &target.group);
+        target.index = type == no_class ? no_symbol : type;
+        target.missing = target.index == no_symbol ? link_no_class : 0;
+        break;
+    }
+    case global_function:
+        target.index = ob_global_func_decl_search(session, name, &target.group, &target.type);
+        target.missing = target.index == no_symbol ? link_no_function : 0;
+        break;
+    default: break;
+    }
+    if (target.index == no_symbol || target.group == no_group) {
+        const int32_t missing = target.missing;
+        target = {};
+        target.missing = missing;
+    }
+    return target;
+}
+
+// The mark comes last: until then nobody looks at the rest.
+void store(OB_GLBSYM_ENTRY* reference, const Target& target) {
+    LoadLocked locked;
+    if (reference->isResolved()) return;
+    reference->group = target.group;
+    reference->type = target.type;
+    reference->target = target.index;
+    if (target.group == no_group) return;
+    const auto flags = static_cast<uint16_t>((reference->flags & ~resolved_marks) | resolved_mark);
+    __atomic_store_n(&reference->flags, flags, __ATOMIC_RELEASE);
+}
+
+void clearMarks(OB_GLBSYM_ENTRY* reference) {
+    __atomic_store_n(&reference->flags, static_cast<uint16_t>(reference->flags & ~resolved_marks), __ATOMIC_RELEASE);
+}
+
+OB_GROUP_SLOT& slotOf(obThis* session, const OB_GROUP* group) {
+    return session->groups[group->id];
+}
+
+ob_class_hndl kindOf(const char* entry) {
+    const char* extension = std::strchr(entry, '.');
+    if (!extension) return no_class;
+    if (compareText(extension, ".rso") == 0) return kind_presentation;
+    switch (extension[1]) {
+    case 'a': return kind_application;
+    case 'f': return kind_function;
+    case 'm': return kind_menu;
+    case 's': return extension[2] == 't' ? kind_structure : kind_window;
+    case 'u': return kind_user_object;
+    case 'w': return kind_window;
+    case 'x': return kind_proxy;
+    default: return no_class;
+    }
+}
+
+}   // namespace
+
+// ---- a project
+
+KZ_API int32_t ob_link_project(obThis* session, uint32_t groupId) {
+    const int32_t mode = session->mode;
+    int32_t result = 0;
+    {
+        SessionMode running(session, mode == mode_idle ? static_cast<int32_t>(mode_running) : mode);
+        session->linking = 1;
+        if (mode == mode_building) session->dispatch_window = 1;
+        ob_unlink_all(session);
+        OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
+        if (!group)
+            ob_link_error(session, link_no_application, nullptr);
+        else
+            result = mode == mode_building ? ob_link_group_for_build(session, group) : ob_link_group(session, group);
+    }
+    session->linking = 0;
+    session->dispatch_window = 0;
+    return session->halt ? 0 : result;
+}
+
+// What other sessions use stays resolved. They have the same list of libraries, and so the same declarations.
+void linker::ob_unlink_all(obThis* session) {
+    LoadLocked locked;
+    for (uint32_t id = 0; id < session->group_count; ++id) {
+        OB_GROUP_SLOT& slot = session->groups[id];
+        if (!slot.reference || !slot.reference->group) continue;
+        slot.linked = 0;
+        if (slot.reference->references > 1 || slot.lock == group_permanent) continue;
+        forEachReference(session, slot.reference->group, [](OB_GLBSYM_ENTRY* reference) {
+            clearMarks(reference);
+            return 1;
+        });
+    }
+}
+
+int32_t linker::ob_link_group(obThis* session, OB_GROUP* group) {
+    slotOf(session, group).linked = 1;
+    return forEachReference(
+        session, group, [&](OB_GLBSYM_ENTRY* reference) { return ob_link_resolve_symbol(session, group, reference); });
+}
+
+int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBSYM_ENTRY* reference) {
+    if (reference->isResolved()) return 1;
+    const std::string name = group->constants->textAt(reference->name);
+    const Target target = find(session, name.c_str(), *reference);
+    store(reference, target);
+    if (target.group != no_group) return 1;
+    return target.missing ? ob_link_error(session, target.missing, group, name.c_str()) : 0;
+}
+
+// ---- a build: every group that is reached belongs to what is built
+
+int32_t linker::ob_get_deploy_kind(obThis* session, const char* library) {
+    const KZ_BUILD_PARAMETERS* build = session->build ? session->build->parameters : nullptr;
+    for (auto* item : itemsOf<OB_DEPLOY_ITEM>(build ? build->deployList : nullptr))
+        if (compareTextNoCase(item->library, library) == 0) return item->separate;
+    return 0;
+}
+
+int32_t linker::ob_link_group_for_build(obThis* session, OB_GROUP* group) {
+    const uint16_t id = group->id;
+    OB_GROUP_SLOT& slot = slotOf(session, group);
+    if (slot.linked) return 1;
+    slot.linked = 1;
+    ++session->exe_entries;
+    slot.linkExcluded = slot.library && ob_get_deploy_kind(session, slot.library->name) != 0;
+    const int32_t result = forEachReference(session, group, [&](OB_GLBSYM_ENTRY* reference) {
+        return ob_link_resolve_for_build(session, group, reference);
+    });
+    OB_GROUP_SLOT& linked = session->groups[id];   // the table may have moved
+    linked.savedReferences = ob_copy_glbsym_entries(session, group->globals, session->work_pool);
+    if (id != session->typedef_group_id && linked.reference && !linked.isLocked()) ob_remove_group(session, group);
+    return result;
+}
+
+int32_t linker::ob_link_resolve_for_build(obThis* session, OB_GROUP* group, OB_GLBSYM_ENTRY* reference) {
+    int32_t result = ob_link_resolve_symbol(session, group, reference);
+    const uint16_t id = reference->group;
+    if (id == no_group) return result;
+    if (id >= session->group_count || !session->groups[id].linked) {
+        OB_GROUP* target = groupOf(session, id);
+        if (!target) return 0;
+        result = ob_link_group_for_build(session, target);
+    }
+    if (session->groups[id].linkExcluded) {   // resolved when the application runs
+        clearMarks(reference);
+        reference->group = no_group;
+    }
+    return result;
+}
+
+// ---- a report
+
+OB_REPORT* linker::ob_add_report(obThis* session, OB_REPORT* parent, const char* library, const char* entry,
+                                 int32_t isMarked) {
+    auto* report = newRecord<OB_REPORT>(session->heap, session->result_pool);
+    if (!report) return nullptr;
+    report->library = library;
+    report->object = ob_strdup(session, entry, session->result_pool);
+    report->kind = library ? kindOf(entry) : no_class;
+    report->isMarked = isMarked;
+    if (report->object) report->object[std::strcspn(report->object, ".")] = 0;
+    if (!parent) return report;
+    if (!parent->children) parent->children = shlist_new(session->heap, session->result_pool);
+    if (parent->children && shlist_insert(parent->children, report)) return report;
+    ob_free_memory(session, report->object);
+    ob_free_memory(session, report);
+    return nullptr;
+}
+
+int32_t linker::ob_link_group_for_report(obThis* session, OB_GROUP* group, OB_REPORT* parent) {
+    slotOf(session, group).linked = 1;
+    const int32_t result = forEachReference(session, group, [&](OB_GLBSYM_ENTRY* reference) {
+        return ob_link_resolve_for_report(session, group, reference, parent);
+    });
+    const ob_class_hndl kind = kindOf(group->entryName);
+    return kind == kind_user_object || kind == kind_window ? ob_collect_object_resources(session, group, parent)
+                                                           : result;
+}
+
+int32_t linker::ob_link_resolve_for_report(obThis* session, OB_GROUP* group, OB_GLBSYM_ENTRY* reference,
+                                           OB_REPORT* parent) {
+    const int32_t result = ob_link_resolve_symbol(session, group, reference);
+    const bool isShown = reference->kind() == global_class || reference->kind() == global_function;
+    if (!reference->isResolved()) {
+        if (isShown) ob_add_report(session, parent, nullptr, group->constants->textAt(reference->name), 0);
+        return result;
+    }
+    const uint16_t id = reference->group;
+    OB_GROUP* target = groupOf(session, id);
+    if (!target) return 0;
+    OB_REPORT* child = isShown ? ob_add_report(session, parent, ob_get_group_lib(session, id), session->groups[id].name,
+                                               reference->isMarkedByCompiler())
+                               : nullptr;
+    if (session->mode == mode_report && !session->groups[id].linked)
+        return ob_link_group_for_report(session, target, child);
+    return result;
+}
+
+// ---- messages
+
+int32_t linker::ob_link_error(obThis* session, int32_t message, OB_GROUP* group, ...) {
+    if (session->halt) return 0;
+    va_list arguments;
+    va_start(arguments, group);
+    int32_t result = 1;
+    if (session->running && !session->linking) {
+        const bool isOld = session->last_status == status_too_old || session->last_status == status_partially_built;
+        _rt_formatted_error(session, isOld ? error_out_of_date : error_unresolved, va_arg(arguments, const char*));
+        result = 0;
+    } else if (session->mode != mode_report && session->mode != mode_object_report && !session->linking) {
+        char text[2000];
+        char* format = rt_load_error_string(session, message, session->work_pool);
+        const int length = std::vsnprintf(text, sizeof text, format ? format : "", arguments);
+        ob_free_memory(session, format);
+        const size_t used = std::min(static_cast<size_t>(std::max(length, 0)), sizeof text - 1);
+        if (message < link_no_executable && group) {
+            format = rt_load_error_string(session, referenced_from, session->work_pool);
+            std::snprintf(text + used, sizeof text - used, format ? format : "%s", group->entryName);
+            ob_free_memory(session, format);
+        }
+        TRACE(trace_errors, "%s\n", text);
+        if (!session->link_errors) session->link_errors = shlist_new(session->heap, session->list_pool);
+        if (session->link_errors) shlist_insert(session->link_errors, ob_strdup(session, text, session->result_pool));
+        session->link_flag = 1;
+    }
+    va_end(arguments);
+    return result;
+}
