@@ -1,0 +1,203 @@
+// Whole scripts, for what the opcodes do together: calls, exceptions over several levels, what goes by reference.
+//
+// Each script runs several times. Afterwards no routine is open, the stack is empty, and no memory more is in use.
+
+#include "../compiler/fixture.h"
+#include "engine/loop/frames.h"
+
+namespace {
+
+struct Body {
+    const char* name;
+    const char* text;
+    const char* result;
+};
+
+constexpr Body bodies[] = {
+    {"thrown three levels down", R"(
+        string s
+        try
+            s = First()
+        catch (RuntimeError e)
+            s = "caught"
+        end try
+        return s)",
+     "caught"},
+    {"on its way through a finally block", R"(
+        string s
+        try
+            try
+                Fail()
+            finally
+                s += "f"
+            end try
+        catch (RuntimeError e)
+            s += "c"
+        end try
+        return s)",
+     "fc"},
+    {"thrown in a catch clause", R"(
+        string s
+        try
+            try
+                Fail()
+            catch (RuntimeError e)
+                s += "1"
+                Fail()
+            finally
+                s += "f"
+            end try
+        catch (RuntimeError outer)
+            s += "2"
+        end try
+        return s)",
+     "1f2"},
+    {"the class decides which clause runs", R"(
+        decimal one = 1, zero
+        try
+            one = one / zero
+        catch (NullObjectError e)
+            return "null"
+        catch (DivideByZeroError f)
+            return "zero"
+        end try)",
+     "zero"},
+    {"a field and a function of no object", R"(
+        string s
+        n_test none
+        try
+            s = none.Note
+        catch (NullObjectError e)
+            s = "field "
+        end try
+        try
+            s += none.First()
+        catch (NullObjectError f)
+            s += "function"
+        end try
+        return s)",
+     "field function"},
+    {"an endless recursion", R"(
+        try
+            return Again(1)
+        catch (RuntimeError e)
+            return "ended"
+        end try)",
+     "ended"},
+    {"return from a loop in a try block", R"(
+        long i
+        for i = 1 to 5
+            try
+                if i = 3 then return i
+            finally
+                Note += "f"
+            end try
+        end for
+        return 0)",
+     "3"},
+    {"numbers as arguments", "return Half(3.0) + Half(1)", "2"},
+    {"by reference", R"(
+        decimal d = 1.5
+        string s = "a"
+        s_point p
+        Change(d, s, p)
+        Change(d, s, p)
+        return s + String(d) + String(p.x))",
+     "axx6.02"},
+    {"a structure by value", R"(
+        s_point p
+        p.x = 3
+        Move(p)
+        return p.x)",
+     "3"},
+    {"changes of fields", R"(
+        Places = 1.5
+        Places += 2
+        Places++
+        Items[4] = 3
+        Items[4] += 2
+        Items[2]++
+        return Places + UpperBound(Items) * 100 + Items[4] * 10 + Items[2])",
+     "455.5"},
+    {"recursion", "return Fib(15)", "610"},
+    {"objects in an array", R"(
+        n_test o[]
+        long i
+        for i = 1 to 3
+            o[i] = create n_test
+            o[i].Places = i
+        end for
+        return o[1].Places + o[3].Me().Places)",
+     "4"},
+};
+
+constexpr char functions[] = R"(global type n_test from NonVisualObject
+   string Note
+   decimal Places
+   long Items[]
+end type
+public function string First ()
+   string own = "x"
+   own += Second()
+   return own
+end function
+public function string Second ()
+   Fail()
+   return ""
+end function
+public subroutine Fail ()
+   long a[]
+   a[1] = a[9]
+end subroutine
+public function long Again (long n)
+   return Again(n + 1) + 1
+end function
+public function double Half (double d)
+   return d / 2
+end function
+public subroutine Change (ref decimal d, ref string s, ref s_point p)
+   d *= 2
+   s += "x"
+   p.x++
+end subroutine
+public subroutine Move (s_point p)
+   p.x = 9
+end subroutine
+public function n_test Me ()
+   return this
+end function
+public function long Fib (long n)
+   if n < 2 then return n
+   return Fib(n - 1) + Fib(n - 2)
+end function
+)";
+
+uint32_t blocksOf(const obThis* session) {
+    STG_STATISTICS statistics{};
+    kzstg_stat(session->heap, &statistics);
+    return statistics.usedBlocks;
+}
+
+TEST(Scripts, LeaveEverythingAsItWas) {
+    std::string source = functions;
+    for (size_t i = 0; i < std::size(bodies); ++i)
+        source += "public function any Test" + std::to_string(i) + " ()\n" + bodies[i].text + "\nend function\n";
+    Compiled application(
+        {{"n_test.sru", source}, {"s_point.srs", "global type s_point structure\n long x\nend type\n"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = rt_get_current_this();
+    for (size_t i = 0; i < std::size(bodies); ++i) {
+        SCOPED_TRACE(bodies[i].name);
+        const std::string name = "Test" + std::to_string(i);
+        EXPECT_EQ(application.call("n_test", name), bodies[i].result);
+        application.call("n_test", name);
+        const uint32_t blocks = blocksOf(session);
+        application.call("n_test", name);
+        EXPECT_EQ(blocksOf(session), blocks);
+        EXPECT_EQ(session->active_calls, 0);
+        EXPECT_EQ(session->interpreter->registers, nullptr);
+        EXPECT_EQ(session->expr_top, session->expr_stack);
+    }
+}
+
+}   // namespace
