@@ -4,6 +4,7 @@
 
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/enumerations.h"
+#include "objmgr/groups/group_changes.h"
 
 namespace {
 
@@ -165,6 +166,31 @@ TEST_F(InheritanceTest, BringsTheClassesOfInheritedFields) {
     ASSERT_EQ(count, 2u);
     EXPECT_EQ(fields[0].type, own);
     EXPECT_EQ(fields[1].type, structureType);
+}
+
+TEST_F(InheritanceTest, IsTheSameAfterStoringAndLoading) {
+    field(child, childClass, "ic_own", type_long);
+    finish(child, childClass);
+    ob_set_mode(session, mode_compiling);
+    for (auto [group, type] : {std::pair{system, window}, {base, baseClass}, {child, childClass}})
+        EXPECT_EQ(ob_build_instance_image(session, group, type), 0);
+    EXPECT_EQ(ob_group_save(session, base->id, library_.c_str(), ""), 1);
+    EXPECT_EQ(ob_group_save(session, child->id, library_.c_str(), ""), 1);
+
+    // With another list of libraries it reads the groups itself.
+    TestSession other({library_, libraries_.add("more.kzl")}, mode_deployed);
+    ASSERT_TRUE(ob_open_typedef_group(other, library_.c_str(), "_typedef.grp", 0));
+    const uint16_t id = ob_group_reference(other, library_.c_str(), "w_child", kind_window);
+    OB_GROUP* loaded = groupOf(other, id);
+    ASSERT_TRUE(loaded);
+    ASSERT_NE(loaded, child);
+    const ob_class_hndl type = ob_type_reference(other, loaded, "w_child");
+    const ob_group_class_id parent = ob_get_parent_class(other, {id, type});
+    EXPECT_STREQ(ob_class_name(other, parent), "w_base");
+    EXPECT_NE(groupOf(other, parent.group), base);
+    uint16_t fieldType = 0, index = 0;
+    EXPECT_NE(ob_type_field_search(other, loaded, type, "ic_own", &fieldType, &index), no_symbol);
+    EXPECT_EQ(index, 3);
 }
 
 TEST_F(InheritanceTest, SeesAncestorsThatChanged) {
