@@ -1,0 +1,56 @@
+// Classes within others, what they inherit, and who may use their members.
+
+#include "fixture.h"
+
+namespace {
+
+using Sources = Compiled::Sources;
+
+const char window[] = R"(global type w_main from Window
+   string Caption = "main"
+end type
+type ok from PushButton within w_main
+   long Pressed
+end type
+type line from PushButton within w_main
+end type
+
+public function string Named ()
+   return Caption
+end function
+
+event ok.Clicked ()
+   Pressed++
+   parent.Caption = "pressed"
+   Caption = Named() + "!"
+   line.Text = Caption
+end event
+)";
+
+TEST(ClassesTest, ControlsKnowTheirWindow) {
+    Compiled application(Sources{{"w_main.srw", window},
+                                 {"w_child.srw",
+                                  "global type w_child from w_main\nend type\n"
+                                  "public function string Named ()\n return super.Named() + \"?\"\n"
+                                  "end function\n"}});
+    EXPECT_EQ(application.messages, "");
+}
+
+TEST(ClassesTest, AccessIsChecked) {
+    const std::string account =
+        "global type n_account from NonVisualObject\nprivate long Secret\n"
+        "public:\n privatewrite long Balance\n constant long Limit = 5\nend type\n"
+        "private function long Hidden ()\n return Secret\nend function\n";
+    Compiled application(Sources{{"n_account.sru", account},
+                                 {"n_other.sru",
+                                  "global type n_other from NonVisualObject\nend type\n"
+                                  "public subroutine f (n_account a)\n long n\n n = a.Balance + a.Limit\n"
+                                  "a.Balance = 1\n a.Secret = 2\n a.Hidden()\n a.Limit = 3\nend subroutine\n"}});
+    EXPECT_EQ(application.messages,
+              "n_other.sru:6: The field balance can't be changed here\n"
+              "n_other.sru:7: The field Secret is not accessible here\n"
+              "n_other.sru:8: The function Hidden is not accessible here\n"
+              "n_other.sru:9: A constant can't be changed\n");
+}
+
+}   // namespace

@@ -1,0 +1,177 @@
+// What statements and expressions do when they run: a table of scripts, each the body of a function that gives a text.
+
+#include "fixture.h"
+
+namespace {
+
+struct Script {
+    const char* name;
+    const char* body;
+    const char* result;
+};
+
+const Script scripts[] = {
+    {"a constant", "return \"abc\"", "abc"},
+    {"precedence", "return 2 + 3 * 4 - 1", "13"},
+    {"whole numbers are divided exactly", "return 7 / 2", "3.5"},
+    {"small integers are added as long", "integer a = 30000\n integer b = 30000\n return a + b", "60000"},
+    {"texts are joined", "string s = \"a\"\n s += \"b\"\n s = s + \"c\" + s\n return s", "abcab"},
+    {"a decimal keeps its places", "decimal(2) d = 1.005\n d = d * 3\n return d", "3.03"},
+    {"multiplying a long by a fraction", "long n = 10\n n *= 1.5\n return n", "15"},
+    {"counting up", "long i, n\n for i = 1 to 10\n n += i\n end for\n return n", "55"},
+    {"counting down by two", "long i, n\n for i = 9 to 1 step -2\n n += i\n end for\n return n", "25"},
+    {"leaving and going on",
+     "long i, n\n for i = 1 to 100\n if i = 3 then continue\n if i > 5 then exit\n n += i\n"
+     " end for\n return n",
+     "12"},
+    {"while and repeat", "long n\n while n < 5\n n++\n end while\n repeat\n n--\n until n <= 2\n return n", "2"},
+    {"choosing",
+     "long n = 7\n string s\n case n\n when 1, 2\n s = \"a\"\n when 3 to 9\n s = \"b\"\n else\n s = \"c\"\n"
+     " end case\n return s",
+     "b"},
+    {"an array that grows", "long a[]\n a[3] = 5\n a[1] = 2\n return UpperBound(a) * 10 + a[1] + a[3]", "37"},
+    {"two dimensions", "long a[2, 0 to 3], i\n a[2, 3] = 7\n a[1, 0] = 1\n return a[2, 3] * 10 + a[1, 0]", "71"},
+    {"a list of values", "string a[] = {\"x\", \"y\"}\n return a[2] + a[1]", "yx"},
+    {"a variable begins anew in each round",
+     "long i\n string all\n for i = 1 to 3\n string s\n s += \"x\"\n all += s\n end for\n return all", "xxx"},
+    {"an exception is caught by its class",
+     "long a[]\n string s = \"\"\n try\n a[1] = a[9]\n catch (NullObjectError e)\n s = \"wrong\"\n"
+     " catch (RuntimeError f)\n s = \"caught\"\n finally\n s += \"!\"\n end try\n return s",
+     "caught!"},
+    {"return runs the finally block", "try\n return Late()\n finally\n Note = \"f\"\n end try", "late"},
+    {"an any value", "any x = 5\n x = x + 1\n string s = \"b\"\n any y = s\n if y = \"b\" then return x", "6"},
+    {"overloads", "return Kind(1) + Kind(\"a\") + Kind(1.5)", "long text number"},
+    {"by reference", "long n = 4\n Change(n)\n return n", "8"},
+    {"fields and constants", "Note = \"n\"\n this.Count = Limit\n Count++\n return Note + Kind(this.Count - 100)",
+     "nlong "},
+    {"an event", "return event Asked(3)", "9"},
+    {"by name", "any x\n x = dynamic this.Kind(\"a\")\n return x", "text "},
+    {"an object of another class", "n_other o\n o = create n_other\n o.Value = 4\n return o.Twice()", "8"},
+    {"a structure is copied", "s_point p, q\n p.x = 1\n q = p\n q.x = 2\n return p.x", "1"},
+    {"a global function", "return Square(9)", "81"},
+    {"an overridden function, and the ancestor's",
+     "n_child c\n n_other o\n c = create n_child\n c.Value = 3\n o = c\n"
+     " return o.Twice()",
+     "7"},
+    {"a shared variable is one for all objects",
+     "n_other a, b\n a = create n_other\n b = create n_other\n a.Note()\n return b.Note()", "2"},
+    {"a function of a C library", "return strlen(\"four\")", "4"},
+    {"a function that is only reading", "string s = \"abc\"\n return Length(s + \"d\") + Length(s)", "7"},
+    {"a value survives a call that changes its variable", "Note = \"old\"\n return Note + Renamed()", "oldnew"},
+    {"types of numbers", "integer i = 7\n real r = 0.5\n double d = 2\n decimal m = 1.25\n return (i + m) * d + r",
+     "17"},
+    {"powers and signs", "long n = 3\n return -n ^ 2 + 2 ^ -1", "-8.5"},
+    {"texts are compared by their order", "if \"a\" < \"b\" and not \"b\" = \"a\" then return \"yes\"", "yes"},
+    {"characters", "char c = \"x\"\n string s\n s = c\n if c = \"x\" then return s + c", "xx"},
+    {"functions on texts", "return Upper(Trim(\"  ab \")) + Lower(\"C\")", "ABc"},
+    {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
+    {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},
+    {"an array as an argument", "long a[] = {4, 5}\n Grow(a)\n return Sum(a)", "15"},
+    {"leaving a loop inside of a try block",
+     "long i\n string s\n for i = 1 to 3\n try\n if i = 2 then exit\n s += \"a\"\n finally\n s += \"f\"\n end try\n"
+     " end for\n return s",
+     "aff"},
+    {"a thrown exception of one's own", "try\n Fail()\n catch (n_fault f)\n return f.Code\n end try\n return 0", "42"},
+    {"a date", "date d = Date(\"2026-12-23\")\n if d > Date(\"2026-01-01\") then return \"later\"", "later"},
+    {"an enumeration",
+     "e_colour c\n c = green\n case c\n when red\n return \"r\"\n when green\n return \"g\"\n end case", "g"},
+    {"a step that is worked out", "long i, n, by = -1\n for i = 3 to 1 step by\n n = n * 10 + i\n end for\n return n",
+     "321"},
+    {"a local constant", "constant long n = 5\n constant string s = \"x\"\n if s = \"x\" then return n * n", "25"},
+    {"a constant array", "return Steps[2]", "20"},
+    {"an any array", "any x\n long a[] = {3, 4}\n x = a\n return x[2]", "4"},
+    {"a blob", "blob b = Blob(\"abc\")\n return Len(b + b)", "6"},
+    {"nested choices",
+     "long n = 5\n if n > 3 then\n if n > 4 then return \"big\"\n elseif n = 1 then\n return \"one\"\n"
+     " end if\n return \"small\"",
+     "big"},
+    {"fields of fields",
+     "n_child c\n c = create n_child\n c.Other = create n_other\n c.Other.Value = 6\n c.Other.Value += 1\n"
+     " return c.Other.Value",
+     "7"},
+    {"a class by its name", "n_other o\n string s = \"n_child\"\n o = create using s\n o.Value = 1\n return o.Twice()",
+     "3"},
+};
+
+std::string className() {
+    std::string text = R"(global type n_test from NonVisualObject
+   string Note
+   long Count
+   constant long Limit = 100
+   long Steps[] = {10, 20}
+   event long Asked (long n)
+end type
+
+public function string Kind (long n)
+   return "long "
+end function
+public function string Kind (string s)
+   return "text "
+end function
+public function string Kind (double d)
+   return "number"
+end function
+public subroutine Change (ref long n)
+   n = n * 2
+end subroutine
+public function string Late ()
+   return "late"
+end function
+event long Asked (long n)
+   return n * n
+end event
+
+public function long Length (readonly string s)
+   return Len(s)
+end function
+public function string Renamed ()
+   Note = "new"
+   return Note
+end function
+public subroutine Grow (ref long a[])
+   a[UpperBound(a) + 1] = 6
+end subroutine
+public function long Sum (long a[])
+   long i, all
+   for i = 1 to UpperBound(a)
+      all += a[i]
+   end for
+   return all
+end function
+public subroutine Fail () throws n_fault
+   n_fault f
+   f = create n_fault
+   f.Code = 42
+   throw f
+end subroutine
+external prototypes
+   function long strlen (readonly string s) library "libc.so.6"
+end prototypes
+)";
+    for (size_t i = 0; i < std::size(scripts); ++i)
+        text += "public function any Test" + std::to_string(i) + " ()\n" + scripts[i].body + "\nend function\n";
+    return text;
+}
+
+TEST(CompilerTest, ScriptsDoWhatTheyState) {
+    Compiled application({
+        {"n_test.sru", className()},
+        {"n_other.sru",
+         "global type n_other from NonVisualObject\n long Value\nend type\n"
+         "shared variables\n long Count\nend variables\n"
+         "public function long Twice ()\n return Value * 2\nend function\n"
+         "public function long Note ()\n Count++\n return Count\nend function\n"},
+        {"n_child.sru",
+         "global type n_child from n_other\n n_other Other\nend type\n"
+         "public function long Twice ()\n return super.Twice() + 1\nend function\n"},
+        {"n_fault.sru", "global type n_fault from ThrownObject\n long Code\nend type\n"},
+        {"e_colour.sru", "global type e_colour enumeration\n red\n green\nend type\n"},
+        {"s_point.srs", "global type s_point structure\n long x\n long y\nend type\n"},
+        {"square.srf", "global function long Square (long n)\n return n * n\nend function\n"},
+    });
+    ASSERT_EQ(application.messages, "");
+    for (size_t i = 0; i < std::size(scripts); ++i)
+        EXPECT_EQ(application.call("n_test", "Test" + std::to_string(i)), scripts[i].result) << scripts[i].name;
+}
+
+}   // namespace
