@@ -305,8 +305,8 @@ ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arg
     Found found = findRoutine(names_.group, object->type.code, target.name, call.isEvent, arguments);
     if (!found.prototype) {
         if (found.status == match_no_name)
-            return refuse(
-                at, names_.text(object->type) + (call.isEvent ? " has no event " : " has no function ") + call.name);
+            return refuse(at, "The class " + names_.text(object->type) +
+                                  (call.isEvent ? " has no event " : " has no function ") + call.name);
         return refuseCall(at, call.name, found.status, arguments);
     }
     return complete(at, call, found, std::move(target), std::move(object), std::move(arguments));

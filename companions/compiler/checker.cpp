@@ -114,7 +114,7 @@ ValuePtr Checker::check(const Expression& expression) {
                                   "A value of the type " + names_.text(object->type) + " has no field " + member.name);
                 std::string type = names_.text(object->type);
                 ValuePtr found = field(at, std::move(object), member.name);
-                return found ? std::move(found) : refuse(at, type + " has no field " + member.name);
+                return found ? std::move(found) : refuse(at, "The class " + type + " has no field " + member.name);
             },
             [&](const Index& used) { return index(at, used); },
             [&](const Call& used) { return call(at, used); },

@@ -28,7 +28,11 @@ public:
     OB_GROUP* const group;
     const bool tolerant;
 
-    void report(Position at, std::string message) { diagnostics_.report(file_, at, std::move(message)); }
+    // Messages stand behind a place, so they begin with a small letter, as the parser's do.
+    void report(Position at, std::string message) {
+        message[0] = static_cast<char>(message[0] | 0x20);
+        diagnostics_.report(file_, at, std::move(message));
+    }
 
     // The code of a type by its name in any case; `type_none` for an unknown one.
     uint16_t find(const std::string& name);

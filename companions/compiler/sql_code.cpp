@@ -302,7 +302,7 @@ private:
         if (isDynamic) cursor.staging = words_.next().lower;
         const size_t begin = statement_.text.find_first_not_of(" \t\r\n", word.end);
         if (begin == std::string::npos) return names_.report(at_, "The statement has no end");
-        if (routine_.cursors_.count(name)) return names_.report(at_, name + " is declared already");
+        if (routine_.cursors_.count(name)) return names_.report(at_, "The name " + name + " is declared already");
         cut(0, begin);
         const uint32_t record = addStatement(hostsOf(statement_), name, isDynamic ? dynamic : 0);
         int32_t status = 0;

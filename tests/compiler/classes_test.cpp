@@ -47,10 +47,10 @@ TEST(ClassesTest, AccessIsChecked) {
                                   "public subroutine f (n_account a)\n long n\n n = a.Balance + a.Limit\n"
                                   "a.Balance = 1\n a.Secret = 2\n a.Hidden()\n a.Limit = 3\nend subroutine\n"}});
     EXPECT_EQ(application.messages,
-              "n_other.sru:6: The field balance can't be changed here\n"
-              "n_other.sru:7: The field Secret is not accessible here\n"
-              "n_other.sru:8: The function Hidden is not accessible here\n"
-              "n_other.sru:9: A constant can't be changed\n");
+              "n_other.sru:6: the field balance can't be changed here\n"
+              "n_other.sru:7: the field Secret is not accessible here\n"
+              "n_other.sru:8: the function Hidden is not accessible here\n"
+              "n_other.sru:9: a constant can't be changed\n");
 }
 
 }   // namespace

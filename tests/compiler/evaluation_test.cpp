@@ -46,7 +46,7 @@ end function
     }
     CM_ERROR message;
     ASSERT_EQ(ob_get_compiler_message(application.session(), 0, &message), 1);
-    EXPECT_STREQ(message.message, "The name missing is unknown");
+    EXPECT_STREQ(message.message, "the name missing is unknown");
 }
 
 }   // namespace

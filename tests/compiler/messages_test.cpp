@@ -7,14 +7,14 @@ namespace {
 TEST(MessagesTest, TellPlaceAndCause) {
     const std::string head = "global type n_test from NonVisualObject\nend type\npublic function long f ()\n";
     const std::pair<const char*, const char*> cases[] = {
-        {"return nobody\n", "n_test.sru:4: The name nobody is unknown\n"},
+        {"return nobody\n", "n_test.sru:4: the name nobody is unknown\n"},
         {"long n = \"a\"\nn = true\nreturn n\n",
-         "n_test.sru:4: Expected a value of the type long, not string\n"
-         "n_test.sru:5: Expected a value of the type long, not boolean\n"},
-        {"exit\nreturn 1\n", "n_test.sru:4: There is no loop around this exit\n"},
+         "n_test.sru:4: expected a value of the type long, not string\n"
+         "n_test.sru:5: expected a value of the type long, not boolean\n"},
+        {"exit\nreturn 1\n", "n_test.sru:4: there is no loop around this exit\n"},
         {"long n\nlong N\nreturn Missing(n)\n",
-         "n_test.sru:5: The variable N is declared in line 4 already\n"
-         "n_test.sru:6: The function Missing is unknown\n"},
+         "n_test.sru:5: the variable N is declared in line 4 already\n"
+         "n_test.sru:6: the function Missing is unknown\n"},
     };
     for (const auto& [body, messages] : cases) {
         Compiled application({{"n_test.sru", head + body + "end function\n"}});

@@ -49,9 +49,9 @@ disconnect;)"),
 TEST(SqlTest, TellsWhatIsMissing) {
     EXPECT_EQ(
         messagesOf("fetch nobody into :name;\nselect name from customer;\ndelete from customer where id = :gone;"),
-        "shop.sra:8: The cursor or procedure nobody is not declared in this routine\n"
-        "shop.sra:9: A select statement puts its results 'into' variables\n"
-        "shop.sra:10: The name gone is unknown\n");
+        "shop.sra:8: the cursor or procedure nobody is not declared in this routine\n"
+        "shop.sra:9: a select statement puts its results 'into' variables\n"
+        "shop.sra:10: the name gone is unknown\n");
 }
 
 }   // namespace
