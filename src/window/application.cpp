@@ -34,6 +34,12 @@ OB_DATA_NODE* variableOf(obThis* session, ob_group_class_id type) {
     return reinterpret_cast<OB_DATA_NODE*>(value);   // the value is a cell's first word
 }
 
+void hold(obThis* session, ob_obinst* instance, Near<ob_obinst>& holder) {
+    if (holder) ob_clear_instance_ref(session, &holder);
+    holder = instance;
+    ob_insert_instance_ref(session, instance, &holder);
+}
+
 // The last run ends in full before a restarted application begins.
 void windDown(obThis* session) {
     ++session->active_calls;
@@ -75,10 +81,10 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
     rt_set_class_handle(session, type, instance);
     ot_randomize(session, 1);
 
-    ob_insert_instance_ref(session, instance, &data.application);
+    hold(session, instance, data.application);
     data.applicationClass = type;
     if (uint32_t* message = ob_get_global_var_data(session, "message"); message && *message)
-        ob_insert_instance_ref(session, nearPointer<ob_obinst>(*message), &data.message);
+        hold(session, nearPointer<ob_obinst>(*message), data.message);
 
     data.restart = data.suspended = data.loopNesting = data.responseWindows = 0;
     data.startTick = startTickOf(session);

@@ -195,7 +195,8 @@ void sessions::ob_end_run(obThis* session) {
     dropRoutines(session);
     ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 0);
-    if (session->mode != mode_deployed) ob_get_appl_info(session, nullptr);
+    ob_class_hndl application;
+    if (session->mode != mode_deployed) ob_get_appl_info(session, &application);
 }
 
 // ---- the mode
