@@ -22,7 +22,7 @@ public subroutine Share ()
    long i, gift
    for i = 1 to UpperBound(Friends)
       if Friends[i].Food < Food then
-         gift = Int((Food - Friends[i].Food) / 3)
+         gift = Truncate((Food - Friends[i].Food) / 3, 0)
          Friends[i].Food += gift
          Food -= gift
       end if

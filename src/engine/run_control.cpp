@@ -66,9 +66,10 @@ int32_t ot_rand(obThis*, int32_t limit) {
 
 // ---- the collector
 
-void ot_GarbageCollect(obThis* session, int32_t) {
+int32_t ot_GarbageCollect(obThis* session, int32_t) {
     ob_run_garbage_collection(session, 1);
     ot_no_return_val(session);
+    return 1;
 }
 
 int32_t ot_GarbageCollectGetTimeLimit(obThis* session, int32_t) {

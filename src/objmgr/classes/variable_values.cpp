@@ -9,6 +9,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/types.h"
 #include "engine/values/values.h"
+#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/array_constants.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/shared_variables.h"
@@ -123,6 +124,7 @@ int32_t ob_convert_vars_to_const(obThis* session, OB_GROUP* group) {
 }
 
 int32_t ob_convert_symtab_to_const(obThis* session, OB_GROUP* group, OB_LOOKSYM* table) {
+    const CurrentGroup current(session, group);   // whose pool takes the constants
     return forEachVariable(table, [&](OB_LOOKUP_ENTRY& entry) {
         if (!entry.cell.isArray()) return array_constants::toConstant(session, &entry.cell);
         return entry.declaration & field_indirect ? 1 : array_constants::toConstant(session, group, &entry.cell);
