@@ -14,7 +14,7 @@ out, sources, objects = sys.argv[1], sys.argv[2], sys.argv[3:]
 
 def symbols(files, *options):
     lines = subprocess.run(['nm', '-P', *options, *files], capture_output=True, text=True).stdout.splitlines()
-    return {line.split()[0].split('@')[0] for line in lines if ' ' in line}
+    return {line.split()[0].split('@')[0] for line in lines if ' ' in line and line.split()[1] != 'w'}
 
 
 def library(name):

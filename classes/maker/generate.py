@@ -141,20 +141,23 @@ def class_tables(types):
 
 def method_tables(types):
     classes = [entry for entry in types if not entry['enum']]
-    handlers = sorted({member['extra'] for entry in classes for member in entry['members'] if member['kind'] == 'function'})
+    bound = [[member for member in entry['members'] if member['kind'] == 'function'] for entry in classes]
+    handlers = sorted({member['extra'] for functions in bound for member in functions})
+    place = {name: i for i, name in enumerate(handlers)}
+    yield 'extern "C" {'
     for name in handlers:
-        yield f'extern "C" __attribute__((weak)) int32_t {name}(obThis*, int32_t);'
-    yield 'const OB_VTABLE_INFO_ENTRY rows[] = {'
-    yield '    {0, nullptr},'
+        yield f'__attribute__((weak)) int32_t {name}(obThis*, int32_t);'
+    yield '}\n\nconst Handler handlers[] = {'
+    for name in handlers:
+        yield f'    {{"{name}", {name}}},'
+    yield '};\n\nconstexpr Method methods[] = {'
     records, row = [], 1
-    for entry in classes:
-        functions = [member for member in entry['members'] if member['kind'] == 'function']
+    for entry, functions in zip(classes, bound):
         for member in functions:
-            yield f"    {{{member['number']}, {member['extra']}}},"
+            yield f"    {{{member['number']}, {place[member['extra']]}}},"
         records.append(f"    {{0x{entry['code']:04X}, {len(functions)}, {row}, {row + len(functions)}, 0}},   // {entry['name']}")
         row += len(functions)
-    yield '};'
-    yield 'constexpr OB_VTABLE_CLASS_INFO classes[] = {'
+    yield '};\n\nconstexpr OB_VTABLE_CLASS_INFO classes[] = {'
     yield from records
     yield '};'
 

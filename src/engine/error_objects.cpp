@@ -17,8 +17,3 @@ KZ_API int32_t fnRuntimeErrorCreate(obThis* session, int32_t) {
     ob_set_int_field(session, error, field, place.line);
     return 1;
 }
-
-// The constructor.
-KZ_API int32_t RuntimeError_create(obThis* session, int32_t) {
-    return fnRuntimeErrorCreate(session, 0);
-}

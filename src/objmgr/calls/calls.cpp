@@ -2,6 +2,7 @@
 
 #include "engine/calls/routine_execution.h"
 #include "engine/values/arguments.h"
+#include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/calls/call_trace.h"
 #include "objmgr/groups/group_records.h"
@@ -98,6 +99,24 @@ private:
     HeldObject object_;
 };
 
+// Frees what the handler has left of arguments that were passed by value.
+class GivenArguments {
+public:
+    GivenArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t count)
+        : session_(session), arguments_(arguments), count_(arguments ? count : 0) {}
+    ~GivenArguments() {
+        for (uint16_t i = 0; i < count_; ++i)
+            if (!(arguments_[i].flags & cell_passing)) release(session_, arguments_[i]);
+    }
+    GivenArguments(const GivenArguments&) = delete;
+    GivenArguments& operator=(const GivenArguments&) = delete;
+
+private:
+    obThis* session_;
+    OB_DATA_NODE* arguments_;
+    uint16_t count_;
+};
+
 OB_NATIVE_FUNC handlerOf(const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
     return type->nativeRoutines ? type->nativeRoutines[static_cast<uint16_t>(row)] : nullptr;
 }
@@ -108,6 +127,7 @@ HRESULT invokeNative(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instanc
     OB_NATIVE_FUNC handler = handlerOf(type, row);
     int32_t answer = 1;
     {
+        GivenArguments given(session, arguments, argumentCount);
         NativeCall call(session, instance, type->group, arguments);
         if (handler) answer = handler(session, argumentCount);
     }

@@ -295,8 +295,34 @@ HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     return result;
 }
 
-// The script runs also while the run is ending, and while the window layer fires no events.
+namespace {
+
+// Sets an exception aside that is on its way to its handler. What a script throws meanwhile is dropped for it.
+class ExceptionAside {
+public:
+    explicit ExceptionAside(obThis* session) : session_(session), exception_(session, session->exception) {
+        if (exception_) ob_clear_instance_ref_no_del(session, &session->exception);
+    }
+    ~ExceptionAside() {
+        if (!exception_) return;
+        if (session_->exception) ob_clear_instance_ref(session_, &session_->exception);
+        ob_insert_instance_ref(session_, exception_, &session_->exception);
+        session_->exception = static_cast<ob_obinst*>(exception_);
+    }
+    ExceptionAside(const ExceptionAside&) = delete;
+    ExceptionAside& operator=(const ExceptionAside&) = delete;
+
+private:
+    obThis* session_;
+    HeldObject exception_;
+};
+
+}   // namespace
+
+// The script runs also while the run is ending or an exception looks for its handler, and while the window layer fires
+// no events.
 HRESULT OB_OBJECT_LOCAL::runDestructor() {
+    ExceptionAside aside(session);
     const int32_t halt = std::exchange(session->halt, 0);
     upper_layers::WindowEvents allowed(session, false);
     const HRESULT done = runEvent(destructor_row, class_no_destructor);

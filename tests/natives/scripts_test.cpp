@@ -1,0 +1,63 @@
+// Objects of system classes in scripts: their constructors and destructors run as in machine code.
+
+#include "../compiler/fixture.h"
+
+namespace {
+
+struct Case {
+    const char* name;
+    const char* body;
+    const char* result;
+};
+
+const Case cases[] = {
+    {"Transaction", "Transaction t\n t = create Transaction\n return t.ClassName() + string(t.StatusCode)",
+     "transaction0"},
+    {"ErrorText", "RuntimeError e\n e = create RuntimeError\n e.SetText(\"abc\")\n return e.GetText()", "abc"},
+    {"ErrorPlace", "RuntimeError e\n e = create RuntimeError\n return e.ScriptName + string(e.Line)", "run15"},
+    // What the constructor calls may be missing. The first error counts, not what the destructor says to it.
+    {"FailedConstructor",
+     "string s\n try\n Pipeline p\n p = create Pipeline\n catch (RuntimeError e)\n"
+     " s = string(e.Number)\n if pos(e.GetText(), \"fnpipeCreate\") > 0 then s = s + \"named\"\n"
+     " end try\n return s",
+     "15named"},
+    // A destructor runs to its end while an exception looks for its handler.
+    {"DestructorDuringException",
+     "try\n Fail()\n catch (RuntimeError e)\n Seen = Seen + e.GetText()\n end try\n"
+     " return Seen",
+     "12mine"},
+};
+
+class SystemClassScripts : public testing::TestWithParam<Case> {};
+
+TEST_P(SystemClassScripts, Run) {
+    Compiled application(Compiled::Sources{{"n_watched.sru", R"(global type n_watched from NonVisualObject
+   n_test Owner
+end type
+event destroy ()
+   Owner.Seen = Owner.Seen + "1"
+   Owner.Seen = Owner.Seen + "2"
+end event
+)"},
+                                           {"n_test.sru", std::string(R"(global type n_test from NonVisualObject
+   string Seen
+end type
+public subroutine Fail ()
+   n_watched w
+   w = create n_watched
+   w.Owner = this
+   RuntimeError e
+   e = create RuntimeError
+   e.SetText("mine")
+   throw e
+end subroutine
+public function any Run ()
+)") + GetParam().body + "\nend function\n"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_test", "run"), GetParam().result);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, SystemClassScripts, testing::ValuesIn(cases),
+                         [](const auto& info) { return info.param.name; });
+
+}   // namespace
