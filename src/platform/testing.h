@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -36,6 +37,15 @@ public:
 private:
     std::string path_;
 };
+
+// What is done to files through their handles while `run` runs, in order. From it a test makes every state in which a
+// crash can leave them.
+struct DiskCall {
+    enum Kind { write, cut, flush } kind;
+    uint64_t position;   // for a cut, the new size
+    std::string bytes;   // as many as were written
+};
+std::vector<DiskCall> diskCallsOf(const std::function<void()>& run);
 
 // 1252 or 932.
 void setCodePage(uint32_t codePage);

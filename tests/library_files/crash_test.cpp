@@ -41,8 +41,7 @@ protected:
     void crashInside(const std::string& path, std::vector<State> allowed, const std::function<void()>& run) {
         const std::string start = bytesOf(path);
         allowed.push_back(stateAt(path));
-        const std::vector<DiskCall> calls = diskCallsOf(run);
-        if (calls.empty()) GTEST_SKIP() << "This host lets no process be watched.";
+        const std::vector<DiskCall> calls = testing_platform::diskCallsOf(run);
         const std::string end = bytesOf(path);
         ASSERT_NE(allowed.back(), stateAt(path));
         allowed.push_back(stateAt(path));
@@ -217,9 +216,9 @@ TEST_F(CrashTest, TheRegistryIsAllOrNothing) {
     crashInside(path, [&] { LMI_CheckClearRegEntry(context, path.c_str(), std::string("a").data()); });
 }
 
-// A process writes versions of some entries without a pause and says which one is complete. Killed at any moment, it
-// leaves that version or the next.
-TEST_F(CrashTest, SurvivesBeingKilledAtRandomMoments) {
+// A process writes versions of some entries without a pause and says which one is complete. Killed after some of them,
+// in the middle of a later one, it leaves the last version that it told of or the next.
+TEST_F(CrashTest, SurvivesBeingKilledWhileItWrites) {
     const std::string path = create("a.tmp");
     constexpr int entries = 40;
     auto content = [](int version) { return std::to_string(version) + " " + contentOf(version * 37 % 9000, version); };
@@ -237,7 +236,9 @@ TEST_F(CrashTest, SurvivesBeingKilledAtRandomMoments) {
             }
         }
         close(progress[1]);
-        usleep(random() % 8000);
+        for (int complete = 1 + random() % 4; complete > 0; --complete)
+            ASSERT_EQ(read(progress[0], &version, sizeof version), ssize_t{sizeof version});
+        for (uint32_t pause = random() % 300000; pause > 0; --pause) asm volatile("");
         kill(writer, SIGKILL);
         waitpid(writer, nullptr, 0);
         while (read(progress[0], &version, sizeof version) == sizeof version) continue;
@@ -251,7 +252,6 @@ TEST_F(CrashTest, SurvivesBeingKilledAtRandomMoments) {
             EXPECT_TRUE(readEntry(library, "entry " + std::to_string(old % entries)) == content(old)) << old;
         LMI_CloseLibrary(library);
     }
-    EXPECT_GT(version, 150);
 }
 
 }   // namespace

@@ -14,6 +14,7 @@
 #include "platform/files/sharing.h"
 #include "platform/handle_table.h"
 #include "platform/path.h"
+#include "platform/testing.h"
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 
@@ -82,6 +83,14 @@ struct flock numberedLock(short type, uint32_t number) {
     return lock;
 }
 
+// Where a test wants to see what happens to files; null otherwise.
+constinit std::vector<testing_platform::DiskCall>* diskCalls;
+
+void noteDiskCall(testing_platform::DiskCall::Kind kind, uint64_t position, std::string_view bytes = {}) {
+    if (diskCalls) [[unlikely]]
+        diskCalls->push_back({kind, position, std::string(bytes)});
+}
+
 struct LateFlush {
     Descriptor file;
     uint32_t delay;
@@ -133,9 +142,11 @@ int32_t WriteFileAt(HANDLE handle, uint32_t position, const void* data, uint32_t
     *written = 0;
     Held<File> file = fileFor(handle, GENERIC_WRITE);
     if (!file) return 0;
-    return writeAll(data, size, *written, [&](const char* rest, uint32_t left) {
+    const int32_t done = writeAll(data, size, *written, [&](const char* rest, uint32_t left) {
         return pwrite(file->descriptor(), rest, left, off_t{position} + *written);
     });
+    noteDiskCall(testing_platform::DiskCall::write, position, {static_cast<const char*>(data), *written});
+    return done;
 }
 
 uint32_t SetFilePointer(HANDLE handle, int32_t distance, uint32_t from) {
@@ -154,7 +165,10 @@ uint32_t SetFilePointer(HANDLE handle, int32_t distance, uint32_t from) {
 int32_t SetEndOfFile(HANDLE handle) {
     Held<File> file = fileFor(handle, GENERIC_WRITE);
     if (!file) return 0;
-    return ftruncate(file->descriptor(), lseek(file->descriptor(), 0, SEEK_CUR)) == 0 ? 1 : hostCallFailed();
+    const off_t size = lseek(file->descriptor(), 0, SEEK_CUR);
+    if (ftruncate(file->descriptor(), size) != 0) return hostCallFailed();
+    noteDiskCall(testing_platform::DiskCall::cut, static_cast<uint64_t>(size));
+    return 1;
 }
 
 uint32_t GetFileSize(HANDLE handle) {
@@ -168,7 +182,9 @@ uint32_t GetFileSize(HANDLE handle) {
 int32_t FlushFileBuffers(HANDLE handle) {
     Held<File> file = fileFor(handle, GENERIC_WRITE);
     if (!file) return 0;
-    return fdatasync(file->descriptor()) == 0 || errno == EINVAL ? 1 : hostCallFailed();   // a device has no buffers
+    if (fdatasync(file->descriptor()) != 0 && errno != EINVAL) return hostCallFailed();   // a device has no buffers
+    noteDiskCall(testing_platform::DiskCall::flush, 0);
+    return 1;
 }
 
 // The host tells each opening once that writing has failed; so this one is not the caller's.
@@ -214,4 +230,12 @@ uint64_t GetFileChangeStamp(HANDLE handle) {
     clock_gettime(CLOCK_REALTIME_COARSE, &now);
     const int64_t changed = nanoseconds(status.st_ctim);
     return changed + clock_step < nanoseconds(now) ? static_cast<uint64_t>(changed) : 0;
+}
+
+std::vector<testing_platform::DiskCall> testing_platform::diskCallsOf(const std::function<void()>& run) {
+    std::vector<DiskCall> calls;
+    diskCalls = &calls;
+    run();
+    diskCalls = nullptr;
+    return calls;
 }
