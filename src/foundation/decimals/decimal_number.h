@@ -71,8 +71,9 @@ int32_t faultFor(const void* result, const auto*... operands) {
 }
 
 inline SH_DEC* store(SH_DEC* result, bool negative, int32_t scale, uint64_t low, uint16_t high = 0) {
-    result->flags = negative;
-    result->scale = static_cast<int16_t>(scale);
+    // In one piece, since the next operation reads it as one: a processor waits when it reads what came as two writes.
+    const uint32_t flagsAndScale = static_cast<uint32_t>(negative) | static_cast<uint32_t>(scale) << 16;
+    __builtin_memcpy(result, &flagsAndScale, sizeof flagsAndScale);
     __builtin_memcpy(result->words, &low, sizeof low);
     result->words[4] = high;
     result->unused = 0;

@@ -1,4 +1,4 @@
-// Powers of decimals: by repeated squaring for small integer exponents, else as exp(y ln x).
+// Powers of decimals: by repeated squaring for small whole exponents, else as exp(y ln x).
 //
 // A power that is nothing has overflowed, one that is zero has underflowed. Both series work with 23 places
 // and end with the first term that is zero there; the numbers in them are small, so their steps are taken
@@ -34,6 +34,12 @@ Number over(const Number& a, const Number& b) {
     return *quotient(a, b, working_places, Rounding::half_up);
 }
 
+// A whole number without its zeros behind the point; others stay as they are.
+Number withoutPlaces(const Number& a) {
+    const Number whole = *rescaled(a, 0, Rounding::cut);
+    return compare(whole, a) == 0 ? whole : a;
+}
+
 // The exponent as an integer, when it has no places and 16 bits hold it; else 0.
 int32_t smallInteger(const Number& a) {
     if (a.scale != 0 || a.magnitude >= Magnitude{0, a.negative ? 32769u : 32768u}) return 0;
@@ -50,8 +56,19 @@ std::optional<Number> squaredUp(Number base, int32_t exponent) {
     }
 }
 
+// 1 / x with all digits that 79 bits hold; none when it is too large for a result.
+std::optional<Number> inverseOf(const Number& x) {
+    const int32_t integerDigits = 1 - leadingPlace(x);
+    return integerDigits > 20 ? std::nullopt : quotient(one, x, working_places - integerDigits, Rounding::half_up);
+}
+
+// Powers of a small base would lose their digits behind the last place, so those of its inverse are taken.
 std::optional<Number> integerPower(const Number& base, int32_t exponent) {
     if (exponent > 0) return squaredUp(base, exponent);
+    if (exponent < -1 && leadingPlace(base) <= 0) {
+        const auto inverse = inverseOf(base);
+        return inverse ? squaredUp(*inverse, -exponent) : inverse;
+    }
     auto inverse = squaredUp(base, -exponent);
     if (!inverse) return zero;
     if (!inverse->sign()) return std::nullopt;
@@ -105,7 +122,7 @@ std::optional<Number> realPower(const Number& base, const Number& exponent) {
 
 SH_DEC* PowerDecimal(SH_DEC* result, const SH_DEC* x, const SH_DEC* y) {
     if (int32_t code = faultFor(result, x, y)) return fail(code);
-    Number base = open(*x), exponent = open(*y);
+    Number base = open(*x), exponent = withoutPlaces(open(*y));
     if (!base.sign()) return exponent.sign() > 0 ? ZeroDecimal(result) : fail(decimal_zero_power);
 
     std::optional<Number> power;
@@ -115,8 +132,11 @@ SH_DEC* PowerDecimal(SH_DEC* result, const SH_DEC* x, const SH_DEC* y) {
         if (base.negative) return fail(decimal_zero_power);
         power = one;
     } else {
-        if (base.negative) return fail(decimal_bad_logarithm);
+        if (base.negative && exponent.scale != 0) return fail(decimal_bad_logarithm);
+        const bool isNegative = base.negative && (exponent.magnitude.low & 1);
+        base.negative = false;
         power = realPower(base, exponent);
+        if (power) power->negative = isNegative;
     }
     if (!power || !normalise(*power)) return fail(decimal_overflow);
     if (!power->sign()) warn(decimal_underflow);

@@ -41,12 +41,13 @@ bool readExponent(std::string_view text, int64_t& exponent) {
     return true;
 }
 
-// The digits that a magnitude can take. The first one beyond rounds it, the others are only counted.
+// The digits that a magnitude can take. The first one beyond says how to round it, the others are only counted.
 struct Digits {
     uint64_t magnitude = 0;
     int64_t places = 0;    // fraction digits taken
     int64_t dropped = 0;   // integer digits not taken
     bool lost = false;
+    bool roundsUp = false;
 
     void take(uint32_t digit, bool fraction, int64_t exponent) {
         if (!lost && magnitude < fullest && (!fraction || places - exponent < result_places)) {
@@ -54,7 +55,7 @@ struct Digits {
             places += fraction;
             return;
         }
-        magnitude += !lost && digit >= 5;
+        if (!lost) roundsUp = digit >= 5;
         dropped += !fraction;
         lost = true;
     }
@@ -74,8 +75,10 @@ bool readMantissa(std::string_view text, int64_t exponent, Digits& digits) {
     return true;
 }
 
-// Brings digits that were read with any scale to one of 0 to 18. False when the value is too large for that.
-bool settle(Number& value, int64_t scale, bool& lost) {
+// Brings digits that were read with any scale to one of 0 to 18. False when the value is too large for that. It is
+// rounded once: at the last digit that was taken, or further to the left when the scale leaves out some of those.
+bool settle(Number& value, int64_t scale, bool roundsUp, bool& lost) {
+    if (scale <= result_places && roundsUp) value.magnitude = value.magnitude + Magnitude{0, 1};
     value.scale = static_cast<int32_t>(std::clamp<int64_t>(scale, 0, result_places));
     if (scale > result_places) {
         Limbs<3> limbs(value.magnitude);
@@ -136,7 +139,7 @@ SH_DEC* ConvAsciiToDecimal(SH_DEC* result, char* text) {
     if (!readMantissa(rest.substr(0, mark), exponent, digits)) return fail(decimal_bad_text);
     if (digits.dropped > 0 && exponent + digits.dropped > 0) return fail(decimal_out_of_range);
     Number value{{0, digits.magnitude}, 0, negative};
-    if (!settle(value, digits.places - exponent - digits.dropped, digits.lost)) return fail(decimal_out_of_range);
+    if (!settle(value, digits.places - exponent - digits.dropped, digits.roundsUp, digits.lost)) return fail(decimal_out_of_range);
     if (digits.lost) warn(decimal_digits_lost);
     return store(result, value);
 }
