@@ -37,7 +37,8 @@ Expected printed(double magnitude) {
 }
 
 Expected rounded(double magnitude, int32_t places) {
-    double power = std::pow(10.0, places), whole, fraction = std::modf(magnitude * power + 1e-13, &whole);
+    double power = std::pow(10.0, places), scaled = magnitude * power, whole;
+    double fraction = std::modf(scaled + std::max(1e-13, scaled * 0x1p-51), &whole);
     return printed((fraction >= 0.5 ? whole + 1 : whole) / power);
 }
 

@@ -5,6 +5,7 @@
 
 #include "foundation/formats/display_digits.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -15,6 +16,7 @@ namespace {
 constexpr double powers_of_ten[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
                                     1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};   // exact ones
 constexpr double first_without_fraction = 9007199254740992.0;                                            // 2^53
+constexpr double highest_lift = 0.25;   // so that a whole number never becomes the next one
 
 constexpr uint32_t group_unit = 1'000'000'000;
 constexpr int32_t group_width = 9;
@@ -44,14 +46,15 @@ uint32_t divideByGroup(uint32_t (&words)[3]) {
 }   // namespace
 
 struct Digits::Precision {
-    double bias;         // lifts a half that came out a little short
+    double bias;         // lifts a half that came out a little short, at least by this
+    double error;        // and by this part of it, as the error grows with the value
     double exactBelow;   // scaled numbers have all their digits
     int32_t significant;
     bool (*isNoise)(int32_t lastTwoDigits);
 };
 
 Digits::Digits(double value, int32_t places) {
-    static constexpr Precision precision = {1e-13, 1e15, 16, [](int32_t last) { return last == 99 || last == 1; }};
+    static constexpr Precision precision = {1e-13, 0x1p-51, 1e15, 16, [](int32_t last) { return last == 99 || last == 1; }};
     double magnitude = std::fabs(value);
     if (places != every_place)
         setRounded(magnitude, places, precision);
@@ -60,7 +63,7 @@ Digits::Digits(double value, int32_t places) {
 }
 
 Digits::Digits(float value, int32_t places) {
-    static constexpr Precision precision = {1e-6, 1e7, 8,
+    static constexpr Precision precision = {1e-6, 0x1p-24, 1e7, 8,
                                             [](int32_t last) { return last >= 98 || last == 1 || last == 2; }};
     double magnitude = std::fabs(value);
     if (places == every_place)
@@ -103,7 +106,8 @@ void Digits::setRounded(double magnitude, int32_t places, const Precision& preci
         setSignificant(magnitude, precision);
         return round(point_ + places);
     }
-    double power = powers_of_ten[places], scaled = magnitude * power + precision.bias;
+    double power = powers_of_ten[places], scaled = magnitude * power;
+    scaled += std::clamp(scaled * precision.error, precision.bias, highest_lift);
     if (scaled >= first_without_fraction) return setSignificant(magnitude, precision);
 
     int64_t whole = static_cast<int64_t>(scaled);
