@@ -63,6 +63,7 @@ TEST(UrlDictionary, ReadsWhatPeopleWrite) {
         {"s://h?a=1&b&a=2?c=&&=x", {{"host", "h"}, {"a", "2"}, {"b", ""}, {"c", ""}}},
         {"s://u:p:q@h", {{"user", "u"}, {"password", "p:q"}, {"host", "h"}}},
         {"s://h/a%4z?b=5%&c=5%4", {{"host", "h"}, {"path", "a\x04"}, {"b", "5%"}, {"c", "5%4"}}},
+        {"s://h:2000?host=evil&port=1&user=u", {{"host", "h"}, {"port", "2000"}, {"user", "u"}}},
         {"s://h/x?m=a@b.c", {{"host", "h"}, {"path", "x"}, {"m", "a@b.c"}}},
     };
     for (auto& [url, expected] : cases) {

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/objects/counted.h"
 #include "foundation/objects/text_parts.h"
@@ -116,7 +117,8 @@ private:
         std::string_view name = upTo("=&?");
         if (name.empty()) return;
         std::string_view value = skip("=") ? upTo("=&?") : "";
-        store(unescaped(name, Part::query), unescaped(value, Part::query));
+        const std::string key = unescaped(name, Part::query);
+        if (!isInAddress(key)) store(key, unescaped(value, Part::query));
     }
 
     std::string_view upTo(const char* ends) {
@@ -131,7 +133,16 @@ private:
         return true;
     }
 
-    void store(Part part, std::string_view text) { store(nameOf(part), unescaped(text, part)); }
+    // A parameter of a part's name counts only where the address has no such part: the host that people see is the one
+    // that is connected.
+    bool isInAddress(std::string_view name) const {
+        return std::ranges::find(address_, name) != address_.end();
+    }
+
+    void store(Part part, std::string_view text) {
+        address_.push_back(nameOf(part));
+        store(nameOf(part), unescaped(text, part));
+    }
 
     // In place of an older value of the same name.
     void store(const std::string& name, const std::string& text) {
@@ -148,6 +159,7 @@ private:
         result_ = parts_->Add(key.get(), value.get());
     }
 
+    std::vector<std::string_view> address_;   // the parts that it has
     std::string_view rest_;
     IStringDictionary* parts_;
     HRESULT result_ = S_OK;
