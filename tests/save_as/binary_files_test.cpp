@@ -82,6 +82,7 @@ TEST_F(SaveAs, NeverWritesAnotherNumberIntoADbaseField) {
         {exact("1234567890123456.78"), "1234567890123457"},
         {exact("-99999999999999.96"), "-100000000000000"},
         {exact("9999999999999999.5"), nullptr},
+        {-9.99999999999998, "-10.000000000000"},
         {exact("123456789012345678"), nullptr},
         {HUGE_VAL, "                "},
         {std::nan(""), "                "},
@@ -141,7 +142,14 @@ TEST_F(SaveAs, CorrectsTheNumberOfRows) {
     }
     EXPECT_TRUE(save(dif, "a", 12, {{"A", number}}, {1.0, 2.0}));
     EXPECT_NE(contents("a").find("TUPLES\r\n0,02\r\n"), std::string::npos);
-    EXPECT_FALSE(save(dif, "a", 1, {{"A", number}}, std::vector<Value>(10, 1.0)));   // no room for the second digit
+    // The number takes more digits than were announced.
+    const std::vector<Value> many(10'000, 1.0);
+    for (const Format& format : {dif, sylk}) {
+        EXPECT_TRUE(save(format, "a", 10'000, {{"A", number}}, many));
+        const std::string expected = contents("a");
+        EXPECT_TRUE(save(format, "a", 9, {{"A", number}}, many));
+        EXPECT_TRUE(contents("a") == expected);
+    }
 }
 
 TEST_F(SaveAs, ReportsAFullDisk) {

@@ -49,7 +49,7 @@ std::string fitted(std::string number, size_t width) {
     number.erase(end, surplus);
     if (number[end - 1] == '.') number.erase(--end, 1);
     if (up) roundUp(number, end);
-    return number;
+    return number.size() > width ? fitted(std::move(number), width) : number;   // 9.99 has become 10.00
 }
 
 class DbaseWriter : public OS_SAVE {

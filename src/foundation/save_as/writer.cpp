@@ -193,11 +193,33 @@ void OS_SAVE::correct(uint32_t position, std::string_view bytes) {
     if (!failed_ && !writeAgain(position, bytes)) fail();
 }
 
+// Moves what the file holds from a position on, piece by piece from its end.
+bool OS_SAVE::makeRoom(uint32_t position, uint32_t size) {
+    OS_OPEN record;
+    if (!osFileWrite(&file_, nullptr, 0)) return false;
+    const HANDLE source = osOpenFile(file_.open.path, &record, os_read);
+    if (source == INVALID_HANDLE_VALUE) return false;
+    bool isMoved = position_ <= UINT32_MAX - size;
+    for (uint32_t end = position_; isMoved && end > position;) {
+        char piece[16384];
+        const uint32_t length = std::min<uint32_t>(end - position, sizeof piece);
+        uint32_t count = 0;
+        end -= length;
+        isMoved = ReadFileAt(source, end, piece, length, &count) && count == length &&
+                  WriteFileAt(file_.handle, end + size, piece, length, &count);
+    }
+    CloseHandle(source);
+    return isMoved;
+}
+
 void OS_SAVE::correctRows(uint32_t position) {
     if (rows_ == table_.rows) return;
     std::string digits = std::to_string(rows_);
     size_t room = std::to_string(table_.rows).size();
-    if (digits.size() > room) return fail();
+    if (digits.size() > room) {
+        if (!failed_ && !makeRoom(position, static_cast<uint32_t>(digits.size() - room))) fail();
+        room = digits.size();
+    }
     correct(position, digits.insert(0, room - digits.size(), '0'));
 }
 

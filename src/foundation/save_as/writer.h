@@ -123,7 +123,7 @@ protected:
     // For the number of rows in a head, which was written as it had been announced. To be called at the very end.
     uint32_t position() const { return position_; }
     void correct(uint32_t position, std::string_view bytes);
-    void correctRows(uint32_t position);   // a number in digits; fails when it needs more of them
+    void correctRows(uint32_t position);   // a number in digits; what follows moves when it needs more of them
 
     const SaveTable& table() const { return table_; }
     const char* baseName() const { return baseName_; }   // the file's, without directory and extension
@@ -143,6 +143,7 @@ protected:
 
 private:
     bool prepare();
+    bool makeRoom(uint32_t position, uint32_t size);
     void release();
     void putPart(std::string_view bytes);
     void putPart(char character) { putPart(std::string_view(&character, 1)); }
