@@ -2,6 +2,9 @@
 //
 // `GetGlobalLM` hands out the process's manager without a reference, to callers that may use it at any time. So a
 // manager that has once been the process's own never ends: its successor keeps it.
+//
+// Every thread that is traced asks for a log while others add or remove some, so a manager has a lock. No log ends
+// while it is held.
 
 #include <atomic>
 
@@ -10,6 +13,7 @@
 #include "foundation/objects/log.h"
 #include "foundation/objects/text_parts.h"
 #include "foundation/process/trace.h"
+#include "platform/lock.h"
 
 namespace {
 
@@ -27,6 +31,7 @@ public:
     }
 
     HRESULT AddLog(IString* name, ILog* log) override {
+        Locked locked(lock_);
         HRESULT result = logs_->Add(name, log);
         if (result >= 0) countListener(name, 1);
         return result;
@@ -35,6 +40,7 @@ public:
     HRESULT RemoveLog(IString* name) override {
         if (!name) return E_INVALIDARG;
         Counted<IUnknown> log;
+        Locked locked(lock_);
         if (logs_->Lookup(name, log.out()) < 0) return S_OK;
         HRESULT result = logs_->Remove(name, log.get());
         if (result >= 0) countListener(name, -1);
@@ -44,6 +50,7 @@ public:
     HRESULT GetLog(IString* name, ILog** out) override {
         if (!out) return E_INVALIDARG;
         IUnknown* log = nullptr;
+        Locked locked(lock_);
         HRESULT result = logs_->Lookup(name, &log);
         *out = static_cast<ILog*>(log);
         return result;
@@ -59,6 +66,7 @@ private:
             traceListeners.fetch_add(change, std::memory_order_relaxed);
     }
 
+    CRITICAL_SECTION lock_;
     Counted<IStringDictionary> logs_;
     Counted<LogManager> replaced_;
 };
