@@ -48,6 +48,18 @@ std::string fileOf(const link_map* map) {
     return *map->l_name ? map->l_name : programFile();   // the loader has no name for the program
 }
 
+// The loader reads whatever a handle points to, so one that was closed for good must not reach it. Its list of modules
+// stays as it is during a walk.
+bool isLoaded(HMODULE module) {
+    return dl_iterate_phdr(
+        [](dl_phdr_info*, size_t, void* wanted) {
+            for (const link_map* map = _r_debug.r_map; map; map = map->l_next)
+                if (map == wanted) return 1;
+            return -1;
+        },
+        module) == 1;
+}
+
 // One more reference to what is loaded already; null when it is not.
 void* reopen(const char* loadedName) {
     return dlopen(*loadedName ? loadedName : nullptr, RTLD_NOW | RTLD_NOLOAD);
@@ -115,7 +127,7 @@ HMODULE LoadLibraryA(const char* name) {
 }
 
 int32_t FreeLibrary(HMODULE module) {
-    if (module && dlclose(module) == 0) return 1;
+    if (isLoaded(module) && dlclose(module) == 0) return 1;
     return refuse(ERROR_INVALID_HANDLE);
 }
 

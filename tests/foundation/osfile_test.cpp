@@ -71,6 +71,17 @@ TEST_F(OsFile, AnswersByFlagsAndLeavesPathAndError) {
     EXPECT_EQ(osFileExists(there.c_str()), 1);
 }
 
+// Beside the program lies a file of this name, which a bare name may find for reading only.
+TEST_F(OsFile, WritesOnlyWhereThePathLeads) {
+    OS_OPEN record;
+    SetCurrentDirectoryA(folder.path().c_str());
+    const int32_t file = osOpenFile("rari80.dll", &record, os_read);
+    EXPECT_GE(file, 3);
+    CloseHandle(file);
+    EXPECT_EQ(osOpenFile("rari80.dll", &record, os_read_write), -1);
+    EXPECT_EQ(record.error, ERROR_FILE_NOT_FOUND);
+}
+
 TEST_F(OsFile, SharesAsTheFlagsSay) {
     std::string path = write("shared");
     const struct {

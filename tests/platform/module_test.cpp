@@ -46,6 +46,7 @@ TEST(Module, IsAbsentLoadableOrLoaded) {
     EXPECT_EQ(resultOf(module, "seven"), 7);
     FreeLibrary(module);
     EXPECT_EQ(GetModuleHandleA("sample80"), nullptr);
+    EXPECT_EQ(FreeLibrary(module), 0);
 }
 
 TEST(Module, MayBeALibraryOfTheMachine) {

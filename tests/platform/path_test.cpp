@@ -168,6 +168,7 @@ TEST_F(Path, SearchesTheCurrentDirectoryAndTheSearchPath) {
     write(root + "/here/test_platform");   // has a namesake beside the program
     write(root + "/there/one.txt");
     write(root + "/there/two.txt");
+    write(root + "/there/sort");
     write(root + "/last/two.txt");
     ASSERT_EQ(SetCurrentDirectoryA((root + "/here").c_str()), 1);
     SetEnvironmentVariableA("PATH", (root + "/missing:" + root + "/there:" + root + "/last").c_str());
@@ -182,6 +183,8 @@ TEST_F(Path, SearchesTheCurrentDirectoryAndTheSearchPath) {
         {lists.c_str(), "two.txt", ".ini", root + "/last/two.txt"},
         {lists.c_str(), "one.txt", nullptr, root + "/there/one.txt"},
         {nullptr, "three.txt", nullptr, ""},
+        {nullptr, "sort", nullptr, ""},
+        {lists.c_str(), "sort", nullptr, root + "/there/sort"},
         {nullptr, "", nullptr, ""},
     };
     for (const auto& one : cases) {

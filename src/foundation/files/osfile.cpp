@@ -35,13 +35,17 @@ uint32_t shareOf(uint32_t flags) {
     }
 }
 
+// Files are searched for only to be read: what is written must not land in another folder's file of the same name.
+bool isSearchedFor(uint32_t flags) {
+    return !(flags & (os_parse | os_delete | os_create)) && (flags & os_exist || accessOf(flags) == GENERIC_READ);
+}
+
 // Stores the full path in the record. Returns the error, or ERROR_SUCCESS.
 uint32_t resolve(const char* path, OS_OPEN& record, uint32_t flags) {
     constexpr uint32_t size = sizeof record.path;
     char full[size];   // the path may be the record's own
-    uint32_t length = flags & (os_parse | os_delete | os_create)
-                          ? GetFullPathNameA(path, size, full, nullptr)
-                          : SearchPathA(nullptr, path, nullptr, size, full, nullptr);
+    uint32_t length = isSearchedFor(flags) ? SearchPathA(nullptr, path, nullptr, size, full, nullptr)
+                                           : GetFullPathNameA(path, size, full, nullptr);
     record = {sizeof record, 0, 0, {}};
     if (length == 0) return GetLastError();
     if (length >= size) return ERROR_BUFFER_OVERFLOW;

@@ -223,8 +223,11 @@ std::vector<std::string> foldersIn(std::string_view list) {
     return folders;
 }
 
-std::vector<std::string> searchFolders() {
+// Along the programs' search path lie hundreds of commands, whose names are common words. So it counts only for names
+// with an extension, which the host's commands don't have.
+std::vector<std::string> searchFolders(std::string_view name) {
     std::vector<std::string> folders{".", programFolder(), libraryFolder()};
+    if (lastName(name).find('.') == std::string_view::npos) return folders;
     for (std::string& folder : foldersIn(environmentText("PATH"))) folders.push_back(std::move(folder));
     return folders;
 }
@@ -272,7 +275,7 @@ uint32_t SearchPathA(const char* path, const char* name, const char* extension, 
         if (isFullPath(wanted))
             folders = {""};
         else
-            folders = path ? foldersIn(path) : searchFolders();
+            folders = path ? foldersIn(path) : searchFolders(wanted);
         for (const std::string& folder : folders) {
             std::string candidate = folder.empty() ? wanted : folder + "/" + wanted;
             if (!wanted.empty() && exists(hostPath(candidate)))
