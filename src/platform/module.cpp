@@ -52,12 +52,12 @@ std::string fileOf(const link_map* map) {
 // stays as it is during a walk.
 bool isLoaded(HMODULE module) {
     return dl_iterate_phdr(
-        [](dl_phdr_info*, size_t, void* wanted) {
-            for (const link_map* map = _r_debug.r_map; map; map = map->l_next)
-                if (map == wanted) return 1;
-            return -1;
-        },
-        module) == 1;
+               [](dl_phdr_info*, size_t, void* wanted) {
+                   for (const link_map* map = _r_debug.r_map; map; map = map->l_next)
+                       if (map == wanted) return 1;
+                   return -1;
+               },
+               module) == 1;
 }
 
 // One more reference to what is loaded already; null when it is not.

@@ -2,6 +2,8 @@
 
 #include "foundation/files/settings.h"
 
+#include <filesystem>
+
 #include "file_fixture.h"
 #include "platform/module.h"
 #include "platform/path.h"
@@ -45,6 +47,18 @@ TEST_F(Settings, LieBesideTheProgramUntilADirectoryIsChosen) {
     std::remove(in("kz.ini").c_str());
     EXPECT_EQ(file(1), besideProgram);   // and the choice is forgotten
     EXPECT_EQ(file(), besideProgram);
+}
+
+TEST_F(Settings, CanBeSavedWhenTheChosenDirectoryHasGone) {
+    mkdir(in("chosen").c_str(), 0700);
+    write("chosen/kz.ini", "[Section]\nkey=old\n");
+    OS_UtilPutInitPath(in("chosen").c_str());
+    EXPECT_EQ(get("Section", "key"), "old");
+    std::filesystem::remove_all(in("chosen"));
+    EXPECT_EQ(OS_UtilGetProfInt(nullptr, "key", 7), 7);
+    EXPECT_NE(OS_UtilPutProfStr("Section", "key", "new"), 0);
+    EXPECT_EQ(get("Section", "key"), "new");
+    std::filesystem::remove(hostPath(besideProgram));
 }
 
 TEST_F(Settings, FollowTheUsersOwnProfileWithoutARegisteredDirectory) {

@@ -85,6 +85,42 @@ TEST_F(ProfileFile, AChangeLeavesEverythingElseAlone) {
     EXPECT_EQ(text(), "; mine\r\n[One]\r\nKey=new\r\n\r\n; next\r\n[Two]\r\ny=2\r\n\r\n");
 }
 
+TEST_F(ProfileFile, KeepsAUnicodeEncoding) {
+    auto wide = [](const std::string& text, bool highFirst) {   // of Latin 1
+        std::string units;
+        for (char byte : text) units += highFirst ? std::string{'\0', byte} : std::string{byte, '\0'};
+        return units;
+    };
+    const std::string plain =
+                          "[Gr\xF6\xDF"
+                          "e]\r\nname=\xE4lter\r\n",
+                      changed =
+                          "[Gr\xF6\xDF"
+                          "e]\r\nname=\xE4lter\r\nnew=\xFC\r\n";
+    const std::string utf8 =
+        "\xEF\xBB\xBF[Gr\xC3\xB6\xC3\x9F"
+        "e]\r\nname=\xC3\xA4lter\r\n";
+    const struct {
+        std::string before, after;
+    } cases[] = {
+        {utf8, utf8 + "new=\xC3\xBC\r\n"},
+        {"\xFF\xFE" + wide(plain, false), "\xFF\xFE" + wide(changed, false)},
+        {"\xFE\xFF" + wide(plain, true), "\xFE\xFF" + wide(changed, true)},
+    };
+    for (const auto& [before, after] : cases) {
+        write(before);
+        EXPECT_EQ(get("GR\xF6\xDF"
+                      "E",
+                      "name"),
+                  "\xE4lter");
+        EXPECT_TRUE(
+            set("Gr\xF6\xDF"
+                "e",
+                "new", "\xFC"));
+        EXPECT_EQ(text(), after);
+    }
+}
+
 TEST_F(ProfileFile, NoValueBecomesAnotherKeyOrSection) {
     EXPECT_TRUE(set("one", "key", "value\r\n[two]\nother=1"));
     EXPECT_EQ(get("one", "key"), "value");

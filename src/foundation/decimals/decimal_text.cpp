@@ -139,7 +139,8 @@ SH_DEC* ConvAsciiToDecimal(SH_DEC* result, char* text) {
     if (!readMantissa(rest.substr(0, mark), exponent, digits)) return fail(decimal_bad_text);
     if (digits.dropped > 0 && exponent + digits.dropped > 0) return fail(decimal_out_of_range);
     Number value{{0, digits.magnitude}, 0, negative};
-    if (!settle(value, digits.places - exponent - digits.dropped, digits.roundsUp, digits.lost)) return fail(decimal_out_of_range);
+    if (!settle(value, digits.places - exponent - digits.dropped, digits.roundsUp, digits.lost))
+        return fail(decimal_out_of_range);
     if (digits.lost) warn(decimal_digits_lost);
     return store(result, value);
 }

@@ -119,9 +119,15 @@ char* handOutPath(std::string_view path, std::string_view otherwise, char* buffe
 CRITICAL_SECTION settingsLock;
 char keptPath[path_size];   // empty until it is asked for; guarded by the lock
 
+// The folder that was chosen may have gone since. Then what is to be written goes beside the program.
+bool isInPlace(const char* file) {
+    const std::string folder(directoryOf(file));
+    return folder.empty() || osFileExists(folder.c_str());
+}
+
 std::string settingsFile(bool create) {
     Locked locked(settingsLock);
-    if (*keptPath) return keptPath;
+    if (*keptPath && (!create || isInPlace(keptPath))) return keptPath;
     Product product = thisProduct();
     std::string name = product.shortName + ".ini";
     handOutPath(initPath(product) + name, name, keptPath, path_size);

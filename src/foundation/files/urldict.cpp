@@ -135,9 +135,7 @@ private:
 
     // A parameter of a part's name counts only where the address has no such part: the host that people see is the one
     // that is connected.
-    bool isInAddress(std::string_view name) const {
-        return std::ranges::find(address_, name) != address_.end();
-    }
+    bool isInAddress(std::string_view name) const { return std::ranges::find(address_, name) != address_.end(); }
 
     void store(Part part, std::string_view text) {
         address_.push_back(nameOf(part));

@@ -54,7 +54,8 @@ struct Digits::Precision {
 };
 
 Digits::Digits(double value, int32_t places) {
-    static constexpr Precision precision = {1e-13, 0x1p-51, 1e15, 16, [](int32_t last) { return last == 99 || last == 1; }};
+    static constexpr Precision precision = {1e-13, 0x1p-51, 1e15, 16,
+                                            [](int32_t last) { return last == 99 || last == 1; }};
     double magnitude = std::fabs(value);
     if (places != every_place)
         setRounded(magnitude, places, precision);

@@ -4,6 +4,8 @@
 // Names and values are trimmed of blanks, and a value of one pair of quotes around it. What could not be
 // read back as it was written is refused, or, in a value, ends at the first line end: no text that an
 // application stores can become another key or section.
+//
+// In a file that says by its mark that it is Unicode, lines are UTF-8 and names and values in the code page.
 
 #include "platform/profile.h"
 
@@ -16,6 +18,7 @@
 #include <vector>
 
 #include "platform/file_name.h"
+#include "platform/files/host_text.h"
 #include "platform/hand_out.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -49,8 +52,9 @@ struct Line {
     std::string key;    // empty for a remark or a blank line
     std::string value;
 
-    explicit Line(std::string_view line) : text(line) {
-        std::string_view content = trimmed(line);
+    Line(std::string_view line, bool isUnicode) : text(line) {
+        const std::string converted = isUnicode ? systemText(line) : "";
+        std::string_view content = trimmed(isUnicode ? converted : line);
         size_t equals = content.find('=');
         if (content.starts_with(';') || equals == std::string_view::npos) return;
         key = trimmed(content.substr(0, equals));
@@ -98,7 +102,7 @@ public:
     bool set(std::string_view sectionName, std::string_view key, std::string_view value) {
         Section* section = find(sectionName);
         Line* line = section ? section->find(key) : nullptr;
-        Line wanted((line ? line->key : std::string(key)) + "=" + std::string(value));
+        Line wanted(stored((line ? line->key : std::string(key)) + "=" + std::string(value)), isUnicode());
         if (line && line->text == wanted.text) return false;
         if (line) {
             *line = std::move(wanted);
@@ -125,14 +129,15 @@ protected:
     }
 
     void addLine(std::string_view line) override {
-        std::string_view content = trimmed(line);
+        const std::string converted = isUnicode() ? systemText(line) : "";
+        std::string_view content = trimmed(isUnicode() ? converted : line);
         if (content.starts_with('[')) {
             size_t end = content.ends_with(']') ? content.size() - 1 : std::min(content.find(']'), content.size());
             sections_.push_back({std::string(line), std::string(trimmed(content.substr(1, end - 1))), {}});
         } else if (sections_.empty()) {
             opening_.emplace_back(line);
         } else {
-            sections_.back().lines.emplace_back(line);
+            sections_.back().lines.emplace_back(line, isUnicode());
         }
     }
 
@@ -148,9 +153,11 @@ protected:
     }
 
 private:
+    std::string stored(std::string line) const { return isUnicode() ? hostText(line) : line; }
+
     Section& addSection(std::string_view name) {
-        if (!sections_.empty()) sections_.back().lines.emplace_back("");
-        return sections_.emplace_back(Section{"[" + std::string(name) + "]", std::string(name), {}});
+        if (!sections_.empty()) sections_.back().lines.emplace_back("", false);
+        return sections_.emplace_back(Section{stored("[" + std::string(name) + "]"), std::string(name), {}});
     }
 
     std::vector<std::string> opening_;   // the lines before the first section
@@ -227,6 +234,7 @@ uint32_t GetPrivateProfileStringA(const char* section, const char* key, const ch
 }
 
 int32_t GetPrivateProfileIntA(const char* section, const char* key, int32_t fallback, const char* file) {
+    if (!section || !key) return fallback;
     return withinMemory(fallback, [&] {
         Locked guard(profiles_lock);
         Line* line = newestProfile(file).find(trimmed(section), trimmed(key));

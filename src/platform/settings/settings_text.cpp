@@ -5,6 +5,7 @@
 #include "platform/settings/settings_text.h"
 
 #include <fcntl.h>
+#include <iconv.h>
 #include <pwd.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -48,6 +49,18 @@ Descriptor writeSuccessor(const std::string& path, std::string_view text, int ol
     return Descriptor();
 }
 
+bool convert(const char* to, const char* from, std::string& text) {
+    std::string result(text.size() * 2, 0);   // more than any Unicode encoding takes beside another
+    char *input = text.data(), *output = result.data();
+    size_t size = text.size(), room = result.size();
+    const iconv_t converter = iconv_open(to, from);
+    const bool isConverted = iconv(converter, &input, &size, &output, &room) != static_cast<size_t>(-1);
+    iconv_close(converter);
+    result.resize(result.size() - room);
+    if (isConverted) text = std::move(result);
+    return isConverted;
+}
+
 }   // namespace
 
 std::string settingsRoot() {
@@ -70,6 +83,29 @@ SettingsText::Stamp SettingsText::stampOf(int descriptor, const char* path) {
     if (fstatat(descriptor, path, &status, AT_EMPTY_PATH) != 0 || !S_ISREG(status.st_mode)) return {};
     return {status.st_dev, status.st_ino, static_cast<uint64_t>(status.st_size),
             int64_t{status.st_mtim.tv_sec} * 1000000000 + status.st_mtim.tv_nsec};
+}
+
+struct SettingsText::Encoding {
+    std::string_view mark;
+    const char* name;   // null for the one that lines have
+};
+constexpr SettingsText::Encoding SettingsText::encodings[] = {
+    {"\xEF\xBB\xBF", nullptr}, {"\xFF\xFE", "UTF-16LE"}, {"\xFE\xFF", "UTF-16BE"}};
+
+bool SettingsText::decode(std::string& text) {
+    encoding_ = nullptr;
+    for (const Encoding& encoding : encodings)
+        if (text.starts_with(encoding.mark)) encoding_ = &encoding;
+    if (!encoding_) return true;
+    text.erase(0, encoding_->mark.size());
+    return !encoding_->name || convert("UTF-8", encoding_->name, text);
+}
+
+bool SettingsText::encode(std::string& text) const {
+    if (!encoding_) return true;
+    if (encoding_->name && !convert(encoding_->name, "UTF-8", text)) return false;
+    text.insert(0, encoding_->mark);
+    return true;
 }
 
 void SettingsText::parse(std::string_view text) {
@@ -95,6 +131,7 @@ bool SettingsText::refresh() {
     if (stamp.size > INT32_MAX) return false;
     std::string text(static_cast<size_t>(stamp.size), 0);
     if (!readAll(*file, 0, text.data(), static_cast<uint32_t>(text.size()))) return false;
+    if (!decode(text)) return false;
     parse(text);
     stamp_ = stamp;
     file_ = std::move(file);
@@ -121,7 +158,9 @@ bool SettingsText::change(const std::function<bool()>& edit) {
     isWhole_ = false;   // until the file holds what was changed, whatever happens on the way
     if (edit()) {
         const std::string path = withoutLinks(path_), successor = path + ".velmorandine-new";
-        Descriptor file = writeSuccessor(successor, print(), *held);
+        std::string text = print();
+        if (!encode(text)) return false;
+        Descriptor file = writeSuccessor(successor, text, *held);
         if (!file) return false;
         if (rename(successor.c_str(), path.c_str()) != 0) {
             unlink(successor.c_str());

@@ -6,6 +6,8 @@
 // a writer that is killed leaves the one or the other. A file that cannot be read to its end reads as empty, and
 // is never written: nothing in it would be left.
 //
+// The file may begin with the mark of a Unicode encoding. Its lines are UTF-8 then, and it keeps its encoding.
+//
 // An object belongs to one thread at a time: its owner has a lock for that.
 
 #pragma once
@@ -40,6 +42,7 @@ protected:
     virtual void addLine(std::string_view line) = 0;
     virtual std::string print() const = 0;
     std::string_view lineEnd() const { return lineEnd_; }   // as the file has it
+    bool isUnicode() const { return encoding_ != nullptr; }
 
 private:
     struct Stamp {   // all zero for a file that is not there
@@ -48,7 +51,12 @@ private:
         bool operator==(const Stamp&) const = default;
     };
     static Stamp stampOf(int descriptor, const char* path = "");
+    struct Encoding;
+    static const Encoding encodings[];
     static Descriptor lockFile(const std::string& path);
+    // Both are false for a text that is damaged.
+    bool decode(std::string& text);
+    bool encode(std::string& text) const;
     void parse(std::string_view text);
 
     std::string path_;
@@ -56,4 +64,5 @@ private:
     Descriptor file_;
     Stamp stamp_;
     std::string_view lineEnd_ = "\n";
+    const Encoding* encoding_ = nullptr;   // null without a mark
 };
