@@ -123,7 +123,8 @@ int32_t ot_SetExternalEventHandler(obThis*, int32_t) {
 
 int32_t rt_debug_export(obThis* session, int32_t) {
     int32_t status;
-    FN_RunHelperApp(nullptr, "beep", "beep.kzl", nullptr, session->runtime_kind == runtime_machine_code, nullptr,
-                    session, &status);
+    const char* const library = "beep.kzl";
+    FN_RunHelperApp(nullptr, "beep", &library, 1, session->runtime_kind == runtime_machine_code, nullptr, session,
+                    &status);
     return giveLong(session, 0);
 }

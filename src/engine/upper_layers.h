@@ -19,8 +19,9 @@ KZ_API const char* FN_SysEvtName(uint16_t token);
 KZ_API int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t unused);
 KZ_API int32_t FN_FieldItemUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t item);
 // A session of its own for another application; null when it could not be started.
-KZ_API obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* library, const char* libraries,
-                               int32_t machineCode, const char* commandLine, obThis* parent, int32_t* status);
+KZ_API obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* const* libraries,
+                               int32_t libraryCount, int32_t machineCode, const char* commandLine, obThis* parent,
+                               int32_t* status);
 
 // ---- the trace file. `trace_state` begins with a word that has a bit for each kind of record that is wanted
 

@@ -41,6 +41,8 @@ int32_t SetClipboardData(uint32_t format, HGLOBAL data);   // takes the block ov
 HGLOBAL GetClipboardData(uint32_t format);                 // stays the clipboard's; 0 when there is none
 int32_t CloseClipboard();
 
+bool openInBrowser(const char* address);   // false when there is no browser
+
 // The console that trace lines are echoed to: the terminal's standard error stream.
 int32_t AllocConsole();
 

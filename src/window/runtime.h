@@ -41,6 +41,13 @@ KZ_API int32_t FN_RuntimeDestroyMinimum(obThis* session);
 // A secondary session of a running one. 0 or E_FAIL.
 KZ_API HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out);
 
+// An application beside the running one, in a session and on a thread of its own. *status is 0 then; 1 without memory, 2
+// when its session can't be made.
+KZ_API obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* const* libraries,
+                               int32_t libraryCount, int32_t machineCode, const char* commandLine, obThis* parent,
+                               int32_t* status);
+KZ_API void FN_TerminateHelperApps();   // ends them all
+
 // Run an application in a development session. 1 when it could be linked. The second also gives it a command line, and
 // tells its exit code and whether it ran to its end.
 KZ_API int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application,

@@ -68,7 +68,7 @@ struct SystemEventArguments {
     const char* names[longest] = {};
     int32_t count = 0, resultType = type_void;
 
-    explicit SystemEventArguments(int32_t token) {
+    SystemEventArguments(obThis* session, int32_t token) {
         int32_t byReference = 0, ignored = 0;
         const char* name = nullptr;
         FN_LookupEventDecl(token, &count, &resultType, &byReference, &name, -1);
@@ -76,7 +76,7 @@ struct SystemEventArguments {
         for (int32_t i = 0; i < count; ++i) {
             int32_t type = type_void;
             FN_LookupEventDecl(token, &ignored, &type, &modes[i], &names[i], i);
-            types[i] = ot_get_class_name(nullptr, nullptr, static_cast<uint16_t>(type));
+            types[i] = ot_get_class_name(session, nullptr, static_cast<uint16_t>(type));
         }
     }
 };
@@ -119,7 +119,7 @@ ob_vtable_id ob_new_event(obThis* session, ob_group_class_id type, const char* n
     uint16_t returnType = type_void;
     int32_t built = 0;
     if (token != no_event_token && !passModes && !typeNames && !names && !isArray) {
-        SystemEventArguments own(token);
+        SystemEventArguments own(session, token);
         argumentCount = static_cast<uint16_t>(own.count);
         built = ob_create_proto_args(
             session, place.group->id, ot_get_class_name(session, nullptr, static_cast<uint16_t>(own.resultType)),

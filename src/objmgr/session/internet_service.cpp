@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "controls/browser.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/values/value_data.h"
 #include "objmgr/groups/group_records.h"
@@ -11,8 +12,6 @@
 #include "objmgr/session/session.h"
 #include "platform/internet.h"
 #include "platform/within_memory.h"
-
-KZ_API int32_t shRunDefltBrowser(const char* url);   // of the control library; 0 when a browser has it
 
 namespace {
 

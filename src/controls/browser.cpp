@@ -1,0 +1,7 @@
+#include "controls/browser.h"
+
+#include "platform/user.h"
+
+int32_t shRunDefltBrowser(const char* url) {
+    return url && *url && openInBrowser(url) ? 0 : -1;
+}
