@@ -1,0 +1,11 @@
+#!/usr/bin/env bash
+# run_sample.sh KZ SAMPLE: runs a copy of the application and compares its output.
+set -euo pipefail
+kz=$1 sample=$2
+folder=$(mktemp -d)
+trap 'rm -r "$folder"' EXIT
+cp -r "$sample" "$folder/application"
+rm -rf "$folder/application/build"
+export VELMORANDINE_HOME=$folder/settings
+"$kz" run "$folder/application" >"$folder/output" </dev/null
+diff "$folder/output" "$sample/expected.txt"
