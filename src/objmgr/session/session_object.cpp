@@ -1,0 +1,408 @@
+// Session objects, and the links and handles that they give out.
+//
+// The lists of a session object are guarded by its lock; nothing is called under it that may run a script or wait. A
+// session that ends tells its object, which lives on for those who still hold it.
+
+#include "objmgr/session/session_object.h"
+
+#include <algorithm>
+#include <new>
+#include <vector>
+
+#include "foundation/process/sequence.h"
+#include "objmgr/calls/session_calls.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/dispatch.h"
+#include "objmgr/session/interface_ids.h"
+#include "objmgr/session/process_manager.h"
+#include "objmgr/session/request_queue.h"
+#include "objmgr/session/session.h"
+#include "window/runtime.h"
+
+namespace {
+
+template <class Item>
+void removeFrom(std::vector<Item*>& list, Item* item) {
+    const auto found = std::find(list.begin(), list.end(), item);
+    if (found != list.end()) list.erase(found);
+}
+
+// What is counted and deletes itself with the last reference.
+template <class Interface>
+class CountedBase : public Interface {
+public:
+    HRESULT QueryInterface(const GUID&, void** out) override {
+        *out = nullptr;
+        return E_NOINTERFACE;
+    }
+    uint32_t AddRef() override { return static_cast<uint32_t>(InterlockedIncrement(&references_)); }
+
+protected:
+    int32_t references_ = 0;
+};
+
+// ---- handles: an object that other sessions use
+
+class InstanceHandle final : public CountedBase<ob_instance_handle> {
+public:
+    InstanceHandle(ob_session_object* owner, ob_obinst* instance) : owner_(owner), instance_(instance) {
+        owner->AddRef();
+        ob_obinst_add_ref(instance, &instance_, 0, __FILE__, __LINE__);
+    }
+
+    uint32_t Release() override {
+        const int32_t left = InterlockedDecrement(&references_);
+        if (left == 0) {
+            owner_->removeInstanceHandle(this);
+            obThis* session = owner_->getSession();
+            if (instance_ && session) ob_clear_instance_ref(session, &instance_);
+            owner_->Release();
+            delete this;
+        }
+        return static_cast<uint32_t>(left);
+    }
+    uint32_t getId() override { return id_; }
+    void setId(uint32_t id) override { id_ = id; }
+    ob_obinst* getInstance() override { return instance_; }
+    HRESULT destroyInstance() override { return instance_ ? instance_->destroy(0, 0) : S_OK; }
+
+private:
+    ob_session_object* owner_;
+    Near<ob_obinst> instance_;   // registered as an external holder
+    uint32_t id_ = sh_get_next_sequence_number();
+};
+
+// ---- telling another session that this one uses it
+
+class PeerRequest final : public Request {
+public:
+    PeerRequest(ob_session_object* peer, bool isAdded) : peer_(peer), isAdded_(isAdded) { peer->AddRef(); }
+    ~PeerRequest() override { peer_->Release(); }
+    HRESULT execute(obThis* session) override {
+        ob_session_object* own = ob_get_session_object(session);
+        return isAdded_ ? own->addPeer(peer_) : own->removePeer(peer_);
+    }
+    int32_t isSynchronous() override { return 0; }
+
+private:
+    ob_session_object* peer_;
+    bool isAdded_;
+};
+
+void tellPeer(ob_session_object* other, ob_session_object* self, bool isAdded) {
+    auto* request = new PeerRequest(self, isAdded);
+    request->AddRef();
+    other->postRequest(request);
+    request->Release();
+}
+
+class Link final : public CountedBase<ob_session_link> {
+public:
+    Link(ob_session_object* owner, ob_session_object* other) : owner_(owner), other_(other) {
+        owner->AddRef();
+        other->AddRef();
+        InitializeCriticalSection(&lock_);
+    }
+    HRESULT QueryInterface(const GUID& id, void** out) override { return other_->QueryInterface(id, out); }
+    uint32_t Release() override {
+        const int32_t left = InterlockedDecrement(&references_);
+        if (left == 0) {
+            unlink();
+            deleteThis(1);
+        }
+        return static_cast<uint32_t>(left);
+    }
+    void deleteThis(int32_t flags) override {
+        if (flags & 1)
+            delete this;
+        else
+            this->~Link();
+    }
+    void* self() override { return this; }
+    int32_t isBusy() override { return other_->isBusy(); }
+    HRESULT unlink() override {
+        tellPeer(other_, owner_, false);
+        return owner_->removeLink(this);
+    }
+    HRESULT createObject(const char* className, ob_obinst** out) override {
+        return other_->createObject(className, out);
+    }
+    HRESULT postRequest(ob_request* request) override { return other_->postRequest(request); }
+    HRESULT endCall() override { return S_OK; }
+    HRESULT addRemote(ob_remote_instance* proxy) override {
+        Locked locked(lock_);
+        remotes_.push_back(proxy);
+        return S_OK;
+    }
+    HRESULT removeRemote(ob_remote_instance* proxy) override {
+        Locked locked(lock_);
+        removeFrom(remotes_, proxy);
+        return S_OK;
+    }
+    HRESULT destroyRemotes() override {
+        for (;;) {   // each one leaves the list when it ends
+            ob_remote_instance* proxy;
+            {
+                Locked locked(lock_);
+                if (remotes_.empty()) return S_OK;
+                proxy = remotes_.back();
+                remotes_.pop_back();
+            }
+            proxy->destroy(1, 1);
+        }
+    }
+    HRESULT releaseRemotes() override { return S_OK; }
+    void* getOther() override { return other_; }
+
+private:
+    ~Link() {
+        DeleteCriticalSection(&lock_);
+        owner_->Release();
+        other_->Release();
+    }
+
+    ob_session_object *owner_, *other_;   // counted
+    std::vector<ob_remote_instance*> remotes_;
+    CRITICAL_SECTION lock_;
+};
+
+// ---- the session object
+
+enum EndingState : int32_t { alive = 0, terminated = 1, session_gone = 2 };
+
+class SessionObject final : public CountedBase<ob_session_object> {
+public:
+    SessionObject() { InitializeCriticalSection(&lock_); }
+
+    void bind(obThis* session) {
+        session_ = session;
+        session->session_object = this;
+    }
+    // The object made the session, and ends it.
+    void own(obThis* session, STG_CONTEXT* heap) {
+        ownsSession_ = true;
+        heap_ = heap;
+        bind(session);
+    }
+
+    HRESULT QueryInterface(const GUID& id, void** out) override {
+        *out = nullptr;
+        if (id == IID_ob_session_object) *out = static_cast<ob_session_object*>(this);
+        if (id == IID_ob_remote_call_factory) *out = factory();
+        if (!*out) return E_NOINTERFACE;
+        static_cast<IUnknown*>(*out)->AddRef();
+        return S_OK;
+    }
+    uint32_t Release() override {
+        if (InterlockedDecrement(&references_) == 0) terminate();
+        return 0;
+    }
+    void deleteThis(int32_t flags) override {
+        if (flags & 1)
+            delete this;
+        else
+            this->~SessionObject();
+    }
+    ob_session_object* self() override { return this; }
+    int32_t isBusy() override { return session_ && session_->request_queue->isBusy(); }
+    HRESULT terminate() override;
+    HRESULT createObject(const char* className, ob_obinst** out) override {
+        OB_DATA_NODE cell = {};
+        const HRESULT result = ob_create_object_using(session_, &cell, nullptr, className);
+        *out = result < 0 ? nullptr : cell.instance.get();
+        return result;
+    }
+    HRESULT postRequest(ob_request* request) override {
+        obThis* session = session_;
+        return session ? ob_add_request(session, request) : E_FAIL;
+    }
+    HRESULT reserved9() override { return S_OK; }
+    HRESULT reserved10() override { return S_OK; }
+    HRESULT reserved11() override { return S_OK; }
+    void disconnectLinks() override {
+        std::vector<ob_session_link*> links;
+        {
+            Locked locked(lock_);
+            links = links_;
+            for (ob_session_link* link : links) link->AddRef();
+        }
+        for (ob_session_link* link : links) {
+            link->destroyRemotes();
+            link->Release();
+        }
+    }
+    obThis* getSession() override { return session_; }
+    HRESULT activate() override {
+        isActivated_ = true;
+        ob_activate_session(session_);
+        return S_OK;
+    }
+    void sessionEnded() override;
+
+    HRESULT findInstanceHandle(uint32_t id, ob_instance_handle** out) override {
+        Locked locked(lock_);
+        for (ob_instance_handle* handle : handles_)
+            if (handle->getId() == id) {
+                handle->AddRef();
+                *out = handle;
+                return S_OK;
+            }
+        *out = nullptr;
+        return ob_no_such_handle;
+    }
+    HRESULT getInstanceHandle(ob_obinst* instance, ob_instance_handle** out) override {
+        Locked locked(lock_);
+        const auto known = std::find_if(handles_.begin(), handles_.end(), [instance](ob_instance_handle* handle) {
+            return handle->getInstance() == instance;
+        });
+        *out = known != handles_.end() ? *known : handles_.emplace_back(new InstanceHandle(this, instance));
+        (*out)->AddRef();
+        return S_OK;
+    }
+    HRESULT removeInstanceHandle(ob_instance_handle* handle) override {
+        Locked locked(lock_);
+        removeFrom(handles_, handle);
+        return S_OK;
+    }
+
+    HRESULT pushReplyWait(uint32_t sequenceNumber) override { return ob_push_reply_wait(session_, sequenceNumber); }
+    HRESULT waitForReply(ob_request** out) override { return ob_wait_for_reply(session_, out); }
+    HRESULT endWaits() override { return ob_end_session_waits(session_); }
+    void lock() override { EnterCriticalSection(&lock_); }
+    void unlock() override { LeaveCriticalSection(&lock_); }
+
+    HRESULT connect(ob_session_object* other, ob_session_link** out) override {
+        *out = nullptr;
+        void* known = nullptr;
+        if (other->QueryInterface(IID_ob_session_object, &known) < 0) return S_OK;
+        {
+            Locked locked(lock_);
+            for (ob_session_link* link : links_)
+                if (link->getOther() == other) *out = link;
+            if (!*out)
+                links_.push_back(*out = new Link(this, other));
+            else
+                known = nullptr;
+            (*out)->AddRef();
+        }
+        if (known) tellPeer(other, this, true);
+        other->Release();
+        return S_OK;
+    }
+    HRESULT removeLink(ob_session_link* link) override {
+        Locked locked(lock_);
+        removeFrom(links_, link);
+        return S_OK;
+    }
+    HRESULT addPeer(ob_session_object* other) override {
+        Locked locked(lock_);
+        peers_.push_back(other);
+        return S_OK;
+    }
+    HRESULT removePeer(ob_session_object* other) override {
+        Locked locked(lock_);
+        removeFrom(peers_, other);
+        return S_OK;
+    }
+    int32_t getEndingState() override {
+        Locked locked(lock_);
+        return ending_;
+    }
+    HRESULT getRuntimeClassByName(const char* name, OB_RUNTIME_CLASS** out) override {
+        int32_t isEnumeration = 0;
+        const ob_group_class_id type = ob_get_class_from_name(session_, name, &isEnumeration);
+        if (type.handle != no_class && !isEnumeration)
+            *out = ob_get_runtime_class(session_, groupOf(session_, type.group), type.handle);
+        return S_OK;
+    }
+
+private:
+    ob_remote_call_factory* factory() {   // most sessions are never called
+        Locked locked(lock_);
+        if (!factory_) factory_ = session_calls::makeFactory(this);
+        return factory_;
+    }
+
+    ~SessionObject() {
+        if (factory_) factory_->Release();
+        ob_process_mgr* manager = nullptr;
+        if (ownsSession_ && ob_get_process_mgr(&manager) >= 0) manager->unregisterSession(this);
+        DeleteCriticalSection(&lock_);
+        if (heap_) kzstg_end(heap_);
+    }
+
+    obThis* session_ = nullptr;
+    bool ownsSession_ = false, isActivated_ = false;
+    int32_t ending_ = alive;
+    STG_CONTEXT* heap_ = nullptr;   // of a session of its own
+    std::vector<ob_instance_handle*> handles_;
+    std::vector<ob_session_link*> links_;
+    std::vector<ob_session_object*> peers_;
+    ob_remote_call_factory* factory_ = nullptr;   // counted
+    CRITICAL_SECTION lock_;
+};
+
+HRESULT SessionObject::terminate() {
+    obThis* session = session_;
+    {
+        Locked locked(lock_);
+        if (ending_ == terminated) return S_OK;
+        if (ending_ == alive) {
+            ending_ = terminated;
+            if (!ownsSession_) {
+                if (session) session->session_object = nullptr;
+                return S_OK;
+            }
+        } else {
+            session = nullptr;
+        }
+    }
+    if (!session)
+        deleteThis(1);
+    else if (isActivated_)
+        ob_deactivate_session(session, 1);
+    else
+        FN_RuntimeDestroy(session);
+    return S_OK;
+}
+
+void SessionObject::sessionEnded() {
+    session_ = nullptr;
+    bool isUnused;
+    {
+        Locked locked(lock_);
+        isUnused = references_ == 0;
+        if (!isUnused) ending_ = session_gone;
+    }
+    if (isUnused) deleteThis(1);
+}
+
+}   // namespace
+
+ob_session_object* ob_get_session_object(obThis* session) {
+    if (!session->session_object) (new SessionObject)->bind(session);
+    return session->session_object;
+}
+
+HRESULT ob_create_session_object(HMODULE module, const char* application, const char* const* libraries,
+                                 int32_t libraryCount, int32_t runtimeKind, ob_session_object* parent,
+                                 ob_session_object** out) {
+    *out = nullptr;
+    STG_CONTEXT* heap = kzstg_begin_nofast(parent ? 0x4000 : 0);
+    if (!heap) return E_FAIL;
+    int32_t status = 0;
+    obThis* session = FN_RuntimeCreate(module, application, libraries, libraryCount, heap, runtimeKind,
+                                       parent ? parent->getSession() : nullptr, &status);
+    if (!session) {
+        kzstg_end(heap);
+        return E_FAIL;
+    }
+    auto* object = new SessionObject;
+    object->own(session, heap);
+    object->AddRef();
+    *out = object;
+    return S_OK;
+}
