@@ -14,6 +14,7 @@
 #include <string_view>
 #include <vector>
 
+#include "default_application.h"
 #include "engine/values/types.h"
 #include "foundation/memory/skzheap.h"
 #include "foundation/process/trace.h"
@@ -259,6 +260,7 @@ void make(const char* library) {
     Maker(session, session->typedef_group).declareAll();
     if (!ob_group_save(session, session->typedef_group_id, library, "System classes"))
         fail("The group can't be stored");
+    if (!storeDefaultApplication(session, library)) fail("The default application can't be stored");
     ob_mgr_terminate(session);
     sh_dbg_term(trace);
     kzstg_end(memory);

@@ -108,7 +108,7 @@ int32_t lookUp(obThis* session, int32_t) {
 }
 
 constexpr OB_VTABLE_INFO_ENTRY rows[] = {{0, nullptr}, {lookup_row, lookUp}};
-constexpr OB_VTABLE_CLASS_INFO classes[] = {{ancestor_type, 0, 1, 1, 0}, {keyword_type, 1, 1, 2, 0}};
+constexpr OB_VTABLE_CLASS_INFO classes[] = {{keyword_type, 1, 1, 2, 0}};
 
 }   // namespace
 

@@ -9,6 +9,8 @@
 #include "engine/values/arguments.h"
 #include "engine/values/assignment.h"
 #include "objmgr/classes/variables.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/groups/object_names.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
 
@@ -25,8 +27,17 @@ struct Variable {
 constexpr Variable variables[] = {{0x8005, 4}, {0x8001, 0}, {0x8002, 1}, {0x8003, 2}, {0x8004, 3}};
 constexpr uint16_t variable_count = std::size(variables);
 
-int32_t create(obThis* session, int32_t) {
+// A session without machine code has registered nothing, and finds the group by its name.
+OB_GROUP* ownGroup(obThis* session) {
     OB_GROUP* group = group_scripts::registeredGroup(session, group_scripts::default_application);
+    return group ? group
+                 : ob_group_data_srch(session, ob_group_reference(session, nullptr, application_name, kind_application));
+}
+
+}   // namespace
+
+KZ_API int32_t DefaultApplication_create(obThis* session, int32_t) {
+    OB_GROUP* group = ownGroup(session);
     CompiledBody body(session, group, application_type << 16);
     if (ob_obinst* application = body.object()) {
         FieldPlace name(session, application, name_field);
@@ -43,8 +54,8 @@ int32_t create(obThis* session, int32_t) {
     return 1;
 }
 
-int32_t destroy(obThis* session, int32_t) {
-    OB_GROUP* group = group_scripts::registeredGroup(session, group_scripts::default_application);
+KZ_API int32_t DefaultApplication_destroy(obThis* session, int32_t) {
+    OB_GROUP* group = ownGroup(session);
     CompiledBody body(session, group, application_type << 16 | 1);
     for (uint16_t index = 0; index < variable_count; ++index) {
         const OB_DATA_NODE* variable = ob_shared_lv(session, group, index);
@@ -55,11 +66,11 @@ int32_t destroy(obThis* session, int32_t) {
     return 1;
 }
 
-constexpr OB_VTABLE_INFO_ENTRY rows[] = {{0, nullptr}, {0, create}, {1, destroy}};
-constexpr OB_VTABLE_CLASS_INFO classes[] = {
-    {0x8000, 0, 1, 1, 0}, {0x8001, 0, 1, 1, 0}, {0x8002, 0, 1, 1, 0}, {0x8003, 0, 1, 1, 0},
-    {0x8004, 0, 1, 1, 0}, {0x8005, 0, 1, 1, 0}, {0x8006, 0, 1, 1, 0}, {application_type, 2, 1, 3, 0},
-};
+namespace {
+
+constexpr OB_VTABLE_INFO_ENTRY rows[] = {
+    {0, nullptr}, {0, DefaultApplication_create}, {1, DefaultApplication_destroy}};
+constexpr OB_VTABLE_CLASS_INFO classes[] = {{application_type, 2, 1, 3, 0}};
 
 }   // namespace
 
