@@ -27,7 +27,7 @@ constexpr const char* classes[] = {"application", "transaction", "dynamicdescrip
 constexpr struct {
     const char* name;
     ob_class_hndl type;
-} variables[] = {{"sqlca", 0x8001}, {"sqlda", 0x8002}, {"sqlsa", 0x8003},
+} variables[] = {{"sqlca", 0x8001}, {"sqlda", 0x8002},   {"sqlsa", 0x8003},
                  {"error", 0x8004}, {"message", 0x8005}, {application, application_type}};
 
 bool declareClasses(obThis* session, OB_GROUP* group) {
@@ -46,10 +46,9 @@ bool declareClasses(obThis* session, OB_GROUP* group) {
 
 bool declareEvent(obThis* session, OB_GROUP* group, const char* name, const char* handler) {
     int32_t status = 0;
-    const uint16_t index =
-        ob_type_proto_decl(session, group, application_type, name, 1, type_void, no_symbol, nullptr, 0,
-                           routine_system_dll, "rari80.dll", handler, 0, 0, access_public, 0, 0, 0xFFFF, 0, nullptr, 0,
-                           &status);
+    const uint16_t index = ob_type_proto_decl(session, group, application_type, name, 1, type_void, no_symbol, nullptr,
+                                              0, routine_system_dll, "rari80.dll", handler, 0, 0, access_public, 0, 0,
+                                              0xFFFF, 0, nullptr, 0, &status);
     return index != no_symbol;
 }
 

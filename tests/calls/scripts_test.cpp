@@ -30,6 +30,7 @@ const Case cases[] = {
      "string s = \"a\", t\n long i\n for i = 1 to 1000\n t = dynamic o.Join(s, \"b\")\n end for\n"
      " return t + s",
      "aba"},
+    {"PostedRunsLater", "post o.Note(5)\n return o.Seen", "0"},
     {"Event", "event o.Changed(7)\n return o.Seen", "7"},
     {"EventWithoutScript", "any a\n a = event o.Silent()\n return isnull(a)", "true"},
     {"StructureOutside",

@@ -30,8 +30,9 @@ constexpr uint16_t variable_count = std::size(variables);
 // A session without machine code has registered nothing, and finds the group by its name.
 OB_GROUP* ownGroup(obThis* session) {
     OB_GROUP* group = group_scripts::registeredGroup(session, group_scripts::default_application);
-    return group ? group
-                 : ob_group_data_srch(session, ob_group_reference(session, nullptr, application_name, kind_application));
+    return group
+               ? group
+               : ob_group_data_srch(session, ob_group_reference(session, nullptr, application_name, kind_application));
 }
 
 }   // namespace
@@ -68,8 +69,7 @@ KZ_API int32_t DefaultApplication_destroy(obThis* session, int32_t) {
 
 namespace {
 
-constexpr OB_VTABLE_INFO_ENTRY rows[] = {
-    {0, nullptr}, {0, DefaultApplication_create}, {1, DefaultApplication_destroy}};
+constexpr OB_VTABLE_INFO_ENTRY rows[] = {{0, nullptr}, {0, DefaultApplication_create}, {1, DefaultApplication_destroy}};
 constexpr OB_VTABLE_CLASS_INFO classes[] = {{application_type, 2, 1, 3, 0}};
 
 }   // namespace

@@ -52,7 +52,8 @@ bool makeParts(obThis* session) {
     if (!session->engine_groups || !session->lock || !session->context_locator) return false;
     InitializeCriticalSection(session->lock);
     ob_context_service_init(session->context_locator);
-    return true;
+    session->request_queue = makeRequestQueue(session);
+    return session->request_queue != nullptr;
 }
 
 void release(IUnknown*& object) {
