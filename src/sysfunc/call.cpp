@@ -62,6 +62,22 @@ OB_DATA_NODE* Arguments::cellWithText() {
     return read(cell);
 }
 
+OT_REFPAK* Arguments::variable() {
+    uint16_t* group = nullptr;
+    OB_DATA_NODE* cell = ot_get_next_lvalue_arg(session_, &group);
+    null_ = !cell || cell->isNull();
+    return read(cell && cell->isReference() ? cell->reference.get() : nullptr);
+}
+
+std::string_view bytesOf(obThis* session, OB_DATA_NODE* cell) {
+    if (!cell || cell->isNull() || (cell->type != type_string && cell->type != type_blob)) return {};
+    void* data = ot_get_valptr(session, cell);
+    if (!data) return {};
+    if (cell->type == type_string) return static_cast<const char*>(data);
+    OB_BLOB* blob = static_cast<OB_BLOB*>(data);
+    return {reinterpret_cast<const char*>(blob->bytes()), blob->length};
+}
+
 // ---- results
 
 char* newText(obThis* session, size_t length) {
@@ -113,13 +129,17 @@ int32_t giveReal(obThis* session, double value, bool null) {
     return 1;
 }
 
-int32_t giveBlob(obThis* session, const void* bytes, uint32_t length) {
+OB_BLOB* newBlob(obThis* session, const void* bytes, uint32_t length) {
     const auto size = static_cast<uint32_t>(sizeof(OB_BLOB) + length + 1);
     auto* blob = static_cast<OB_BLOB*>(kzstg_alc(session->heap, size, session->lvalue_pool));
     blob->length = length;
     if (length) std::memcpy(blob->bytes(), bytes, length);
     blob->bytes()[length] = 0;
-    return givePointer(session, blob, type_blob, false);
+    return blob;
+}
+
+int32_t giveBlob(obThis* session, const void* bytes, uint32_t length) {
+    return givePointer(session, newBlob(session, bytes, length), type_blob, false);
 }
 
 int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null) {

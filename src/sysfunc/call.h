@@ -32,6 +32,9 @@ inline bool isNumber(uint16_t type) {
     return (type >= type_integer && type <= type_decimal) || type == type_unsignedinteger || type == type_unsignedlong;
 }
 
+// What a text or a blob consists of; nothing for other types.
+std::string_view bytesOf(obThis* session, OB_DATA_NODE* cell);
+
 class Arguments {
 public:
     Arguments(obThis* session, int32_t count) : session_(session), count_(static_cast<uint16_t>(count)) {}
@@ -52,6 +55,7 @@ public:
     ob_obinst* object();
     OB_DATA_NODE* cell();           // as it is
     OB_DATA_NODE* cellWithText();   // with a text for a character
+    OT_REFPAK* variable();          // of an argument by reference; null when it is none
 
 private:
     template <class Value>
@@ -85,6 +89,7 @@ int32_t giveBoolean(obThis* session, bool value, bool null = false);
 int32_t giveCharacter(obThis* session, uint8_t value, bool null = false);
 int32_t giveReal(obThis* session, double value, bool null = false);
 int32_t giveBlob(obThis* session, const void* bytes, uint32_t length);
+OB_BLOB* newBlob(obThis* session, const void* bytes, uint32_t length);
 int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null = false);
 int32_t giveNull(obThis* session, uint16_t type);
 

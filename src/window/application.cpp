@@ -20,6 +20,7 @@
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/clock.h"
+#include "sysfunc/files.h"
 
 namespace {
 
@@ -121,6 +122,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
 
 void FN_SessionEnd(obThis* session) {
     FN_RUNTIME_DATA& data = *session->window_data;
+    FN_FileCloseAll(session);
     for (char** name = data.libraries; name && *name; ++name) kzstg_fee(session->heap, *name);
     kzstg_fee(session->heap, data.libraries);
     data.libraries = nullptr;

@@ -9,6 +9,8 @@
 #include "foundation/memory/storage.h"
 #include "platform/types.h"
 
+struct FN_FILEENTRY;
+
 inline constexpr uint32_t host_runs_executable = 2;   // of `flags`
 
 struct FN_RUNTIME_DATA {
@@ -33,6 +35,8 @@ struct FN_RUNTIME_DATA {
     ob_group_class_id applicationClass;
     int32_t ddeTimeout;         // in milliseconds
     int32_t pendingLoopExits;   // each ends one message loop
+    FN_FILEENTRY* files;        // those that scripts opened, by number (sysfunc/files.h)
+    uint32_t filePlaces;
 };
 
 KZ_API FN_RUNTIME_DATA* FN_Init(obThis* session, STG_CONTEXT* context, HMODULE executable, int32_t isInProcess);

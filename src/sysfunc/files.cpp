@@ -1,0 +1,246 @@
+// Reading and writing files.
+//
+// A file is read through its handle alone, and after each call its position stands behind what the script has got: so a
+// script may seek, and others may use the handle. A line is looked for in pieces; what lies behind it is given back.
+
+#include "sysfunc/files.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "engine/values/references.h"
+#include "foundation/files/osfile.h"
+#include "objmgr/session/session.h"
+#include "platform/file.h"
+#include "sysfunc/call.h"
+#include "window/runtime_data.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint32_t longest_piece = 32765;   // that a script reads or writes at once
+constexpr int32_t failed = -1, at_end = -100;
+
+// ---- the table of open files
+
+FN_FILEENTRY* FN_FileFind(obThis* session, int32_t file) {
+    FN_RUNTIME_DATA* data = session->window_data;
+    if (!data || file < 1 || static_cast<uint32_t>(file) > data->filePlaces) return nullptr;
+    FN_FILEENTRY* entry = data->files + (file - 1);
+    return entry->handle ? entry : nullptr;
+}
+
+// The lowest free number. 0 without memory.
+int32_t FN_FileAllocNumber(obThis* session) {
+    constexpr uint32_t more_places = 32;
+    FN_RUNTIME_DATA& data = *session->window_data;
+    for (uint32_t place = 0; place < data.filePlaces; ++place)
+        if (!data.files[place].handle) return static_cast<int32_t>(place + 1);
+    const uint32_t places = data.filePlaces + more_places;
+    void* grown = kzstg_realc(session->heap, data.files, places * sizeof(FN_FILEENTRY), nullptr);
+    if (!grown) return 0;
+    data.files = static_cast<FN_FILEENTRY*>(grown);
+    std::memset(data.files + data.filePlaces, 0, more_places * sizeof(FN_FILEENTRY));
+    const auto number = static_cast<int32_t>(data.filePlaces + 1);
+    data.filePlaces = places;
+    return number;
+}
+
+// ---- opening
+
+HANDLE openFile(const char* name, bool isWritten, bool replaces, int32_t lock) {
+    constexpr uint32_t sharing[] = {os_exclusive, os_deny_read, os_deny_write, os_deny_none};
+    OS_OPEN found;
+    if (osOpenFile(name, &found, os_parse) == INVALID_HANDLE_VALUE) return INVALID_HANDLE_VALUE;
+    const std::string path = found.path;
+    const bool exists = osOpenFile(path.c_str(), &found, os_exist) != INVALID_HANDLE_VALUE;
+    if (!exists && !isWritten) return INVALID_HANDLE_VALUE;
+    const uint32_t flags = (isWritten ? os_write : os_read) | sharing[lock];
+    const HANDLE file = osOpenFile(path.c_str(), &found, flags | (isWritten && (replaces || !exists) ? os_create : 0));
+    if (file != INVALID_HANDLE_VALUE && isWritten && !replaces) SetFilePointer(file, 0, FILE_END);
+    return file;
+}
+
+// ---- reading
+
+// The length of the line, which may be 0; or `at_end` or `failed`. Its end is read and left out. A line that is too long
+// comes in parts.
+int32_t readLine(HANDLE file, std::string& line) {
+    constexpr uint32_t piece_size = 1024;
+    char piece[piece_size];
+    bool sawReturn = false;   // a line feed behind it belongs to the same line end
+    for (bool isDone = false; !isDone;) {
+        uint32_t size = 0;
+        if (!ReadFile(file, piece, piece_size, &size)) return failed;
+        if (size == 0) {
+            if (line.empty() && !sawReturn) return at_end;
+            break;
+        }
+        const std::string_view read(piece, size);
+        size_t used = 0;
+        if (!sawReturn) {
+            used = std::min({read.find_first_of("\r\n"), read.size(), longest_piece - line.size()});
+            line += read.substr(0, used);
+            if (used < size) {
+                sawReturn = read[used] == '\r';
+                isDone = !sawReturn;
+                used += sawReturn || read[used] == '\n';
+            }
+        }
+        if (sawReturn && used < size) {
+            isDone = true;
+            used += read[used] == '\n';
+        }
+        if (used < size) SetFilePointer(file, static_cast<int32_t>(used) - static_cast<int32_t>(size), FILE_CURRENT);
+    }
+    return static_cast<int32_t>(line.size());
+}
+
+int32_t readBytes(HANDLE file, std::string& bytes) {
+    uint32_t size = 0;
+    bytes.resize(longest_piece);
+    if (!ReadFile(file, bytes.data(), longest_piece, &size)) return failed;
+    bytes.resize(size);
+    return size ? static_cast<int32_t>(size) : at_end;
+}
+
+void store(obThis* session, OT_REFPAK* variable, const std::string& data) {
+    if (variable->type == type_blob) {
+        ot_assign_ref_blob(session, variable, newBlob(session, data.data(), static_cast<uint32_t>(data.size())), 0);
+    } else {
+        char* text = newText(session, data.size());
+        std::memcpy(text, data.data(), data.size());
+        ot_assign_ref_string(session, variable, text, 0);
+    }
+}
+
+}   // namespace
+
+HANDLE FN_FileGetHandle(obThis* session, int32_t file) {
+    const FN_FILEENTRY* entry = FN_FileFind(session, file);
+    return entry ? entry->handle : INVALID_HANDLE_VALUE;
+}
+
+void FN_FileCloseAll(obThis* session) {
+    FN_RUNTIME_DATA* data = session->window_data;
+    if (!data) return;
+    for (uint32_t place = 0; place < data->filePlaces; ++place)
+        if (data->files[place].handle) CloseHandle(data->files[place].handle);
+    kzstg_fee(session->heap, data->files);
+    data->files = nullptr;
+    data->filePlaces = 0;
+}
+
+SYSTEM_FUNCTION(fnFileOpen) {
+    if (refuses(session, "FileOpen")) return -1;
+    Arguments arguments(session, count);
+    const std::string name(arguments.text());
+    int32_t options[] = {0, 0, 0, 0};
+    for (int32_t& option : options)
+        if (arguments.hasMore()) option = arguments.item();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+
+    const auto [readMode, access, lock, writeMode] = options;
+    const auto isSwitch = [](int32_t value) { return value == 0 || value == 1; };
+    if (!isSwitch(readMode) || !isSwitch(access) || !isSwitch(writeMode) || lock < 0 || lock > 3 ||
+        !session->window_data)
+        return giveInteger(session, failed);
+    const int32_t number = FN_FileAllocNumber(session);
+    const HANDLE file = number ? openFile(name.c_str(), access == 1, writeMode == 1, lock) : INVALID_HANDLE_VALUE;
+    if (file == INVALID_HANDLE_VALUE) return giveInteger(session, failed);
+    session->window_data->files[number - 1] = {file, readMode == 1, access == 1};
+    return giveInteger(session, number);
+}
+
+SYSTEM_FUNCTION(fnFileRead) {
+    if (refuses(session, "FileRead")) return -1;
+    Arguments arguments(session, count);
+    const int32_t number = arguments.number();
+    OT_REFPAK* variable = arguments.variable();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    const FN_FILEENTRY* entry = FN_FileFind(session, number);
+    if (!entry || entry->isWritten || !variable) return giveInteger(session, failed);
+    if (!entry->isStream && variable->type == type_blob) return giveInteger(session, failed);
+    std::string data;
+    const int32_t result = entry->isStream ? readBytes(entry->handle, data) : readLine(entry->handle, data);
+    if (result >= 0) store(session, variable, data);
+    return giveInteger(session, result);
+}
+
+SYSTEM_FUNCTION(fnFileWrite) {
+    if (refuses(session, "FileWrite")) return -1;
+    Arguments arguments(session, count);
+    const int32_t number = arguments.number();
+    OB_DATA_NODE* cell = arguments.cellWithText();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    const FN_FILEENTRY* entry = FN_FileFind(session, number);
+    if (!entry || !entry->isWritten) return giveInteger(session, failed);
+    std::string data(bytesOf(session, cell).substr(0, longest_piece));
+    const auto length = static_cast<uint32_t>(data.size());
+    if (!entry->isStream) data += "\r\n";
+    uint32_t written = 0;
+    const bool isWritten = WriteFile(entry->handle, data.data(), static_cast<uint32_t>(data.size()), &written);
+    // Of a full disk a script learns by a number that is too small, or by -1.
+    if (!isWritten && (written == 0 || written >= length)) return giveInteger(session, failed);
+    return giveInteger(session, static_cast<int32_t>(std::min(written, length)));
+}
+
+SYSTEM_FUNCTION(fnFileSeek) {
+    if (refuses(session, "FileSeek")) return 0;
+    Arguments arguments(session, count);
+    const int32_t number = arguments.number();
+    const int32_t position = arguments.number();
+    const int32_t origin = arguments.hasMore() ? arguments.item() : static_cast<int32_t>(FILE_BEGIN);
+    if (arguments.anyNull()) return giveLong(session, 0, true);
+    const FN_FILEENTRY* entry = FN_FileFind(session, number);
+    return giveLong(session, entry ? SetFilePointer(entry->handle, position, static_cast<uint32_t>(origin)) : failed);
+}
+
+SYSTEM_FUNCTION(fnFileClose) {
+    if (refuses(session, "FileClose")) return -1;
+    Arguments arguments(session, count);
+    const int32_t number = arguments.number();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    FN_FILEENTRY* entry = FN_FileFind(session, number);
+    if (!entry) return giveInteger(session, failed);
+    const bool isClosed = CloseHandle(entry->handle);
+    *entry = {};
+    return giveInteger(session, isClosed ? 1 : failed);
+}
+
+// ---- by name
+
+SYSTEM_FUNCTION(fnFileLength) {
+    if (refuses(session, "FileLength")) return 0;
+    Arguments arguments(session, count);
+    const char* name = arguments.text().data();
+    if (arguments.anyNull()) return giveLong(session, 0, true);
+    OS_OPEN found;
+    const HANDLE file = osOpenFile(name, &found, os_read);
+    if (file == INVALID_HANDLE_VALUE) return giveLong(session, failed);
+    const uint32_t length = GetFileSize(file);
+    CloseHandle(file);
+    return giveLong(session, length);
+}
+
+SYSTEM_FUNCTION(fnFileExists) {
+    if (refuses(session, "FileExists")) return 0;
+    Arguments arguments(session, count);
+    const char* name = arguments.text().data();
+    if (arguments.anyNull()) return giveBoolean(session, false, true);
+    OS_OPEN found;
+    const bool exists = osOpenFile(name, &found, os_exist) != INVALID_HANDLE_VALUE ||
+                        found.error == ERROR_SHARING_VIOLATION || found.error == ERROR_FILE_EXISTS;
+    return giveBoolean(session, exists);
+}
+
+SYSTEM_FUNCTION(fnFileDelete) {
+    if (refuses(session, "FileDelete")) return 0;
+    Arguments arguments(session, count);
+    const char* name = arguments.text().data();
+    if (arguments.anyNull()) return giveBoolean(session, false, true);
+    OS_OPEN found;
+    return giveBoolean(session, osOpenFile(name, &found, os_delete) != INVALID_HANDLE_VALUE);
+}
