@@ -79,3 +79,21 @@ private:
     int32_t id_;
     const char* name_;
 };
+
+// Indents the lines of a block.
+class TraceIndent {
+public:
+    explicit TraceIndent(SH_DBG* trace) : trace_(isTraceHeard() ? trace : nullptr) {
+        if (trace_) [[unlikely]]
+            sh_dbg_start_indent(trace_);
+    }
+    ~TraceIndent() {
+        if (trace_) [[unlikely]]
+            sh_dbg_end_indent(trace_);
+    }
+    TraceIndent(const TraceIndent&) = delete;
+    TraceIndent& operator=(const TraceIndent&) = delete;
+
+private:
+    SH_DBG* trace_;
+};
