@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <iterator>
+
 #include "engine/values/cell.h"
 
 namespace system_events {

@@ -209,3 +209,22 @@ KZ_API int32_t ob_get_group_load_state(OB_GROUP_REF* reference) {
 KZ_API OB_GROUP* ob_get_groupref_group(OB_GROUP_REF* reference) {
     return reference->group;
 }
+
+KZ_API int32_t ob_share_typedef_group(obThis* session, obThis* other) {
+    GroupLoaderRegistry* registry = nullptr;
+    if (!other->typedef_group || ob_get_loader_registry(&registry) != 0 || !registry) return 0;
+    // There is one group of system classes in the process: opening it again only binds it.
+    if (!ob_open_typedef_group(session, registry->typedefLibrary, registry->typedefEntry, 0)) return 0;
+    session->parent = other;
+    const SH_GRWBLK* modules = other->engine_groups;
+    for (uint32_t number = 0; modules && number < modules->count; ++number)
+        if (static_cast<const uint16_t*>(modules->items)[number] == other->typedef_group_id)
+            sh_set_grwblk_item(session->heap, session->engine_groups, number, &session->typedef_group_id, nullptr);
+    return 1;
+}
+
+// The reference itself goes with all others at the session's end.
+KZ_API int32_t ob_unshare_typedef_group(obThis* session) {
+    if (session->parent && session->typedef_group) ob_free_group_instances(session, session->typedef_group);
+    return 1;
+}
