@@ -54,11 +54,18 @@ std::vector<fs::path> sourcesIn(const fs::path& folder) {
     return sources;
 }
 
+// The compiler lies beside this program.
+fs::file_time_type compilerTime() {
+    std::error_code missing;
+    return fs::last_write_time(fs::read_symlink("/proc/self/exe", missing).parent_path() / "rodod80.dll", missing);
+}
+
 bool isUpToDate(const Project& project) {
     for (const Library& library : project.libraries) {
         std::error_code missing;
         const auto compiled = fs::last_write_time(library.file, missing);
-        if (missing || compiled < fs::last_write_time(library.folder)) return false;   // a source came or went
+        if (missing || compiled < compilerTime()) return false;
+        if (compiled < fs::last_write_time(library.folder)) return false;   // a source came or went
         for (const fs::path& source : library.sources)
             if (compiled < fs::last_write_time(source)) return false;
     }
