@@ -8,6 +8,7 @@
 #include "compiler_context.h"
 #include "evaluation.h"
 #include "foundation/export.h"
+#include "life_events.h"
 #include "objmgr/development/source.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/lifetime.h"
@@ -57,11 +58,12 @@ void setBuildState(OB_GROUP* group, OB_BUILD_STATE state) {
 bool compileGroup(CompilerContext* compiler, OB_GROUP* group, const std::string& text, int32_t pass) {
     const size_t before = compiler->diagnostics.all().size();
     const std::string name = sourceName(*group);
-    const SourceFile file = parseFile(text, name, compiler->diagnostics);
+    SourceFile file = parseFile(text, name, compiler->diagnostics);
     // Code for a text that was not understood would only bring messages that follow from the first ones.
     if (compiler->diagnostics.all().size() > before) return false;
 
     GroupNames names(compiler->session, group, name, compiler->diagnostics, pass == pass_types);
+    addLifeEvents(file, names);
     Declarations declarations(names, file);
     declarations.declare();
     if (pass != pass_types)
