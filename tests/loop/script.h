@@ -82,7 +82,7 @@ public:
         addConstant("       ", 8);
     }
     ~Script() {
-        KzHeap_free(code_.owned[0]);
+        forget();
         session->current_group = nullptr;
         session->current_routine = nullptr;
     }
@@ -135,6 +135,7 @@ public:
         }
         code_.code = words_.data();
         code_.codeLength = static_cast<uint32_t>(words_.size() * sizeof(uint16_t));
+        forget();
         return frames::codeOf(session, &group, &entry_, ob_vtable_id{3}, &routine);
     }
 
@@ -184,6 +185,11 @@ public:
     ob_routine routine{};
 
 private:
+    // What the interpreter made of the code before.
+    void forget() {
+        for (void*& made : code_.owned) KzHeap_free(std::exchange(made, nullptr));
+    }
+
     OB_CONPOOL constants_{};
     ob_class_entry entry_{};
     ob_class_slot slot_{};

@@ -26,13 +26,13 @@ int32_t answer(obThis* session, HRESULT result) {
 }
 
 int32_t callClass(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_vtable_id row,
-                  uint32_t argumentCount, uint32_t flags) {
+                  uint32_t argumentCount, uint32_t flags, OB_DATA_NODE* arguments = nullptr) {
     if (!type) return 0;
     auto count = static_cast<uint16_t>(argumentCount);
     if (flags & call_posted)
-        return answer(session, calls::invokeStaticAsync(session, type, instance, row, count, nullptr));
+        return answer(session, calls::invokeStaticAsync(session, type, instance, row, count, arguments));
     OB_DATA_NODE result;
-    return answer(session, calls::invokeStatic(session, type, instance, row, count, nullptr, &result));
+    return answer(session, calls::invokeStatic(session, type, instance, row, count, arguments, &result));
 }
 
 // While an application is developed, a class may have changed since the code was compiled that calls it, and its rows
@@ -45,11 +45,16 @@ bool isStale(obThis* session, const OB_RUNTIME_CLASS* type) {
 
 }   // namespace
 
+int32_t script_calls::ofClass(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
+                              uint32_t argumentCount, OB_DATA_NODE* arguments, uint32_t flags) {
+    OB_RUNTIME_CLASS* type = entry->runtimeClass;
+    if (!type) type = ob_get_runtime_class(session, group, entry->slot->handle);
+    return callClass(session, type, nullptr, row, argumentCount, flags, arguments);
+}
+
 int32_t rt_class_call(obThis* session, uint16_t groupId, ob_class_entry* entry, int32_t, ob_vtable_id row,
                       uint32_t argumentCount, uint32_t flags) {
-    OB_RUNTIME_CLASS* type = entry->runtimeClass;
-    if (!type) type = ob_get_runtime_class(session, groupOf(session, groupId), entry->slot->handle);
-    return callClass(session, type, nullptr, row, argumentCount, flags);
+    return script_calls::ofClass(session, groupOf(session, groupId), entry, row, argumentCount, nullptr, flags);
 }
 
 int32_t rt_event_call(obThis* session, ob_vtable_id row, uint32_t argumentCount, ob_class_hndl type, int32_t) {
@@ -64,6 +69,11 @@ int32_t ot_post_call(obThis* session, OB_RUNTIME_CLASS* type, ob_vtable_id row, 
 int32_t ot_process_dotfunccall(obThis* session, uint32_t descriptor, uint32_t argumentCount, uint32_t flags) {
     const EXPR_STACK_NODE& target = session->expr_top[-1 - static_cast<int32_t>(argumentCount)];
     ob_obinst* object = target.value.isNull() ? nullptr : target.value.instance.get();
+    return script_calls::ofObject(session, object, descriptor, argumentCount, nullptr, flags);
+}
+
+int32_t script_calls::ofObject(obThis* session, ob_obinst* object, uint32_t descriptor, uint32_t argumentCount,
+                               OB_DATA_NODE* arguments, uint32_t flags) {
     if (!object) {
         rt_error(session, error_null_object);
         return 0;
@@ -85,11 +95,11 @@ int32_t ot_process_dotfunccall(obThis* session, uint32_t descriptor, uint32_t ar
     if (byName) {
         const char* name = static_cast<const char*>(ob_get_const(session, group, id.name));
         int32_t isEvent = flags & call_of_event ? 1 : 0;
-        done = flags & call_posted ? object->invokeDynamicAsync(type, isEvent, name, count, nullptr)
-                                   : object->invokeDynamic(type, isEvent, name, count, nullptr, &result);
+        done = flags & call_posted ? object->invokeDynamicAsync(type, isEvent, name, count, arguments)
+                                   : object->invokeDynamic(type, isEvent, name, count, arguments, &result);
     } else {
-        done = flags & call_posted ? object->invokeStaticAsync(type, id.row, count, nullptr)
-                                   : object->invokeStatic(type, id.row, count, nullptr, &result);
+        done = flags & call_posted ? object->invokeStaticAsync(type, id.row, count, arguments)
+                                   : object->invokeStatic(type, id.row, count, arguments, &result);
     }
     return done >= 0;   // the object has raised the error
 }

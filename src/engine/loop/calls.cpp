@@ -6,7 +6,10 @@
 #include "engine/calls/script_calls.h"
 
 #include "engine/loop/handlers.h"
+#include "engine/loop/interpreter.h"
 #include "engine/values/arguments.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/routines.h"
 
 using namespace interpreter;
 
@@ -65,12 +68,26 @@ int32_t deliverAny(obThis* session, EXPR_STACK_NODE* callResult) {
     return deliver(session, callResult);
 }
 
+// By the four opcodes of a kind of call.
+Deliver deliverOf(uint16_t opcode) {
+    switch (opcode) {
+    case SM_CLASS_CALL_DOUBLE:
+    case SM_DOTFUNCCALL_DOUBLE: return deliverDouble;
+    case SM_CLASS_CALL_DEC:
+    case SM_DOTFUNCCALL_DEC: return deliverDec;
+    case SM_CLASS_CALL_ANY:
+    case SM_DOTFUNCCALL_ANY: return deliverAny;
+    default: return deliver;
+    }
+}
+
 int32_t ofClass(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult, Deliver result) {
     if (session->mode == mode_compiling && result != deliver) return 0;
     const EXPR_STACK_NODE& entry = expression::pop(session);
     auto* type = nearPointer<ob_class_entry>(entry.value.value);
     const auto row = static_cast<ob_vtable_id>(instruction[1]);
     if (!rt_class_call(session, entry.group, type, 0, row, instruction[2], instruction[3])) return 0;
+    lookWhoWatches(session);
     return result(session, callResult);
 }
 
@@ -78,6 +95,7 @@ int32_t ofObject(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* 
     if (session->mode == mode_compiling) return 0;
     const uint32_t descriptor = opcode::wideOperand(instruction, 1);
     if (!ot_process_dotfunccall(session, descriptor, instruction[3], instruction[4])) return 0;
+    lookWhoWatches(session);
     return result(session, callResult);
 }
 
@@ -91,6 +109,23 @@ OPERATION(callObject, ofObject(session, instruction, callResult, deliver));
 OPERATION(callObjectDouble, ofObject(session, instruction, callResult, deliverDouble));
 OPERATION(callObjectDec, ofObject(session, instruction, callResult, deliverDec));
 OPERATION(callObjectAny, ofObject(session, instruction, callResult, deliverAny));
+
+int32_t interpreter::callWithCells(obThis* session, const uint16_t* instruction, uint16_t type, uint16_t module,
+                                   ob_obinst* object, OB_DATA_NODE* arguments, EXPR_STACK_NODE* callResult) {
+    int32_t done;
+    if (instruction[0] >= SM_CLASS_CALL && instruction[0] <= SM_CLASS_CALL_ANY) {
+        OB_GROUP* group = session->current_group;
+        ob_class_entry* entry = ob_get_class_entry(session, &group, type);
+        if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !group) return 0;
+        done = script_calls::ofClass(session, group, entry, static_cast<ob_vtable_id>(instruction[1]), instruction[2],
+                                     arguments, 0);
+    } else {
+        done = script_calls::ofObject(session, object, opcode::wideOperand(instruction, 1), instruction[3], arguments,
+                                      instruction[4]);
+    }
+    lookWhoWatches(session);
+    return done ? deliverOf(instruction[0])(session, callResult) : 0;
+}
 
 HANDLER(callAncestor) {
     const auto row = static_cast<ob_vtable_id>(instruction[1]);

@@ -104,6 +104,11 @@ inline void takeData(EXPR_STACK_NODE& entry) {
         memmove(entry.bytes, entry.value.decimal, sizeof(SH_DEC));
 }
 
+// Does a call with arguments in cells. `type` and `module` name the class of a function of a class, `object` is that of
+// a routine of an object.
+int32_t callWithCells(obThis* session, const uint16_t* instruction, uint16_t type, uint16_t module, ob_obinst* object,
+                      OB_DATA_NODE* arguments, EXPR_STACK_NODE* callResult);
+
 // Drops the entries above a depth, of a routine that goes on elsewhere.
 void cutStack(obThis* session, uint32_t depth);
 int32_t lineAt(const ob_pcode_blk* code, uint32_t offset);   // the source line; 0 without line numbers

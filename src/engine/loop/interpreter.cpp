@@ -13,6 +13,7 @@
 #include "engine/loop/exceptions.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
+#include "engine/loop/instructions.h"
 #include "foundation/process/trace.h"
 #include "objmgr/groups/group_records.h"
 
@@ -24,35 +25,14 @@ namespace {
 
 struct Left {};   // thrown by `leave`, caught by the loop
 
+using interpreter::completed;
+using interpreter::failed;
+using interpreter::goesOn;
+using interpreter::Outcome;
+using interpreter::uncaught;
+
 constexpr int32_t no_line = 0xFFFF;
 constexpr int32_t trace_stack = 30;
-
-enum Outcome { failed, completed, uncaught };
-
-// A finally block goes on after an error in it, but only when the instruction has left what the next one expects. Else
-// the block is given up: the search for a try block begins further out.
-void leaveBrokenFinally(obThis* session) {
-    for (const RT_TRY_RECORD* record; (record = rt_top_try_record(session)) && record->state >= in_finally;) {
-        ob_pop_exception(session);
-        if (rt_top_gosub_record(session)) ob_pop_gosub(session);
-    }
-}
-
-// After an instruction. False when the routine ends.
-bool goesOn(obThis* session, int32_t result, Outcome* outcome) {
-    if (session->exception) [[unlikely]] {
-        if (result != 1) leaveBrokenFinally(session);
-        if (!rt_handle_pending_exception(session)) {
-            *outcome = session->halt ? failed : uncaught;
-            return false;
-        }
-        result = 1;
-    }
-    if (result == 1 && !session->halt) [[likely]]
-        return true;
-    *outcome = failed;
-    return false;
-}
 
 // Code comes from a library: a number that is no opcode is not looked up.
 int32_t execute(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult) {
@@ -163,11 +143,16 @@ private:
     interpreter::Run run_;
 };
 
-Outcome run(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE* callResult) {
+Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_STACK_NODE* callResult) {
     const OB_DATA_NODE* registers = session->interpreter->registers;
     try {
-        return debugging::isWatched(session) ? runWatched(session, code, callResult)
-                                             : runUnwatched(session, code, callResult);
+        InterpreterState& state = *session->interpreter;
+        const bool isWatched = debugging::isWatched(session);
+        interpreter::lookWhoWatches(session);
+        if (!state.watched && !isExpression && session->mode != mode_compiling &&
+            interpreter::translate(session, frames::headOf(state.registers).code))
+            return interpreter::runInstructions(session);
+        return isWatched ? runWatched(session, code, callResult) : runUnwatched(session, code, callResult);
     } catch (const Left&) {
     } catch (const std::bad_alloc&) {
     }
@@ -184,6 +169,10 @@ void interpreter::cutStack(obThis* session, uint32_t depth) {
 
 void interpreter::leave(obThis*) {
     throw Left();
+}
+
+void interpreter::lookWhoWatches(obThis* session) {
+    if (session->interpreter) session->interpreter->watched = onlyPlain || debugging::isWatched(session);
 }
 
 bool interpreter::isRunning(const obThis* session) {
@@ -208,7 +197,7 @@ KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode
     session->pending_pcode_pos = -1;
     if (!running.reserve(code->maximumStack)) return script_failed;
 
-    const Outcome outcome = run(session, *code, running.callResult());
+    const Outcome outcome = run(session, *code, isExpression, running.callResult());
     if (!isExpression) {
         rt_pop_level_try_records(session);
         rt_pop_level_gosub_records(session);

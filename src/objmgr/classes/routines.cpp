@@ -55,6 +55,7 @@ void freeBody(obThis* session, ob_routine* routine, bool withCode) {
 void clearCode(obThis* session, ob_pcode_blk* code) {
     kzstg_fee(session->heap, std::exchange(code->code, nullptr));
     kzstg_fee(session->heap, std::exchange(code->lines, nullptr));
+    if (code->owned[0]) ++frames::codeGeneration;
     for (void*& area : code->owned) kzstg_fee(session->heap, std::exchange(area, nullptr));
     code->codeLength = code->lineCount = 0;
 }

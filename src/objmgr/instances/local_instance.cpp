@@ -152,8 +152,9 @@ void makeField(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {
 
 }   // namespace
 
-OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType)
-    : session(owner), type(ofType), cells(reinterpret_cast<OB_DATA_NODE*>(this + 1)) {
+OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType) : session(owner) {
+    type = ofType;
+    cells = reinterpret_cast<OB_DATA_NODE*>(this + 1);
     mark = session->objects.sweeping;
 }
 
