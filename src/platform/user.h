@@ -33,6 +33,8 @@ struct OPENFILENAMEA {
 inline constexpr uint32_t OFN_ALLOWMULTISELECT = 0x200, OFN_EXPLORER = 0x80000;
 int32_t GetOpenFileNameA(OPENFILENAMEA* dialog);
 int32_t GetSaveFileNameA(OPENFILENAMEA* dialog);
+// A folder, which begins as `initial`. The buffer has `path_size` bytes. 0 when the dialog was cancelled.
+int32_t chooseFolder(const char* title, const char* initial, char* folder);
 
 inline constexpr uint32_t CF_TEXT = 1;
 int32_t OpenClipboard(HWND owner);

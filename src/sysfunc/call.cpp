@@ -3,6 +3,8 @@
 #include <cstring>
 
 #include "engine/errors.h"
+#include "engine/values/array_values.h"
+#include "engine/values/references.h"
 #include "objmgr/session/session.h"
 
 namespace sysfunc {
@@ -78,6 +80,36 @@ std::string_view bytesOf(obThis* session, OB_DATA_NODE* cell) {
     return {reinterpret_cast<const char*>(blob->bytes()), blob->length};
 }
 
+ob_narray* arrayIn(obThis* session, OB_DATA_NODE* cell) {
+    if (cell && cell->isReference()) cell = cell->reference ? references::target(session, cell->reference) : nullptr;
+    return cell && cell->isArray() ? cell->array.get() : nullptr;
+}
+
+// ---- variables
+
+void assignText(obThis* session, OT_REFPAK* variable, std::string_view text) {
+    char* copy = newText(session, text.size());
+    std::memcpy(copy, text.data(), text.size());
+    ot_assign_ref_string(session, variable, copy, 0);
+}
+
+void assignTexts(obThis* session, OT_REFPAK* variable, const std::vector<std::string>& texts) {
+    ob_narray* array = ot_array_create_unbounded(session, {no_group, type_string}, 0);
+    uint32_t index = 0;
+    for (const std::string& text : texts) {
+        char* copy = newText(session, text.size());
+        std::memcpy(copy, text.data(), text.size());
+        OB_DATA_NODE* item = ot_array_index(session, array, index++);
+        ot_free_out_node(session, item);
+        item->set(nearAddress(copy), pointer_flags, type_string);
+    }
+    ot_assign_ref_array(session, variable, array, 0, type_string);
+}
+
+void assignBlob(obThis* session, OT_REFPAK* variable, const void* bytes, uint32_t length) {
+    ot_assign_ref_blob(session, variable, newBlob(session, bytes, length), 0);
+}
+
 // ---- results
 
 char* newText(obThis* session, size_t length) {
@@ -146,6 +178,14 @@ int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null
     auto* copy = newRecord<SH_TIME>(session->heap, session->lvalue_pool);
     *copy = value;
     return givePointer(session, copy, type, null);
+}
+
+int32_t giveItem(obThis* session, int32_t value, uint16_t enumeration, bool null) {
+    return giveWord(session, static_cast<uint16_t>(value), short_flags | cell_enum, enumeration, null);
+}
+
+int32_t giveObject(obThis* session, ob_obinst* instance, uint16_t type) {
+    return givePointer(session, instance, type, !instance);
 }
 
 int32_t giveNull(obThis* session, uint16_t type) {

@@ -16,7 +16,9 @@
 
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/values/arguments.h"
 #include "engine/values/values.h"
@@ -34,6 +36,8 @@ inline bool isNumber(uint16_t type) {
 
 // What a text or a blob consists of; nothing for other types.
 std::string_view bytesOf(obThis* session, OB_DATA_NODE* cell);
+// The array in a variable, or in an argument by value; null for anything else.
+ob_narray* arrayIn(obThis* session, OB_DATA_NODE* cell);
 
 class Arguments {
 public:
@@ -74,6 +78,12 @@ private:
     bool anyNull_ = false;
 };
 
+// ---- variables that were handed over by reference
+
+void assignText(obThis* session, OT_REFPAK* variable, std::string_view text);
+void assignTexts(obThis* session, OT_REFPAK* variable, const std::vector<std::string>& texts);   // an array of them
+void assignBlob(obThis* session, OT_REFPAK* variable, const void* bytes, uint32_t length);
+
 // ---- results; each returns 1
 
 int32_t giveText(obThis* session, std::string_view text);
@@ -91,6 +101,8 @@ int32_t giveReal(obThis* session, double value, bool null = false);
 int32_t giveBlob(obThis* session, const void* bytes, uint32_t length);
 OB_BLOB* newBlob(obThis* session, const void* bytes, uint32_t length);
 int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null = false);
+int32_t giveItem(obThis* session, int32_t value, uint16_t enumeration, bool null = false);
+int32_t giveObject(obThis* session, ob_obinst* instance, uint16_t type);   // null for none
 int32_t giveNull(obThis* session, uint16_t type);
 
 // ---- errors

@@ -9,7 +9,6 @@
 #include <cstring>
 #include <string>
 
-#include "engine/values/references.h"
 #include "foundation/files/osfile.h"
 #include "objmgr/session/session.h"
 #include "platform/file.h"
@@ -106,16 +105,6 @@ int32_t readBytes(HANDLE file, std::string& bytes) {
     return size ? static_cast<int32_t>(size) : at_end;
 }
 
-void store(obThis* session, OT_REFPAK* variable, const std::string& data) {
-    if (variable->type == type_blob) {
-        ot_assign_ref_blob(session, variable, newBlob(session, data.data(), static_cast<uint32_t>(data.size())), 0);
-    } else {
-        char* text = newText(session, data.size());
-        std::memcpy(text, data.data(), data.size());
-        ot_assign_ref_string(session, variable, text, 0);
-    }
-}
-
 }   // namespace
 
 HANDLE FN_FileGetHandle(obThis* session, int32_t file) {
@@ -165,7 +154,10 @@ SYSTEM_FUNCTION(fnFileRead) {
     if (!entry->isStream && variable->type == type_blob) return giveInteger(session, failed);
     std::string data;
     const int32_t result = entry->isStream ? readBytes(entry->handle, data) : readLine(entry->handle, data);
-    if (result >= 0) store(session, variable, data);
+    if (result >= 0 && variable->type == type_blob)
+        assignBlob(session, variable, data.data(), static_cast<uint32_t>(data.size()));
+    else if (result >= 0)
+        assignText(session, variable, data);
     return giveInteger(session, result);
 }
 

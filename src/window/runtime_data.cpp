@@ -9,6 +9,8 @@ FN_RUNTIME_DATA* FN_Init(obThis* session, STG_CONTEXT* context, HMODULE executab
     data->executable = executable;
     data->context = context;
     session->window_data = data;
+    // A host in whose process the session runs has a message loop of its own.
+    if (!isInProcess) session->script_flags |= yield_dispatches;
     return data;
 }
 

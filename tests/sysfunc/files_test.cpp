@@ -65,6 +65,7 @@ TEST_F(FilesTest, NumbersAreUsedAgain) {
         {"integer i, n\n for i = 3 to 33\n n = FileOpen(\"new\" + String(i), ByLine, ForWrite)\n end for\n return n",
          "33"},
         {"string s\n return FileRead(33, s) * 100 + FileWrite(1, \"x\") * 10 + FileSeek(99, 0)", "-111"},
+        {"integer n\n SetNull(n)\n return FileClose(n)", "null"},
         {"FileExists(\"new33\") and not FileExists(\"missing\")", "true"},
         {"FileClose(33)\n return FileDelete(\"new33\") and not FileExists(\"new33\")", "true"},
         {"FileLength(\"missing\")", "-1"},

@@ -34,7 +34,7 @@ protected:
 
     // `prepare` is called with the session before the scripts run.
     void expectResults(const std::vector<Case>& cases, void (*prepare)(obThis* session) = nullptr) const {
-        std::string text = "global type n_test from NonVisualObject\nend type\n";
+        std::string text = "global type n_test from NonVisualObject\n string Note\nend type\n";
         for (size_t i = 0; i < cases.size(); ++i) {
             const bool isBody = cases[i].script.find("return") != std::string::npos;
             text += "public function any Test" + std::to_string(i) + " ()\n" + (isBody ? "" : "return ") +

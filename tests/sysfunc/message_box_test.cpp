@@ -19,6 +19,7 @@ TEST_F(MessageBoxTest, TheAnswerIsTheNumberOfTheButton) {
         {"MessageBox(\"t\", \"ignore\", IconStop, ButtonsAbortRetryIgnore, 3)", "3"},
         {"MessageBox(\"t\", 2.5)", "1"},
         {"any a = Date(\"2026-12-23\") = Date(\"2026-12-23\")\n return MessageBox(\"t\", a)", "1"},
+        {"string s\n SetNull(s)\n return MessageBox(\"t\", s)", "null"},
     });
     const auto boxes = testing_platform::takeBoxes();
     ASSERT_EQ(boxes.size(), 8u);

@@ -59,6 +59,15 @@ int32_t GetSaveFileNameA(OPENFILENAMEA* dialog) {
     return choose(dialog, "Save As");
 }
 
+int32_t chooseFolder(const char* title, const char* initial, char* folder) {
+    OPENFILENAMEA dialog = {};
+    dialog.title = title;
+    dialog.initialDirectory = initial;
+    dialog.file = folder;
+    dialog.fileSize = path_size;
+    return choose(&dialog, "Folder");
+}
+
 void testing_platform::answerFileDialog(const std::string& file) {
     Locked guard(answer_lock);
     given_answer = file;

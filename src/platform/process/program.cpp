@@ -1,0 +1,74 @@
+// An intermediate process starts the program and ends at once, so that no finished program waits to be looked after.
+// Between the division of the process and the start, nothing may allocate: another thread may have held the heap.
+
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "platform/file_name.h"
+#include "platform/files/host_text.h"
+#include "platform/path.h"
+#include "platform/process.h"
+#include "platform/types.h"
+
+namespace {
+
+std::string programPath(const std::string& name) {
+    if (firstSeparator(name) < name.size()) return hostPath(name);
+    char found[path_size];
+    const uint32_t length = SearchPathA(nullptr, name.c_str(), nullptr, sizeof found, found, nullptr);
+    return length > 0 && length < sizeof found ? hostPath(found) : hostText(name);
+}
+
+}   // namespace
+
+std::vector<std::string> commandWords(std::string_view commandLine) {
+    std::vector<std::string> words;
+    bool isQuoted = false, isInWord = false;
+    for (size_t i = 0; i < commandLine.size(); ++i) {
+        const char character = commandLine[i];
+        const bool isEscaped = character == '\\' && i + 1 < commandLine.size() && commandLine[i + 1] == '"';
+        if (!isEscaped && !isQuoted && (character == ' ' || character == '\t')) {
+            isInWord = false;
+            continue;
+        }
+        if (!isInWord) words.emplace_back();
+        isInWord = true;
+        if (isEscaped)
+            words.back() += commandLine[++i];
+        else if (character == '"')
+            isQuoted = !isQuoted;
+        else
+            words.back() += character;
+    }
+    return words;
+}
+
+bool startProgram(const std::vector<std::string>& words) {
+    if (words.empty() || words[0].empty()) return false;
+    const std::string program = programPath(words[0]);
+    std::vector<std::string> texts;
+    for (const std::string& word : words) texts.push_back(hostText(word));
+    std::vector<char*> arguments;
+    for (std::string& text : texts) arguments.push_back(text.data());
+    arguments.push_back(nullptr);
+
+    int result[2];   // carries a byte when the program can't be started
+    if (pipe2(result, O_CLOEXEC) != 0) return false;
+    const pid_t child = fork();
+    if (child == 0) {
+        if (fork() == 0) {
+            setsid();
+            execvp(program.c_str(), arguments.data());
+            while (write(result[1], "", 1) < 0) {
+            }
+        }
+        _exit(0);
+    }
+    close(result[1]);
+    char failed;
+    const bool isStarted = child > 0 && read(result[0], &failed, 1) == 0;
+    close(result[0]);
+    if (child > 0) waitpid(child, nullptr, 0);
+    return isStarted;
+}

@@ -1,0 +1,58 @@
+// How a script reports errors of its own, and tells what shall happen after an event.
+
+#include "engine/calls/routine_execution.h"
+#include "engine/errors.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session.h"
+#include "sysfunc/call.h"
+#include "window/runtime_data.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr ob_vtable_id system_error_event{22};
+enum MessageField : uint32_t { processed_field = 5, return_value_field = 6 };
+
+// Fills the error object with the script's number and text. With `fireEvent` the application hears of it.
+int32_t userError(obThis* session, int32_t count, bool fireEvent) {
+    Arguments arguments(session, count);
+    const int32_t number = arguments.number();
+    const char* text = arguments.text().data();
+    if (!arguments.anyNull()) {
+        if (!fireEvent) session->script_flags |= populating_error;
+        rt_user_error(session, number, text, fireEvent);
+        if (!fireEvent) session->script_flags &= static_cast<uint8_t>(~populating_error);
+    }
+    return giveInteger(session, 1);
+}
+
+}   // namespace
+
+SYSTEM_FUNCTION(fnSignalError) {
+    rt_call_error_hook(session, nullptr, 0);
+    if (const FN_RUNTIME_DATA* data = session->window_data; data && data->application)
+        rtRoutineExec(session, data->applicationClass, data->application, class_of_instance, 0, nullptr, 0,
+                      system_error_event, 1, 1);
+    return giveInteger(session, 1);
+}
+
+SYSTEM_FUNCTION(fnSignalErrorMsg) {
+    return userError(session, count, true);
+}
+
+SYSTEM_FUNCTION(fnPopulateError) {
+    return userError(session, count, false);
+}
+
+// Leaves the code in the Message object, where whoever fired the event looks for it.
+SYSTEM_FUNCTION(fnSetActionCode) {
+    Arguments arguments(session, count);
+    const int32_t code = arguments.number();
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    const FN_RUNTIME_DATA* data = session->window_data;
+    if (!data || !data->application || !data->message) return giveInteger(session, -1);
+    ob_set_int_field(session, data->message, processed_field, 1);
+    ob_set_long_field(session, data->message, return_value_field, code);
+    return giveInteger(session, 1);
+}

@@ -1,0 +1,59 @@
+// Reading and writing settings in profile files. A file that isn't there is never made.
+
+#include "foundation/files/osfile.h"
+#include "platform/profile.h"
+#include "sysfunc/call.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint32_t longest_value = 4096;   // with its NUL
+
+// The full path of a file, which is searched for like a program.
+bool find(const char* name, OS_OPEN& found) {
+    return osOpenFile(name, &found, os_exist) != INVALID_HANDLE_VALUE;
+}
+
+}   // namespace
+
+SYSTEM_FUNCTION(fnProfileInt) {
+    if (refuses(session, "ProfileInt")) return 0;
+    Arguments arguments(session, count);
+    const char* file = arguments.text().data();
+    const char* section = arguments.text().data();
+    const char* key = arguments.text().data();
+    const int32_t fallback = arguments.shortNumber();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    OS_OPEN found;
+    return giveInteger(session,
+                       find(file, found) ? GetPrivateProfileIntA(section, key, fallback, found.path) : fallback);
+}
+
+SYSTEM_FUNCTION(fnProfileString) {
+    if (refuses(session, "ProfileString")) return 0;
+    Arguments arguments(session, count);
+    const char* file = arguments.text().data();
+    const char* section = arguments.text().data();
+    const char* key = arguments.text().data();
+    const std::string_view fallback = arguments.text();
+    if (arguments.anyNull()) return giveNullText(session);
+    OS_OPEN found;
+    if (!find(file, found)) return giveText(session, fallback);
+    char value[longest_value];
+    const uint32_t length = GetPrivateProfileStringA(section, key, fallback.data(), value, sizeof value, found.path);
+    return giveText(session, {value, length});
+}
+
+SYSTEM_FUNCTION(fnSetProfileString) {
+    if (refuses(session, "SetProfileString")) return 0;
+    Arguments arguments(session, count);
+    const char* file = arguments.text().data();
+    const char* section = arguments.text().data();
+    const char* key = arguments.text().data();
+    const char* value = arguments.text().data();
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    OS_OPEN found;
+    const bool isWritten = find(file, found) && WritePrivateProfileStringA(section, key, value, found.path);
+    return giveInteger(session, isWritten ? 1 : -1);
+}

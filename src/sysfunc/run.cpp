@@ -1,0 +1,171 @@
+// What a script asks of its own run and of the machine: other programs, waiting, starting anew, the environment.
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "engine/errors.h"
+#include "engine/values/references.h"
+#include "foundation/text/multibyte.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/dispatch.h"
+#include "platform/clock.h"
+#include "platform/environment.h"
+#include "platform/message.h"
+#include "platform/process.h"
+#include "platform/resources.h"
+#include "platform/screen.h"
+#include "platform/thread.h"
+#include "sysfunc/call.h"
+#include "window/application.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr int32_t error_closed_while_yielding = 25005;
+constexpr uint16_t root_class = 16478;
+
+// ---- the environment
+
+constexpr int32_t major_version = 8, minor_version = 0, fix_version = 4;   // of this run time
+constexpr int32_t processor_pentium = 3;                                   // and all that came after it
+
+// By the name of the language that this system speaks.
+int32_t languageCode() {
+    struct Language {
+        const char* name;
+        int32_t code;
+    };
+    constexpr Language languages[] = {{"French", 1036}, {"Danish", 1030},  {"German", 1031},
+                                      {"Dutch", 1043},  {"Italian", 1040}, {"Norwegian", 20},
+                                      {"Spanish", 10},  {"Swedish", 1053}, {"Japanese", 1041}};
+    constexpr uint32_t language_name = 322;
+    constexpr int32_t other = 9;
+    char name[40] = "";
+    LoadStringA(language_name, name, sizeof name);
+    const auto found = std::ranges::find_if(
+        languages, [&](const Language& language) { return compareTextNoCase(language.name, name) == 0; });
+    return found == std::end(languages) ? other : found->code;
+}
+
+void describeEnvironment(obThis* session, ob_obinst* environment) {
+    const FN_RUNTIME_DATA* data = session->window_data;
+    const uint32_t system = GetVersion();
+    const bool isExecutable = data && data->flags & host_runs_executable;
+    const int32_t words[] = {!isExecutable,
+                             major_version,
+                             minor_version,
+                             fix_version,
+                             !(system >> 31),
+                             static_cast<int32_t>(system & 0xFF),
+                             static_cast<int32_t>(system >> 8 & 0xFF),
+                             0,
+                             processor_pentium,
+                             0,
+                             session->runtime_kind == runtime_machine_code};
+    uint32_t field = 0;
+    for (const int32_t word : words) ob_set_int_field(session, environment, field++, word);
+    for (const int32_t number : {screen_width, screen_height, 1 << screen_color_bits})
+        ob_set_long_field(session, environment, field++, number);
+    for (const int32_t word : {languageCode(), 0}) ob_set_int_field(session, environment, field++, word);
+}
+
+// Window messages of the thread. False when one of them asks the thread to end; that one is put back.
+bool dispatchMessages(bool& anything) {
+    MSG message;
+    while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
+        anything = true;
+        if (message.message == WM_QUIT) {
+            PostQuitMessage(static_cast<int32_t>(message.word));
+            return false;
+        }
+        DispatchMessageA(&message);
+    }
+    return true;
+}
+
+}   // namespace
+
+SYSTEM_FUNCTION(fnRun) {
+    if (refuses(session, "Run")) return -1;
+    Arguments arguments(session, count);
+    const std::string_view commandLine = arguments.text();
+    if (arguments.hasMore()) arguments.item();   // the size of the program's window, which is its own affair here
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    return giveInteger(session, startProgram(commandWords(commandLine)) ? 1 : -1);
+}
+
+// Nothing else happens in the session meanwhile.
+SYSTEM_FUNCTION(fnSleep) {
+    Arguments arguments(session, count);
+    const int32_t seconds = arguments.number();
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    constexpr int64_t longest = INT32_MAX;
+    Sleep(static_cast<uint32_t>(std::clamp<int64_t>(int64_t{seconds} * 1000, 0, longest)));
+    return giveInteger(session, 1);
+}
+
+// Lets what waits for the session have its turn.
+SYSTEM_FUNCTION(fnYield) {
+    bool anything = false;
+    for (int32_t more = 1; more && !session->halt;) {
+        // Without a handler for window messages a step tells of success also when there was nothing to do.
+        const bool mayBeIdle = !session->dispatch_handler && !session->request_queue->hasPending(wait_any);
+        const HRESULT result = ob_execute_single_message(session, 0, 1, &more);
+        if (result < 0) break;
+        anything |= result != ob_nothing_done && !mayBeIdle;
+    }
+    if (session->script_flags & yield_dispatches && !dispatchMessages(anything))
+        return fail(session, error_closed_while_yielding);
+    return giveBoolean(session, anything);
+}
+
+// The host's loop sees the mark when all windows are closed, and opens the application again.
+SYSTEM_FUNCTION(fnRestart) {
+    if (!session->window_data) return giveInteger(session, -1);
+    session->window_data->restart = 1;
+    FN_RtTerminate(session, 1);
+    return giveInteger(session, 1);
+}
+
+SYSTEM_FUNCTION(fnCPU) {
+    const uint32_t start = session->window_data ? session->window_data->startTick : 0;
+    return giveLong(session, static_cast<int32_t>(GetTickCount() - start));
+}
+
+SYSTEM_FUNCTION(fnCommandParm) {
+    const FN_RUNTIME_DATA* data = session->window_data;
+    return giveText(session, data && data->commandLine ? data->commandLine : "");
+}
+
+SYSTEM_FUNCTION(fnGetApplication) {
+    const FN_RUNTIME_DATA* data = session->window_data;
+    return giveObject(session, data ? data->application.get() : nullptr, application_class);
+}
+
+SYSTEM_FUNCTION(fnGetEnvironment) {
+    Arguments arguments(session, count);
+    OT_REFPAK* variable = arguments.variable();
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    const OB_DATA_NODE* cell = variable ? references::target(session, variable) : nullptr;
+    if (!cell || !cell->holdsObject() || !cell->instance) return giveInteger(session, -1);
+    describeEnvironment(session, cell->instance);
+    return giveInteger(session, 1);
+}
+
+SYSTEM_FUNCTION(fnGetParent) {
+    ob_obinst* instance = nullptr;
+    int32_t null = 0;
+    ot_get_curr_obinst_expr(session, &instance, &null);
+    return giveObject(session, ob_get_parent_obinst(session, instance), root_class);
+}
+
+// Scripts in text are not run any more.
+SYSTEM_FUNCTION(fnDoScript) {
+    if (refuses(session, "DoScript")) return 0;
+    Arguments arguments(session, count);
+    arguments.text();
+    if (OT_REFPAK* result = arguments.variable()) assignText(session, result, "");
+    return giveInteger(session, -1, arguments.anyNull());
+}
