@@ -51,6 +51,9 @@ inline bool stopsInDebugger(const obThis* session) {
            !isReporting(session);
 }
 
+// What an exception says; of one that is no run-time error, that nobody has caught it.
+RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception);
+
 // Tells the host and the user, as the host and the session want it.
 void show(obThis* session, RT_ERROR_STRUCT* record);
 

@@ -57,22 +57,6 @@ bool isRuntimeError(obThis* session, ob_obinst* exception) {
            ob_is_class_descendant(session, {session->typedef_group_id, runtime_error_class}, {group->id, type});
 }
 
-RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
-    if (!isRuntimeError(session, exception)) return _rt_build_error_struct(session, error_exception_uncaught);
-    auto text = [&](uint32_t field) {
-        auto* characters = static_cast<const char*>(ob_get_ptr_field(session, exception, field));
-        return characters ? characters : "";
-    };
-    errors::Place place{text(field_window),
-                        text(field_object),
-                        text(field_event),
-                        false,
-                        ob_get_int_field(session, exception, field_line),
-                        true};
-    return errors::makeRecord(session, text(field_text), ob_get_int_field(session, exception, field_number), place,
-                              true);
-}
-
 void endWindows(obThis* session) {
     upper_layers::closeWindows(session);
     TRACE(32, "Terminating shutdown code\n");
@@ -182,6 +166,22 @@ int32_t rt_user_error(obThis* session, int32_t number, const char* text, int32_t
 
 namespace errors {
 
+RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
+    if (!isRuntimeError(session, exception)) return _rt_build_error_struct(session, error_exception_uncaught);
+    auto text = [&](uint32_t field) {
+        auto* characters = static_cast<const char*>(ob_get_ptr_field(session, exception, field));
+        return characters ? characters : "";
+    };
+    errors::Place place{text(field_window),
+                        text(field_object),
+                        text(field_event),
+                        false,
+                        ob_get_int_field(session, exception, field_line),
+                        true};
+    return errors::makeRecord(session, text(field_text), ob_get_int_field(session, exception, field_number), place,
+                              true);
+}
+
 void show(obThis* session, RT_ERROR_STRUCT* record) {
     int32_t server = upper_layers::transactionServer(session);
     if (rt_call_error_hook(session, record, 1) && (!session->host_errors || server == 1))
@@ -193,7 +193,7 @@ void show(obThis* session, RT_ERROR_STRUCT* record) {
 void rt_report_uncaught_exception(obThis* session) {
     if (!session->exception) return;
     bool debugged = errors::stopsInDebugger(session), callerHandles = session->error_state;
-    errors::Record record(session, recordOf(session, session->exception));
+    errors::Record record(session, errors::recordOf(session, session->exception));
     ob_clear_instance_ref(session, &session->exception);
     if (!record) return;
 

@@ -182,6 +182,11 @@ std::string textArgument(obThis* session) {
     return null || !text ? "" : text;
 }
 
+OB_DATA_NODE* variableArgument(obThis* session) {
+    uint16_t* unused = nullptr;
+    return ot_get_next_lvalue_arg(session, &unused);
+}
+
 int32_t give(obThis* session, int32_t result) {
     OB_DATA_NODE cell = {{static_cast<uint32_t>(result)}, short_flags | cell_enum, result_type};
     ot_set_return_val(session, &cell);
@@ -230,7 +235,7 @@ int32_t ob_SharedObjectRegister(obThis* session, int32_t) {
 int32_t ob_SharedObjectGet(obThis* session, int32_t) {
     if (isBuilding(session)) return 1;
     const std::string name = textArgument(session);
-    const OB_DATA_NODE* variable = ot_get_next_lvalue_arg(session, nullptr);
+    const OB_DATA_NODE* variable = variableArgument(session);
     SharedObjects* names = namesOf(session);
     Found found;
     if (name.empty() || !names || !find(*names, name, found)) return give(session, shared_not_found);
@@ -262,8 +267,8 @@ int32_t ob_SharedObjectUnregister(obThis* session, int32_t) {
 
 int32_t ob_SharedObjectDirectory(obThis* session, int32_t argumentCount) {
     if (isBuilding(session)) return 1;
-    const OB_DATA_NODE* nameVariable = ot_get_next_lvalue_arg(session, nullptr);
-    const OB_DATA_NODE* classVariable = argumentCount > 1 ? ot_get_next_lvalue_arg(session, nullptr) : nullptr;
+    const OB_DATA_NODE* nameVariable = variableArgument(session);
+    const OB_DATA_NODE* classVariable = argumentCount > 1 ? variableArgument(session) : nullptr;
     std::vector<std::string> found, classes, ended;
     if (SharedObjects* names = namesOf(session)) {
         {
