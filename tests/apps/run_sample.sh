@@ -7,5 +7,5 @@ trap 'rm -r "$folder"' EXIT
 cp -r "$sample" "$folder/application"
 rm -rf "$folder/application/build"
 export VELMORANDINE_HOME=$folder/settings
-"$kz" run "$folder/application" >"$folder/output" </dev/null
+"$kz" run "$folder/application" >"$folder/output" 2>&1 </dev/null
 diff "$folder/output" "$sample/expected.txt"

@@ -7,6 +7,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cstdio>
+
 #include <csignal>
 #include <cstring>
 
@@ -39,6 +41,7 @@ bool isSomeoneThere() {
 }
 
 void writeToPerson(const char* text) {
+    std::fflush(stdout);   // what a program has printed before comes first
     ReadableText readable(text);
     for (std::string_view piece = readable.next(); !piece.empty(); piece = readable.next())
         if (write(STDERR_FILENO, piece.data(), piece.size()) < 0) return;

@@ -25,7 +25,10 @@ event long Open (string commandline)
    Helper h
    h = create Helper
    print(c.CallBack(h, 3))
-   post c.Add(1000)
+   post c.Add(1000)   // happens some time
+   while c.Total < 1100
+      Sleep(0)
+   end while
    print(String(c.Total))
    try
       c.Fail()
