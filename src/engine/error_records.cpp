@@ -115,8 +115,9 @@ RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, c
 
 }   // namespace errors
 
+// Lower numbers are a script's own.
 int32_t rt_normalize_error_id(obThis*, int32_t number) {
-    return number > 24999 ? number - 24999 : number - 20500;
+    return number > 24999 ? number - 24999 : number > 20500 ? number - 20500 : number;
 }
 
 char* rt_load_error_string(obThis* session, int32_t number, STG_POOL* pool) {

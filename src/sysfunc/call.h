@@ -33,6 +33,9 @@ namespace sysfunc {
 inline bool isNumber(uint16_t type) {
     return (type >= type_integer && type <= type_decimal) || type == type_unsignedinteger || type == type_unsignedlong;
 }
+inline bool isNumber(const OB_DATA_NODE& cell) {
+    return !cell.isArray() && isNumber(cell.type);
+}
 
 // What a text or a blob consists of; nothing for other types.
 std::string_view bytesOf(obThis* session, OB_DATA_NODE* cell);

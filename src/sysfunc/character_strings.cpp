@@ -160,11 +160,7 @@ SYSTEM_FUNCTION(fnLenW) {
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cellWithText();
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    const void* data = ot_get_valptr(session, cell);
-    if (cell->type != type_blob) return giveLong(session, fmbslen(static_cast<const char*>(data)));
-    const auto* blob = static_cast<const OB_BLOB*>(data);
-    const auto* bytes = reinterpret_cast<const char*>(blob + 1);
-    return giveLong(session, static_cast<int64_t>(wideCharacters({bytes, blob->length}).size()));
+    return giveLong(session, static_cast<int64_t>(wideCharacters(bytesOf(session, cell)).size()));
 }
 
 SYSTEM_FUNCTION(fnFillW) {

@@ -57,14 +57,14 @@ int32_t wholeOf(double value) {
 }
 
 int32_t longOf(obThis* session, OB_DATA_NODE* cell) {
-    if (isNumber(cell->type)) return ot_get_long_value(session, cell);
+    if (isNumber(*cell)) return ot_get_long_value(session, cell);
     if (cell->type == type_string)
         return wholeOf(valueOf(static_cast<const char*>(ot_get_valptr(session, cell)), shNormalizeReal));
     return 0;
 }
 
 double doubleOf(obThis* session, OB_DATA_NODE* cell) {
-    if (isNumber(cell->type)) return ot_get_double_value(session, cell);
+    if (isNumber(*cell)) return ot_get_double_value(session, cell);
     if (cell->type == type_string)
         return valueOf(static_cast<const char*>(ot_get_valptr(session, cell)), shNormalizeRealbyLocale);
     return 0;
@@ -128,6 +128,7 @@ std::string textAtAddress(double number) {
 // A format may be null for none.
 std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
     const bool hasFormat = format && *format;
+    if (cell->isArray()) return "";
     switch (cell->type) {
     case type_integer:
     case type_long:
@@ -216,7 +217,7 @@ SYSTEM_FUNCTION(fnDec) {
     OB_DATA_NODE* cell = Arguments(session, count).cellWithText();
     const bool isNull = !cell || cell->isNull();
     SH_DEC* result = nullptr;
-    if (!isNull && isNumber(cell->type)) result = ot_get_dec_value(session, cell);
+    if (!isNull && isNumber(*cell)) result = ot_get_dec_value(session, cell);
     if (!result) {
         result = newRecord<SH_DEC>(session->heap, session->lvalue_pool);
         ZeroDecimal(result);
@@ -268,7 +269,7 @@ int32_t FN_FormatData(obThis* session, OB_DATA_NODE* cell, char* buffer, uint32_
     std::string text;
     int32_t result = 1;
     char character[2] = {};
-    switch (cell->isNull() ? type_void : static_cast<OB_SIMPLE_TYPE>(cell->type)) {
+    switch (cell->isNull() ? type_void : cell->isArray() ? type_none : static_cast<OB_SIMPLE_TYPE>(cell->type)) {
     case type_void: text = "null"; break;
     case type_integer: text = std::to_string(cell->integer); break;
     case type_long: text = std::to_string(cell->longValue); break;

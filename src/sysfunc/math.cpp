@@ -25,7 +25,7 @@ int32_t giveComputed(obThis* session, int32_t count, double (*compute)(double va
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cell();
     if (arguments.anyNull()) return giveReal(session, 0, true);
-    return giveReal(session, isNumber(cell->type) ? compute(ot_get_double_value(session, cell)) : 0);
+    return giveReal(session, isNumber(*cell) ? compute(ot_get_double_value(session, cell)) : 0);
 }
 
 // `isAllowed` tells whether the function is defined for the value.
@@ -33,7 +33,7 @@ int32_t givePositive(obThis* session, int32_t count, bool (*isAllowed)(double va
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cell();
     if (arguments.anyNull()) return giveReal(session, 0, true);
-    const double value = isNumber(cell->type) ? ot_get_double_value(session, cell) : 0;
+    const double value = isNumber(*cell) ? ot_get_double_value(session, cell) : 0;
     if (isAllowed(value)) return giveReal(session, compute(value));
     rt_error(session, error_negative);
     return giveReal(session, value);
@@ -175,7 +175,7 @@ SYSTEM_FUNCTION(fnInt) {
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cell();
     if (arguments.anyNull()) return giveInteger(session, 0, true);
-    if (!isNumber(cell->type)) return giveInteger(session, 0);
+    if (!isNumber(*cell)) return giveInteger(session, 0);
     const double value = std::floor(ot_get_double_value(session, cell));
     return giveInteger(session, std::fabs(value) < 9e18 ? static_cast<int32_t>(static_cast<int64_t>(value)) : 0);
 }
@@ -196,7 +196,7 @@ SYSTEM_FUNCTION(fnSign) {
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cell();
     if (arguments.anyNull()) return giveInteger(session, 0, true);
-    const double value = isNumber(cell->type) ? ot_get_double_value(session, cell) : 0;
+    const double value = isNumber(*cell) ? ot_get_double_value(session, cell) : 0;
     return giveInteger(session, (value > 0) - (value < 0));
 }
 
@@ -224,7 +224,7 @@ SYSTEM_FUNCTION(fnRand) {
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cell();
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    const double limit = isNumber(cell->type) ? std::trunc(ot_get_double_value(session, cell)) : 0;
+    const double limit = isNumber(*cell) ? std::trunc(ot_get_double_value(session, cell)) : 0;
     if (!(limit > 0)) return giveLong(session, 0);
     return giveLong(session, ot_rand(session, limit > random_limit ? random_limit + 1 : static_cast<int32_t>(limit)));
 }

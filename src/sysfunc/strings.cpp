@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/values/conversion.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/regexpr.h"
 #include "sysfunc/call.h"
@@ -71,6 +72,14 @@ SYSTEM_FUNCTION(fnAsc) {
     const std::string_view text = arguments.text();
     if (arguments.anyNull()) return giveInteger(session, -1, true);
     return giveInteger(session, text.empty() ? 0 : static_cast<uint8_t>(text[0]));
+}
+
+SYSTEM_FUNCTION(fnChar) {
+    OB_DATA_NODE* cell = Arguments(session, count).cellWithText();
+    if (!cell || cell->isNull()) return giveCharacter(session, 0, true);
+    if (isNumber(*cell)) return giveCharacter(session, static_cast<uint8_t>(ot_get_long_value(session, cell)));
+    const std::string_view bytes = bytesOf(session, cell);
+    return giveCharacter(session, bytes.empty() ? 0 : static_cast<uint8_t>(bytes[0]));
 }
 
 SYSTEM_FUNCTION(fnFill) {
@@ -158,10 +167,7 @@ SYSTEM_FUNCTION(fnLen) {
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cellWithText();
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    const void* data = ot_get_valptr(session, cell);
-    const int64_t length = cell->type == type_blob ? static_cast<const OB_BLOB*>(data)->length
-                                                   : std::strlen(static_cast<const char*>(data));
-    return giveLong(session, length);
+    return giveLong(session, static_cast<int64_t>(bytesOf(session, cell).size()));
 }
 
 SYSTEM_FUNCTION(fnMatch) {

@@ -85,7 +85,6 @@ public:
 
     std::string messages;
 
-private:
     std::string show(OB_DATA_NODE& value) {
         if (value.isNull()) return "null";
         char number[40] = "";
@@ -99,6 +98,7 @@ private:
         }
     }
 
+private:
     static std::string compiledName(const std::string& source) {
         static const std::pair<char, const char*> kinds[] = {{'a', "apl"}, {'u', "udo"}, {'w', "win"},
                                                              {'m', "men"}, {'s', "str"}, {'f', "fun"}};

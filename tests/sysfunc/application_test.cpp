@@ -1,0 +1,57 @@
+// Functions that deal with the application that runs: starting it anew, its errors, what it knows of itself.
+
+#include "fixture.h"
+#include "objmgr/session/session.h"
+#include "window/runtime.h"
+
+namespace {
+
+class ApplicationTest : public Functions {
+protected:
+    // Runs an application whose events do this. What they noted comes back, a line for each note.
+    std::string run(const std::string& open, const std::string& systemError = "") {
+        Compiled application(
+            {{"test.sra",
+              "global type test from Application\n event long Open (string commandline)\n"
+              " event long SystemError ()\n event long Close ()\nend type\n"
+              "forward prototypes\n subroutine Note (string text)\nend prototypes\n"
+              "public subroutine Note (string text)\n"
+              " integer f = FileOpen(\"notes\", ByLine, ForWrite)\n FileWrite(f, text)\n FileClose(f)\n"
+              "end subroutine\n"
+              "event long Open (string commandline)\n" +
+                  open +
+                  "\n return 0\nend event\n"
+                  "event long SystemError ()\n" +
+                  systemError +
+                  "\n return 0\nend event\n"
+                  "event long Close ()\n Note(\"closed\")\n return 0\nend event\n"}});
+        EXPECT_EQ(application.messages, "");
+        obThis* session = application.session();
+        ob_end_run(session);
+        if (!session->window_data) FN_Init(session, session->heap, 0, 0);
+        int32_t exitCode = 0, succeeded = 0;
+        FN_RunApplicationChecked(session, application.library().c_str(), "test", "one two", &exitCode, &succeeded);
+        FN_Uninit(session);
+        EXPECT_TRUE(succeeded);
+        return read("notes");
+    }
+};
+
+TEST_F(ApplicationTest, RestartOpensItAgain) {
+    EXPECT_EQ(run("Note(\"opened \" + CommandParm())\n if FileLength(\"notes\") < 20 then Restart()"),
+              "opened one two\r\nopened one two\r\nclosed\r\n");
+}
+
+TEST_F(ApplicationTest, ErrorsOfAScriptsOwn) {
+    EXPECT_EQ(run("PopulateError(5, \"x\")\n Note(String(Error.Number) + Error.Text)\n SignalError(7, \"y\")\n"
+                  " SignalError()",
+                  "Note(\"error \" + String(Error.Number) + Left(Error.Text, 9))"),
+              "5x\r\nerror 7y at line\r\nerror 7y at line\r\nclosed\r\n");
+}
+
+TEST_F(ApplicationTest, KnowsItself) {
+    EXPECT_EQ(run("Application a\n a = GetApplication()\n Note(ClassName(a))\n if a = this then Note(\"same\")"),
+              "test\r\nsame\r\nclosed\r\n");
+}
+
+}   // namespace
