@@ -59,6 +59,7 @@ void expect(bool holds) {
 
 void store(const Names& names) {
     LMI_LIBRARY* library = LMI_OpenLibrary(context, (folder + "/a.kzl").c_str(), lmi_read_write, 0);
+    expect(LMI_BeginChanges(library) == 0);
     for (std::string name : names) {
         std::ifstream file(folder + "/" + name, std::ios::binary);
         char content[file_size];
@@ -67,6 +68,7 @@ void store(const Names& names) {
         LMI_WriteEntry(library, content, sizeof content);
         expect(LMI_CloseEntry(library) == 0);
     }
+    expect(LMI_EndChanges(library, 1) == 0);
     expect(LMI_CloseLibrary(library) == 0);
 }
 

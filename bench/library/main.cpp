@@ -2,8 +2,8 @@
 //
 // Each line does the same work in both, in turns, and prints the median of the rounds: microseconds an entry, and the
 // ratio. Below 1 the library is the faster one. "Write safely" means that a crash of the machine leaves each entry whole,
-// in its old or its new version: a file waits for the disk and then gets its name, a library gathers what is written
-// within a second.
+// in its old or its new version: a file waits for the disk and then gets its name, a library waits once for all entries
+// of a change. "One by one" each entry is a change of its own.
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -39,14 +39,16 @@ STG_CONTEXT* context;
 char buffer[4000];
 size_t total;   // keeps the work from being left out
 
-void writeLibrary(const std::string& path, std::vector<Entry>& made) {
+void writeLibrary(const std::string& path, std::vector<Entry>& made, bool asOne) {
     LMI_CreateLibrary(context, path.c_str(), nullptr);
     LMI_LIBRARY* library = LMI_OpenLibrary(context, path.c_str(), lmi_read_write, 0);
+    if (asOne) LMI_BeginChanges(library);
     for (Entry& entry : made) {
         LMI_OpenEntry(library, entry.name.data(), lmi_write, nullptr);
         LMI_WriteEntry(library, entry.content.data(), static_cast<int32_t>(entry.content.size()));
         LMI_CloseEntry(library);
     }
+    if (asOne) LMI_EndChanges(library, 1);
     LMI_CloseLibrary(library);
 }
 
@@ -95,13 +97,16 @@ int main() {
     auto next = [&](const char* kind) { return folder.path() + "/" + std::to_string(++round) + kind; };
     std::string library, files;
     print("write", compareInTurns(
-                       rounds, entries, [&] { writeLibrary(library = next(".tmp"), many); },
+                       rounds, entries, [&] { writeLibrary(library = next(".tmp"), many, true); },
                        [&] { writeFiles(files = next(""), many, false); }));
     print("read", compareInTurns(
                       rounds, entries, [&] { readLibrary(library, many); }, [&] { readFiles(files, many); }));
     print("write safely", compareInTurns(
-                              rounds, safe_entries, [&] { writeLibrary(next(".kzl"), few); },
+                              rounds, safe_entries, [&] { writeLibrary(next(".kzl"), few, true); },
                               [&] { writeFiles(next(""), few, true); }));
+    print("... one by one", compareInTurns(
+                                rounds, safe_entries, [&] { writeLibrary(next(".kzl"), few, false); },
+                                [&] { writeFiles(next(""), few, true); }));
     kzstg_end(context);
     return total == 0;
 }

@@ -2,7 +2,7 @@
 //
 // Whatever a file says, no call may crash, hang or take memory without an end. Errors are expected and not looked at.
 // The damage aims at what holds a library together: addresses that point elsewhere, counts, lengths and blocks that are
-// copied over others. Some files also have a whole journal or log that says wrong things.
+// copied over others. Some files also have a whole journal that says wrong things.
 
 #include <sys/resource.h>
 #include <unistd.h>
@@ -112,7 +112,9 @@ void change(LMI_LIBRARY* library) {
 
 void changeMuch(const std::string& path) {
     if (LMI_LIBRARY* library = LMI_OpenLibrary(context, path.c_str(), lmi_read_write, 0)) {
+        const bool isOne = upTo(3) == 0 && LMI_BeginChanges(library) == 0;
         for (int i = 0; i < 12; ++i) change(library);
+        if (isOne) LMI_EndChanges(library, static_cast<int32_t>(upTo(4)));
         LMI_CheckLibrary(library, nullptr, nullptr);
         LMI_CloseLibrary(library);
     }
@@ -215,21 +217,9 @@ Journal wrongJournal(const std::string& bytes) {
     return journal;
 }
 
-void append(std::string& bytes, const Journal& journal, const char* magic) {
-    const std::vector<uint8_t> encoded = encodeJournal(journal, 0, magic);
+void appendJournal(std::string& bytes) {
+    const std::vector<uint8_t> encoded = encodeJournal(wrongJournal(bytes), 0, journal_magic);
     bytes.append(encoded.begin(), encoded.end());
-}
-
-void appendLog(std::string& bytes) {
-    uint32_t last = 0;
-    for (uint32_t records = 1 + upTo(3); records > 0; --records) {
-        Journal record = wrongJournal(bytes);
-        record.previous = upTo(10) ? last : strangeNumber(bytes.size());
-        append(bytes, record, record_magic);
-        last = static_cast<uint32_t>(bytes.size()) - block_size;
-    }
-    put(bytes, offsetof(LibraryHeader, log), last);
-    if (upTo(2)) bytes.resize(bytes.size() + upTo(3000));
 }
 
 long memoryUsed() {
@@ -253,8 +243,7 @@ int main(int count, char** arguments) {
         const std::string path = folder.path() + "/damaged" + sample.extension;
         std::string bytes = sample.bytes;
         for (uint32_t i = 1 + upTo(6); i > 0; --i) damage(bytes);
-        if (upTo(8) == 0) appendLog(bytes);
-        if (upTo(8) == 0) append(bytes, wrongJournal(bytes), journal_magic);
+        if (upTo(8) == 0) appendJournal(bytes);
         write(path, bytes);
         alarm(seconds_for_a_round);
         lookAtAll(path);

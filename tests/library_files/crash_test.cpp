@@ -1,10 +1,10 @@
 // A process is killed while it writes, or the machine loses its power: whatever the moment, the library opens
 // afterwards, is sound, and holds the state before an operation or the one behind it.
 
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <functional>
 
@@ -129,9 +129,7 @@ TEST_F(CrashTest, ANewNameThatSplitsNodesIsAllOrNothing) {
     crashEverywhere(path, [&](LMI_LIBRARY* library) { writeEntry(library, name + std::string(900, 'x'), "new"); });
 }
 
-// The first one is put in its place at once; the others follow so fast that they only go to the log.
 TEST_F(CrashTest, EachOfManyOperationsIsAllOrNothing) {
-    testing_platform::setClock(2000, 1, 1);
     crashAmong(
         fill(create("a.kzl"), 100),
         {
@@ -143,34 +141,15 @@ TEST_F(CrashTest, EachOfManyOperationsIsAllOrNothing) {
         });
 }
 
-// The log of the last operations begins where that of the second one was.
-TEST_F(CrashTest, AnEarlierLogIsNotTakenForTheLastOne) {
-    testing_platform::setClock(2000, 1, 1);
-    const Operation write = [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(1), contentOf(400, 1)); };
-    const Operation settle = [](LMI_LIBRARY* library) {
-        testing_platform::advanceClock(1000);
-        writeEntry(library, nameOfEntry(99), contentOf(900, 2));   // in another node
-    };
-    const std::string path = fill(create("a.kzl"), 100);
-    change(path, [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(6), ""); });   // room within the library
-    crashAmong(path, {write, write, settle, write, write, write});
-}
-
-// A part of the record comes to lie behind the journal that the operation then needs.
-TEST_F(CrashTest, ARecordThatCannotBeWrittenLeavesNothing) {
-    testing_platform::setClock(2000, 1, 1);
-    signal(SIGXFSZ, SIG_IGN);
-    const std::string path = fill(create("a.kzl"), 10);
-    crashAmong(path, {
-                         [](LMI_LIBRARY* library) { writeEntry(library, nameOfEntry(1), "first"); },
-                         [](LMI_LIBRARY* library) {
-                             const rlimit small = {library->store.end() + (4 << 20) + 1000, RLIM_INFINITY};
-                             const rlimit usual = {RLIM_INFINITY, RLIM_INFINITY};
-                             setrlimit(RLIMIT_FSIZE, &small);
-                             writeEntry(library, nameOfEntry(1), "second");
-                             setrlimit(RLIMIT_FSIZE, &usual);
-                         },
-                     });
+TEST_F(CrashTest, GatheredChangesAreAllOrNothing) {
+    crashEverywhere(fill(create("a.kzl"), 100), [](LMI_LIBRARY* library) {
+        LMI_BeginChanges(library);
+        writeEntry(library, nameOfEntry(3), contentOf(9000, 9));
+        LMI_DeleteEntry(library, nameOfEntry(5).data());
+        writeEntry(library, "entry 5" + std::string(900, 'x'), "splits a node");
+        writeEntry(library, nameOfEntry(3), contentOf(5000, 7));
+        EXPECT_EQ(LMI_EndChanges(library, 1), 0);
+    });
 }
 
 TEST_F(CrashTest, DeletingIsAllOrNothing) {

@@ -1,6 +1,7 @@
 // The bytes of library files: what is written, and what others have written.
 
 #include "fixture.h"
+#include "objmgr/library/checksum.h"
 #include "objmgr/library/new_library.h"
 
 namespace {
@@ -83,6 +84,40 @@ TEST_F(Format, AnExecutableHasItsLibraryAtAWholeBlockAndATrailerAtItsEnd) {
         EXPECT_EQ(recordAt<EntryRecord>(bytes, 1024 + 1024 + 32).firstBlock, 5120u);   // from the file's start
         LMI_CloseLibrary(open(executable, lmi_read_write));
     }
+}
+
+// Other programs know nothing of journals.
+TEST_F(Format, EachClosedEntryStandsInTheFileAtOnce) {
+    const std::string path = create("a.tmp");
+    LMI_LIBRARY* library = open(path, lmi_read_write);
+    for (int i = 0; i < 2000; ++i) writeEntry(library, "e", contentOf(1000, i));
+    const std::string bytes = bytesOf(path);
+    const auto block = recordAt<DataBlock>(bytes, recordAt<EntryRecord>(bytes, 1024 + 32).firstBlock);
+    EXPECT_EQ(std::string(block.payload, std::end(block.payload)), contentOf(1000, 1999).substr(0, 502));
+    EXPECT_LE(bytes.size(), 4096u + 4 * 512);
+    EXPECT_EQ(bytes.substr(292, 220), std::string(220, '\0'));
+    LMI_CloseLibrary(library);
+}
+
+TEST_F(Format, NothingIsWrittenWhereABitmapCallsUsedBlocksFree) {
+    const std::string path = create("a.kzl");
+    LMI_LIBRARY* library = open(path, lmi_read_write);
+    writeEntry(library, "long", contentOf(40 * 502, 1));
+    LMI_CloseLibrary(library);
+    std::fstream(path, std::ios::in | std::ios::out | std::ios::binary).seekp(520 + 3).put('\xFE');   // block 31
+    library = open(path, lmi_read_write);
+    EXPECT_EQ(writeEntry(library, "e", "new"), "error -11");
+    EXPECT_TRUE(readEntry(library, "long") == contentOf(40 * 502, 1));
+    LMI_CloseLibrary(library);
+}
+
+TEST(Checksum, IsTheKnownOne) {
+    const std::pair<std::string_view, uint64_t> cases[] = {
+        {"", 0xEF46DB3751D8E999},
+        {"abc", 0x44BC2CF5AD770999},
+        {"Nobody inspects the spammish repetition", 0xFBCEA83C8A378BF1},
+    };
+    for (const auto& [text, sum] : cases) EXPECT_EQ(checksumOf(text.data(), text.size()), sum) << text;
 }
 
 // Free bytes and the places of the last and the first name can be found out again. Other programs rely on them.

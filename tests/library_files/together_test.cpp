@@ -59,19 +59,47 @@ TEST_F(Together, AReaderSeesEachOperationAtOnce) {
     LMI_CloseLibrary(writer);
 }
 
-TEST_F(Together, WhatAnIdleWriterHasWrittenReachesTheDisk) {
-    testing_platform::setClock(2000, 1, 1);
-    LMI_LIBRARY* library = open(create("a.kzl"), lmi_read_write);
-    writeEntry(library, "a", "first");
+TEST_F(Together, GatheredChangesComeAboutAsOne) {
+    const std::string path = create("a.kzl");
+    LMI_LIBRARY *writer = open(path, lmi_read_write), *reader = open(path, lmi_read);
+    writeEntry(writer, "old", "old");
+    EXPECT_EQ(LMI_EndChanges(writer, 1), lmi_none_open);
+    ASSERT_EQ(LMI_BeginChanges(writer), 0);
+    EXPECT_EQ(LMI_BeginChanges(writer), lmi_entry_open);
     const int before = flushes;
-    writeEntry(library, "a", "second");
+    for (int i = 0; i < 100; ++i) writeEntry(writer, "e" + std::to_string(i), contentOf(2000, i));
+    LMI_DeleteEntry(writer, std::string("old").data());
+    EXPECT_TRUE(readEntry(writer, "e7") == contentOf(2000, 7));
+    EXPECT_EQ(entryNames(reader), std::vector<std::string>{"old"});
     EXPECT_EQ(flushes, before);
-    for (int i = 0; i < 1000 && flushes == before; ++i) {
-        testing_platform::advanceClock(100);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    EXPECT_GT(flushes, before);
-    LMI_CloseLibrary(library);
+    EXPECT_EQ(LMI_EndChanges(writer, 1), 0);
+    EXPECT_LE(flushes, before + 2);
+    EXPECT_EQ(entryNames(reader).size(), 100u);
+    EXPECT_TRUE(readEntry(reader, "e99") == contentOf(2000, 99));
+    EXPECT_EQ(faultsOf(writer), "");
+
+    // One that is too long, a change of mind, and nobody who ends them: all is as it was.
+    const std::string tooLong(3100, 'x');
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit small = {400'000, RLIM_INFINITY}, usual = {RLIM_INFINITY, RLIM_INFINITY};
+    LMI_BeginChanges(writer);
+    EXPECT_EQ(writeEntry(writer, "e1", "new"), "written");
+    EXPECT_EQ(writeEntry(writer, tooLong, "x"), "error -10");   // which changes nothing, so the others stand
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_EQ(writeEntry(writer, "e2", contentOf(500'000, 1)), "error -17");
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_EQ(LMI_CloseEntry(writer), lmi_disk_full);
+    EXPECT_EQ(writeEntry(writer, "e3", "new"), "error -17");
+    EXPECT_EQ(LMI_EndChanges(writer, 1), lmi_disk_full);
+    LMI_BeginChanges(writer);
+    writeEntry(writer, "e1", "new");
+    EXPECT_EQ(LMI_EndChanges(writer, 0), 0);
+    LMI_BeginChanges(writer);
+    writeEntry(writer, "e1", "new");
+    LMI_CloseLibrary(writer);
+    EXPECT_TRUE(readEntry(reader, "e1") == contentOf(2000, 1));
+    EXPECT_EQ(faultsOf(reader), "");
+    LMI_CloseLibrary(reader);
 }
 
 TEST_F(Together, ReplacedEntriesMakeRoomForTheNextOnes) {

@@ -98,14 +98,14 @@ void Survey::checkData(const std::string& owner, uint32_t firstBlock, uint32_t l
 }
 
 void Survey::compareWithMaps() {
-    uint32_t open = 0, lost = 0;
+    uint32_t lost = 0;
     const uint32_t covered = library_.space.coveredBlocks();
     for (uint32_t block = 0; block < claimed_.size(); ++block) {
         const bool isMarked = block < covered && library_.space.isUsed(block);
-        if (claimed_[block] && !isMarked) ++open;
+        if (claimed_[block] && !isMarked) ++open_;
         if (!claimed_[block] && isMarked) ++lost;
     }
-    if (open) fault("%u blocks are in use but marked as free.", open);
+    if (open_) fault("%u blocks are in use but marked as free.", open_);
     if (lost) fault("%u blocks are marked as used but belong to nothing: they only take up room.", lost);
 }
 
@@ -133,9 +133,15 @@ void cutLostBlocks(LMI_LIBRARY& library) {
     library.store.cutTo(library.store.addressOf(covered));
 }
 
+bool mapsAreRight(LMI_LIBRARY& library) {
+    Survey survey(library);
+    survey.make();
+    return !survey.foundUsedBlocksFree();
+}
+
 int32_t LMI_CheckLibrary(LMI_LIBRARY* library, void (*report)(const char* fault, void* user), void* user) {
     if (!library) return lmi_no_library;
-    if (library->state != LMI_LIBRARY::State::idle) return lmi_entry_open;
+    if (library->state != LMI_LIBRARY::State::idle || library->gathering) return lmi_entry_open;
     Survey survey(*library);
     const int32_t result = guarded(*library, [&] {
         survey.make();

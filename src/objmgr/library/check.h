@@ -11,7 +11,8 @@ public:
     void make();
     const std::vector<std::string>& faults() const { return faults_; }
     bool sawAll() const { return sawAll_; }   // false when a part could not be read
-    uint32_t end() const;                     // the number behind the last block that belongs to something
+    bool foundUsedBlocksFree() const { return open_ > 0; }
+    uint32_t end() const;   // the number behind the last block that belongs to something
 
 private:
     struct Subtree {
@@ -35,6 +36,7 @@ private:
     LMI_LIBRARY& library_;
     std::vector<std::string> faults_;
     bool sawAll_ = true;
+    uint32_t open_ = 0;   // blocks in use that are marked as free
     std::vector<bool> claimed_;
     std::vector<Subtree> waiting_;
     std::vector<Entry> entries_;

@@ -41,12 +41,8 @@ uint32_t DiskFile::read(uint32_t position, void* out, uint32_t size) const {
 }
 
 void DiskFile::write(uint32_t position, const void* data, uint32_t size) const {
-    untilDone([&] { return tryToWrite(position, data, size); });
-}
-
-bool DiskFile::tryToWrite(uint32_t position, const void* data, uint32_t size) const {
     uint32_t count = 0;
-    return WriteFileAt(handle_, position, data, size, &count);
+    untilDone([&] { return WriteFileAt(handle_, position, data, size, &count); });
 }
 
 void DiskFile::cut(uint32_t size) const {

@@ -31,10 +31,8 @@ public:
 
     uint32_t read(uint32_t position, void* out, uint32_t size) const;   // bytes read: fewer only at the end
     void write(uint32_t position, const void* data, uint32_t size) const;
-    bool tryToWrite(uint32_t position, const void* data, uint32_t size) const;   // asks nobody
     void cut(uint32_t size) const;
     void flush() const;
-    bool flushLater(uint32_t milliseconds) const { return FlushFileLater(handle_, milliseconds); }
 
     // What they are for: store.h.
     enum Lock : uint32_t { changing_blocks, reading_entry, writer_waits };

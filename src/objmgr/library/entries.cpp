@@ -190,6 +190,7 @@ int32_t LMI_OpenEntry(LMI_LIBRARY* library, char* name, int32_t type, const char
     if (type != lmi_read && type != lmi_write) return lmi_bad_type;
     if (type == lmi_read && library->mode == lmi_write) return lmi_not_reading;
     if (type == lmi_write && !library->writes()) return lmi_not_writing;
+    if (type == lmi_write && library->gathering && library->gathering->failure) return library->gathering->failure;
     lowerText(name);
     int32_t result = guarded(
         *library, [&] { return type == lmi_read ? openToRead(*library, name) : openToWrite(*library, name, comment); });

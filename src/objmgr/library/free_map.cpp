@@ -43,8 +43,9 @@ void FreeMap::begin() {
     if (began_) return;
     load();
     if (store_.blockCount() > coveredBlocks()) throw LibraryError{lmi_short_bitmap};
-    letGo();
-    while (firstFree_ < coveredBlocks() && !isFree(firstFree_)) ++firstFree_;
+    while (firstFree_ < coveredBlocks() && isUsed(firstFree_)) ++firstFree_;
+    if (!isTrusted_ && firstFree_ < store_.blockCount() && !areRight_()) throw LibraryError{lmi_short_bitmap};
+    isTrusted_ = true;
     cursor_ = firstFree_;
     if (store_.keepReadersOut())
         store_.letReadersIn();
@@ -53,19 +54,16 @@ void FreeMap::begin() {
     began_ = true;
 }
 
-void FreeMap::letGo() {
-    if (held_.empty() || !store_.isSettled()) return;
-    firstFree_ = std::min(firstFree_, static_cast<uint32_t>(std::ranges::find(held_, true) - held_.begin()));
-    held_.clear();
-}
-
 uint32_t FreeMap::take(uint32_t count) {
     begin();
     for (uint32_t found = 0; found < count;) {
         if (cursor_ == coveredBlocks()) extend();
-        found = isFree(cursor_++) ? found + 1 : 0;
+        found = isUsed(cursor_++) ? 0 : found + 1;
     }
-    taken_.push_back({cursor_ - count, count});
+    if (!taken_.empty() && taken_.back().first + taken_.back().count == cursor_ - count)
+        taken_.back().count += count;
+    else
+        taken_.push_back({cursor_ - count, count});
     return store_.addressOf(cursor_ - count);
 }
 
@@ -89,15 +87,11 @@ void FreeMap::release(uint32_t address, uint32_t count) {
 
 void FreeMap::settle() {
     load();
-    letGo();   // a long operation may have put those before it in their places
     for (const Range& range : taken_)
         for (uint32_t i = 0; i < range.count; ++i) mark(range.first + i, true);
-    if (!released_.empty()) held_.resize(coveredBlocks());
     for (const Range& range : released_) {
-        for (uint32_t block = range.first; block < std::min(range.first + range.count, coveredBlocks()); ++block) {
-            mark(block, false);
-            held_[block] = true;
-        }
+        for (uint32_t i = 0; i < range.count; ++i) mark(range.first + i, false);
+        firstFree_ = std::min(firstFree_, range.first);
     }
     taken_.clear();
     released_.clear();

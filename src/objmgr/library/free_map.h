@@ -4,17 +4,22 @@
 // other writers may stand elsewhere. All are read when the first block is wanted.
 //
 // An operation takes blocks and releases others, but the bits change only when it ends (`settle`): what it releases
-// still belongs to the last finished state and must not be overwritten. Even then these blocks are held until the new
-// state is in its place. An operation takes blocks in rising order, so it needs no list of those that it has taken
-// already. The bitmaps may cover more blocks than the file has, never fewer.
+// still belongs to the last finished state and must not be overwritten. An operation takes blocks in rising order, so it
+// needs no list of those that it has taken already. The bitmaps may cover more blocks than the file has, never fewer.
+//
+// Other programs write libraries too, and a bitmap may be damaged. So before an opening takes a block that it has found
+// free, it looks through the whole library once: where something in use is marked as free, nothing is written.
 
 #pragma once
+
+#include <functional>
 
 #include "objmgr/library/store.h"
 
 class FreeMap {
 public:
-    explicit FreeMap(BlockStore& store) : store_(store) {}
+    // `areRight` tells whether no block in use is marked as free.
+    FreeMap(BlockStore& store, std::function<bool()> areRight) : store_(store), areRight_(std::move(areRight)) {}
 
     uint32_t take(uint32_t count);   // blocks in a row; returns the address of the first
     void release(uint32_t address, uint32_t count);
@@ -41,9 +46,7 @@ private:
         uint32_t first, count;
     };
 
-    bool isFree(uint32_t block) const { return !isUsed(block) && !(block < held_.size() && held_[block]); }
     void begin();
-    void letGo();   // of the held blocks, once they may be
     void extend();
     void mark(uint32_t block, bool used);
     bool lastMapIsEmpty() const;
@@ -51,8 +54,9 @@ private:
     BlockStore& store_;
     std::vector<Map> maps_;
     std::vector<Range> taken_, released_;
-    std::vector<bool> held_;   // by block: released since everything was put in place
     uint32_t firstFree_ = 0;   // no block before it is free
     uint32_t cursor_ = 0;      // the next block that the operation may take
     bool began_ = false;
+    bool isTrusted_ = false;   // what is free has been looked at, or was released by this opening
+    std::function<bool()> areRight_;
 };

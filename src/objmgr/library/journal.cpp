@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "objmgr/library/checksum.h"
+
 namespace {
 
-constexpr uint32_t longest_journal = 4 << 20;   // all bitmaps of the largest file, and room to spare
+constexpr uint32_t most_written_data = 4 << 20;   // that is read again to check it
 
 struct LastBlock {
     char magic[4];
@@ -13,10 +15,8 @@ struct LastBlock {
     uint32_t end;
     uint32_t changeCount;   // each with its header, behind the records of the written data
     uint32_t dataCount;
-    uint32_t checksum[2];
-    uint32_t previous;
-    uint32_t series;
-    uint8_t reserved[472];
+    uint64_t checksum;   // of what stands before this block, and of this block with that sum in this place
+    uint8_t reserved[480];
 };
 static_assert(sizeof(LastBlock) == block_size);
 
@@ -25,28 +25,9 @@ struct ChangeHeader {
     uint32_t size;
 };
 
-uint32_t mix(uint32_t hash, uint32_t word) {
-    hash = (hash ^ word) * 0x85EBCA6B;
-    return hash ^ (hash >> 15);
-}
-
-uint32_t wordAt(const void* data, uint32_t at) {
-    uint32_t word;
-    std::memcpy(&word, static_cast<const uint8_t*>(data) + at, sizeof word);
-    return word;
-}
-
-// Two sums from different beginnings, over the block as well.
 void sign(LastBlock& last, const void* journal) {
-    std::memset(last.checksum, 0, sizeof last.checksum);
-    uint32_t a = checksumOf(&last, sizeof last), b = ~a;
-    for (uint32_t at = 0; at < last.length; at += sizeof(uint32_t)) {
-        const uint32_t word = wordAt(journal, at);
-        a = mix(a, word);
-        b = mix(b, word);
-    }
-    last.checksum[0] = a;
-    last.checksum[1] = b;
+    last.checksum = checksumOf(journal, last.length);
+    last.checksum = checksumOf(&last, sizeof last);
 }
 
 void append(std::vector<uint8_t>& bytes, const void* data, size_t size) {
@@ -92,12 +73,6 @@ void layOver(uint32_t changedAt, std::span<const uint8_t> changed, uint32_t addr
     if (from < to) std::memcpy(static_cast<uint8_t*>(bytes) + (from - address), &changed[from - changedAt], to - from);
 }
 
-uint32_t checksumOf(const void* data, uint32_t size) {
-    uint32_t sum = size;
-    for (uint32_t at = 0; at < size; at += sizeof(uint32_t)) sum = mix(sum, wordAt(data, at));
-    return sum;
-}
-
 std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, const char* magic) {
     std::vector<uint8_t> bytes;
     append(bytes, journal.data.data(), journal.data.size() * sizeof(WrittenData));
@@ -115,8 +90,6 @@ std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, const
     last.end = journal.end;
     last.changeCount = static_cast<uint32_t>(journal.changes.size());
     last.dataCount = static_cast<uint32_t>(journal.data.size());
-    last.previous = journal.previous;
-    last.series = journal.series;
     sign(last, bytes.data());
     append(bytes, &last, sizeof last);
     return bytes;
@@ -126,7 +99,7 @@ Journal readJournal(const DiskFile& file, uint32_t lastAt, uint32_t start, const
     LastBlock last;
     if (lastAt < start || file.read(lastAt, &last, sizeof last) != sizeof last) return {};
     if (!hasMagic(&last, magic) || last.start != start) return {};
-    if (last.length == 0 || last.length > longest_journal || last.length % block_size || last.length > lastAt - start)
+    if (last.length == 0 || last.length % block_size || last.length > lastAt - start)
         return {};
 
     const uint32_t journalAt = lastAt - last.length;
@@ -136,11 +109,11 @@ Journal readJournal(const DiskFile& file, uint32_t lastAt, uint32_t start, const
     sign(expected, bytes.data());
     if (std::memcmp(&expected, &last, sizeof last) != 0 || last.end < start || last.end > journalAt) return {};
 
-    Journal journal = {{}, {}, last.end, last.previous, last.series, journalAt};
+    Journal journal = {{}, {}, last.end};
     JournalReader reader(bytes);
     for (uint32_t i = 0, size = 0; i < last.dataCount && reader.isWhole; ++i) {
         const auto data = reader.take<WrittenData>();
-        if (data.size > longest_journal - size || !isOnDisk(file, data)) return {};
+        if (data.size > most_written_data - size || !isOnDisk(file, data)) return {};
         size += data.size;
     }
     for (uint32_t i = 0; i < last.changeCount && reader.isWhole; ++i) {

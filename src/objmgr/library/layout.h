@@ -27,14 +27,6 @@ inline constexpr char format_version[] = "0600";
 inline constexpr uint16_t type_unknown = 0, type_development = 1, type_deployed = 2, type_temporary = 3;
 inline constexpr uint16_t type_bits = 3;
 
-// The header's word on the log (log.h); zeros in a library that is settled.
-struct LogMark {
-    uint32_t last;     // the address of its last record's last block
-    uint32_t series;   // what tells its records from those of earlier logs
-
-    bool operator==(const LogMark&) const = default;
-};
-
 struct __attribute__((packed)) LibraryHeader {
     char magic[4];
     char product[13];
@@ -45,8 +37,7 @@ struct __attribute__((packed)) LibraryHeader {
     char comment[256];
     uint32_t registryBlock;   // the check-out registry is a chain of data blocks
     uint32_t registryLength;
-    LogMark log;
-    uint8_t reserved[212];
+    uint8_t reserved[220];
 };
 static_assert(sizeof(LibraryHeader) == block_size);
 

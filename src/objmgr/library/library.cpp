@@ -92,7 +92,6 @@ bool LMI_LIBRARY::reopenFile() {
 
 void LMI_LIBRARY::readHeader() {
     store.read(store.start(), &header, sizeof header);
-    header.log = {};
     if (std::memcmp(header.product, product_name, sizeof header.product) != 0) throw LibraryError{lmi_file_error};
     header.comment[sizeof header.comment - 1] = 0;
     constexpr std::string_view current[] = {"0200", "0300", "0301", "0400", "0500", "0600", "0700"};
@@ -101,8 +100,16 @@ void LMI_LIBRARY::readHeader() {
     directory.setLayout(isCurrent ? current_layout : old_layout);
 }
 
+// What a library no longer needs at its end is cut off, unless someone may still read there.
 void LMI_LIBRARY::commit() {
+    if (gathering) {
+        if (gathering->failure) throw LibraryError{gathering->failure};
+        if (newHeader) header = *newHeader;
+        return;
+    }
     space.settle();
+    const bool shrinks = space.canShrink() && store.keepReadersOut();
+    if (shrinks) space.dropEmptyMaps();
     std::vector<BlockChange> changes;
     if (newHeader) {
         const auto* bytes = reinterpret_cast<const uint8_t*>(&*newHeader);
@@ -110,22 +117,15 @@ void LMI_LIBRARY::commit() {
     }
     space.collectChanges(changes);
     directory.collectChanges(changes);
-    if (!store.commitLater(changes, std::max(space.end(), store.end()))) settle(std::move(changes));
+    store.commit(std::move(changes), shrinks ? space.end() : std::max(space.end(), store.end()));
+    if (shrinks) store.letReadersIn();
     if (newHeader) header = *newHeader;
     newHeader.reset();
 }
 
-// What a library no longer needs at its end is cut off, unless someone may still read there.
-void LMI_LIBRARY::settle(std::vector<BlockChange> changes) {
-    const bool shrinks = space.canShrink() && store.keepReadersOut();
-    if (shrinks) space.dropEmptyMaps();
-    space.collectChanges(changes);
-    store.commit(std::move(changes), shrinks ? space.end() : std::max(space.end(), store.end()));
-    if (shrinks) store.letReadersIn();
-}
-
 void LMI_LIBRARY::forget() {
     newHeader.reset();
+    if (gathering) header = gathering->headerBefore;
     directory.forget();
     space.forget();
     if (!writes()) return;
@@ -156,13 +156,33 @@ LMI_LIBRARY* LMI_OpenLibrary(STG_CONTEXT* context, const char* path, int32_t mod
 int32_t LMI_CloseLibrary(LMI_LIBRARY* library) {
     if (!library) return lmi_no_library;
     int32_t result = library->state == LMI_LIBRARY::State::idle ? 0 : LMI_CloseEntry(library);
-    if (library->writes() && !library->store.isSettled()) {
-        const int32_t settled = guarded(*library, [&] {
-            library->settle({});
-            return 0;
-        });
-        result = std::min(result, settled);
-    }
+    if (library->gathering) LMI_EndChanges(library, 0);
     if (!library->isCached) delete library;
     return result;
+}
+
+// ---- several operations as one
+
+int32_t LMI_BeginChanges(LMI_LIBRARY* library) {
+    if (!library) return lmi_no_library;
+    if (!library->writes()) return lmi_not_writing;
+    if (library->state != LMI_LIBRARY::State::idle || library->gathering) return lmi_entry_open;
+    library->gathering = {library->header, 0};
+    return 0;
+}
+
+int32_t LMI_EndChanges(LMI_LIBRARY* library, int32_t keep) {
+    if (!library) return lmi_no_library;
+    if (!library->gathering) return lmi_none_open;
+    if (library->state == LMI_LIBRARY::State::listing) return lmi_entry_open;
+    if (library->state != LMI_LIBRARY::State::idle) LMI_CloseEntry(library);
+    const int32_t failure = library->gathering->failure;
+    if (!keep || failure) library->forget();
+    library->gathering.reset();
+    if (!keep) return 0;
+    if (failure) return failure;
+    return guarded(*library, [&] {
+        library->commit();
+        return 0;
+    });
 }

@@ -2,7 +2,8 @@
 //
 // The one who writes keeps header, bitmaps and directory in memory, since nobody else changes them. A reader looks
 // whether the file has changed whenever it looks something up (`LookUp`). One entry at a time is open; what is
-// written to it becomes part of the library when it is closed, with `commit`.
+// written to it becomes part of the library when it is closed, with `commit`. Several operations may be gathered: their
+// changes stay in memory until the last one, and are lost together when one fails.
 //
 // Inside, errors are thrown as LibraryError. `guarded` turns them into the results of exported functions, and takes
 // back what the failed operation has done.
@@ -18,6 +19,8 @@
 #include "objmgr/library/lmi.h"
 
 inline constexpr uint32_t stub_type = 256, usual_stub = 305;   // the resource that executables begin with
+
+bool mapsAreRight(LMI_LIBRARY& library);   // check.h
 
 struct LMI_LIBRARY {
     LMI_LIBRARY(STG_CONTEXT* context, std::string path, int32_t mode, uint32_t bufferSize)
@@ -37,14 +40,19 @@ struct LMI_LIBRARY {
     void readHeader();
 
     BlockStore store;
-    FreeMap space{store};
+    FreeMap space{store, [this] { return mapsAreRight(*this); }};
     Directory directory{store, space};
     LibraryHeader header = {};
     std::optional<LibraryHeader> newHeader;   // of the operation under way
 
-    void commit();                                   // the operation is complete
-    void settle(std::vector<BlockChange> changes);   // puts them in their places, with what waits in the log
-    void forget();                                   // it has come to nothing
+    void commit();   // the operation is complete
+    void forget();   // the operation has failed: the library is as it was before
+
+    struct Gathering {
+        LibraryHeader headerBefore;
+        int32_t failure;   // of the first operation that failed, which ended them all
+    };
+    std::optional<Gathering> gathering;
 
     enum class State { idle, reading, writing, listing };
     State state = State::idle;
@@ -101,6 +109,7 @@ int32_t guarded(LMI_LIBRARY& library, Operation operation) {
         code = error.code;
     } catch (const std::exception&) {   // memory has run out
     }
+    if (library.gathering && library.gathering->failure == 0) library.gathering->failure = code;
     library.forget();
     return code;
 }

@@ -51,6 +51,13 @@ KZ_API int32_t LMI_ModifyLibrary(LMI_LIBRARY* library, const LMI_LIBRARY_INFO* c
 // there are; 0 for a sound library.
 KZ_API int32_t LMI_CheckLibrary(LMI_LIBRARY* library, void (*report)(const char* fault, void* user), void* user);
 
+// What happens to an opened library between these two calls comes about as one: all of it when the second one answers
+// 0, else nothing. Others find the old state until then, and the disk is waited for once. One change that fails ends
+// all, and closing the library without the second call takes them back, as `keep` 0 does. The second call closes an entry
+// that is still open.
+KZ_API int32_t LMI_BeginChanges(LMI_LIBRARY* library);
+KZ_API int32_t LMI_EndChanges(LMI_LIBRARY* library, int32_t keep);
+
 // ---- entries
 
 KZ_API int32_t LMI_OpenEntry(LMI_LIBRARY* library, char* name, int32_t type, const char* comment);

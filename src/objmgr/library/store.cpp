@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "objmgr/library/checksum.h"
 #include "objmgr/library/lmi.h"
-#include "platform/clock.h"
 
 namespace {
 
@@ -12,11 +12,6 @@ constexpr uint32_t growth_of_executables = 128 * block_size;
 
 // More data than this reaches the disk before the journal is written, so that nobody has to read much to check it.
 constexpr uint32_t most_data_in_journal = 1 << 20;
-
-// So much data may wait with the log. The blocks that it replaces cannot be used again before.
-constexpr uint32_t most_data_with_log = 4 << 20;
-
-constexpr uint32_t longest_wait = 1000;   // milliseconds that an operation in the log may be lost with the machine
 
 BlockChange trailerAt(uint32_t address, uint32_t start) {
     Trailer trailer = {};
@@ -50,7 +45,6 @@ void BlockStore::attach(bool mayHaveTrailer, uint32_t start) {
     refresh();
     if (!writes_) return;
     if (!left_.changes.empty()) finish();
-    if (!isSettled()) commit({}, end_);
 }
 
 void BlockStore::refresh() {
@@ -60,9 +54,6 @@ void BlockStore::refresh() {
         throw LibraryError{lmi_file_error};
     end_ = committedEnd_ = size - trailerSize();
     left_ = size < block_size ? Journal() : readJournal(file_, size - block_size, start_, journalMagic());
-    if (!left_.changes.empty() || !canHaveLog()) return log_.clear();
-    log_.read(file_);
-    if (!log_.isEmpty()) end_ = committedEnd_ = log_.endOfLibrary();
 }
 
 bool BlockStore::holds(uint32_t address, uint32_t size) const {
@@ -71,31 +62,22 @@ bool BlockStore::holds(uint32_t address, uint32_t size) const {
 
 void BlockStore::read(uint32_t address, void* out, uint32_t size) const {
     if (file_.read(address, out, size) != size) throw LibraryError{lmi_file_error};
-    log_.layOver(address, out, size);
     for (const BlockChange& change : left_.changes) layOver(change.address, change.bytes, address, out, size);
 }
 
 void BlockStore::writeNew(uint32_t address, const void* data, uint32_t size) {
     failIfUnfinished();
-    if (!isSettled() && address + size > log_.begin()) commit({}, end_);
     if (hasTrailer_ && address + size > end_) endWithTrailerAt(address + size + growth_of_executables);
     end_ = std::max(end_, address + size);
     file_.write(address, data, size);
-    unsettledSize_ += size;
     if (!flushes_) return;
-    written_.push_back({address, size, checksumOf(data, size)});
-    writtenSize_ += size;
-    if (writtenSize_ > most_data_in_journal) flush();
+    writtenSize_ += std::min(size, UINT32_MAX - writtenSize_);
+    if (writtenSize_ <= most_data_in_journal) written_.push_back({address, size, checksumOf(data, size)});
 }
 
 void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
     failIfUnfinished();
-    if (!isSettled()) {
-        flush();   // the data of the operations in the log
-        std::vector<BlockChange> logged = log_.changes();
-        changes.insert(changes.begin(), logged.begin(), logged.end());
-    }
-    if (canHaveLog() && Log::isMarked(file_)) changes.push_back(Log::unmarked());
+    if (writtenSize_ > most_data_in_journal) flush();
     if (hasTrailer_) changes.push_back(trailerAt(end, start_));
     Journal journal = {std::move(changes), written_, end};
     writeJournal(journal);
@@ -104,7 +86,7 @@ void BlockStore::commit(std::vector<BlockChange> changes, uint32_t end) {
 }
 
 void BlockStore::writeJournal(const Journal& journal) {
-    uint32_t behind = endOfFile();
+    uint32_t behind = end_;
     for (const BlockChange& change : journal.changes) behind = std::max(behind, change.end());
     const std::vector<uint8_t> bytes = encodeJournal(journal, start_, journalMagic());
     const auto size = static_cast<uint32_t>(bytes.size());
@@ -130,34 +112,6 @@ void BlockStore::finish() {
     file_.cut(left_.end + trailerSize());
     end_ = committedEnd_ = left_.end;
     left_ = {};
-    log_.clear();
-    unsettledSize_ = 0;
-    settledAt_ = GetTickCount();
-}
-
-bool BlockStore::wasSettledJustNow() const {
-    return settledAt_ && GetTickCount() - *settledAt_ < longest_wait;
-}
-
-// The next operation, which puts the log in its place, may not come for hours; so a flush is ordered. An earlier order
-// will do when the operation surely ends before it.
-bool BlockStore::willBeFlushed() {
-    const uint32_t now = GetTickCount();
-    if (!flushes_ || (flushOrderedAt_ && now - *flushOrderedAt_ < longest_wait / 2)) return true;
-    if (!file_.flushLater(longest_wait)) return false;
-    flushOrderedAt_ = now;
-    return true;
-}
-
-bool BlockStore::commitLater(const std::vector<BlockChange>& changes, uint32_t end) {
-    failIfUnfinished();
-    if (!canHaveLog() || !wasSettledJustNow() || log_.isLong()) return false;
-    if (unsettledSize_ > most_data_with_log || !willBeFlushed()) return false;
-    if (!log_.append(file_, changes, written_, end)) return false;
-    written_.clear();
-    writtenSize_ = 0;
-    end_ = committedEnd_ = end;
-    return true;
 }
 
 void BlockStore::flush() {
@@ -184,7 +138,7 @@ void BlockStore::abandon() {
     writtenSize_ = 0;
     if (hasTrailer_) endWithTrailerAt(committedEnd_);
     end_ = committedEnd_;
-    file_.cut(endOfFile() + trailerSize());
+    file_.cut(end_ + trailerSize());
 }
 
 void BlockStore::cutTo(uint32_t end) {

@@ -13,9 +13,6 @@
 // lays it over what it reads. After each of the first two steps all must have reached the disk, except in temporary
 // libraries, which are made anew after a crash of the machine.
 //
-// Operations that follow each other fast go through these steps together: until a second has passed, each is only added
-// to the log (log.h). It counts from then on like any other.
-//
 // An executable ends in a trailer that says where its library begins. It does so at every moment: a new trailer is
 // written further on before the old one is overwritten, and a journal ends in one as well.
 //
@@ -27,10 +24,9 @@
 
 #pragma once
 
-#include <algorithm>
-#include <optional>
+#include <string>
 
-#include "objmgr/library/log.h"
+#include "objmgr/library/journal.h"
 
 class BlockStore {
 public:
@@ -65,8 +61,6 @@ public:
     void writeNew(uint32_t address, const void* data, uint32_t size);   // to free blocks
     // The file ends at `end` then; before its present end only while readers are kept out.
     void commit(std::vector<BlockChange> changes, uint32_t end);
-    bool commitLater(const std::vector<BlockChange>& changes, uint32_t end);   // false when it has to be done now
-    bool isSettled() const { return log_.isEmpty(); }                          // nothing waits
     void abandon();             // gives back what the file has grown by since
     void cutTo(uint32_t end);   // what lies behind belongs to nobody
 
@@ -77,10 +71,6 @@ private:
     void endWithTrailerAt(uint32_t address);
     void flush();
     void failIfUnfinished() const;
-    uint32_t endOfFile() const { return std::max(end_, log_.end()); }
-    bool canHaveLog() const { return start_ == 0 && !hasTrailer_; }
-    bool wasSettledJustNow() const;
-    bool willBeFlushed();
     const char* journalMagic() const { return hasTrailer_ ? trailer_magic : journal_magic; }
     uint32_t trailerSize() const { return hasTrailer_ ? block_size : 0; }
 
@@ -89,16 +79,12 @@ private:
     uint32_t end_ = 0;            // of the blocks in the file, without a trailer
     uint32_t committedEnd_ = 0;   // the same after the last finished operation
     uint64_t stamp_ = 0;          // the file's, when the reader looked last
-    Log log_;
     Journal left_;                       // what counts already but could not be put in place
     std::vector<WrittenData> written_;   // to free blocks, and perhaps not on the disk yet
-    uint32_t writtenSize_ = 0;           // of all of it
-    uint32_t unsettledSize_ = 0;         // of what has been written to free blocks since everything was put in place
+    uint32_t writtenSize_ = 0;           // also of what is no longer listed, since it is too much to be checked
     bool writes_ = false;
     bool hasTrailer_ = false;
     bool flushes_ = true;
-    std::optional<uint32_t> settledAt_;        // when the last operation was put in place
-    std::optional<uint32_t> flushOrderedAt_;   // for later
 };
 
 // While a reader has one of these, the blocks of all entries stay as they are. A writer needs none.
