@@ -36,6 +36,34 @@ TEST_F(Command, TakesFilesInAndGivesThemOut) {
     EXPECT_TRUE(back == contentOf(100000, 1));
 }
 
+TEST_F(Command, KnowsNamesAsTheSystemDoes) {
+    std::ofstream(in("größe.win")) << "a";
+    std::ofstream(in("-h")) << "b";
+    kz("create app.kzl 'Für alle'");
+    EXPECT_EQ(kz("import app.kzl größe.win -h"), "0 ");
+    LMI_LIBRARY* library = open(in("app.kzl"), lmi_read_write);
+    EXPECT_EQ(readEntry(library, "gr\xF6\xDF"
+                                 "e.win"),
+              "a");
+    for (const char* name : {"a/b.x", "a_b.x"}) writeEntry(library, name, name);
+    LMI_CloseLibrary(library);
+    EXPECT_EQ(kz("read app.kzl größe.WIN"), "0 a");
+    EXPECT_EQ(kz("list app.kzl gr").substr(0, 12), "0 Für alle\n");
+    EXPECT_EQ(kz("export app.kzl out"), "0 ");
+    EXPECT_EQ(bytesOf(in("out/größe.win")) + bytesOf(in("out/-h")), "ab");
+    EXPECT_EQ(bytesOf(in("out/a_b.x")) + bytesOf(in("out/a_b_2.x")), "a_b.xa/b.x");
+}
+
+TEST_F(Command, ImportsAllFilesOrNone) {
+    std::ofstream(in("a")) << "a";
+    std::ofstream(in("huge"));
+    std::filesystem::resize_file(in("huge"), 2'200'000'000);
+    kz("create app.kzl");
+    EXPECT_EQ(kz("import app.kzl a none"), "1 kz: 'none' cannot be read: No such file or directory.\n");
+    EXPECT_EQ(kz("import app.kzl a huge"), "1 kz: 'huge' is too large: a library holds at most 2 GB.\n");
+    EXPECT_EQ(kz("list app.kzl"), "0 ");
+}
+
 TEST_F(Command, ExportsNothingOutsideTheFolderOrOverAFile) {
     kz("create app.kzl");
     for (const char* name : {"../up", "/tmp/kz-absolute", "..", "c:\\x", "plain"})

@@ -77,16 +77,17 @@ bool store(STG_CONTEXT* memory, const Library& library, const std::string& file)
     std::remove(file.c_str());
     if (LMI_CreateLibrary(memory, file.c_str(), "") != 0) return tell(file + " can't be written");
     LMI_LIBRARY* target = LMI_OpenLibrary(memory, file.c_str(), lmi_read_write, 0);
-    bool isStored = target != nullptr;
+    bool isStored = target && LMI_BeginChanges(target) == 0;
     for (const fs::path& source : library.sources) {
         std::ostringstream text;
         text << std::ifstream(source, std::ios::binary).rdbuf();
         const std::string bytes = text.str();
         std::string entry = lower(source.filename().string());
         isStored = isStored && LMI_OpenEntry(target, entry.data(), lmi_write, "") == 0 &&
-                   LMI_WriteEntry(target, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0 &&
+                   (bytes.empty() || LMI_WriteEntry(target, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0) &&
                    LMI_CloseEntry(target) >= 0;
     }
+    isStored = isStored && LMI_EndChanges(target, 1) == 0;
     if (target) LMI_CloseLibrary(target);
     return isStored || tell(file + " can't be written");
 }
