@@ -28,9 +28,6 @@ uint32_t SetFilePointer(HANDLE file, int32_t distance, uint32_t from);   // new 
 int32_t SetEndOfFile(HANDLE file);                                       // cuts or extends at the position
 uint32_t GetFileSize(HANDLE file);                                       // 0xFFFFFFFF on failure or from 4 GB
 int32_t FlushFileBuffers(HANDLE file);                                   // returns when the disk has it
-// The disk has it soon after that time, with all that is written until then, though the file may be closed meanwhile.
-// What fails there also fails in the next `FlushFileBuffers`.
-int32_t FlushFileLater(HANDLE file, uint32_t milliseconds);
 
 // The same at a place of their own; the file's position stays where it is.
 int32_t ReadFileAt(HANDLE file, uint32_t position, void* buffer, uint32_t size, uint32_t* read);

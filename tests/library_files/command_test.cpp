@@ -42,8 +42,9 @@ TEST_F(Command, KnowsNamesAsTheSystemDoes) {
     kz("create app.kzl 'Für alle'");
     EXPECT_EQ(kz("import app.kzl größe.win -h"), "0 ");
     LMI_LIBRARY* library = open(in("app.kzl"), lmi_read_write);
-    EXPECT_EQ(readEntry(library, "gr\xF6\xDF"
-                                 "e.win"),
+    EXPECT_EQ(readEntry(library,
+                        "gr\xF6\xDF"
+                        "e.win"),
               "a");
     for (const char* name : {"a/b.x", "a_b.x"}) writeEntry(library, name, name);
     LMI_CloseLibrary(library);

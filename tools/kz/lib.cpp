@@ -306,7 +306,8 @@ int list(Arguments arguments) {
     const Library library(arguments[0], lmi_read);
     if (!library) return 1;
     std::vector<Entry> entries;
-    const int32_t result = listEntries(library.get(), arguments.size() > 1 ? systemText(arguments[1]).c_str() : ".*", entries);
+    const int32_t result =
+        listEntries(library.get(), arguments.size() > 1 ? systemText(arguments[1]).c_str() : ".*", entries);
     if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
     LMI_LIBRARY_INFO info;
     if (LMI_LibraryInformation(library.get(), &info) == 0 && *info.comment) std::puts(shown(info.comment).c_str());
@@ -361,7 +362,8 @@ int exportEntries(Arguments arguments) {
     std::filesystem::create_directories(folder, error);
     if (error) return failed("Folder " + quoted(arguments[1]) + " cannot be made: " + error.message() + ".");
     std::vector<Entry> entries;
-    const int32_t result = listEntries(library.get(), arguments.size() > 2 ? systemText(arguments[2]).c_str() : ".*", entries);
+    const int32_t result =
+        listEntries(library.get(), arguments.size() > 2 ? systemText(arguments[2]).c_str() : ".*", entries);
     if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
     bool complete = true;
     const std::vector<std::string> files = fileNamesFor(entries);

@@ -99,8 +99,7 @@ Journal readJournal(const DiskFile& file, uint32_t lastAt, uint32_t start, const
     LastBlock last;
     if (lastAt < start || file.read(lastAt, &last, sizeof last) != sizeof last) return {};
     if (!hasMagic(&last, magic) || last.start != start) return {};
-    if (last.length == 0 || last.length % block_size || last.length > lastAt - start)
-        return {};
+    if (last.length == 0 || last.length % block_size || last.length > lastAt - start) return {};
 
     const uint32_t journalAt = lastAt - last.length;
     std::vector<uint8_t> bytes(last.length);

@@ -76,9 +76,9 @@ private:
 
     DiskFile file_;
     uint32_t start_ = 0;
-    uint32_t end_ = 0;            // of the blocks in the file, without a trailer
-    uint32_t committedEnd_ = 0;   // the same after the last finished operation
-    uint64_t stamp_ = 0;          // the file's, when the reader looked last
+    uint32_t end_ = 0;                   // of the blocks in the file, without a trailer
+    uint32_t committedEnd_ = 0;          // the same after the last finished operation
+    uint64_t stamp_ = 0;                 // the file's, when the reader looked last
     Journal left_;                       // what counts already but could not be put in place
     std::vector<WrittenData> written_;   // to free blocks, and perhaps not on the disk yet
     uint32_t writtenSize_ = 0;           // also of what is no longer listed, since it is too much to be checked

@@ -15,7 +15,6 @@
 #include "platform/handle_table.h"
 #include "platform/path.h"
 #include "platform/testing.h"
-#include "platform/thread.h"
 #include "platform/within_memory.h"
 
 namespace {
@@ -89,18 +88,6 @@ constinit std::vector<testing_platform::DiskCall>* diskCalls;
 void noteDiskCall(testing_platform::DiskCall::Kind kind, uint64_t position, std::string_view bytes = {}) {
     if (diskCalls) [[unlikely]]
         diskCalls->push_back({kind, position, std::string(bytes)});
-}
-
-struct LateFlush {
-    Descriptor file;
-    uint32_t delay;
-};
-
-uint32_t runLateFlush(void* argument) {
-    const std::unique_ptr<LateFlush> flush(static_cast<LateFlush*>(argument));
-    Sleep(flush->delay);
-    fdatasync(*flush->file);
-    return 0;
 }
 
 int64_t nanoseconds(const timespec& time) {
@@ -185,23 +172,6 @@ int32_t FlushFileBuffers(HANDLE handle) {
     if (fdatasync(file->descriptor()) != 0 && errno != EINVAL) return hostCallFailed();   // a device has no buffers
     noteDiskCall(testing_platform::DiskCall::flush, 0);
     return 1;
-}
-
-// The host tells each opening once that writing has failed; so this one is not the caller's.
-int32_t FlushFileLater(HANDLE handle, uint32_t milliseconds) {
-    Held<File> file = fileFor(handle, GENERIC_WRITE);
-    if (!file) return 0;
-    return withinMemory(0, [&] {
-        const std::string path = "/proc/self/fd/" + std::to_string(file->descriptor());
-        Descriptor again(open(path.c_str(), O_RDONLY | O_CLOEXEC));
-        if (!again) return hostCallFailed();
-        std::unique_ptr<LateFlush> flush(new LateFlush{std::move(again), milliseconds});
-        const HANDLE thread = beginThread(runLateFlush, flush.get());
-        if (!thread) return 0;
-        flush.release();
-        CloseHandle(thread);
-        return 1;
-    });
 }
 
 int32_t LockFileEx(HANDLE handle, uint32_t flags, uint32_t number) {
