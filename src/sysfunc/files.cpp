@@ -1,7 +1,8 @@
 // Reading and writing files.
 //
-// A file is read through its handle alone, and after each call its position stands behind what the script has got: so a
-// script may seek, and others may use the handle. A line is looked for in pieces; what lies behind it is given back.
+// Lines are cut out of a piece of the file that was read ahead. Whoever else needs the file's position, as seeking does,
+// gives that piece back first. Where others may write to the file it is given back after each line, so that a script
+// never sees what has changed since.
 
 #include "sysfunc/files.h"
 
@@ -62,38 +63,68 @@ HANDLE openFile(const char* name, bool isWritten, bool replaces, int32_t lock) {
     return file;
 }
 
+bool close(obThis* session, FN_FILEENTRY& file) {
+    const bool isClosed = CloseHandle(file.handle);
+    kzstg_fee(session->heap, file.ahead);
+    file = {};
+    return isClosed;
+}
+
 // ---- reading
+
+// Puts the file's position behind what the script has got.
+void giveBack(FN_FILEENTRY& file) {
+    const auto left = static_cast<int32_t>(file.aheadSize - file.aheadUsed);
+    if (left) SetFilePointer(file.handle, -left, FILE_CURRENT);
+    file.aheadUsed = file.aheadSize = 0;
+}
+
+// What follows in the file; empty at its end. False when it can't be read.
+bool lookAhead(obThis* session, FN_FILEENTRY& file, std::string_view& text) {
+    constexpr uint32_t piece_size = 16384, shared_piece_size = 1024;
+    if (file.aheadUsed == file.aheadSize) {
+        const uint32_t size = file.othersWrite ? shared_piece_size : piece_size;
+        if (!file.ahead) file.ahead = static_cast<char*>(kzstg_alc(session->heap, size, nullptr));
+        file.aheadUsed = file.aheadSize = 0;
+        if (!file.ahead || !ReadFile(file.handle, file.ahead, size, &file.aheadSize)) return false;
+    }
+    text = {file.ahead + file.aheadUsed, file.aheadSize - file.aheadUsed};
+    return true;
+}
+
+size_t lengthOfLine(std::string_view text) {
+    text = text.substr(0, text.find('\n'));
+    return std::min(text.find('\r'), text.size());
+}
 
 // The length of the line, which may be 0; or `at_end` or `failed`. Its end is read and left out. A line that is too long
 // comes in parts.
-int32_t readLine(HANDLE file, std::string& line) {
-    constexpr uint32_t piece_size = 1024;
-    char piece[piece_size];
+int32_t readLine(obThis* session, FN_FILEENTRY& file, std::string& line) {
     bool sawReturn = false;   // a line feed behind it belongs to the same line end
     for (bool isDone = false; !isDone;) {
-        uint32_t size = 0;
-        if (!ReadFile(file, piece, piece_size, &size)) return failed;
-        if (size == 0) {
+        std::string_view text;
+        if (!lookAhead(session, file, text)) return failed;
+        if (text.empty()) {
             if (line.empty() && !sawReturn) return at_end;
             break;
         }
-        const std::string_view read(piece, size);
         size_t used = 0;
         if (!sawReturn) {
-            used = std::min({read.find_first_of("\r\n"), read.size(), longest_piece - line.size()});
-            line += read.substr(0, used);
-            if (used < size) {
-                sawReturn = read[used] == '\r';
+            used = std::min(lengthOfLine(text), longest_piece - line.size());
+            line += text.substr(0, used);
+            if (used < text.size()) {
+                sawReturn = text[used] == '\r';
                 isDone = !sawReturn;
-                used += sawReturn || read[used] == '\n';
+                used += sawReturn || text[used] == '\n';
             }
         }
-        if (sawReturn && used < size) {
+        if (sawReturn && used < text.size()) {
             isDone = true;
-            used += read[used] == '\n';
+            used += text[used] == '\n';
         }
-        if (used < size) SetFilePointer(file, static_cast<int32_t>(used) - static_cast<int32_t>(size), FILE_CURRENT);
+        file.aheadUsed += static_cast<uint32_t>(used);
     }
+    if (file.othersWrite) giveBack(file);
     return static_cast<int32_t>(line.size());
 }
 
@@ -108,15 +139,17 @@ int32_t readBytes(HANDLE file, std::string& bytes) {
 }   // namespace
 
 HANDLE FN_FileGetHandle(obThis* session, int32_t file) {
-    const FN_FILEENTRY* entry = FN_FileFind(session, file);
-    return entry ? entry->handle : INVALID_HANDLE_VALUE;
+    FN_FILEENTRY* entry = FN_FileFind(session, file);
+    if (!entry) return INVALID_HANDLE_VALUE;
+    giveBack(*entry);
+    return entry->handle;
 }
 
 void FN_FileCloseAll(obThis* session) {
     FN_RUNTIME_DATA* data = session->window_data;
     if (!data) return;
     for (uint32_t place = 0; place < data->filePlaces; ++place)
-        if (data->files[place].handle) CloseHandle(data->files[place].handle);
+        if (data->files[place].handle) close(session, data->files[place]);
     kzstg_fee(session->heap, data->files);
     data->files = nullptr;
     data->filePlaces = 0;
@@ -129,6 +162,7 @@ SYSTEM_FUNCTION(fnFileOpen) {
     int32_t options[] = {0, 0, 0, 0};
     for (int32_t& option : options)
         if (arguments.hasMore()) option = arguments.item();
+    while (arguments.hasMore()) arguments.textOrNull();   // two texts that nothing uses
     if (arguments.anyNull()) return giveInteger(session, 0, true);
 
     const auto [readMode, access, lock, writeMode] = options;
@@ -139,7 +173,7 @@ SYSTEM_FUNCTION(fnFileOpen) {
     const int32_t number = FN_FileAllocNumber(session);
     const HANDLE file = number ? openFile(name.c_str(), access == 1, writeMode == 1, lock) : INVALID_HANDLE_VALUE;
     if (file == INVALID_HANDLE_VALUE) return giveInteger(session, failed);
-    session->window_data->files[number - 1] = {file, readMode == 1, access == 1};
+    session->window_data->files[number - 1] = {file, readMode == 1, access == 1, lock == 1 || lock == 3, nullptr, 0, 0};
     return giveInteger(session, number);
 }
 
@@ -149,11 +183,11 @@ SYSTEM_FUNCTION(fnFileRead) {
     const int32_t number = arguments.number();
     OT_REFPAK* variable = arguments.variable();
     if (arguments.anyNull()) return giveInteger(session, 0, true);
-    const FN_FILEENTRY* entry = FN_FileFind(session, number);
+    FN_FILEENTRY* entry = FN_FileFind(session, number);
     if (!entry || entry->isWritten || !variable) return giveInteger(session, failed);
     if (!entry->isStream && variable->type == type_blob) return giveInteger(session, failed);
     std::string data;
-    const int32_t result = entry->isStream ? readBytes(entry->handle, data) : readLine(entry->handle, data);
+    const int32_t result = entry->isStream ? readBytes(entry->handle, data) : readLine(session, *entry, data);
     if (result >= 0 && variable->type == type_blob)
         assignBlob(session, variable, data.data(), static_cast<uint32_t>(data.size()));
     else if (result >= 0)
@@ -186,8 +220,10 @@ SYSTEM_FUNCTION(fnFileSeek) {
     const int32_t position = arguments.number();
     const int32_t origin = arguments.hasMore() ? arguments.item() : static_cast<int32_t>(FILE_BEGIN);
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    const FN_FILEENTRY* entry = FN_FileFind(session, number);
-    return giveLong(session, entry ? SetFilePointer(entry->handle, position, static_cast<uint32_t>(origin)) : failed);
+    FN_FILEENTRY* entry = FN_FileFind(session, number);
+    if (!entry) return giveLong(session, failed);
+    giveBack(*entry);
+    return giveLong(session, SetFilePointer(entry->handle, position, static_cast<uint32_t>(origin)));
 }
 
 SYSTEM_FUNCTION(fnFileClose) {
@@ -197,9 +233,7 @@ SYSTEM_FUNCTION(fnFileClose) {
     if (arguments.anyNull()) return giveInteger(session, 0, true);
     FN_FILEENTRY* entry = FN_FileFind(session, number);
     if (!entry) return giveInteger(session, failed);
-    const bool isClosed = CloseHandle(entry->handle);
-    *entry = {};
-    return giveInteger(session, isClosed ? 1 : failed);
+    return giveInteger(session, close(session, *entry) ? 1 : failed);
 }
 
 // ---- by name

@@ -12,7 +12,12 @@ struct FN_FILEENTRY {
     HANDLE handle;   // 0 for a free place
     bool isStream;   // read and written as it is; else line by line
     bool isWritten;
+    bool othersWrite;   // at the same time: then nothing is kept
+    char* ahead;        // what was read behind the last line; the session's, or null
+    uint32_t aheadUsed;
+    uint32_t aheadSize;
 };
 
-KZ_API HANDLE FN_FileGetHandle(obThis* session, int32_t file);   // -1 when there is no such file
+// Its position is where the script stands. -1 when there is no such file.
+KZ_API HANDLE FN_FileGetHandle(obThis* session, int32_t file);
 KZ_API void FN_FileCloseAll(obThis* session);

@@ -81,6 +81,21 @@ TEST_F(FilesTest, WritingReplacesWhenAsked) {
     EXPECT_EQ(read("old"), "x");
 }
 
+// Lines are read ahead, but neither seeking nor a writer beside the script notices.
+TEST_F(FilesTest, ThePositionIsBehindTheLine) {
+    write("lines", "one\ntwo\nthree\n");
+    write("shared", "one\n");
+    expectResults({
+        {"string s, t\n integer f = FileOpen(\"lines\")\n FileRead(f, s)\n"
+         " if FileSeek(f, 0, FromCurrent) <> 4 then return 0\n FileRead(f, t)\n return s + t",
+         "onetwo"},
+        {"string s, t\n integer f = FileOpen(\"shared\", ByLine, ForRead, LockNone)\n FileRead(f, s)\n"
+         " integer g = FileOpen(\"shared\", ByLine, ForWrite, LockNone)\n FileWrite(g, \"new\")\n FileRead(f, t)\n"
+         " return s + t",
+         "onenew"},
+    });
+}
+
 // Restrictions of any kind close all files to scripts, also the one on printing.
 TEST_F(FilesTest, RestrictedSessionsHaveNoFiles) {
     write("here", "x");
