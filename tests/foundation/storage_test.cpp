@@ -6,6 +6,7 @@
 
 #include <cstring>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -78,6 +79,26 @@ TEST_F(Storage, APoolGoesWithAllItsBlocksAndTheRootStays) {
     EXPECT_EQ(context->ringHead->next, first);
     EXPECT_EQ(kzstg_free_pool(context, first), 1u);
     EXPECT_EQ(kzstg_stat(context, &statistics), before);
+}
+
+TEST_F(Storage, UsesFreeMemoryForOtherSizes) {
+    STG_STATISTICS statistics;
+    constexpr uint32_t live = 8 << 20;
+    for (uint32_t size = 20; size < 6000; size = size * 3 / 2) {
+        std::vector<void*> blocks;
+        for (uint32_t bytes = 0; bytes < live; bytes += size) blocks.push_back(kzstg_alc(context, size, nullptr));
+        std::vector<void*> kept;
+        for (size_t i = 0; i < blocks.size(); ++i)
+            if (i % 1000)
+                kzstg_fee(context, blocks[i]);
+            else
+                std::memset(blocks[i], 7, size), kept.push_back(blocks[i]);
+        for (void* block : kept) {
+            ASSERT_EQ(static_cast<char*>(block)[size - 1], 7);
+            kzstg_fee(context, block);
+        }
+        ASSERT_LT(kzstg_stat(context, &statistics), 2 * live) << size;
+    }
 }
 
 TEST_F(Storage, StatisticsWithoutAContextAreZero) {

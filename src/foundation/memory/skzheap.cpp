@@ -25,7 +25,8 @@ constexpr KzHeapAllocInfo realloc_info{"void*", "realloc", "free", "skzheap", 0}
 // ---- making and unmaking ----------------------------------------------------------------------------
 
 Block* takeLargeBlock(uint32_t classIndex, uint32_t size, bool debug) {
-    BuddyBlock* buddy = takeBuddyBlock(classIndex);
+    Block* own = isPlain() ? takeOwnLargeBlock(classIndex) : nullptr;
+    BuddyBlock* buddy = own ? largePart(own)->buddy.get() : takeBuddyBlock(classIndex);
     if (!buddy) return nullptr;
     if (!commit(buddy, roundUpToPages(size + overhead))) {
         freeBuddyBlock(buddy);
@@ -58,6 +59,7 @@ void unmake(Block* block) {
     if (separate_blocks) return returnSeparateBlock(block);
     if (block->classIndex() < first_large_class) return returnSmallBlock(block);
     if (!(block->word & has_large_part)) fail(block, "free: missing large header");
+    if (!isDebug(block) && isPlain() && returnOwnLargeBlock(block)) return;
     block->word = freed_word;
     freeBuddyBlock(largePart(block)->buddy);
 }

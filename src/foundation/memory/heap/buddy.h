@@ -50,6 +50,7 @@ void freeBuddyBlock(BuddyBlock* block);
 
 // Makes that many bytes of the block usable, and gives back what is behind them. False after a report.
 bool commit(BuddyBlock* block, uint32_t bytes);
+void uncommit(BuddyBlock* block);   // for the figures alone: the memory stays
 
 // For what lives elsewhere, or is counted elsewhere. A change is modulo 2^32, so it may be negative.
 void countCommitted(uint32_t change);

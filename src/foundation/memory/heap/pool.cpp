@@ -1,5 +1,8 @@
 // Cells are cut from the class's current chunk. A chunk whose rest is too small for its class goes on as a
 // chunk of the next class below that it can still serve.
+//
+// A free cell doesn't know its chunk, and the lists of free cells are long. So whole chunks are looked for seldom: when
+// so many cells have become free since the last time that each of them pays for its part of the search.
 
 #include "foundation/memory/heap/pool.h"
 
@@ -7,6 +10,7 @@
 
 #include "foundation/memory/heap/labels.h"
 #include "foundation/memory/heap/report.h"
+#include "foundation/memory/heap/shared_lists.h"
 #include "foundation/memory/heap/tree.h"
 #include "foundation/memory/skzheap.h"
 #include "platform/thread.h"
@@ -22,8 +26,63 @@ constexpr uint32_t cellSize(uint32_t classIndex) {
     return roundUpToAlignment(class_sizes[classIndex] + cell_header_size);
 }
 
+constexpr uint32_t least_search = 64 << 10, many_free_bytes = 16 << 20;
+
+template <class Visit>
+void eachChunkList(MemoryPool* pool, Visit visit) {
+    visit(pool->retired);
+    for (PoolBuffer*& list : pool->chunks) visit(list);
+}
+
+// Takes what `isGone` says out of a list that is linked by `link`.
+template <class Item, class Link, class IsGone>
+void takeOut(Item*& list, Link link, IsGone isGone) {
+    Item *kept = nullptr, *next = nullptr;
+    for (Item* item = list; item; item = next) {
+        next = item->*link;
+        if (isGone(item)) continue;
+        item->*link = kept;
+        kept = item;
+    }
+    list = kept;
+}
+
+// `away` counts the bytes of a chunk's free cells, and marks it when all are free.
+void giveBackFreeChunks(MemoryPool* pool) {
+    constexpr uint32_t all = UINT32_MAX;
+    eachChunkList(pool, [](PoolBuffer* chunk) {
+        for (; chunk; chunk = chunk->next) chunk->memory->small.away = 0;
+    });
+    for (uint32_t i = 0; i < first_large_class; ++i)
+        for (Block* cell = pool->freeCells[i]; cell; cell = cell->owner)
+            pieceAt(cell->user())->small.away += cellSize(i);
+    eachChunkList(pool, [](PoolBuffer* chunk) {
+        for (; chunk; chunk = chunk->next)
+            if (chunk->memory->small.away == chunk->used) chunk->memory->small.away = all;
+    });
+    for (Block*& list : pool->freeCells)
+        takeOut(list, &Block::owner, [](Block* cell) { return pieceAt(cell->user())->small.away == all; });
+    eachChunkList(pool, [&](PoolBuffer*& list) {
+        takeOut(list, &PoolBuffer::next, [&](PoolBuffer* chunk) {
+            if (chunk->memory->small.away != all) return false;
+            pool->freeBytes -= chunk->used;
+            pool->total -= chunk->memory->size;
+            freeBuddyBlock(chunk->memory);
+            release(blockOf(chunk));
+            return true;
+        });
+    });
+    pool->keptBytes = pool->freeBytes;
+}
+
+bool hasManyFree(MemoryPool* pool, uint32_t least) {
+    pool->keptBytes = std::min(pool->keptBytes, pool->freeBytes);
+    return pool->freeBytes - pool->keptBytes >= std::max(least, pool->total / 4);
+}
+
 // Makes a chunk for ten cells current.
 PoolBuffer* addChunk(MemoryPool* pool, uint32_t classIndex) {
+    if (hasManyFree(pool, least_search)) giveBackFreeChunks(pool);
     Block* record = allocate(sizeof(PoolBuffer), &chunk_info, nullptr);
     if (!record) return nullptr;
     BuddyBlock* memory =
@@ -32,6 +91,7 @@ PoolBuffer* addChunk(MemoryPool* pool, uint32_t classIndex) {
         release(record);
         return nullptr;
     }
+    for (uint32_t page = 0; page < memory->size; page += page_size) pieceAt(memory->address + page) = memory;
     auto* chunk = static_cast<PoolBuffer*>(record->user());
     *chunk = {memory, memory->address, 0, memory->size, pool->chunks[classIndex]};
     pool->total += memory->size;
@@ -62,10 +122,12 @@ Block* cutCell(MemoryPool* pool, uint32_t classIndex) {
 
 Block* takeCell(MemoryPool* pool, uint32_t classIndex) {
     Block* cell = pool->freeCells[classIndex];
-    if (cell)
+    if (cell) {
         pool->freeCells[classIndex] = cell->owner;
-    else
+        pool->freeBytes -= cellSize(classIndex);
+    } else {
         cell = cutCell(pool, classIndex);
+    }
     if (!cell) return nullptr;
     cell->word = classIndex << 8;
     cell->owner = blockOf(pool);
@@ -125,10 +187,13 @@ void freeCell(Block* cell) {
     MemoryPool* pool = cell->owner && !isFreed(cell->owner) ? poolOf(cell->owner) : nullptr;
     if (!pool) fail(cell, "free: block has no child header, parent is not memory pool");
     PoolUse use(pool);
-    Block*& list = pool->freeCells[cell->classIndex()];
+    const uint32_t classIndex = cell->classIndex();
+    Block*& list = pool->freeCells[classIndex];
     cell->word = freed_word;
     cell->owner = list;
     list = cell;
+    pool->freeBytes += cellSize(classIndex);
+    if (pool->freeBytes >= many_free_bytes && hasManyFree(pool, many_free_bytes)) giveBackFreeChunks(pool);
 }
 
 void freeChunks(MemoryPool* pool) {

@@ -1,7 +1,8 @@
 // Memory pools: blocks that own others and, once they are large, serve small cells of their own.
 //
 // Up to a threshold a pool's blocks are ordinary ones, and the pool their parent. Beyond it small requests
-// are cut from chunks that belong to the pool: a cell has a header of 8 bytes and a free list in the pool.
+// are cut from chunks that belong to the pool: a cell has a header of 8 bytes and a free list in the pool. Chunks whose
+// cells are all free go back to the buddy system when the pool wants another chunk, or when many are free.
 //
 // A pool is used by one thread at a time and takes no lock. Debug builds stop when two threads are inside.
 
@@ -32,6 +33,8 @@ struct MemoryPool {
     heap::PoolBuffer* retired;                           // chunks without room
     heap::PoolBuffer* chunks[heap::first_large_class];   // the first is the one that cells are cut from
     heap::Block* freeCells[heap::first_large_class];
+    uint32_t freeBytes;   // of the free cells
+    uint32_t keptBytes;   // of those that were left when chunks were given back
 #ifdef KZ_DEBUG
     std::atomic<uint32_t> threadInside;
 #endif

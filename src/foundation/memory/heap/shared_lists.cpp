@@ -30,10 +30,6 @@ constexpr uint32_t piece_class = first_large_class + 2;   // 20 KB; the class ab
 constinit SharedList lists[most_slots][small_classes][2];   // without and with a debug part
 constinit BuddyBlock* pieceOfPage[1 << 20];                 // of all pages that there can be
 
-BuddyBlock*& pieceAt(const void* address) {
-    return pieceOfPage[reinterpret_cast<uintptr_t>(address) / page_size];
-}
-
 // ---- the pieces that have free blocks -----------------------------------------------------------------
 
 void link(SharedList& list, BuddyBlock* piece) {
@@ -141,6 +137,10 @@ Chain takeFromOthers(uint32_t classIndex, uint32_t most) {
 }
 
 }   // namespace
+
+BuddyBlock*& pieceAt(const void* address) {
+    return pieceOfPage[reinterpret_cast<uintptr_t>(address) / page_size];
+}
 
 Chain takeFromSlot(uint32_t slot, uint32_t classIndex, uint32_t most) {
     SharedList& list = lists[slot][classIndex][0];

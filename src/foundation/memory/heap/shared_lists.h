@@ -45,6 +45,9 @@ constexpr uint32_t unitOf(uint32_t classIndex, bool debug) {
     return roundUpToAlignment(class_sizes[classIndex] + (debug ? overhead : sizeof(Block)));
 }
 
+// Which block of the buddy system a page belongs to, for those that are cut into smaller blocks.
+BuddyBlock*& pieceAt(const void* address);
+
 // Counts blocks that live elsewhere.
 void countSmallBlocks(uint32_t classIndex, bool debug, int32_t change);
 

@@ -3,6 +3,7 @@
 #include "foundation/memory/heap/slots.h"
 
 #include "foundation/memory/heap/bookkeeping.h"
+#include "foundation/memory/heap/buddy.h"
 #include "foundation/memory/heap/settings.h"
 #include "platform/lock.h"
 
@@ -110,6 +111,31 @@ void returnSmallBlock(Block* block) {
         block->word = freed_word;
         returnToSlots({block, 1});
     }
+}
+
+Block* takeOwnLargeBlock(uint32_t classIndex) {
+    OwnLists* own = ownLists;
+    const uint32_t index = classIndex - first_large_class;
+    Block* block = own && index < own_large_classes ? own->large[index] : nullptr;
+    if (!block) return nullptr;
+    own->large[index] = block->owner;
+    own->largeBytes -= class_sizes[classIndex];
+    countInUse(classIndex, 1);
+    return block;
+}
+
+bool returnOwnLargeBlock(Block* block) {
+    OwnLists* own = ownLists;
+    const uint32_t classIndex = block->classIndex(), index = classIndex - first_large_class;
+    if (!own || index >= own_large_classes || own->largeBytes + class_sizes[classIndex] > most_own_large_bytes)
+        return false;
+    uncommit(largePart(block)->buddy);
+    countInUse(classIndex, -1);
+    block->word = freed_word;
+    block->owner = own->large[index];
+    own->large[index] = block;
+    own->largeBytes += class_sizes[classIndex];
+    return true;
 }
 
 SmallFigures smallFigures(uint32_t classIndex, bool debug) {
