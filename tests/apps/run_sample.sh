@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# run_sample.sh KZ SAMPLE: runs a copy of the application and compares its output.
+# run_sample.sh KZ SAMPLE: runs a copy of the application, from its sources and as a built executable, and compares what
+# each prints.
 set -euo pipefail
 kz=$1 sample=$2
 folder=$(mktemp -d)
@@ -8,4 +9,8 @@ cp -r "$sample" "$folder/application"
 rm -rf "$folder/application/build"
 export VELMORANDINE_HOME=$folder/settings
 "$kz" run "$folder/application" >"$folder/output" 2>&1 </dev/null
+diff "$folder/output" "$sample/expected.txt"
+"$kz" build "$folder/application" -o "$folder/built/program" >"$folder/output"
+cd "$folder/application"
+"$folder/built/program.exe" >"$folder/output" 2>&1 </dev/null
 diff "$folder/output" "$sample/expected.txt"

@@ -104,8 +104,9 @@ std::string propertyEntryOf(const char* entry) {
 
 int32_t writeProperties(obThis* session, OB_GROUP* group, const char* entry) {
     std::string properties = propertyEntryOf(entry);
-    if (!group->properties || group->properties == no_properties()) {
-        if (LMI_EntryExists(session->current_lib, properties.data()) > 0)
+    if (!group->properties) return status_done;   // nobody has looked at them
+    if (group->properties == no_properties()) {
+        if (LMI_EntryExists(session->current_lib, properties.data()) == 0)
             ob_lib_entry_delete(session, properties.c_str());
         return status_done;
     }
@@ -221,7 +222,12 @@ void group_io::ob_set_stored_variables(obThis* session, OB_GROUP* group, OB_LOOK
 
 int32_t group_io::ob_group_write(obThis* session, OB_GROUP* group) {
     LoadLocked locked;
-    OB_GLBSYM globals = session->mode == mode_building ? *group->globals : unresolved(session, group);
+    const bool builds = session->mode == mode_building;
+    OB_GLBSYM globals = builds ? *group->globals : unresolved(session, group);
+    // What the build has resolved. The group was given up and read again since.
+    OB_GLBSYM_ENTRY* linked =
+        builds && group->id < session->group_count ? session->groups[group->id].savedReferences : nullptr;
+    if (linked) globals.entries = linked;
     OB_LOOKSYM variables = group->sharedVariables;
     int32_t status = ob_make_stored_variables(session, group, &variables.lookup);
     if (!status) status = writeSections(session, group, &globals, &variables);
@@ -231,7 +237,7 @@ int32_t group_io::ob_group_write(obThis* session, OB_GROUP* group) {
     } else if (variables.lookup) {
         ob_del_lookup(session, variables.lookup);
     }
-    if (globals.entries != group->globals->entries) ob_free_memory(session, globals.entries);
+    if (!builds) ob_free_memory(session, globals.entries);
     return status;
 }
 

@@ -213,13 +213,17 @@ int32_t linker::ob_link_resolve_for_build(obThis* session, OB_GROUP* group, OB_G
 
 OB_REPORT* linker::ob_add_report(obThis* session, OB_REPORT* parent, const char* library, const char* entry,
                                  int32_t isMarked) {
+    if (*entry == '_') return nullptr;   // the system classes
+    const size_t length = std::strcspn(entry, ".");
+    for (auto* known : itemsOf<OB_REPORT>(parent ? parent->children : nullptr))
+        if (compareTextNoCase(known->object, std::string(entry, length).c_str()) == 0) return known;
     auto* report = newRecord<OB_REPORT>(session->heap, session->result_pool);
     if (!report) return nullptr;
     report->library = library;
     report->object = ob_strdup(session, entry, session->result_pool);
     report->kind = library ? kindOf(entry) : no_class;
     report->isMarked = isMarked;
-    if (report->object) report->object[std::strcspn(report->object, ".")] = 0;
+    if (report->object) report->object[length] = 0;
     if (!parent) return report;
     if (!parent->children) parent->children = shlist_new(session->heap, session->result_pool);
     if (parent->children && shlist_insert(parent->children, report)) return report;
@@ -241,7 +245,7 @@ int32_t linker::ob_link_group_for_report(obThis* session, OB_GROUP* group, OB_RE
 int32_t linker::ob_link_resolve_for_report(obThis* session, OB_GROUP* group, OB_GLBSYM_ENTRY* reference,
                                            OB_REPORT* parent) {
     const int32_t result = ob_link_resolve_symbol(session, group, reference);
-    const bool isShown = reference->kind() == global_class || reference->kind() == global_function;
+    const bool isShown = parent && (reference->kind() == global_class || reference->kind() == global_function);
     if (!reference->isResolved()) {
         if (isShown) ob_add_report(session, parent, nullptr, group->constants->textAt(reference->name), 0);
         return result;

@@ -98,6 +98,13 @@ int32_t copyChecked(STG_CONTEXT* context, char* name, char* newName, const char*
 
 }   // namespace
 
+int32_t copyEntry(LMI_LIBRARY& source, LMI_LIBRARY& target, const char* name) {
+    int32_t result = LMI_OpenEntry(&source, std::string(name).data(), lmi_read, nullptr);
+    if (result == 0) result = storeEntry(target, name, source.comment, source.entry.modified, *source.reader);
+    LMI_CloseEntry(&source);
+    return result;
+}
+
 int32_t LMI_CopyEntry(STG_CONTEXT* context, char* name, char* newName, const char* source, const char* target) {
     return copyChecked(context, name, newName, source, target, false);
 }

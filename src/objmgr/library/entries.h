@@ -19,6 +19,8 @@ void abandonEntry(LMI_LIBRARY& library);   // what was written to it is lost
 // Writes a whole entry with the content that is left to be read. Returns a code and does not throw.
 int32_t storeEntry(LMI_LIBRARY& library, const char* name, const std::string& comment, uint32_t modified,
                    DataReader& content);
+// A whole entry from one open library into another. Returns a code and does not throw.
+int32_t copyEntry(LMI_LIBRARY& source, LMI_LIBRARY& target, const char* name);
 
 std::string commentOf(LMI_LIBRARY& library, const EntryRecord& entry);
 std::string readComment(DataReader& data, const EntryRecord& entry);   // leaves the content to be read

@@ -51,7 +51,9 @@ std::string temporaryLibraryFor(const std::string& executable) {
 LMI_LIBRARY* openTemporaryLibrary(STG_CONTEXT* context, const std::string& path) {
     LMI_DeleteLibrary(context, path.c_str());
     if (LMI_CreateLibrary(context, path.c_str(), "KZD For PCODE exe Generation") < 0) return nullptr;
-    return LMI_OpenLibrary(context, path.c_str(), lmi_read_write, 0);
+    LMI_LIBRARY* library = LMI_OpenLibrary(context, path.c_str(), lmi_read_write, 0);
+    if (library) library->store.keepOffDisk();   // nobody needs it after a crash
+    return library;
 }
 
 // ---- ending
@@ -87,9 +89,7 @@ int32_t copyAll(LMI_LIBRARY& source, LMI_LIBRARY& target) {
     SH_LIST* names = shlist_new(source.context, nullptr);
     int32_t result = LMI_ListEntries(&source, ".*", LMI_AppendExecutableList, names);
     for (char* name : itemsOf<char>(names)) {
-        int32_t copied = LMI_OpenEntry(&source, name, lmi_read, nullptr);
-        if (copied == 0) copied = storeEntry(target, name, source.comment, source.entry.modified, *source.reader);
-        LMI_CloseEntry(&source);
+        const int32_t copied = copyEntry(source, target, name);
         if (copied < 0) result = copied;
     }
     shlist_deleteFree(names);

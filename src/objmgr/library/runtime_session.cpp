@@ -1,9 +1,9 @@
 // The cache of each session that runs an application.
-//
-// Sessions have no library list so far. Until they have one, `LMI_SearchForRuntimeLibrary` finds nothing.
 
+#include "objmgr/groups/library_list.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/runtime_cache.h"
+#include "objmgr/session/session_memory.h"
 #include "platform/lock.h"
 
 namespace {
@@ -23,8 +23,12 @@ RuntimeCache* cacheOf(obThis* session) {
     return found == caches().end() ? nullptr : found->second.get();
 }
 
-std::vector<std::string> libraryListOf(obThis*) {
-    return {};
+std::vector<std::string> libraryListOf(obThis* session) {
+    int32_t count = 0;
+    char** names = ob_get_liblist(session, &count);
+    std::vector<std::string> list(names, names + count);
+    ob_free_memory(session, names);
+    return list;
 }
 
 }   // namespace

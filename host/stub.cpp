@@ -1,0 +1,12 @@
+// The program that executables begin with, as a resource of the run time: it is there wherever applications are built.
+
+#include "objmgr/library/library.h"
+#include "platform/resources.h"
+
+extern "C" const std::byte applicationStub[], applicationStubEnd[];
+
+namespace {
+
+const BinaryResource stub(stub_type, usual_stub, {applicationStub, applicationStubEnd});
+
+}   // namespace
