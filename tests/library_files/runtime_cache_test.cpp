@@ -1,6 +1,7 @@
 // The libraries that a running session keeps open.
 
 #include "objmgr/library/runtime_cache.h"
+#include "objmgr/session/session.h"
 
 #include "fixture.h"
 
@@ -41,7 +42,7 @@ TEST_F(RuntimeCacheTest, FindsEntriesAlongTheList) {
 
 TEST_F(RuntimeCacheTest, KeepsHandlesAndOpensFilesAgain) {
     const std::string a = createWith("a.kzd", "one");
-    auto* session = reinterpret_cast<obThis*>(this);
+    obThis record = obThis(), *session = &record;
     EXPECT_EQ(LMI_StopRuntimeWorkUnit(session, context), lmi_file_error);
     EXPECT_EQ(LMI_StartRuntimeSession(session, context), 0);
     EXPECT_EQ(LMI_StartRuntimeSession(session, context), lmi_file_error);

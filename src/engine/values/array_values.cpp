@@ -283,7 +283,7 @@ void ot_array_reset_values(obThis* session, ob_narray* array, int32_t clear) {
 }
 
 int32_t ot_free_array(obThis* session, OB_DATA_NODE* cell) {
-    ob_narray* array = cell->isArray() ? cell->array.get() : nullptr;
+    ob_narray* array = cell->isArray() && cell->style() != const_style ? cell->array.get() : nullptr;
     cell->value = 0;
     if (!array) return 0;
     ob_narray_free_with_values(session, array);

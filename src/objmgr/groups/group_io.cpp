@@ -160,6 +160,29 @@ bool hasName(const OB_GROUP* group) {
            std::memchr(constants->data + position, 0, constants->dataUsed - position);
 }
 
+// Stored cells hold no addresses: what isn't in the word is in the group's constants.
+bool isSound(const OB_DATA_NODE& cell, const OB_CONPOOL* constants) {
+    switch (cell.style()) {
+    case stack_style:
+    case ptr_style: return cell.value == 0;
+    case obinst_style: return false;
+    case const_style: return (cell.value & position_bits) < constants->dataUsed || cell.isNull();
+    default: return true;
+    }
+}
+
+bool areValuesSound(const OB_GROUP* group) {
+    const OB_LOOKUP* variables = group->sharedVariables.lookup;
+    for (uint32_t i = 0; variables && i < variables->count; ++i)
+        if (!isSound(variables->entries[i].cell, group->constants)) return false;
+    for (uint32_t i = 0; i < group->types->descriptor->usedSlots; ++i) {
+        const ob_class_entry& entry = group->types->descriptor->entries[i];
+        for (uint32_t cell = 0; entry.image && cell < entry.definition->imageCount; ++cell)
+            if (!isSound(entry.image[cell], group->constants)) return false;
+    }
+    return true;
+}
+
 bool readSymbols(obThis* session, uint32_t stamp, OB_GROUP* group) {
     group->globals = stamp > last_short_header ? ob_glbsym_read(session, 10, group->pool)
                                                : ob_old_glbsym_read(session, 10, group->pool);
@@ -199,8 +222,8 @@ int32_t group_io::ob_make_stored_variables(obThis* session, OB_GROUP* group, OB_
     bool owns = false;
     for (uint32_t i = 0; i < variables.lookup->count; ++i) {
         OB_DATA_NODE& cell = variables.lookup->entries[i].cell;
-        if (!(cell.flags & cell_produced) || cell.flags & cell_passing || cell.style() != ptr_style) continue;
-        if (cell.holdsObject()) {
+        if (cell.flags & cell_passing || cell.style() != ptr_style) continue;
+        if (cell.holdsObject() || !(cell.flags & cell_produced)) {
             cell.value = 0;
         } else if (cell.value) {
             ot_copy_value(session, group->id, &cell, 1, 0, 0);
@@ -307,12 +330,13 @@ OB_GROUP* group_io::ob_group_read(obThis* session, int32_t* status, const char* 
         *status = status_partially_built;
     } else if (!reader.failed() && readSymbols(session, preamble.stamp, group) &&
                ob_looksym_read(session, &group->sharedVariables, group->pool) == 0 &&
-               ob_typedef_read(session, 10, group, group->pool)) {
+               ob_typedef_read(session, 10, group, group->pool) && areValuesSound(group)) {
         *status = status_done;
         group->hasSharedImage = 1;
     }
     if (countsRecords) ob_io_stat_print(session);
     if (!*status) return group;
+    group->types = nullptr;   // what was read by half goes with the pool
     ob_del_group_structure(session, group);
     return nullptr;
 }

@@ -17,6 +17,7 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/groups/link.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/lifetime.h"
@@ -80,6 +81,7 @@ void moveGroups(obThis* session, GroupLoader* loader, bool ownsGroups) {
                     group = reference->group;
                     state = reference->state;
                     hasSource = reference->hasSource;
+                    if (group) ob_unlink_group(session, group);   // another library may declare the names now
                     reference->hold(nullptr, group_not_loaded);
                 } else {
                     ob_free_shared_symtab(session, &slot);   // its names go with the old group

@@ -146,11 +146,15 @@ void linker::ob_unlink_all(obThis* session) {
         if (!slot.reference || !slot.reference->group) continue;
         slot.linked = 0;
         if (slot.reference->references > 1 || slot.lock == group_permanent) continue;
-        forEachReference(session, slot.reference->group, [](OB_GLBSYM_ENTRY* reference) {
-            clearMarks(reference);
-            return 1;
-        });
+        ob_unlink_group(session, slot.reference->group);
     }
+}
+
+void linker::ob_unlink_group(obThis* session, OB_GROUP* group) {
+    forEachReference(session, group, [](OB_GLBSYM_ENTRY* reference) {
+        clearMarks(reference);
+        return 1;
+    });
 }
 
 int32_t linker::ob_link_group(obThis* session, OB_GROUP* group) {

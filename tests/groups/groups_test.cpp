@@ -1,0 +1,411 @@
+// Groups that are made, stored, loaded, shared and changed.
+
+#include <cstring>
+#include <thread>
+#include <utility>
+
+#include "../session_fixture.h"
+#include "engine/values/types.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/classes/name_search.h"
+#include "objmgr/classes/variables.h"
+#include "objmgr/groups/global_symbols.h"
+#include "objmgr/groups/group_changes.h"
+#include "objmgr/groups/group_io.h"
+#include "objmgr/groups/group_table.h"
+#include "objmgr/groups/link.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_memory.h"
+#include "objmgr/session/startup.h"
+#include "platform/near_stack.h"
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+class GroupsTest : public testing::Test {
+protected:
+    static void openSystemClasses(obThis* session) {
+        ASSERT_TRUE(ob_open_typedef_group(session, system_library, typedef_entry, 0));
+    }
+
+    // Stores a class with the shared variables `total`, a long, and `title`, a text.
+    static uint16_t store(obThis* session, const std::string& library, const char* name,
+                          ob_class_hndl kind = kind_window) {
+        OB_GROUP* group = groupOf(session, ob_group_declare(session, library.c_str(), name, kind));
+        if (!group) return no_group;
+        const ob_group_class_id type = ob_class_declare(session, group->id, name, kind, no_class);
+        EXPECT_NE(type.handle, no_class);
+        ob_add_glbsym_class(session, group, name, global_declaration, 0, group->id, type.handle, kind);
+        int32_t status = 0;
+        const uint16_t total = ob_global_var_declare(
+            session, group, "total", ot_default_node_flags(session, {0, type_long}), 0, type_long, &status);
+        ob_global_set_var(session, group, total, 42);
+        ob_global_var_declare(session, group, "title", ot_default_node_flags(session, {0, type_string}), 0, type_string,
+                              &status);
+        OB_DATA_NODE& title = session->groups[group->id].sharedVariables->lookup->entries[1].cell;
+        title.set(0, pointer_flags, type_string);
+        title.text = ob_dup_string(session, "Main");
+        EXPECT_TRUE(ob_group_save(session, group->id, library.c_str(), "for a test"));
+        return group->id;
+    }
+
+    static OB_DATA_NODE* variable(obThis* session, OB_GROUP* group, uint16_t index) {
+        return ob_shared_lv(session, group, index);
+    }
+
+    static std::string bytesOf(obThis* session, const std::string& library, const char* entry) {
+        if (ob_open_lib_for_read(session, library.c_str())) return "";
+        std::string bytes;
+        if (!ob_open_entry_for_read(session, entry))
+            bytes.assign(reinterpret_cast<char*>(session->read_buffer), session->read_length);
+        ob_close_entry(session);
+        ob_close_lib(session);
+        return bytes;
+    }
+    static void putBytes(obThis* session, const std::string& library, const char* entry, const std::string& bytes) {
+        ASSERT_EQ(ob_open_lib_for_write(session, library.c_str()), status_done);
+        ASSERT_EQ(ob_open_entry_for_write(session, entry, nullptr), status_done);
+        ASSERT_EQ(ob_write(session, bytes.data(), static_cast<uint32_t>(bytes.size())), status_done);
+        ob_close_entry(session);
+        ob_close_lib(session);
+    }
+
+    TestLibraries libraries_;
+    std::string a_ = libraries_.add("a.kzl"), b_ = libraries_.add("b.kzl");
+};
+
+TEST_F(GroupsTest, SessionsShareAGroupButNotItsVariables) {
+    {
+        TestSession maker({a_, b_});
+        openSystemClasses(maker);
+        store(maker, a_, "w_main");
+        EXPECT_EQ(bytesOf(maker, a_, "w_main.win").substr(0, 4), std::string("\xA6\x00\x03\x00", 4));
+    }
+    TestSession one({a_, b_}, mode_deployed), two({a_, b_}), reversed({b_, a_});
+    for (obThis* session : {one.operator obThis*(), two.operator obThis*(), reversed.operator obThis*()})
+        openSystemClasses(session);
+    const auto load = [&](obThis* session) {
+        return groupOf(session, ob_group_reference(session, nullptr, "w_main", kind_window));
+    };
+    OB_GROUP* group = load(one);
+    ASSERT_NE(group, nullptr);
+    EXPECT_EQ(load(two), group);
+    EXPECT_NE(load(reversed), group);
+    EXPECT_EQ(ob_is_group_in_memory(two, a_.c_str(), "W_MAIN.win"), group->id);
+
+    variable(one, group, 0)->longValue = 7;
+    EXPECT_EQ(variable(two, group, 0)->longValue, 42);
+    EXPECT_STREQ(variable(two, group, 1)->text, "Main");
+    EXPECT_NE(variable(one, group, 1)->text.get(), variable(two, group, 1)->text.get());
+    EXPECT_NE(ob_class_reference(two, group->id, "W_Main").handle, no_class);
+}
+
+TEST_F(GroupsTest, ThreadsLoadTheSameGroupsAtOnce) {
+    {
+        TestSession maker({a_, b_});
+        openSystemClasses(maker);
+        store(maker, a_, "w_main");
+        store(maker, b_, "w_other");
+    }
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 6; ++i)
+        threads.emplace_back([&] {
+            onNearStack([&] {
+                for (int32_t run = 0; run < 20; ++run) {
+                    TestSession session({a_, b_}, mode_deployed);
+                    openSystemClasses(session);
+                    for (const char* name : {"w_main", "w_other"}) {
+                        const uint16_t id = ob_group_reference(session, nullptr, name, kind_window);
+                        OB_GROUP* group = groupOf(session, id);
+                        ASSERT_NE(group, nullptr);
+                        EXPECT_EQ(ob_link_project(session, id), 1);
+                        EXPECT_EQ(std::exchange(variable(session, group, 0)->longValue, run), 42);
+                        ob_obinst* object = ob_create_obinst(session, ob_class_reference(session, id, name));
+                        ASSERT_NE(object, nullptr);
+                        object->destroy(0, 1);
+                    }
+                }
+            });
+        });
+    for (std::thread& thread : threads) thread.join();
+}
+
+// What an entry says of itself decides who may load it.
+TEST_F(GroupsTest, EntriesThatCantBeLoaded) {
+    TestSession maker({a_});
+    openSystemClasses(maker);
+    store(maker, a_, "w_main");
+    const std::string sound = bytesOf(maker, a_, "w_main.win");
+    const auto with = [&](size_t place, char value) {
+        std::string bytes = sound;
+        bytes[place] = value;
+        return bytes;
+    };
+    const struct {
+        std::string bytes;
+        int32_t mode, whole, partly;
+    } cases[] = {
+        {sound, mode_idle, status_done, status_done},
+        {with(0, '\xA5'), mode_idle, status_too_old, status_done},
+        {with(2, '\x00'), mode_idle, status_too_old, status_too_old},
+        {with(6, '\x01'), mode_idle, status_refused, status_refused},
+        {with(20, '\x04'), mode_idle, status_partially_built, status_done},
+        {with(20, '\x04'), mode_compiling, status_done, status_done},
+        {sound.substr(0, 12), mode_idle, status_damaged, status_damaged},
+    };
+    for (const auto& one : cases) {
+        putBytes(maker, a_, "other.win", one.bytes);
+        SessionMode mode(maker, one.mode);
+        int32_t status = -1;
+        ob_del_group_structure(maker, ob_read_group_from_library(maker, a_.c_str(), "other.win", no_group, &status));
+        EXPECT_EQ(status, one.whole) << &one - cases;
+        ob_del_group_structure(maker, ob_read_group_glbsym_from_library(maker, a_.c_str(), "other.win", &status));
+        EXPECT_EQ(status, one.partly) << &one - cases;
+    }
+    int32_t status = -1;
+    EXPECT_EQ(ob_read_group_from_library(maker, a_.c_str(), "none.win", no_group, &status), nullptr);
+    EXPECT_EQ(status, status_missing);
+    const size_t known = maker->loader->references.size();
+    EXPECT_EQ(ob_group_reference(maker, a_.c_str(), "none", kind_window), no_group);
+    EXPECT_EQ(maker->loader->references.size(), known);
+}
+
+TEST_F(GroupsTest, ADamagedEntryFails) {
+    TestSession maker({a_});
+    openSystemClasses(maker);
+    store(maker, a_, "w_main");
+    const std::string sound = bytesOf(maker, a_, "w_main.win");
+    for (size_t length = 0; length < sound.size(); length += 7) {
+        putBytes(maker, a_, "other.win", sound.substr(0, length));
+        int32_t status = status_done;
+        EXPECT_EQ(ob_read_group_from_library(maker, a_.c_str(), "other.win", no_group, &status), nullptr) << length;
+        EXPECT_NE(status, status_done) << length;
+    }
+    for (size_t place = 8; place < sound.size(); ++place) {   // some of these are only another value
+        std::string bytes = sound;
+        bytes[place] = static_cast<char>(~bytes[place]);
+        putBytes(maker, a_, "other.win", bytes);
+        TestSession session({a_}, mode_deployed);
+        openSystemClasses(session);
+        OB_GROUP* group = ob_load_group(session, a_.c_str(), "other.win", group_unlocked, 0);
+        EXPECT_EQ(group != nullptr, session->last_status == status_done) << place;
+    }
+}
+
+TEST_F(GroupsTest, AChangedListKeepsIdsAndRefusesToDropLivingObjects) {
+    {
+        TestSession maker({a_, b_});
+        openSystemClasses(maker);
+        store(maker, a_, "w_main");
+        store(maker, b_, "w_other");
+    }
+    TestSession session({a_, b_});
+    openSystemClasses(session);
+    const uint16_t other = ob_group_reference(session, nullptr, "w_other", kind_window);
+    const uint16_t main = ob_group_reference(session, nullptr, "w_main", kind_window);
+    OB_GROUP* system = session->typedef_group;
+    ASSERT_NE(main, no_group);
+    variable(session, groupOf(session, main), 0)->longValue = 9;
+
+    ob_obinst* object = ob_create_obinst(session, ob_class_reference(session, other, "w_other"));
+    ASSERT_NE(object, nullptr);
+    const char* kept[] = {a_.c_str()};
+    EXPECT_EQ(ob_validate_liblist(session, kept, 1), liblist_refused);
+    object->destroy(0, 1);
+    EXPECT_EQ(ob_validate_liblist(session, kept, 1), 1);
+
+    session.setLibraries({a_});
+    EXPECT_EQ(ob_group_reference(session, nullptr, "w_main", kind_window), main);
+    EXPECT_EQ(variable(session, groupOf(session, main), 0)->longValue, 9);
+    EXPECT_EQ(ob_group_reference(session, nullptr, "w_other", kind_window), no_group);
+    EXPECT_EQ(session->typedef_group, system);
+    EXPECT_EQ(groupOf(session, session->typedef_group_id), system);
+}
+
+TEST_F(GroupsTest, Locks) {
+    TestSession session({a_});
+    openSystemClasses(session);
+    const uint16_t id = ob_group_declare(session, a_.c_str(), "w_main", kind_window);
+    const OB_GROUP_SLOT& slot = session->groups[id];
+    const auto state = [&] { return std::pair(slot.lock, slot.readLocks); };
+    EXPECT_TRUE(ob_lock_group(session, id, 0));
+    EXPECT_TRUE(ob_lock_group(session, id, 0));
+    EXPECT_FALSE(ob_lock_group(session, id, 1));
+    EXPECT_TRUE(ob_unlock_group(session, id));
+    EXPECT_EQ(state(), std::pair(int32_t{group_read_locked}, 1));
+    EXPECT_TRUE(ob_unlock_group_readlock(session, id));
+    EXPECT_TRUE(ob_is_group_unlocked(session, id));
+    EXPECT_FALSE(ob_unlock_group(session, id));
+
+    EXPECT_TRUE(ob_lock_group(session, id, 1));
+    EXPECT_TRUE(ob_lock_group_readwrite(session, id));
+    EXPECT_TRUE(ob_lock_group_readwrite(session, id));
+    EXPECT_FALSE(ob_unlock_group(session, id));
+    EXPECT_EQ(state(), std::pair(int32_t{group_read_locked}, 2));
+
+    EXPECT_FALSE(ob_lock_group(session, session->typedef_group_id, 1));
+    EXPECT_FALSE(ob_unlock_group(session, session->typedef_group_id));
+}
+
+TEST_F(GroupsTest, NamesOfObjects) {
+    TestSession session({a_, b_});
+    openSystemClasses(session);
+    for (const char* name : {"w_one", "w_two"}) store(session, a_, name);
+    store(session, b_, "w_three");
+    store(session, b_, "m_menu", kind_menu);
+    const auto names = [&](ob_class_hndl kind, const char* library) {
+        int32_t count = -1;
+        char** found = library ? ob_get_objnames_of_class_in_lib(session, kind, &count, library)
+                               : ob_get_objnames_of_class(session, kind, &count);
+        Names out(found, found + count);
+        ob_free_memory(session, found);
+        return out;
+    };
+    EXPECT_EQ(names(kind_window, nullptr), (Names{"w_three", "w_two", "w_one"}));
+    EXPECT_EQ(names(kind_menu, b_.c_str()), Names{"m_menu"});
+    EXPECT_EQ(names(kind_function, nullptr), Names{});
+    EXPECT_TRUE(ob_has_object_of_class(session, kind_menu));
+    EXPECT_FALSE(ob_has_object_of_class(session, kind_application));
+    int32_t count = 0;
+    ob_group_class_id* types = ob_get_obj_classhndls_of_class(session, kind_menu, &count);
+    ASSERT_EQ(count, 1);
+    EXPECT_STREQ(ob_class_name(session, types[0]), "m_menu");
+    ob_free_memory(session, types);
+}
+
+TEST_F(GroupsTest, FamiliesAreCopiedMovedAndDeleted) {
+    TestSession session({a_, b_});
+    openSystemClasses(session);
+    const uint16_t id = store(session, a_, "w_main");
+    putBytes(session, a_, "w_main.bin", "binary");
+    const auto entries = [&](const std::string& library) {
+        SH_LIST* list = ob_list_library_entries(session, library.c_str(), ob_get_group_in_list, ".*");
+        Names out;
+        for (const char* name : itemsOf<char>(list)) out.push_back(name);
+        ob_free_name_list(session, list);
+        return out;
+    };
+    const Names family = {"w_main.win", "w_main.srw", "w_main.bin"};
+    EXPECT_EQ(entries(a_), family);
+    EXPECT_TRUE(ob_copy_group_with_name(session, "w_main.win", a_.c_str(), b_.c_str()));
+    EXPECT_EQ(entries(b_), family);
+    ob_delete_group(session, id);
+    EXPECT_EQ(entries(a_), Names{});
+    EXPECT_NE(groupOf(session, id), nullptr);   // it stays loaded
+    EXPECT_TRUE(ob_move_group_with_name(session, "w_main.win", b_.c_str(), a_.c_str()));
+    EXPECT_EQ(entries(b_), Names{});
+    EXPECT_EQ(entries(a_), family);
+    EXPECT_FALSE(ob_copy_group_with_name(session, "none.win", a_.c_str(), b_.c_str()));
+}
+
+TEST_F(GroupsTest, GroupsChangeWhileTheyAreLoaded) {
+    TestSession session({a_, b_});
+    openSystemClasses(session);
+    const uint16_t id = store(session, a_, "w_main");
+    OB_GROUP* group = groupOf(session, id);
+
+    EXPECT_TRUE(ob_rename_group(session, id, "w_new"));
+    EXPECT_STREQ(ob_get_group_name(session, id), "w_new");
+    EXPECT_EQ(ob_is_group_in_memory(session, a_.c_str(), "w_new.win"), id);
+    EXPECT_TRUE(ob_rename_group(session, id, "w_main"));
+
+    ob_copy_group(session, id, "w_copy", b_.c_str());
+    const uint16_t copy = ob_is_group_in_memory(session, b_.c_str(), "w_copy.win");
+    ASSERT_NE(copy, no_group);
+    EXPECT_NE(ob_class_reference(session, copy, "w_main").handle, no_class);
+
+    ob_save_working_group(session, id);
+    OB_GROUP* stored = groupOf(session, id);
+    ASSERT_NE(stored, nullptr);
+    EXPECT_NE(stored, group);
+    ob_restore_working_group(session);
+    EXPECT_EQ(groupOf(session, id), group);
+    ob_restore_group(session, id);
+    EXPECT_NE(groupOf(session, id), nullptr);
+}
+
+TEST_F(GroupsTest, LinkingFindsWhatOtherGroupsDeclare) {
+    TestSession session({a_, b_});
+    openSystemClasses(session);
+    store(session, b_, "w_other");
+    OB_GROUP* group = groupOf(session, store(session, a_, "w_main"));
+    ob_add_glbsym_class(session, group, "W_Other", global_reference, 0, no_group, no_symbol, no_class);
+    ob_add_glbsym_var(session, group, "nothing", global_reference, no_class, no_symbol);
+    EXPECT_EQ(ob_link_project(session, group->id), 1);
+    EXPECT_EQ(ob_get_mode(session), mode_idle);
+    const OB_GLBSYM_ENTRY* references = group->globals->entries + group->globals->count - 2;
+    EXPECT_TRUE(references[0].isResolved());
+    EXPECT_STREQ(ob_class_name(session, {references[0].group, references[0].target}), "w_other");
+    EXPECT_FALSE(references[1].isResolved());
+    EXPECT_EQ(references[1].group, no_group);
+
+    // Outside of a link, a build's messages tell it.
+    EXPECT_EQ(ob_link_resolve_symbol(session, group, group->globals->entries + group->globals->count - 1), 1);
+    SH_LIST* messages = ob_get_link_error_list(session);
+    ASSERT_NE(messages, nullptr);
+    EXPECT_STREQ(static_cast<char*>(shlist_get_first(messages)),
+                 "Unresolved external variable 'nothing' referenced from object 'w_main.win'");
+    ob_free_link_error_list(session);
+}
+
+// ---- executables
+
+std::string text(const std::string& value) {
+    return value + '\0';
+}
+
+std::string number(size_t value) {
+    return {static_cast<char>(value), static_cast<char>(value >> 8)};
+}
+
+TEST_F(GroupsTest, ASessionStartsFromAnExecutable) {
+    {
+        TestSession maker({a_, b_});
+        openSystemClasses(maker);
+        store(maker, a_, "demo", kind_application);
+        store(maker, b_, "w_other");
+    }
+    const std::string groups = text("_typedef.grp") + text("w_other.win") + text("demo.apl");
+    const std::string start = '\0' + text("demo.apl") + number(1) + text(b_) + number(3) + groups;
+    {
+        TestSession writer;
+        putBytes(writer, a_, "ob.exe", start);
+    }
+    TestSession session({}, mode_deployed);
+    const ob_group_class_id type = ob_init_executable(session, a_.c_str());
+    EXPECT_EQ(type.group, 2);
+    EXPECT_STREQ(ob_class_name(session, type), "demo");
+    EXPECT_TRUE(session->runtime_flags & runtime_no_traces);
+    EXPECT_STREQ(session->appl_name, "demo.apl");
+    EXPECT_EQ(ob_group_reference(session, nullptr, "w_other", kind_window), 1);
+    char entry[] = "w_other.win";
+    LMI_LIBRARY* found = LMI_SearchForRuntimeLibrary(session, session->heap, entry, lmi_read, nullptr);
+    EXPECT_NE(found, nullptr);
+    if (found) LMI_CloseLibrary(found);
+
+    // The application may lie in a library of its own, and the entry may be damaged.
+    const struct {
+        std::string entry;
+        bool starts;
+    } cases[] = {
+        {'\1' + text("demo.apl") + number(0) + number(1) + text("_typedef.grp"), true},
+        {'\1' + text("none.apl") + number(0) + number(1) + text("_typedef.grp"), false},
+        {'\1' + text("demo.apl") + number(0) + number(1) + text("w_other.win"), false},
+        {start.substr(0, start.size() - 3), false},
+        {start.substr(0, 12), false},
+        {"", false},
+    };
+    for (const auto& one : cases) {
+        TestSession next({}, mode_deployed);
+        const ob_group_class_id found =
+            ob_init_executable_from_entry(next, a_.c_str(), one.entry.data(), static_cast<uint32_t>(one.entry.size()));
+        EXPECT_EQ(found.handle != no_class, one.starts) << &one - cases;
+    }
+    TestSession none({}, mode_deployed);
+    EXPECT_EQ(ob_init_executable(none, b_.c_str()).word(), 0xC0000000u);   // a library, but no executable
+}
+
+}   // namespace
