@@ -275,12 +275,15 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
         entry.ownRows = ob_collect_own_vtable_entries(session, group, &entry);
     }
 
-    // An executable's library is open from the beginning of its build to the end.
+    // An executable's library is open from the beginning of its build to the end. In any other one the group, its source
+    // and its properties change together.
     const bool builds = session->mode == mode_building;
     if (builds) {
         session->current_lib = session->exe_lib;
     } else if (int32_t status = ob_open_lib_for_write(session, library)) {
         return status;
+    } else {
+        LMI_BeginChanges(session->current_lib);
     }
     const std::string entry = session->groups[groupId].name;
     int32_t status =
@@ -294,6 +297,7 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
     }
     if (!builds) {
         if (!status) status = writeProperties(session, group, entry.c_str());
+        if (LMI_EndChanges(session->current_lib, !status) < 0) status = status_not_written;
         ob_close_lib(session);
     }
     if (!status && isTraceHeard() && sh_dbg_query(sh_dbg_this(), trace_dump)) ob_dump_group(session, group);
