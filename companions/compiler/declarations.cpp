@@ -93,6 +93,8 @@ void Declarations::declareName(const Type& type, std::vector<const Type*>& under
                         within, type.autoinstantiate || type.kind == TypeKind::structure, &notStored);
     if (notStored || handle == no_class) return names_.report(type.at, "There is no room for the type " + type.name);
     declared_.push_back({&type, handle});
+    // What a class builds on is compiled before it.
+    if (ancestor != no_class) ob_update_class_ref(session_, group_, ancestor, 0, type.isGlobal);
     if (!type.isGlobal) return;
 
     OB_GROUP* group = group_;

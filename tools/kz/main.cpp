@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "build.h"
+#include "dump.h"
 #include "foundation/process/oscall.h"
 #include "lib.h"
 #include "run.h"
@@ -16,16 +17,19 @@ namespace {
 constexpr char help[] =
     "Usage: kz run FOLDER [ARGUMENT ...]\n"
     "       kz build FOLDER -o NAME\n"
+    "       kz dump FOLDER OBJECT\n"
     "       kz lib COMMAND ...\n"
     "\n"
     "`kz run` compiles the application in a folder, if it has changed, and runs it.\n"
     "`kz build` makes an executable of it, which runs by itself.\n"
+    "`kz dump` shows what the compiler has made of an object.\n"
     "`kz lib` works with library files, which hold the parts of an application; `kz lib --help` lists its commands.\n";
 
 int run(int count, char** arguments) {
     if (count > 1 && std::strcmp(arguments[1], "lib") == 0) return libraryCommand(count - 2, arguments + 2);
     if (count > 1 && std::strcmp(arguments[1], "run") == 0) return runCommand(count - 2, arguments + 2);
     if (count > 1 && std::strcmp(arguments[1], "build") == 0) return buildCommand(count - 2, arguments + 2);
+    if (count > 1 && std::strcmp(arguments[1], "dump") == 0) return dumpCommand(count - 2, arguments + 2);
     const bool asked = count > 1 && (std::strcmp(arguments[1], "--help") == 0 || std::strcmp(arguments[1], "-h") == 0);
     if (count > 1 && !asked) std::fprintf(stderr, "kz: there is no command '%s'.\n\n", arguments[1]);
     std::fputs(help, asked ? stdout : stderr);

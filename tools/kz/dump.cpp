@@ -1,0 +1,70 @@
+// The object manager prints groups to its debug trace. That goes to a file, and from there to the standard output, as
+// people read it here: with plain line ends, and without what would steer a terminal.
+
+#include "dump.h"
+
+#include <cctype>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "engine/values/arguments.h"
+#include "foundation/process/trace.h"
+#include "objmgr/classes/name_search.h"
+#include "objmgr/development/dump.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/session/session_memory.h"
+#include "project.h"
+
+namespace {
+
+void show(const std::filesystem::path& file) {
+    std::ifstream text(file, std::ios::binary);
+    for (char byte; text.get(byte);)
+        if (byte != '\r')
+            std::putchar((byte >= 0 && byte < ' ' && byte != '\n' && byte != '\t') || byte == 127 ? '.' : byte);
+}
+
+}   // namespace
+
+int dumpCommand(int count, char** arguments) {
+    if (count != 2) {
+        std::fputs(
+            "Usage: kz dump FOLDER OBJECT\n\nCompiles the application in the folder, if it has changed, and shows what "
+            "an object of it became:\nits names, constants, classes and code. The object is named without an "
+            "extension.\n",
+            stderr);
+        return 2;
+    }
+    project::Project application;
+    if (!project::find(arguments[0], application) || !project::compile(application)) return 1;
+    const project::Session opened(project::filesOf(application));
+    obThis* session = opened.session;
+    std::string name = arguments[1];
+    for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    uint16_t group = no_group;
+    ob_search_class_in_liblist(session, name.c_str(), &group);
+    if (group == no_group || group == session->typedef_group_id) {
+        std::fprintf(stderr, "kz: the application has no object '%s'\n", arguments[1]);
+        return 1;
+    }
+
+    SH_DBG* trace = session->trace_ctx;
+    const std::filesystem::path file = application.folder / "build" / "dump.txt";
+    std::error_code none;
+    std::filesystem::remove(file, none);
+    sh_dbg_outfile(trace, file.c_str());
+    sh_dbg_header(trace, 0);
+    sh_dbg_indent(trace, 1);
+    sh_dbg_on(trace);
+    OB_DATA_NODE values[] = {
+        {{nearAddress(ob_dup_string(session, session->groups[group].name))}, pointer_flags, type_string},
+        {{2}, long_flags, type_long}};
+    ot_set_arglist(session, values, nullptr);
+    ob_extern_dump_group(session, 2);
+    sh_dbg_off(trace);
+    show(file);
+    std::filesystem::remove(file, none);
+    return 0;
+}
