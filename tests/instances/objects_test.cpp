@@ -57,7 +57,7 @@ protected:
         type.name = const_cast<char*>("node");
         type.image = images_.back().data();
         type.imageCount = static_cast<uint32_t>(images_.back().size());
-        type.marks = class_is_known | class_no_events;
+        type.marks = class_is_known | class_no_constructor | class_no_destructor;
         return &type;
     }
     ob_obinst* make(OB_RUNTIME_CLASS* type) {

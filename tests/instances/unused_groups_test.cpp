@@ -33,7 +33,7 @@ TEST(UnusedGroupsTest, ACollectionDropsUnlockedGroupsWithoutObjects) {
     OB_GROUP* group = groupOf(session, used);
     OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, group, ob_type_reference(session, group, "used"));
     ASSERT_NE(type, nullptr);
-    type->add(class_no_events);
+    type->add(class_no_constructor | class_no_destructor);
     ob_obinst* object = nullptr;
     ASSERT_EQ(OB_OBJECT_LOCAL::create(session, type, nullptr, &object), S_OK);
     {

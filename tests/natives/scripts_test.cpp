@@ -15,9 +15,6 @@ const Case cases[] = {
      "transaction0"},
     {"ErrorText", "RuntimeError e\n e = create RuntimeError\n e.SetText(\"abc\")\n return e.GetText()", "abc"},
     {"ErrorPlace", "RuntimeError e\n e = create RuntimeError\n return e.ScriptName + string(e.Line)", "run15"},
-    {"Events", "n_watched w\n w = create n_watched\n w.Owner = this\n destroy w\n return Seen", "D12"},
-    {"InheritedEvents", "n_heir w\n w = create n_heir\n w.Owner = this\n Seen = w.Log\n destroy w\n return Seen",
-     "cChD12"},
     // What the constructor calls may be missing. The first error counts, not what the destructor says to it.
     {"FailedConstructor",
      "string s\n try\n Pipeline p\n p = create Pipeline\n catch (RuntimeError e)\n"
@@ -28,7 +25,7 @@ const Case cases[] = {
     {"DestructorDuringException",
      "try\n Fail()\n catch (RuntimeError e)\n Seen = Seen + e.GetText()\n end try\n"
      " return Seen",
-     "D12mine"},
+     "12mine"},
 };
 
 class SystemClassScripts : public testing::TestWithParam<Case> {};
@@ -36,30 +33,10 @@ class SystemClassScripts : public testing::TestWithParam<Case> {};
 TEST_P(SystemClassScripts, Run) {
     Compiled application(Compiled::Sources{{"n_watched.sru", R"(global type n_watched from NonVisualObject
    n_test Owner
-   string Log
 end type
-event create ()
-   Log = Log + "c"
-end event
-event long Constructor ()
-   Log = Log + "C"
-   return 0
-end event
-event long Destructor ()
-   Owner.Seen = Owner.Seen + "D"
-   return 0
-end event
 event destroy ()
    Owner.Seen = Owner.Seen + "1"
    Owner.Seen = Owner.Seen + "2"
-end event
-)"},
-                                           {"n_heir.sru", R"(global type n_heir from n_watched
-end type
-event long Constructor ()
-   event super.Constructor()
-   Log = Log + "h"
-   return 0
 end event
 )"},
                                            {"n_test.sru", std::string(R"(global type n_test from NonVisualObject

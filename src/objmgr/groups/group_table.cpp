@@ -34,7 +34,8 @@ void eachLoaded(obThis* session, Visit visit) {   // visit(group, id)
 void forgetSilentEvents(const OB_GROUP* group) {
     const ob_type_descript* types = group->types ? group->types->descriptor : nullptr;
     for (uint32_t i = 0; types && i < types->usedSlots; ++i)
-        if (OB_RUNTIME_CLASS* type = types->entries[i].runtimeClass) type->remove(class_no_events);
+        if (OB_RUNTIME_CLASS* type = types->entries[i].runtimeClass)
+            type->remove(class_no_constructor | class_no_destructor);
 }
 
 }   // namespace

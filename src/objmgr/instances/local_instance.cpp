@@ -32,20 +32,15 @@ namespace {
 
 constexpr int32_t trace_lists = 23, trace_objects = 25;
 constexpr int32_t error_circular_creation = 20597;
-constexpr ob_vtable_id create_row{0}, destroy_row{1};             // of every class
-constexpr ob_vtable_id constructor_row{19}, destructor_row{20};   // of objects that nobody sees
-constexpr ob_class_hndl nonvisual_class = 16481;
+constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
 constexpr uint32_t menu_owner_field = 9;   // of a menu: the window that it belongs to
 
 // The marks of the class that don't change.
 void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     uint8_t marks = class_is_known;
     if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
-    for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor) {
-        if (ancestor->group != session->typedef_group) continue;
-        if (ancestor->handle == kind_menu) marks |= class_is_menu;
-        if (ancestor->handle == nonvisual_class) marks |= class_is_nonvisual;
-    }
+    for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
+        if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
     type->add(marks);
 }
 
@@ -205,12 +200,10 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
         object->initialise(parent);
     }
     HRESULT made = S_OK;
-    if (object->hasEvents(class_no_create, class_no_constructor)) {
+    if (!object->isSilent(class_no_constructor)) {
         Watched watched(object);
-        made = object->runEvent(create_row, class_no_create);
-        if (watched && made >= 0 && type->has(class_is_nonvisual))
-            made = object->runEvent(constructor_row, class_no_constructor);
-        if (!watched) return made < 0 ? made : E_FAIL;   // its own script has destroyed it
+        made = object->runEvent(constructor_row, class_no_constructor);
+        if (!watched) return made < 0 ? made : E_FAIL;   // its own constructor has destroyed it
     }
     record(session, trace_create, trace_end, object);
     if (made < 0)
@@ -225,12 +218,7 @@ bool OB_OBJECT_LOCAL::isSilent(uint8_t mark) const {
     return type->has(mark) && !session->tracing && !isTraceHeard();
 }
 
-bool OB_OBJECT_LOCAL::hasEvents(uint8_t own, uint8_t nonvisual) const {
-    return !isSilent(own) || (type->has(class_is_nonvisual) && !isSilent(nonvisual));
-}
-
 HRESULT OB_OBJECT_LOCAL::runEvent(ob_vtable_id row, uint8_t mark) {
-    if (isSilent(mark)) return S_OK;
     OB_RUNTIME_CLASS* called = type;   // the object may not be there afterwards
     OB_DATA_NODE result;
     const HRESULT done = invokeStatic(nullptr, row, 0, nullptr, &result);
@@ -299,8 +287,7 @@ HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     obThis* owner = session;
     ++owner->active_calls;   // no collection meanwhile
     record(owner, trace_destroy, trace_begin, this);
-    const HRESULT result =
-        listIndex == not_listed || !hasEvents(class_no_destroy, class_no_destructor) ? S_OK : runDestructor();
+    const HRESULT result = listIndex == not_listed || isSilent(class_no_destructor) ? S_OK : runDestructor();
     deinitialise();
     record(owner, trace_destroy, trace_end, this);
     isEnding = false;
@@ -339,9 +326,7 @@ HRESULT OB_OBJECT_LOCAL::runDestructor() {
     ExceptionAside aside(session);
     const int32_t halt = std::exchange(session->halt, 0);
     upper_layers::WindowEvents allowed(session, false);
-    HRESULT done = type->has(class_is_nonvisual) ? runEvent(destructor_row, class_no_destructor) : S_OK;
-    const HRESULT destroyed = runEvent(destroy_row, class_no_destroy);
-    if (done >= 0) done = destroyed;
+    const HRESULT done = runEvent(destructor_row, class_no_destructor);
     if (halt) session->halt = halt;
     return done;
 }

@@ -117,7 +117,6 @@ private:
     void markReached();
     bool isSilent(uint8_t mark) const;   // a mark of the class for an event without a script
     HRESULT runEvent(ob_vtable_id row, uint8_t mark);
-    bool hasEvents(uint8_t own, uint8_t nonvisual) const;   // that need a call; by the marks of a class
     HRESULT runDestructor();
     void deinitialise();   // makes every holder null and frees the fields
 };
