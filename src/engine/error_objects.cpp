@@ -1,6 +1,7 @@
 // Built-in functions of the class of run-time errors: a new object notes where it was made.
 
-#include "engine/errors.h"
+#include "engine/error_records.h"
+#include "engine/loop/frames.h"
 #include "engine/values/arguments.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
@@ -9,10 +10,14 @@ KZ_API int32_t fnRuntimeErrorCreate(obThis* session, int32_t) {
     int32_t null;
     ob_obinst* error = nullptr;
     if (!*ot_get_curr_obinst_expr(session, &error, &null)) return 1;
-    RT_ERROR_STRUCT place;
-    rt_populate_error(session, &place, nullptr, 0);
+    // Not in a create event of its own class.
+    uint32_t maker = 0;
+    for (frames::Level level;
+         frames::level(session, maker, &level) && level.instance == error && level.code->row == ob_vtable_id{0};)
+        ++maker;
+    const errors::Place place = errors::placeOf(session, maker);
     uint32_t field = 2;
-    for (const char* name : {place.window, place.object, place.event})
+    for (const char* name : {place.window, place.object, place.routine})
         ob_set_ptr_field(session, error, field++, ob_dup_string(session, name));
     ob_set_int_field(session, error, field, place.line);
     return 1;

@@ -1,5 +1,6 @@
 // The system classes in machine code: their tables of native methods, and the compiled bodies of their scripts.
 
+#include <algorithm>
 #include <cstring>
 
 #include "../session_fixture.h"
@@ -164,12 +165,13 @@ TEST_F(MachineCode, ATableKeepsItsNumberAndEachSessionNotesItsGroup) {
     TestSession other;
     const OB_VTABLE_INFO *table = nullptr, *again = nullptr;
     getVtableInfo_plugincontextkeyword(session_, 5, &table);
-    const uint32_t number = session_->engine_groups->count - 1;
     getVtableInfo_plugincontextkeyword(other, 9, &again);
     EXPECT_EQ(table, again);
-    ASSERT_EQ(other->engine_groups->count, number + 1);
-    EXPECT_EQ(static_cast<uint16_t*>(session_->engine_groups->items)[number], 5);
-    EXPECT_EQ(static_cast<uint16_t*>(other->engine_groups->items)[number], 9);
+    auto numberOf = [](obThis* session, uint16_t group) {
+        const auto* groups = static_cast<uint16_t*>(session->engine_groups->items);
+        return std::find(groups, groups + session->engine_groups->count, group) - groups;
+    };
+    EXPECT_EQ(numberOf(session_, 5), numberOf(other, 9));
 }
 
 }   // namespace

@@ -15,6 +15,8 @@ const Case cases[] = {
      "transaction0"},
     {"ErrorText", "RuntimeError e\n e = create RuntimeError\n e.SetText(\"abc\")\n return e.GetText()", "abc"},
     {"ErrorPlace", "RuntimeError e\n e = create RuntimeError\n return e.ScriptName + string(e.Line)", "run15"},
+    // A constructor of its own comes after that of the system class.
+    {"OwnConstructor", "n_problem p\n p = create n_problem\n return p.Log", "made in run"},
     // What the constructor calls may be missing. The first error counts, not what the destructor says to it.
     {"FailedConstructor",
      "string s\n try\n Pipeline p\n p = create Pipeline\n catch (RuntimeError e)\n"
@@ -37,6 +39,14 @@ end type
 event destroy ()
    Owner.Seen = Owner.Seen + "1"
    Owner.Seen = Owner.Seen + "2"
+end event
+)"},
+                                           {"n_problem.sru", R"(global type n_problem from RuntimeError
+   string Log
+end type
+event long Constructor ()
+   Log = "made in " + ScriptName
+   return 0
 end event
 )"},
                                            {"n_test.sru", std::string(R"(global type n_test from NonVisualObject
