@@ -51,14 +51,9 @@ int32_t FN_FileAllocNumber(obThis* session) {
 // ---- opening
 
 HANDLE openFile(const char* name, bool isWritten, bool replaces, int32_t lock) {
-    constexpr uint32_t sharing[] = {os_exclusive, os_deny_read, os_deny_write, os_deny_none};
-    OS_OPEN found;
-    if (osOpenFile(name, &found, os_parse) == INVALID_HANDLE_VALUE) return INVALID_HANDLE_VALUE;
-    const std::string path = found.path;
-    const bool exists = osOpenFile(path.c_str(), &found, os_exist) != INVALID_HANDLE_VALUE;
-    if (!exists && !isWritten) return INVALID_HANDLE_VALUE;
-    const uint32_t flags = (isWritten ? os_write : os_read) | sharing[lock];
-    const HANDLE file = osOpenFile(path.c_str(), &found, flags | (isWritten && (replaces || !exists) ? os_create : 0));
+    constexpr uint32_t sharing[] = {0, FILE_SHARE_WRITE, FILE_SHARE_READ, FILE_SHARE_READ | FILE_SHARE_WRITE};
+    const uint32_t disposition = !isWritten ? OPEN_EXISTING : replaces ? CREATE_ALWAYS : OPEN_ALWAYS;
+    const HANDLE file = CreateFileA(name, isWritten ? GENERIC_WRITE : GENERIC_READ, sharing[lock], disposition);
     if (file != INVALID_HANDLE_VALUE && isWritten && !replaces) SetFilePointer(file, 0, FILE_END);
     return file;
 }

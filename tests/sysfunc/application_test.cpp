@@ -54,4 +54,10 @@ TEST_F(ApplicationTest, KnowsItself) {
               "test\r\nsame\r\nclosed\r\n");
 }
 
+TEST_F(ApplicationTest, TheActionCodeGoesToTheMessage) {
+    EXPECT_EQ(run("PushButton b\n b = create PushButton\n Note(String(b.SetActionCode(70000)))\n"
+                  " if Message.Processed then Note(String(Message.Result))"),
+              "1\r\n70000\r\nclosed\r\n");
+}
+
 }   // namespace
