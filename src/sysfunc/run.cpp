@@ -109,7 +109,7 @@ SYSTEM_FUNCTION(fnSleep) {
 // Lets what waits for the session have its turn.
 SYSTEM_FUNCTION(fnYield) {
     bool anything = false;
-    for (int32_t more = 1; more && !session->halt;) {
+    for (int32_t more = 1; more && !session->halt && session->request_queue;) {
         // Without a handler for window messages a step tells of success also when there was nothing to do.
         const bool mayBeIdle = !session->dispatch_handler && !session->request_queue->hasPending(wait_any);
         const HRESULT result = ob_execute_single_message(session, 0, 1, &more);

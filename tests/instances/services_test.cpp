@@ -41,6 +41,7 @@ int32_t onTimer(obThis* session, int32_t) {
 class ServicesTest : public testing::Test {
 protected:
     ServicesTest() {
+        testing_platform::setClock(2026, 12, 23);
         ticks = stopAt = 0;
         group_ = groupOf(session, ob_group_declare(session, library_.c_str(), "main", kind_user_object));
         int32_t notStored;
@@ -92,11 +93,10 @@ protected:
         return cell;
     }
     void dispatchFor(uint32_t milliseconds) {
-        const uint32_t begin = GetTickCount();
-        while (GetTickCount() - begin < milliseconds) {
+        while (milliseconds-- > 0) {
+            testing_platform::advanceClock(1);
             MSG message;
             while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) DispatchMessageA(&message);
-            Sleep(1);
         }
     }
 

@@ -5,7 +5,9 @@
 
 #include "fixture.h"
 #include "foundation/text/storage_text.h"
+#include "objmgr/session/session.h"
 #include "platform/clock.h"
+#include "platform/message.h"
 #include "platform/process.h"
 
 namespace {
@@ -117,6 +119,28 @@ TEST_F(MachineTest, TheRunItself) {
             session->window_data->commandLine = kzstg_strdup(session->heap, "/x y", nullptr);
             testing_platform::advanceClock(5000);
         });
+}
+
+// A wish to end the thread ends the script's work, and is still there for the loop that started it.
+TEST_F(MachineTest, YieldingDispatchesMessages) {
+    testing_platform::setClock(2026, 12, 23);
+    expectResults(
+        {
+            {"Yield()", "true"},
+            {"Yield()", "false"},
+        },
+        [](obThis* session) {
+            session->script_flags |= yield_dispatches;
+            SetTimer(0, 0, 1, [](HWND, uint32_t, uint32_t timer, uint32_t) { KillTimer(0, timer); });
+            testing_platform::advanceClock(100);
+        });
+    expectResults({{"try\n Yield()\n catch (RuntimeError e)\n return e.Number\n end try\n return 0", "6"}},
+                  [](obThis* session) {
+                      session->script_flags |= yield_dispatches;
+                      PostQuitMessage(0);
+                  });
+    MSG message;
+    EXPECT_EQ(GetMessageA(&message, 0, 0, 0), 0);
 }
 
 }   // namespace
