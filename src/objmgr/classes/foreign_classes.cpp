@@ -251,7 +251,7 @@ int32_t ob_set_inherited_struct_types(obThis* session, OB_GROUP* group, ob_class
     return status;
 }
 
-int32_t inheritRenamedType(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name) {
+int32_t inherited_types::inheritRenamedType(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name) {
     ClassPlace above = ancestorOf(session, {group, type});
     if (!above) return class_known;
     ob_class_hndl needed = ob_type_reference(session, above.group, name);
