@@ -1,6 +1,7 @@
 #include "run.h"
 
 #include <cstdio>
+#include <cstring>
 #include <string>
 
 #include "objmgr/session/session.h"
@@ -8,12 +9,13 @@
 #include "window/runtime.h"
 
 int runCommand(int count, char** arguments) {
-    if (count < 1) {
+    const bool isAsked = count && (!std::strcmp(arguments[0], "--help") || !std::strcmp(arguments[0], "-h"));
+    if (!count || isAsked) {
         std::fputs(
             "Usage: kz run FOLDER [ARGUMENT ...]\n\nCompiles the application in the folder, if it has changed, and "
             "runs it there.\n",
-            stderr);
-        return 2;
+            isAsked ? stdout : stderr);
+        return isAsked ? 0 : 2;
     }
     project::Project application;
     if (!project::find(arguments[0], application) || !project::compile(application)) return 1;
