@@ -210,8 +210,17 @@ void Declarations::declareField(ob_class_hndl type, const Variable& field) {
     auto flags = static_cast<uint16_t>(names_.cellFlags(valueType) | accessOf(field.access) << 14);
     if (field.initial) flags |= cell_initialised;
     int32_t initialised = 0, refused = 0;
-    const uint16_t symbol = ob_type_field_decl(session_, group_, type, lowerCase(field.name).c_str(), flags, marks,
-                                               valueType.code, names_.bounds(valueType), &initialised, &refused);
+    const auto declare = [&] {
+        return ob_type_field_decl(session_, group_, type, lowerCase(field.name).c_str(), flags, marks, valueType.code,
+                                  names_.bounds(valueType), &initialised, &refused);
+    };
+    uint16_t symbol = declare();
+    if (symbol == no_symbol && field.initial) {   // an ancestor's field that has no value yet gets one
+        flags &= static_cast<uint16_t>(~cell_initialised);
+        symbol = declare();
+        if (symbol != no_symbol)
+            ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.flags |= cell_initialised;
+    }
     if (symbol == no_symbol)
         return names_.report(
             field.at, "The field " + field.name + " is declared already, here or with another type in an ancestor");
@@ -326,7 +335,8 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
         if (!event.token.empty() &&
             !ob_modify_event(session_, {group_->id, type}, lowerCase(event.name).c_str(), event.token.c_str()))
             names_.report(event.at, "There is no system event " + event.token);
-    if (names_.tolerant) return;
+    // An interface class declares what another process runs.
+    if (names_.tolerant || std::string_view(group_->entryName ? group_->entryName : "").ends_with(".xxy")) return;
     for (const auto& [index, prototype] : withoutBody)
         names_.report(prototype->at, "The function " + prototype->name + " is declared but not written");
 }

@@ -311,6 +311,7 @@ private:
     Prototype eventHead(std::string* owner = nullptr) {
         Prototype out;
         out.kind = RoutineKind::event;
+        if (atWord("type") && peek(1).kind == TokenKind::word && peek(2).kind == TokenKind::word) take();
         if (atTypedName()) out.result = typeName();
         ownedName(out, owner);
         if (atSign("(")) argumentsAndExceptions(out);

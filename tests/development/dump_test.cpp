@@ -33,7 +33,8 @@ TEST(DumpTest, ShowsAsMuchAsIsAsked) {
                            "forward prototypes\npublic:\n   function long Twice (long n)\nend prototypes\n"
                            "public function long Twice (long n)\n   return n * 2\nend function\n"}});
     ASSERT_EQ(application.messages, "");
-    EXPECT_EQ(application.call("n_test", "none").substr(0, 6), "status");   // loads it
+    uint16_t group = no_group;   // the search loads it
+    EXPECT_NE(ob_search_class_in_liblist(application.session(), "n_test", &group), no_class);
     const testing_platform::TemporaryFolder folder;
     const std::string file = folder.path() + "/trace.txt";
     const std::string brief = dump(application.session(), file, "n_test.udo", 0);
