@@ -535,7 +535,7 @@ uint16_t ValueCode::pushPlace(const Value& place) {
     }
     if (place.kind == ValueKind::field) {
         pushDescriptor(place);
-        code_.emit(SM_DOT_LV, {2});
+        code_.emit(SM_DOT_LV, {static_cast<uint16_t>(tellsOfChanges(place) ? 2 : 1)});
         return mode_own_packet;
     }
     const Value& array = *place.operands[0];

@@ -28,7 +28,7 @@ TEST_F(ArraysTest, ItemsComeIntoUseInOrderAndNeverMove) {
     EXPECT_EQ(ob_dynarray_index(session, array, 20, 0), nullptr);
     void* item = ob_dynarray_index(session, array, 20, 1);
     EXPECT_EQ(array->used, 21u);
-    EXPECT_EQ(array->blockCount, 3u);
+    EXPECT_EQ(array->blockCount, 2u);   // of 16 and of 32
     ASSERT_EQ(seen.size(), 21u);
     EXPECT_EQ(seen[20], item);
     ob_dynarray_grow(session, array, 5, 1);

@@ -35,15 +35,14 @@ int32_t callClass(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, 
     return answer(session, calls::invokeStatic(session, type, instance, row, count, arguments, &result));
 }
 
+}   // namespace
+
 // While an application is developed, a class may have changed since the code was compiled that calls it, and its rows
 // with it.
-bool isStale(obThis* session, const OB_RUNTIME_CLASS* type) {
-    const OB_GROUP* caller = session->current_group;
+bool script_calls::isStale(obThis* session, const OB_GROUP* caller, const OB_RUNTIME_CLASS* type) {
     return session->design_time && caller != session->typedef_group && type->group != caller &&
            (type->group->compiled > caller->compiled || ob_is_ancestor_newer(session, type->group, type->handle));
 }
-
-}   // namespace
 
 int32_t script_calls::ofClass(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
                               uint32_t argumentCount, OB_DATA_NODE* arguments, uint32_t flags) {
@@ -87,7 +86,7 @@ int32_t script_calls::ofObject(obThis* session, ob_obinst* object, uint32_t desc
     OB_RUNTIME_CLASS* own = type;
     bool byName = flags & call_by_name;
     if (!byName && !object->isRemote() && (own || object->getRuntimeClass(&own) >= 0) && own)
-        byName = isStale(session, own);
+        byName = isStale(session, session->current_group, own);
 
     // The name, before a call can move the pool.
     OB_DATA_NODE result;

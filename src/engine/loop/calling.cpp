@@ -15,9 +15,11 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/routines.h"
+#include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
 
 using namespace interpreter;
 
@@ -49,6 +51,34 @@ frames::RoutineCode* scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl ty
     return code && translate(session, code) ? code : nullptr;
 }
 
+// While an application is developed, a class may have changed since the code was compiled that calls it. The routine is
+// then looked up by name. None when the arguments would have to be converted, or the routine is not for everyone.
+ob_vtable_id rowOf(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type, const Instruction* call) {
+    const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    const frames::RoutineCode& caller = *frames::headOf(registers).code;
+    if (!script_calls::isStale(session, caller.group, type)) return static_cast<ob_vtable_id>(site.row);
+    const auto* id = static_cast<const OB_CALL_ID*>(ob_get_const(session, caller.group, opcode::wideOperand(site.words, 1)));
+    const auto* name = id ? static_cast<const char*>(ob_get_const(session, caller.group, id->name)) : nullptr;
+    OB_DATA_NODE arguments[frames::most_shaped];
+    const OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
+    for (uint32_t i = 0; i < site.count; from += site.shape >> 2 * i++ & 3) arguments[i] = *from;
+    calls::RoutineMatch match;
+    if (!name || !calls::findRoutine(session, type->group, type->handle, name, functions_only, arguments, nullptr,
+                                     site.count, &match))
+        return ob_vtable_id::none;
+    const ob_proto& prototype = *match.prototype->proto;
+    const OB_PROTO_ARG* formals =
+        site.count ? match.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
+    bool fits = prototype.access() == access_public && prototype.argumentCount() == site.count;
+    for (uint32_t i = 0; fits && i < site.count; ++i) {
+        const OB_PROTO_ARG& formal = formals[i];
+        const bool sameType = formal.type == arguments[i].type || (isClass(formal.type) && arguments[i].holdsObject());
+        fits = sameType && formal.isArray() == arguments[i].isArray() &&
+               (formal.passMode() == pass_reference) == arguments[i].isReference();
+    }
+    return fits ? match.row : ob_vtable_id::none;
+}
+
 frames::RoutineCode* remember(CallSite& site, uint32_t way, uint32_t type, frames::RoutineCode* code) {
     if (!code || code->shape != site.shape || code->shape == frames::no_shape) return nullptr;
     const uint32_t generation = frames::codeGeneration;
@@ -72,12 +102,11 @@ frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* re
 }
 
 frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
-                                             CallSite& site) {
+                                             const Instruction* call) {
+    auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     if (session->interpreter->watched || !type) return nullptr;
-    // While an application is developed, a class may have changed since the code was compiled that calls it.
-    if (session->design_time && type->group != frames::headOf(registers).code->group) return nullptr;
     return remember(site, CallSite::wayOf(nearAddress(type)), nearAddress(type),
-                    scriptOf(session, type->group, type->handle, static_cast<ob_vtable_id>(site.row)));
+                    scriptOf(session, type->group, type->handle, rowOf(session, registers, type, call)));
 }
 
 int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
@@ -140,6 +169,101 @@ void interpreter::giveResult(obThis* session, OB_DATA_NODE* registers, const Ins
         entry.value.data = &entry.bytes;
     }
     ot_set_return_from_entry(session, &entry, entry.group);
+}
+
+// ---- fields and items, the long way: the handlers of their opcodes, on entries that are free
+
+namespace {
+
+// Runs opcodes one after the other, until one fails or leaves an exception.
+class LongWay {
+public:
+    LongWay(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, uint32_t base)
+        : session_(session) {
+        standAt(session, registers, instruction, entryAt(registers, base));
+        // What is below may not be in its place.
+        stack_ = session->expr_stack;
+        session->expr_stack = session->expr_top;
+        session->expr_capacity -= static_cast<int32_t>(session->expr_top - stack_);
+    }
+    ~LongWay() {
+        session_->expr_capacity += static_cast<int32_t>(session_->expr_stack - stack_);
+        session_->expr_stack = stack_;
+    }
+    LongWay(const LongWay&) = delete;
+    LongWay& operator=(const LongWay&) = delete;
+
+    void push(const OB_DATA_NODE& cell, uint32_t tag) {
+        expression::push(session_, cell, static_cast<uint16_t>(tag)).lvalue = static_cast<uint16_t>(tag >> 16);
+    }
+    bool run(const uint16_t* words) {
+        EXPR_STACK_NODE* callResult = session_->expr_stack + session_->expr_capacity - 1;
+        result_ = opcode::handlers[*words](session_, words, session_, callResult, 0);
+        return result_ == 1 && !session_->exception;
+    }
+    int32_t result() const { return result_; }
+
+private:
+    obThis* session_;
+    EXPR_STACK_NODE* stack_;
+    int32_t result_ = 1;
+};
+
+// The value that is stored: a constant of the site, or the word that is in the register.
+OB_DATA_NODE storedValue(const AccessSite& site, const OB_DATA_NODE* registers, const Instruction* instruction) {
+    if (!site.hasConstant) return registers[instruction->a];
+    return {{site.value}, static_cast<uint16_t>(site.head), static_cast<uint16_t>(site.head >> 16)};
+}
+bool takesValue(uint16_t store) {
+    return store < SM_INCR_INT || store > SM_DECR_DOUBLE;
+}
+
+}   // namespace
+
+int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
+    const frames::Head& head = frames::headOf(registers);
+    // The field's descriptor is what the opcode before has pushed.
+    const OB_DATA_NODE descriptor{{opcode::wideOperand(site.place - 3, 1)}, 0, type_void};
+    const uint16_t group = head.code->group->id;
+    OB_DATA_NODE object{{nearAddress(head.instance.get())}, pointer_flags, head.code->type.handle};
+    if (instruction->b != no_register) object = registers[instruction->b];
+    const OB_DATA_NODE value = site.store ? storedValue(site, registers, instruction) : OB_DATA_NODE{};
+
+    LongWay way(session, registers, instruction, site.base);
+    way.push(object, group);
+    way.push(descriptor, group);
+    if (!way.run(site.place)) return way.result();
+    if (site.store) {
+        if (takesValue(*site.store)) way.push(value, no_group);
+        if (!way.run(site.store)) return way.result();
+    } else if (instruction->a != site.base) {
+        *entryAt(registers, instruction->a) = *entryAt(registers, site.base);
+        return 1;
+    }
+
+    // From now on it is a plain access, when the field is one that the instruction knows.
+    const auto* id = static_cast<const OB_FIELD_ID*>(constantAt(session, descriptor.value));
+    OB_OBJECT* base = object.isNull() || !object.instance ? nullptr : baseOf(object.instance);
+    if (!id || !base || id->index >= base->cellCount || (session->design_time && id->name != 0xFFFF)) return 1;
+    const OB_DATA_NODE& cell = base->cells[id->index];
+    const OB_STORAGE_STYLE style = cell.style();
+    const bool isWord = !cell.isArray() && (style == short_style || style == long_style || style == float_style);
+    if (!site.store || isWord) site.index = id->index;
+    return 1;
+}
+
+int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
+    const OB_DATA_NODE array = registers[instruction->b], subscript = registers[instruction->d];
+    const OB_DATA_NODE value = site.store ? storedValue(site, registers, instruction) : OB_DATA_NODE{};
+    LongWay way(session, registers, instruction, site.base);
+    way.push(array, site.tag == AccessSite::tag_of_entry ? entryAt(registers, instruction->b)->group : site.tag);
+    way.push(subscript, no_group);
+    if (!way.run(site.subscript) || !way.run(site.place) || !site.store) return way.result();
+    way.push(value, no_group);
+    way.run(site.store);
+    return way.result();
 }
 
 // ---- after a failure

@@ -21,44 +21,10 @@ struct Instruction {
 };
 static_assert(sizeof(Instruction) == 16);
 
-// Relations in the order of RELATIONS. An instruction has six kinds, one after the other.
-#define RELATIONS(X, form) X(form, EQ, ==) X(form, NE, !=) X(form, LT, <) X(form, LE, <=) X(form, GT, >) X(form, GE, >=)
-#define RELATION_NAMES(X, form) X(form##EQ) X(form##NE) X(form##LT) X(form##LE) X(form##GT) X(form##GE)
-
-// `not…` jumps when the relation doesn't hold or an operand is null, `if…` when it holds, and `set…` gives a boolean.
-// K: the right operand is a constant. Long, Int and Number tell the type of the operands.
-#define COMPARISONS(X)                                                                                          \
-    RELATION_NAMES(X, notLong)                                                                                  \
-    RELATION_NAMES(X, notLongK)                                                                                 \
-    RELATION_NAMES(X, ifLong) RELATION_NAMES(X, ifLongK) RELATION_NAMES(X, setLong) RELATION_NAMES(X, setLongK) \
-        RELATION_NAMES(X, notInt) RELATION_NAMES(X, notIntK) RELATION_NAMES(X, ifInt) RELATION_NAMES(X, ifIntK) \
-            RELATION_NAMES(X, setInt) RELATION_NAMES(X, setIntK) RELATION_NAMES(X, notNumber)                   \
-                RELATION_NAMES(X, notNumberK) RELATION_NAMES(X, ifNumber) RELATION_NAMES(X, ifNumberK)          \
-                    RELATION_NAMES(X, setNumber) RELATION_NAMES(X, setNumberK)
-
-// These only compute: they can't fail, and their result may go to any register.
-#define CALCULATIONS(X)                                                                                    \
-    X(addLong)                                                                                             \
-    X(addLongK)                                                                                            \
-    X(subtractLong) X(multiplyLong) X(multiplyLongK) X(remainderLongK) X(addInt) X(addIntK) X(subtractInt) \
-        X(multiplyInt)
-
-#define INSTRUCTIONS(X)                                                                                              \
-    X(begin)                                                                                                         \
-    X(end)                                                                                                           \
-    X(cell) X(move) X(moveWord) X(push) X(tag) X(address) X(moveNumber) X(constantNumber) X(moveDecimal)             \
-        X(constantDecimal) CALCULATIONS(X) X(remainderLong) X(addNumber) X(addNumberK) X(subtractNumber)             \
-            X(subtractNumberK) X(multiplyNumber) X(multiplyNumberK) X(divideNumber) X(divideNumberK) X(addToNumber)  \
-                X(takeFromNumber) X(multiplyIntoNumber) X(intToLong) X(longToNumber) X(intToNumber) X(numberToLong)  \
-                    X(logicalAnd) X(logicalOr) X(logicalNot) X(jump) X(ifTrue) X(notTrue) COMPARISONS(X) X(countLE)  \
-                        X(countLEK) X(handler) X(leap) X(call) X(callMethod) X(release) X(returnCell) X(returnEntry) \
-                            X(returnNumber) X(returnDecimal) X(returnNothing)
-
 enum Operation : uint16_t {
-#define X(name) do_##name,
-    INSTRUCTIONS(X)
-#undef X
-        operation_count
+#define INSTRUCTION(name) do_##name,
+#include "engine/loop/instructions.def"
+    operation_count
 };
 
 // By operation: the address of its code.
@@ -87,6 +53,21 @@ struct CallSite {
     uint32_t shape = 0;   // of the arguments (frames.h)
 };
 
+// What an access to a field or an item needs when it is no plain one: its opcodes, which then run by their handlers.
+struct AccessSite {
+    static constexpr uint32_t unknown = UINT32_MAX, tag_of_entry = UINT32_MAX;
+    uint32_t index = unknown;         // of the field, once an access has gone the long way
+    Near<const uint16_t> place{};     // the opcode that gives the value or the place: `SM_DOT`, `SM_INDEX` and their kin
+    Near<const uint16_t> store{};     // the one that stores there, or null
+    Near<const uint16_t> subscript{};   // the one that checks the subscript of an item
+    uint32_t value = 0;               // a constant that is stored or added
+    uint32_t head = 0;                // flags and type of its cell. Without one, the bits that are stored
+    uint32_t tag = tag_of_entry;      // of the array: group and flag of its entry
+    uint16_t base = 0;                // a free entry, and all behind it
+    uint16_t hasConstant = 0;
+};
+inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routine runs
+
 const Translation& translationOf(const Instruction* start);
 // Makes the instructions of a routine, unless it has them. False when it has to run in the plain form.
 bool translate(obThis* session, frames::RoutineCode* code);
@@ -114,10 +95,14 @@ const Instruction* fail(obThis* session, OB_DATA_NODE* registers, const Instruct
 // The routine that a call means, when its arguments lie as it takes them. Null for all else: the call goes through
 // `callOutside`.
 frames::RoutineCode* findFunction(obThis* session, OB_DATA_NODE* registers, CallSite& site);
-frames::RoutineCode* findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type, CallSite& site);
+frames::RoutineCode* findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
+                                const Instruction* call);
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
 // The object of a call that has ended, when nobody holds it any more.
 void endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, const Instruction* call);
+// Do the access by its handlers. 1, or 0 when it fails.
+int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Ends a frame within the loop before its routine has. The instruction that called it.
 const Instruction* endFrame(obThis* session, OB_DATA_NODE* registers);
 // What the routine that was entered from C++ gives.

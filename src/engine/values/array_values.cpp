@@ -244,9 +244,8 @@ ob_narray* ot_dup_array(obThis* session, ob_narray* array) {
 OB_DATA_NODE* ot_array_index(obThis* session, ob_narray* array, uint32_t index) {
     if (array->isBounded()) return index < array->count ? array->cells() + index : nullptr;
     ob_dynarray* items = array->growing();
-    void* block = index < items->used ? items->blocks[index / items->blockSize] : nullptr;
-    if (block) [[likely]]
-        return static_cast<OB_DATA_NODE*>(block) + index % items->blockSize;
+    if (index < items->used) [[likely]]
+        return static_cast<OB_DATA_NODE*>(items->at(index));
     return static_cast<OB_DATA_NODE*>(ob_dynarray_index(session, items, index, 1));
 }
 

@@ -1,6 +1,6 @@
 // Arrays (arrays.h): the growing store of items, and the two kinds of arrays.
 //
-// The table of blocks has more room than blocks, so that an array which grows item by item doesn't copy it each time.
+// Memory for new items is only cleared when they come into use: a large block costs nothing until it is needed.
 
 #include "objmgr/classes/arrays.h"
 
@@ -15,26 +15,20 @@
 
 namespace {
 
-constexpr uint16_t items_in_block = 10;
+constexpr uint16_t items_in_block = 8;   // of the first block
 
-uint32_t blockBytes(const ob_dynarray* array) {
-    return uint32_t{array->itemSize} * array->blockSize;
-}
-
-void* itemAt(const ob_dynarray* array, uint32_t index) {
-    return static_cast<char*>(array->blocks[index / array->blockSize]) + index % array->blockSize * array->itemSize;
+uint64_t blockBytes(const ob_dynarray* array, uint32_t block) {
+    return uint64_t{array->sizeOfBlock(block)} * array->itemSize;
 }
 
 bool makeRoomForBlocks(ob_dynarray* array, uint32_t count) {
     if (count <= array->blockCapacity) return true;
-    const uint64_t capacity = std::max<uint64_t>(count, array->blockCapacity + array->blockCapacity / 2);
-    const uint64_t length = capacity * sizeof(void*);
-    void* blocks = length > INT32_MAX
-                       ? nullptr
-                       : kzstg_realc(array->session->heap, array->blocks, static_cast<uint32_t>(length), array->pool);
+    const uint32_t capacity = std::max<uint32_t>(count, array->blockCapacity + 4);
+    void* blocks = kzstg_realc(array->session->heap, array->blocks, capacity * static_cast<uint32_t>(sizeof(void*)),
+                               array->pool);
     if (!blocks) return false;
     array->blocks = static_cast<void**>(blocks);
-    array->blockCapacity = static_cast<uint32_t>(capacity);
+    array->blockCapacity = capacity;
     return true;
 }
 
@@ -43,22 +37,40 @@ void freeBlocksFrom(ob_dynarray* array, uint32_t first) {
     array->blockCount = std::min(array->blockCount, first);
 }
 
+// The memory of new items, which may have been used before.
+void clearItems(ob_dynarray* array, uint32_t first, uint32_t count) {
+    while (first < count) {
+        const uint32_t block = array->blockOf(first), end = array->sizeOfBlock(block) * 2 - array->blockSize;
+        const uint32_t next = std::min(count, end);
+        std::memset(array->at(first), 0, uint64_t{next - first} * array->itemSize);
+        first = next;
+    }
+}
+
 // To that many items, or none more.
 bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise) {
     if (count <= array->used) return true;
-    const uint32_t oldBlocks = array->blockCount, blocks = (count - 1) / array->blockSize + 1;
+    const uint32_t oldBlocks = array->blockCount, blocks = array->blockOf(count - 1) + 1;
     if (!makeRoomForBlocks(array, blocks)) return false;
     while (array->blockCount < blocks) {
-        void* block = kzstg_alc(array->session->heap, blockBytes(array), array->pool);
+        const uint64_t length = blockBytes(array, array->blockCount);
+        void* block = length > INT32_MAX
+                          ? nullptr
+                          : kzstg_alc(array->session->heap, static_cast<uint32_t>(length), array->pool);
         if (!block) {
             freeBlocksFrom(array, oldBlocks);
             return false;
         }
-        array->blocks[array->blockCount++] = std::memset(block, 0, blockBytes(array));
+        array->blocks[array->blockCount++] = block;
     }
     const uint32_t first = std::exchange(array->used, count);
+    if (initialise && array->beginsPlain) {
+        for (uint32_t i = first; i < count; ++i) std::memcpy(array->at(i), &array->plainItem, sizeof array->plainItem);
+        return true;
+    }
+    clearItems(array, first, count);
     if (initialise && array->init)
-        for (uint32_t i = first; i < count && array->init(session, array, itemAt(array, i)); ++i) {
+        for (uint32_t i = first; i < count && array->init(session, array, array->at(i)); ++i) {
         }
     return true;
 }
@@ -67,6 +79,12 @@ bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise
 int32_t initialiseItem(obThis* session, ob_dynarray* items, void* item) {
     auto* array = static_cast<ob_narray*>(items->initData);
     return array->init(session, array, item);
+}
+
+// Of types whose value lies in the cell's word.
+bool isPlainNumber(uint16_t type) {
+    return type == type_integer || type == type_long || type == type_boolean || type == type_unsignedinteger ||
+           type == type_unsignedlong || type == type_real || type == type_character;
 }
 
 ob_dynarray* extraOf(const ob_narray* array) {
@@ -92,7 +110,7 @@ template <class Visit>
 void forEachCell(ob_narray* array, Visit visit) {
     const uint32_t count = array->isBounded() ? array->count : array->growing()->used;
     for (uint32_t i = 0; i < count; ++i)
-        visit(array->isBounded() ? array->cells() + i : static_cast<OB_DATA_NODE*>(itemAt(array->growing(), i)));
+        visit(array->isBounded() ? array->cells() + i : static_cast<OB_DATA_NODE*>(array->growing()->at(i)));
 }
 
 }   // namespace
@@ -106,7 +124,8 @@ ob_dynarray* ob_dynarray_create(obThis* session, STG_POOL* pool, uint16_t itemSi
     array->session = session;
     array->pool = pool;
     array->itemSize = itemSize;
-    array->blockSize = blockSize;
+    while (1u << array->shift < blockSize) ++array->shift;
+    array->blockSize = static_cast<uint16_t>(1 << array->shift);
     array->init = init;
     array->initData = initData;
     return array;
@@ -127,7 +146,7 @@ void ob_dynarray_free(obThis* session, ob_dynarray* array) {
 void* ob_dynarray_index(obThis* session, ob_dynarray* array, uint32_t index, int32_t extends) {
     if (index >= array->used && (!extends || index == UINT32_MAX || !extend(session, array, index + 1, true)))
         return nullptr;
-    return itemAt(array, index);
+    return array->at(index);
 }
 
 void ob_dynarray_grow(obThis* session, ob_dynarray* array, uint32_t count, int32_t initialise) {
@@ -138,7 +157,10 @@ int32_t ob_dynarray_copy(obThis* session, ob_dynarray* target, const ob_dynarray
     if (target->itemSize != source->itemSize || target->blockSize != source->blockSize) return 0;
     if (!extend(session, target, source->used, false)) return 0;
     const uint32_t blocks = std::min(source->blockCount, target->blockCount);
-    for (uint32_t i = 0; i < blocks; ++i) std::memcpy(target->blocks[i], source->blocks[i], blockBytes(source));
+    for (uint32_t i = 0; i < blocks; ++i)
+        std::memcpy(target->blocks[i], source->blocks[i],
+                    std::min<uint64_t>(blockBytes(source, i),
+                                       uint64_t{source->used - (source->sizeOfBlock(i) - source->blockSize)} * source->itemSize));
     return 1;
 }
 
@@ -182,6 +204,12 @@ ob_narray* ob_narray_create_dynamic(obThis* session, STG_POOL* pool, ob_group_cl
     *array = header(type, array_unbounded, flags, 0, itemSize, 1, holdsCells, init);
     array->items = ob_dynarray_create(session, pool, itemSize, items_in_block, init ? initialiseItem : nullptr, array);
     if (extra) array->extra = ob_dynarray_create(session, pool, itemSize, items_in_block, nullptr, nullptr);
+    if (array->items && init == ob_array_item_init_callback && isPlainNumber(type.handle)) {
+        OB_DATA_NODE item;
+        init(session, array, &item);
+        std::memcpy(&array->growing()->plainItem, &item, sizeof item);
+        array->growing()->beginsPlain = true;
+    }
     if (array->items && (array->extra || !extra)) return array;
     ob_narray_free(session, array);
     return nullptr;
