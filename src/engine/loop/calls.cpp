@@ -110,6 +110,10 @@ OPERATION(callObjectDouble, ofObject(session, instruction, callResult, deliverDo
 OPERATION(callObjectDec, ofObject(session, instruction, callResult, deliverDec));
 OPERATION(callObjectAny, ofObject(session, instruction, callResult, deliverAny));
 
+int32_t interpreter::takeResult(obThis* session, uint16_t opcode, EXPR_STACK_NODE* callResult) {
+    return deliverOf(opcode)(session, callResult);
+}
+
 int32_t interpreter::callWithCells(obThis* session, const uint16_t* instruction, uint16_t type, uint16_t module,
                                    ob_obinst* object, OB_DATA_NODE* arguments, EXPR_STACK_NODE* callResult) {
     int32_t done;

@@ -109,6 +109,9 @@ inline void takeData(EXPR_STACK_NODE& entry) {
 int32_t callWithCells(obThis* session, const uint16_t* instruction, uint16_t type, uint16_t module, ob_obinst* object,
                       OB_DATA_NODE* arguments, EXPR_STACK_NODE* callResult);
 
+// Makes the result of the call that has just ended that of an opcode.
+int32_t takeResult(obThis* session, uint16_t opcode, EXPR_STACK_NODE* callResult);
+
 // Drops the entries above a depth, of a routine that goes on elsewhere.
 void cutStack(obThis* session, uint32_t depth);
 int32_t lineAt(const ob_pcode_blk* code, uint32_t offset);   // the source line; 0 without line numbers

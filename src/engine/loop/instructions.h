@@ -56,15 +56,24 @@ struct CallSite {
 // What an access to a field or an item needs when it is no plain one: its opcodes, which then run by their handlers.
 struct AccessSite {
     static constexpr uint32_t unknown = UINT32_MAX, tag_of_entry = UINT32_MAX;
-    uint32_t index = unknown;         // of the field, once an access has gone the long way
-    Near<const uint16_t> place{};     // the opcode that gives the value or the place: `SM_DOT`, `SM_INDEX` and their kin
-    Near<const uint16_t> store{};     // the one that stores there, or null
+    uint32_t index = unknown;       // of the field, once an access has gone the long way
+    Near<const uint16_t> place{};   // the opcode that gives the value or the place: `SM_DOT`, `SM_INDEX` and their kin
+    Near<const uint16_t> store{};   // the one that stores there, or null
     Near<const uint16_t> subscript{};   // the one that checks the subscript of an item
-    uint32_t value = 0;               // a constant that is stored or added
-    uint32_t head = 0;                // flags and type of its cell. Without one, the bits that are stored
-    uint32_t tag = tag_of_entry;      // of the array: group and flag of its entry
-    uint16_t base = 0;                // a free entry, and all behind it
+    uint32_t value = 0;                 // a constant that is stored or added
+    uint32_t head = 0;                  // flags and type of its cell. Without one, the bits that are stored
+    uint32_t tag = tag_of_entry;        // of the array: group and flag of its entry
+    uint16_t base = 0;                  // a free entry, and all behind it
     uint16_t hasConstant = 0;
+};
+// A call of a built-in function.
+struct SystemSite {
+    OB_NATIVE_FUNC function = nullptr;
+    Near<const uint16_t> words{};   // of the instruction that calls
+    uint32_t readOnly = 0;          // by argument: 1 when the function keeps and frees nothing
+    uint16_t count = 0;
+    bool onlyReads = false;   // that holds for all
+    bool isAlone = false;     // it runs no script, and needs nothing but its arguments on the stack
 };
 inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routine runs
 
@@ -103,6 +112,15 @@ void endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, co
 // Do the access by its handlers. 1, or 0 when it fails.
 int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+// Texts (text_instructions.cpp). False for one that would be too long.
+inline constexpr int32_t frees_right = 1, frees_left = 2;
+bool joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
+bool appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append);
+void assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value);
+
+int32_t callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
+// The built-in function of a row; null when it is no plain one. The site learns how it takes its arguments.
+OB_NATIVE_FUNC findSystemFunction(obThis* session, uint16_t row, SystemSite& site);
 // Ends a frame within the loop before its routine has. The instruction that called it.
 const Instruction* endFrame(obThis* session, OB_DATA_NODE* registers);
 // What the routine that was entered from C++ gives.

@@ -494,9 +494,8 @@ Outcome runInstructions(obThis* session) {
         SET(ip->a, (load(*cell) & ~uint64_t{UINT32_MAX}) | nearAddress(cell));
         TAG(r, ip->a, (SITE.tag == AccessSite::tag_of_entry ? TAG_OF(r, ip->a) : SITE.tag) | 1u << 16);
     })
-    ITEM_OPERATION(setItem, true, {
-        store(*cell, (load(*cell) & ~(null_bit | UINT32_MAX)) | (W(ip->a) & (null_bit | SITE.head)));
-    })
+    ITEM_OPERATION(setItem, true,
+                   { store(*cell, (load(*cell) & ~(null_bit | UINT32_MAX)) | (W(ip->a) & (null_bit | SITE.head))); })
     ITEM_OPERATION(setItemK, true, { store(*cell, (load(*cell) & ~(null_bit | UINT32_MAX)) | SITE.value); })
 
     // Through the address that `itemPlace` has left in an entry.
@@ -521,7 +520,31 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
 
+    // ---- texts
+
+    OP(joinTexts) {
+        if (!joinTexts(session, r, *ip)) [[unlikely]]
+            FAIL(error_string_too_long);
+        NEXT;
+    }
+    OP(appendText) {
+        if (!appendText(session, r, *ip)) [[unlikely]]
+            FAIL(error_string_too_long);
+        NEXT;
+    }
+    OP(assignText) {
+        assignText(session, r[ip->a], r[ip->b]);
+        NEXT;
+    }
+
     // ---- what the system does
+
+    OP(system) {
+        result = callSystem(session, r, ip);
+        if (result != 1 || session->exception || session->halt) [[unlikely]]
+            goto settle;
+        NEXT;
+    }
 
     OP(handler) {
         auto* top = reinterpret_cast<EXPR_STACK_NODE*>(r + ip->a);
@@ -613,21 +636,21 @@ Outcome runInstructions(obThis* session) {
     }
 
 // The value goes to the caller's entry. The frame that a call from C++ made is ended there.
-#define LEAVE                                             \
-    const frames::Head& head = frames::headOf(r);         \
-    const Instruction* call = head.resume;                \
-    if (!call) goto finished;                             \
+#define LEAVE                                     \
+    const frames::Head& head = frames::headOf(r); \
+    const Instruction* call = head.resume;        \
+    if (!call) goto finished;                     \
     OB_DATA_NODE* caller = head.caller
-#define RESUME                                                                                       \
-    do {                                                                                             \
-        ob_obinst* self = head.instance;                                                             \
-        r = caller;                                                                                  \
-        ip = call;                                                                                   \
-        if (self && !static_cast<OB_OBJECT*>(self)->holders.count()) [[unlikely]] {                  \
-            endUnheld(session, self, r, ip);                                                         \
-            if (session->exception || session->halt) goto settleWell;                                \
-        }                                                                                            \
-        NEXT;                                                                                        \
+#define RESUME                                                                      \
+    do {                                                                            \
+        ob_obinst* self = head.instance;                                            \
+        r = caller;                                                                 \
+        ip = call;                                                                  \
+        if (self && !static_cast<OB_OBJECT*>(self)->holders.count()) [[unlikely]] { \
+            endUnheld(session, self, r, ip);                                        \
+            if (session->exception || session->halt) goto settleWell;               \
+        }                                                                           \
+        NEXT;                                                                       \
     } while (0)
 
     OP(returnCell) {

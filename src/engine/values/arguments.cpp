@@ -18,27 +18,32 @@
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 
-// Functions on texts.
-KZ_API int32_t fnAsc(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnFill(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnLastPos(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnLeft(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnLeftTrim(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnLen(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnLower(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnMatch(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnMid(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnPos(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnReplace(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnRight(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnRightTrim(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnTrim(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnUpper(obThis* session, int32_t argumentCount);
-KZ_API int32_t fnWordCap(obThis* session, int32_t argumentCount);
+// Functions that work on their arguments alone: they run no script and look at no variable.
+#define ALONE(X)                                                                                                      \
+    X(fnAbs)                                                                                                          \
+    X(fnArcCos) X(fnArcSin) X(fnArcTan) X(fnAsc) X(fnCeiling) X(fnCos) X(fnDate) X(fnDateTime) X(fnDay) X(fnDayName)  \
+        X(fnDayNumber) X(fnDaysAfter) X(fnDec) X(fnDouble) X(fnExp) X(fnFact) X(fnFill) X(fnFillC) X(fnFillW)         \
+            X(fnHour) X(fnInt) X(fnIntHigh) X(fnIntLow) X(fnInteger) X(fnLastPos) X(fnLeft) X(fnLeftC) X(fnLeftTrim)  \
+                X(fnLeftTrimW) X(fnLeftW) X(fnLen) X(fnLenW) X(fnLog) X(fnLogTen) X(fnLong) X(fnLong2) X(fnLower)     \
+                    X(fnMatch) X(fnMatchW) X(fnMax) X(fnMid) X(fnMidC) X(fnMidW) X(fnMin) X(fnMinute) X(fnMod)        \
+                        X(fnMonth) X(fnNow) X(fnPi) X(fnPos) X(fnPosW) X(fnRand) X(fnRandomize) X(fnReal)             \
+                            X(fnRelativeDate) X(fnRelativeTime) X(fnReplace) X(fnReplaceW) X(fnRight) X(fnRightC)     \
+                                X(fnRightTrim) X(fnRightTrimW) X(fnRightW) X(fnRound) X(fnSecond) X(fnSecondsAfter)   \
+                                    X(fnSign) X(fnSin) X(fnSpace) X(fnSqrt) X(fnString) X(fnTan) X(fnTime) X(fnToday) \
+                                        X(fnTrim) X(fnTrimW) X(fnTruncate) X(fnUpper) X(fnWordCap) X(fnYear)
+#define X(name) KZ_API int32_t name(obThis* session, int32_t argumentCount);
+ALONE(X)
+#undef X
 
 namespace {
 
 using namespace values;
+
+constexpr OB_NATIVE_FUNC alone[] = {
+#define X(name) name,
+    ALONE(X)
+#undef X
+};
 
 constexpr OB_NATIVE_FUNC only_reading[] = {
     fnAsc, fnFill, fnLastPos, fnLeft,  fnLeftTrim,  fnLen,  fnLower, fnMatch,
@@ -218,6 +223,10 @@ void ot_set_return_from_entry(obThis* session, const EXPR_STACK_NODE* entry, uin
 
 bool arguments::areOnlyRead(OB_NATIVE_FUNC function) {
     return std::ranges::find(only_reading, function) != std::end(only_reading);
+}
+
+bool arguments::areAlone(OB_NATIVE_FUNC function) {
+    return std::ranges::find(alone, function) != std::end(alone);
 }
 
 void ot_set_arglist(obThis* session, OB_DATA_NODE* arguments, uint16_t* groups) {

@@ -24,8 +24,8 @@ uint64_t blockBytes(const ob_dynarray* array, uint32_t block) {
 bool makeRoomForBlocks(ob_dynarray* array, uint32_t count) {
     if (count <= array->blockCapacity) return true;
     const uint32_t capacity = std::max<uint32_t>(count, array->blockCapacity + 4);
-    void* blocks = kzstg_realc(array->session->heap, array->blocks, capacity * static_cast<uint32_t>(sizeof(void*)),
-                               array->pool);
+    void* blocks =
+        kzstg_realc(array->session->heap, array->blocks, capacity * static_cast<uint32_t>(sizeof(void*)), array->pool);
     if (!blocks) return false;
     array->blocks = static_cast<void**>(blocks);
     array->blockCapacity = capacity;
@@ -54,9 +54,8 @@ bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise
     if (!makeRoomForBlocks(array, blocks)) return false;
     while (array->blockCount < blocks) {
         const uint64_t length = blockBytes(array, array->blockCount);
-        void* block = length > INT32_MAX
-                          ? nullptr
-                          : kzstg_alc(array->session->heap, static_cast<uint32_t>(length), array->pool);
+        void* block =
+            length > INT32_MAX ? nullptr : kzstg_alc(array->session->heap, static_cast<uint32_t>(length), array->pool);
         if (!block) {
             freeBlocksFrom(array, oldBlocks);
             return false;
@@ -159,8 +158,9 @@ int32_t ob_dynarray_copy(obThis* session, ob_dynarray* target, const ob_dynarray
     const uint32_t blocks = std::min(source->blockCount, target->blockCount);
     for (uint32_t i = 0; i < blocks; ++i)
         std::memcpy(target->blocks[i], source->blocks[i],
-                    std::min<uint64_t>(blockBytes(source, i),
-                                       uint64_t{source->used - (source->sizeOfBlock(i) - source->blockSize)} * source->itemSize));
+                    std::min<uint64_t>(
+                        blockBytes(source, i),
+                        uint64_t{source->used - (source->sizeOfBlock(i) - source->blockSize)} * source->itemSize));
     return 1;
 }
 
