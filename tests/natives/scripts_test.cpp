@@ -15,6 +15,7 @@ const Case cases[] = {
      "transaction0"},
     {"ErrorText", "RuntimeError e\n e = create RuntimeError\n e.SetText(\"abc\")\n return e.GetText()", "abc"},
     {"ErrorPlace", "RuntimeError e\n e = create RuntimeError\n return e.ScriptName + string(e.Line)", "run15"},
+    {"Timer", "IntervalTimer t\n t = create IntervalTimer\n return IsNull(t.Interval)", "true"},
     // A constructor of its own comes after that of the system class.
     {"OwnConstructor", "n_problem p\n p = create n_problem\n return p.Log", "made in run"},
     // What the constructor calls may be missing. The first error counts, not what the destructor says to it.
