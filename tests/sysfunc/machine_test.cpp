@@ -7,6 +7,7 @@
 #include "foundation/text/storage_text.h"
 #include "objmgr/session/session.h"
 #include "platform/clock.h"
+#include "platform/file.h"
 #include "platform/message.h"
 #include "platform/process.h"
 
@@ -95,8 +96,11 @@ TEST_F(MachineTest, TheRegistry) {
 TEST_F(MachineTest, OtherPrograms) {
     EXPECT_EQ(commandWords(R"(  "C:\a b\x.exe"  one "" t"w o"  \"q\")"),
               (std::vector<std::string>{R"(C:\a b\x.exe)", "one", "", "tw o", "\"q\""}));
+    write("prog", "#!/bin/sh\n");
+    allowToRun("prog");
     expectResults({
         {"Run(\"sh -c ~\"echo $0 $1 > made; mv made done~\" 'a b'\", WindowMinimized)", "1"},
+        {"Run(\".\\PROG\")", "1"},
         {"Run(\"no-such-program\") * 10 + Run(\"\")", "-11"},
     });
     for (int i = 0; i < 500 && read("done").empty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
