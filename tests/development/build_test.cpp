@@ -110,6 +110,41 @@ TEST_F(BuildTest, ExecutableHasWhatTheApplicationUses) {
     EXPECT_GT(shlist_get_count(ob_get_link_error_list(session)), 0u);
 }
 
+// A window that nothing refers to, with the picture that its class names.
+TEST(LauncherTest, HasTheWindowAndItsPicture) {
+    const testing_platform::TemporaryFolder folder;
+    const std::string picture = folder.path() + "/logo.ico";
+    Compiled application(
+        Compiled::Sources{{"demo.sra", "global type demo from Application\nend type\n"},
+                          {"w_main.srw", "global type w_main from Window\n   string Icon = \"" + picture +
+                                             "\"\n   string Pointer = \"HourGlass!\"\nend type\n"}});
+    ASSERT_EQ(application.messages, "");
+    obThis* session = application.session();
+    ob_end_run(session);
+    const std::string target = folder.path() + "/launcher.exe";
+    KZ_BUILD_PARAMETERS build = {};
+    build.target = target.c_str();
+    OB_LAUNCH_ITEM item = {application.library().c_str(), "w_main", 0, 16496};
+    SH_LIST* items = shlist_new(session->heap, nullptr);
+    shlist_insert(items, &item);
+    EXPECT_EQ(ob_create_launcher(session, &build, items), 0);   // the picture is missing
+    EXPECT_FALSE(std::ifstream(target).good());
+    std::string errors;
+    for (const char* text : itemsOf<char>(ob_get_link_error_list(session))) errors += text + std::string("\n");
+    EXPECT_NE(errors.find("Unresolved resource '" + picture + "' referenced from object 'w_main.win'\n"),
+              std::string::npos)
+        << errors;
+
+    std::ofstream(picture) << "picture";
+    EXPECT_EQ(ob_create_launcher(session, &build, items), 1);
+    EXPECT_NE(entriesOf(target).find("w_main.win "), std::string::npos);
+    EXPECT_EQ(contentOf(target, picture), "picture");
+    item.object = "w_none";
+    const std::string other = folder.path() + "/other.exe";
+    build.target = other.c_str();
+    EXPECT_EQ(ob_create_launcher(session, &build, items), 0);
+}
+
 TEST_F(BuildTest, ConsolidatedLibrary) {
     const std::string all = in("all.kzd"), used = in("used.kzd"), pictures = in("pictures.txt"), logo = in("logo.bmp");
     std::ofstream(logo) << "picture";

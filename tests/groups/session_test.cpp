@@ -76,4 +76,30 @@ TEST(SessionTest, ValuesAreTheSessionsOwn) {
     ob_free_value(session, text);
 }
 
+// With a cache and without one, the first library of the list that has the entry gives it.
+TEST(SessionTest, FindsEntriesAlongItsList) {
+    TestLibraries libraries;
+    const std::string a = libraries.add("a.kzl"), b = libraries.add("b.kzl");
+    TestSession session({a, b}, mode_deployed);
+    EXPECT_EQ(rt_is_running_exe(), 1);
+    LMI_LIBRARY* target = LMI_OpenLibrary(session->heap, b.c_str(), lmi_read_write, 0);
+    char name[] = "note.txt", unknown[] = "none.txt", text[5] = "";
+    LMI_OpenEntry(target, name, lmi_write, nullptr);
+    LMI_WriteEntry(target, "text", 5);
+    LMI_CloseEntry(target);
+    LMI_CloseLibrary(target);
+    for (bool isCached : {false, true}) {
+        if (isCached) {
+            EXPECT_EQ(LMI_StartRuntimeSession(session, session->heap), 0);
+        }
+        LMI_LIBRARY* found = LMI_SearchForRuntimeLibrary(session, session->heap, name, lmi_read, nullptr);
+        ASSERT_NE(found, nullptr);
+        EXPECT_EQ(LMI_ReadEntry(found, text, 5), 5);
+        EXPECT_STREQ(text, "text");
+        LMI_CloseLibrary(found);
+        EXPECT_EQ(LMI_SearchForRuntimeLibrary(session, session->heap, unknown, lmi_read, nullptr), nullptr);
+    }
+    EXPECT_EQ(LMI_StopRuntimeSession(session, session->heap), 0);
+}
+
 }   // namespace
