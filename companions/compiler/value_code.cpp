@@ -394,13 +394,34 @@ Holds ValueCode::pushOperation(const Value& value) {
     return hasDataOfItsOwn(value.type) ? Holds::temporary : Holds::nothing;
 }
 
-Holds ValueCode::pushJoin(const Value& value) {
-    const Holds left = pushBefore(*value.operands[0], *value.operands[1]);
-    const Holds right = push(*value.operands[1]);
-    code_.emit(value.opcode);
+Holds ValueCode::join(uint16_t opcode, Holds left, Holds right) {
+    code_.emit(opcode);
     const bool freeLeft = left == Holds::temporary, freeRight = right == Holds::temporary;
     code_.emit(freeRight ? (freeLeft ? SM_FREE_FREE : SM_FREE_POP) : (freeLeft ? SM_POP_FREE : SM_POP_POP));
     return Holds::temporary;
+}
+
+Holds ValueCode::pushJoin(const Value& value) {
+    const Holds left = pushBefore(*value.operands[0], *value.operands[1]);
+    return join(value.opcode, left, push(*value.operands[1]));
+}
+
+// `s = s + a + b`: what is added is joined first, so that the text of the variable can grow where it is.
+bool ValueCode::pushGrowth(const Value& place, const Value& value) {
+    std::vector<const Value*> parts;
+    const Value* first = &value;
+    for (; first->kind == ValueKind::join && first->opcode == SM_CAT_STRING; first = first->operands[0].get()) {
+        parts.push_back(first->operands[1].get());
+        if (mayChangeVariables(*parts.back())) return false;
+    }
+    if (parts.size() < 2 || place.kind != ValueKind::variable || first->kind != ValueKind::variable ||
+        first->storage != place.storage || first->index != place.index)
+        return false;
+    const Holds variable = push(*first);
+    Holds added = push(*parts.back());
+    for (size_t i = parts.size() - 1; i-- > 0;) added = join(SM_CAT_STRING, added, push(*parts[i]));
+    join(SM_CAT_STRING, variable, added);
+    return true;
 }
 
 Holds ValueCode::pushConversion(const Value& value) {
@@ -574,7 +595,7 @@ void ValueCode::assign(const Value& place, const Value& value) {
     const uint16_t mode = pushPlace(place);
     if (place.type.isObject())
         push(value);   // storing copies an object where its class wants that
-    else
+    else if (!pushGrowth(place, value))
         pushOwn(value);
     store(place.type, value.type, mode);
 }

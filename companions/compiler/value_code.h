@@ -47,7 +47,9 @@ private:
     Holds pushField(const Value& value, bool peek);
     Holds pushItem(const Value& value, bool peek);
     Holds pushOperation(const Value& value);
+    Holds join(uint16_t opcode, Holds left, Holds right);
     Holds pushJoin(const Value& value);
+    bool pushGrowth(const Value& place, const Value& value);
     Holds pushConversion(const Value& value);
     Holds pushCall(const Value& value);
     Holds pushList(const Value& value);

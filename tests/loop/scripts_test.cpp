@@ -120,6 +120,51 @@ constexpr Body bodies[] = {
         return Places + UpperBound(Items) * 100 + Items[4] * 10 + Items[2])",
      "455.5"},
     {"recursion", "return Fib(15)", "610"},
+    {"texts that grow where they are", R"(
+        string s = "a", t
+        long i
+        for i = 1 to 3
+            s = s + "b" + String(i)
+        end for
+        t = s
+        s += s
+        t = t + Upper(Mid(t, 2))
+        return s + " " + t)",
+     "ab1b2b3ab1b2b3 ab1b2b3B1B2B3"},
+    {"numbers, texts and objects in fields", R"(
+        Weight = 1.5
+        Weight = Weight * 2 + 1
+        Next = create n_test
+        Next.Weight = Weight
+        Next.Note = "x"
+        Next.Note = Next.Note + String(Next.Weight)
+        string s
+        s = Next.Note
+        Next = create n_test
+        return s + Next.Note + String(Next.Weight))",
+     "x40"},
+    {"a variable that changes behind the one that reads it", R"(
+        long y = 1
+        return y + Bump(y) * 10)",
+     "51"},
+    {"decimals with places", R"(
+        decimal(2) d = 1.005
+        decimal t
+        d += 0.333
+        t = Round(d * 3, 1)
+        return t + d)",
+     "5.34"},
+    {"loops in steps, and conditions", R"(
+        long i, s, k = -2
+        integer j
+        for i = 10 to 1 step k
+            if i > 2 and not (i = 4 or i = 8) then s += i
+        end for
+        for j = 1 to 3
+            s += j
+        end for
+        return s)",
+     "22"},
     {"objects in an array", R"(
         n_test o[]
         long i
@@ -135,7 +180,13 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
    string Note
    decimal Places
    long Items[]
+   double Weight
+   n_test Next
 end type
+public function long Bump (ref long n)
+   n = 5
+   return n
+end function
 public function string First ()
    string own = "x"
    own += Second()

@@ -336,7 +336,9 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     const OB_DATA_NODE& cell = base->cells[id->index];
     const OB_STORAGE_STYLE style = cell.style();
     const bool isWord = !cell.isArray() && (style == short_style || style == long_style || style == float_style);
-    if (!site.store || isWord) site.index = id->index;
+    const bool isChecked = site.store && (*site.store == SM_ASSIGN_DOUBLE || *site.store == SM_ASSIGN_STRING ||
+                                          *site.store == SM_ASSIGN_OBINST);   // by the instruction itself
+    if (!site.store || isWord || isChecked) site.index = id->index;
     return 1;
 }
 

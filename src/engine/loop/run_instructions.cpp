@@ -15,6 +15,7 @@
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
+#include "engine/values/assignment.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
 
@@ -284,6 +285,65 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
 
+    // ---- decimals. The result is null when an operand is, or when the operation fails
+
+#define DECIMAL(index) (*reinterpret_cast<SH_DEC*>(&r[(index) + 1]))
+#define DECIMAL_OPERATION(name, function)                                                  \
+    OP(name) {                                                                             \
+        uint64_t null = NULL_OF(W(ip->b), W(ip->c));                                       \
+        SH_DEC value = zeroDecimal();                                                      \
+        if (!null && !function(&value, &DECIMAL(ip->b), &DECIMAL(ip->c))) null = null_bit; \
+        storeDecimal(&r[ip->a], null, &value);                                             \
+        NEXT;                                                                              \
+    }
+    DECIMAL_OPERATION(addDecimal, AddDecimal)
+    DECIMAL_OPERATION(subtractDecimal, SubtractDecimal)
+    DECIMAL_OPERATION(multiplyDecimal, MultiplyDecimal)
+    OP(changeDecimal) {
+        SH_DEC& variable = DECIMAL(ip->a);
+        const SH_DEC& by = DECIMAL(ip->b);
+        const uint64_t x = W(ip->a);
+        bool null = NULL_OF(x, W(ip->b));
+        SH_DEC value;
+        if (!null)
+            null = !(ip->c == 0 ? AddDecimal : ip->c == 1 ? SubtractDecimal : MultiplyDecimal)(&value, &variable, &by);
+        if (!null) {
+            const auto places = static_cast<uint16_t>((x >> 32 & cell_qualifier) >> 1);
+            if (places != all_places && places != value.scale)
+                RoundDecimal(&variable, &value, static_cast<int16_t>(places));
+            else
+                variable = value;
+        }
+        SET(ip->a, (x & ~null_bit) | (null ? null_bit : 0));
+        NEXT;
+    }
+    OP(assignDecimal) {
+        const uint64_t x = W(ip->a), null = W(ip->b) & null_bit;
+        if (!null) {
+            const auto places = static_cast<uint16_t>((x >> 32 & cell_qualifier) >> 1);
+            SH_DEC value = DECIMAL(ip->b);
+            if (places != all_places && places != value.scale)
+                RoundDecimal(&value, &value, static_cast<int16_t>(places));
+            DECIMAL(ip->a) = value;
+        }
+        SET(ip->a, (x & ~null_bit) | null);
+        NEXT;
+    }
+    OP(roundDecimal) {
+        const uint64_t null = W(ip->b) & null_bit;
+        SH_DEC value = zeroDecimal();
+        if (!null) RoundDecimal(&value, &DECIMAL(ip->b), static_cast<int16_t>(ip->c));
+        storeDecimal(&r[ip->a], null, &value);
+        NEXT;
+    }
+    OP(longToDecimal) {
+        const uint64_t x = W(ip->b);
+        SH_DEC value = zeroDecimal();
+        if (!(x & null_bit)) ConvLongToDecimal(&value, toInt(x));
+        storeDecimal(&r[ip->a], x & null_bit, &value);
+        NEXT;
+    }
+
     // ---- conditions
 
     OP(logicalAnd) {
@@ -448,6 +508,25 @@ Outcome runInstructions(obThis* session) {
     })
 
     OP(fieldPlace) goto field;
+    FIELD_OPERATION(setFieldNumber, {
+        if (W(ip->a) & null_bit || cell.type != type_double || cell.isNull() || cell.style() != ptr_style ||
+            !cell.value)
+            goto field;
+        *cell.number = numberAt(&r[ip->a + 1]);
+    })
+    FIELD_OPERATION(setFieldText, {
+        if (cell.type != type_string || cell.style() != ptr_style || W(ip->a) & null_bit) goto field;
+        assignText(session, cell, r[ip->a]);
+    })
+    FIELD_OPERATION(setFieldObject, {
+        if (!cell.holdsObject()) goto field;
+        // The old object may end, and its destructor run.
+        frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + frames::headOf(r).code->variableCells));
+        programCounter(session) = offsetBehind(*frames::headOf(r).code, ip);
+        const OB_DATA_NODE value = r[ip->a];
+        ot_assign_lvalue_obinst(session, &cell, value.instance, value.isNull());
+        if (session->exception || session->halt) goto settleWell;
+    })
 
     // ---- items of arrays. Subscripts begin with 1, and a store behind the last item makes the array longer
 
@@ -559,6 +638,11 @@ Outcome runInstructions(obThis* session) {
         if (result != 1 || session->exception || session->halt) [[unlikely]]
             goto settle;
         NEXT;
+    }
+    OP(drop) {
+        const uint64_t style = W(ip->a - frames::cells_of_entry) >> 32 & cell_style;
+        if (style != styleFlags(ptr_style)) NEXT;
+        goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
     }
     // One that leaves the program counter where the routine goes on.
     OP(leap) {

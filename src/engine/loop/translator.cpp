@@ -15,6 +15,7 @@
 #include "engine/calls/script_calls.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
+#include "engine/values/arguments.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/groups/group_records.h"
 
@@ -266,7 +267,9 @@ private:
     void light(size_t operands, Form form);
     bool getField(int operation, Form form);
     bool placeOfField();
-    bool storeField(int operation, uint32_t bits);
+    bool storeField(int operation, uint32_t bits, Form form = cell);
+    void calculateDecimal(int operation);
+    bool changeDecimal(int32_t how);
     bool item();
     bool storeItem(uint32_t mask);
     bool changeItem(int32_t sign);
@@ -438,7 +441,28 @@ void Translator::assign(uint32_t mask) {
     emit(do_moveWord, local, from, static_cast<int32_t>(mask), static_cast<int32_t>(head));
 }
 
+void Translator::calculateDecimal(int operation) {
+    if (top().form != decimal || top(2).form != decimal) return handler();
+    const uint16_t left = read(stack_.size() - 2), right = read(stack_.size() - 1);
+    pop(), pop();
+    result(operation, left, right, 0, decimal);
+}
+
+// Adds to a variable, subtracts or multiplies; or without `how` assigns.
+bool Translator::changeDecimal(int32_t how) {
+    if (words_[1] || stack_.size() < 2 || top(2).kind != place || top().form != decimal) return false;
+    const uint16_t local = top(2).a;
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    if (variable.type != type_decimal || variable.isArray()) return false;
+    const uint16_t from = read(stack_.size() - 1);
+    pop(), pop();
+    changing(local);
+    emit(how < 0 ? do_assignDecimal : do_changeDecimal, local, from, how);
+    return true;
+}
+
 void Translator::assignNumber() {
+    if (storeField(do_setFieldNumber, 0, number)) return;
     if (words_[1] || top(2).kind != place || top().form != number) return handler();
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
@@ -738,12 +762,13 @@ bool Translator::placeOfField() {
 }
 
 // Stores or adds the value on top, or a constant when there is none.
-bool Translator::storeField(int operation, uint32_t bits) {
+bool Translator::storeField(int operation, uint32_t bits, Form form) {
     const size_t operands = operation == do_changeFieldK ? 1 : 2;
     if (words_[1] != 2 || stack_.size() < operands || top(operands).kind != field) return false;
     uint16_t from = 0;
     if (operands == 2) {
-        if (top().form != cell) return false;
+        if (top().form != form) return false;
+        if (operation == do_setFieldObject) bring(stack_.size() - 1, true);
         from = read(stack_.size() - 1);
         pop();
     }
@@ -894,6 +919,20 @@ bool Translator::callSystem() {
     SystemSite site;
     site.words = code_ + next_;
     site.count = code_[next_ + 2];
+    // Rounding a decimal to a constant number of places.
+    if (called == SM_CLASS_CALL_DEC && site.count == 2 && top().kind == constant && top().head == int_head &&
+        static_cast<int16_t>(top().value) >= 0 && top().value <= 18 && top(2).form == decimal && next_ + 5 < length_ &&
+        code_[next_ + 4] == SM_POP_N_TIMES && findSystemFunction(session_, code_[next_ + 1], site) &&
+        arguments::isRound(site.function)) {
+        next_ += 6;
+        behind_ = next_ * 2;
+        const int32_t places = top().value;
+        pop();
+        const uint16_t from = read(stack_.size() - 1);
+        pop();
+        result(do_roundDecimal, from, places, 0, decimal);
+        return true;
+    }
     if (stack_.size() < site.count || !findSystemFunction(session_, code_[next_ + 1], site)) return false;
     const size_t first = stack_.size() - site.count;
     next_ += 4;
@@ -1135,7 +1174,21 @@ void Translator::step() {
     case SM_PUSH_CONST_STRING:
     case SM_PUSH_CONST_DATE:
     case SM_PUSH_CONST_TIME: return light(0, cell);
-    case SM_PUSH_CONST_DEC: return light(0, decimal);
+    case SM_PUSH_CONST_DEC: {
+        const void* data = constantOf(wide(1));
+        if (!data) return handler();
+        uint64_t words[2];
+        memcpy(words, data, sizeof words);
+        push({.kind = constant, .form = decimal, .value = static_cast<int32_t>(constants_.size())});
+        constants_.insert(constants_.end(), words, words + 2);
+        return;
+    }
+    case SM_LVALUE_EXPR: {
+        if (top().kind == self || top().kind == place) return handler();
+        handler();
+        out_.back().go = do_drop;
+        return;
+    }
     case SM_COPY_CONST_STRING:
     case SM_COPY_LVALUE_STRING:
         if (words_[1] != 1 || top().form != cell) return handler();
@@ -1146,7 +1199,7 @@ void Translator::step() {
         if (!join()) handler();
         return;
     case SM_ASSIGN_STRING:
-        if (!assignText()) handler();
+        if (!storeField(do_setFieldText, 0) && !assignText()) handler();
         return;
     case SM_COPY_CONST_DATE:
     case SM_COPY_LVALUE_DATE:
@@ -1176,11 +1229,22 @@ void Translator::step() {
     case SM_MAX_LONG: return light(2, cell);
     case SM_MIN_DOUBLE:
     case SM_MAX_DOUBLE: return light(2, number);
-    case SM_ADD_DEC:
-    case SM_SUB_DEC:
-    case SM_MULT_DEC: return light(2, decimal);
+    case SM_ADD_DEC: return calculateDecimal(do_addDecimal);
+    case SM_SUB_DEC: return calculateDecimal(do_subtractDecimal);
+    case SM_MULT_DEC: return calculateDecimal(do_multiplyDecimal);
+    case SM_ADDASSIGN_DEC:
+    case SM_SUBASSIGN_DEC:
+    case SM_MULTASSIGN_DEC:
+        if (!changeDecimal(opcode == SM_ADDASSIGN_DEC ? 0 : opcode == SM_SUBASSIGN_DEC ? 1 : 2)) handler();
+        return;
+    case SM_ASSIGN_DEC:
+        if (!changeDecimal(-1)) handler();
+        return;
+    case SM_ASSIGN_OBINST:
+        if (!storeField(do_setFieldObject, 0)) handler();
+        return;
+    case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
     case SM_CNV_INT_TO_DEC:
-    case SM_CNV_LONG_TO_DEC:
     case SM_CNV_DOUBLE_TO_DEC:
         if (words_[1] != 1) return handler();
         return light(1, decimal);
@@ -1299,8 +1363,8 @@ bool isJump(uint32_t go) {
 }
 // Whether `c` is a constant of the routine's own.
 bool hasNumber(uint32_t go) {
-    return go == do_constantNumber || go == do_addNumberK || go == do_subtractNumberK || go == do_multiplyNumberK ||
-           go == do_divideNumberK || (go >= do_notNumberKEQ && go <= do_notNumberKGE) ||
+    return go == do_constantNumber || go == do_constantDecimal || go == do_addNumberK || go == do_subtractNumberK ||
+           go == do_multiplyNumberK || go == do_divideNumberK || (go >= do_notNumberKEQ && go <= do_notNumberKGE) ||
            (go >= do_ifNumberKEQ && go <= do_ifNumberKGE) || (go >= do_setNumberKEQ && go <= do_setNumberKGE);
 }
 

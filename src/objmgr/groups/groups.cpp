@@ -9,6 +9,7 @@
 #include <ctime>
 #include <utility>
 
+#include "engine/loop/frames.h"
 #include "engine/values/values.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
@@ -173,6 +174,16 @@ KZ_API OB_GROUP* ob_create_group_structure(obThis* session, const char* name) {
     return nullptr;
 }
 
+// What the interpreter has made of the group's code lies outside its pool.
+static void forgetCode(OB_GROUP* group) {
+    forEachClass(group, [](ob_class_entry& entry) {
+        for (uint32_t i = 0; entry.routines && i < entry.routines->used; ++i)
+            if (ob_pcode_blk* code = entry.routines->routines[i].pcode)
+                for (void*& made : code->owned) KzHeap_free(std::exchange(made, nullptr));
+    });
+    ++frames::codeGeneration;
+}
+
 KZ_API void ob_del_group_structure(obThis* session, OB_GROUP* group) {
     if (!group) return;
     GroupLoaderRegistry* registry = loaderRegistry();
@@ -183,6 +194,7 @@ KZ_API void ob_del_group_structure(obThis* session, OB_GROUP* group) {
     if (slot && slot->reference && slot->reference->group == group) ob_free_shared_symtab(session, slot);
     ob_del_instance_image_ptrs(session, group);
     if (group->properties && group->properties != no_properties()) ob_free_group_properties(session, group);
+    forgetCode(group);
     kzstg_free_pool(registry->heap, group->pool);
 }
 
