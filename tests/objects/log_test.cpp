@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <fstream>
 #include <thread>
 #include <vector>
@@ -121,6 +122,30 @@ TEST(LogManager, IsMadeOnceHoweverManyThreadsAskFirst) {
     for (auto& thread : threads) thread.join();
     ASSERT_TRUE(seen[0]);
     for (auto* manager : seen) EXPECT_EQ(manager, seen[0]);
+}
+
+TEST(LogManager, AnswersWhileLogsComeAndGo) {
+    Counted<ILogManager> manager;
+    ASSERT_EQ(CreateLogManager(manager.out()), S_OK);
+    const Counted<IString> stays = text("stays"), changes = text("changes");
+    const Counted<ILog> log = eventLog("any");
+    manager->AddLog(stays.get(), log.get());
+    std::atomic<bool> done = false;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 3; ++i)
+        threads.emplace_back([&] {
+            while (!done) {
+                Counted<ILog> found;
+                ASSERT_EQ(manager->GetLog(stays.get(), found.out()), S_OK);
+                ASSERT_EQ(found.get(), log.get());
+            }
+        });
+    for (int i = 0; i < 20000; ++i) {
+        manager->AddLog(changes.get(), log.get());
+        manager->RemoveLog(changes.get());
+    }
+    done = true;
+    for (auto& thread : threads) thread.join();
 }
 
 TEST(LogManager, StaysUsableWhenReplaced) {
