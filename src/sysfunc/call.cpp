@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/errors.h"
+#include "engine/values/texts.h"
 #include "engine/values/array_values.h"
 #include "engine/values/references.h"
 #include "objmgr/session/session.h"
@@ -33,7 +34,8 @@ const char* Arguments::textOrNull() {
 
 std::string_view Arguments::text() {
     const char* text = textOrNull();
-    return text && !lastWasNull_ ? text : "";
+    if (!text || lastWasNull_) return "";
+    return {text, texts::lengthOf(session_, session_->args[session_->next_arg - 1], text)};
 }
 
 OB_BLOB* Arguments::blob() {
@@ -75,7 +77,10 @@ std::string_view bytesOf(obThis* session, OB_DATA_NODE* cell) {
     if (!cell || cell->isNull() || (cell->type != type_string && cell->type != type_blob)) return {};
     void* data = ot_get_valptr(session, cell);
     if (!data) return {};
-    if (cell->type == type_string) return static_cast<const char*>(data);
+    if (cell->type == type_string) {
+        const auto* text = static_cast<const char*>(data);
+        return {text, texts::lengthOf(session, *cell, text)};
+    }
     OB_BLOB* blob = static_cast<OB_BLOB*>(data);
     return {reinterpret_cast<const char*>(blob->bytes()), blob->length};
 }

@@ -113,7 +113,8 @@ void endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, co
 int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Texts (text_instructions.cpp). False for one that would be too long.
-inline constexpr int32_t frees_right = 1, frees_left = 2;
+inline constexpr int32_t frees_right = 1, frees_left = 2, is_negated = 4;
+void freeTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison);
 bool joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 bool appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append);
 void assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value);

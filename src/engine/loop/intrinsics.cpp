@@ -8,6 +8,7 @@
 #include "engine/loop/handlers.h"
 #include "engine/run_control.h"
 #include "engine/values/operators.h"
+#include "engine/values/texts.h"
 #include "foundation/formats/locale_settings.h"
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
@@ -216,7 +217,7 @@ HANDLER(characterCode) {
 HANDLER(lengthOfString) {
     EXPR_STACK_NODE& entry = expression::top(session);
     auto* characters = static_cast<const char*>(entry.value.isNull() ? nullptr : ot_get_valptr(session, &entry.value));
-    const uint32_t length = characters ? static_cast<uint32_t>(strlen(characters)) : UINT32_MAX;
+    const uint32_t length = characters ? texts::lengthOf(session, entry.value, characters) : UINT32_MAX;
     finish(session, instruction, entry, length, long_flags, type_long);
     return 1;
 }

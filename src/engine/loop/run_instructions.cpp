@@ -33,6 +33,7 @@ constexpr uint64_t headWord(uint16_t flags, uint16_t type) {
 constexpr uint64_t long_head = headWord(long_flags, type_long), int_head = headWord(short_flags, type_integer),
                    boolean_head = headWord(short_flags, type_boolean),
                    number_head = headWord(pointer_flags, type_double);
+constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, largest_double);
 constexpr uint32_t simple_tag = no_group;
 constexpr uint32_t reserve = 1 << 13;   // cells that are left for the report of an endless recursion
 
@@ -207,27 +208,37 @@ Outcome runInstructions(obThis* session) {
 
     // ---- doubles, in extended precision and rounded once more. The largest finite one is an overflow
 
-#define NUMBER(name, sign)                                                                                  \
-    OP(name##Number) {                                                                                      \
-        const auto x = static_cast<long double>(numberAt(&r[ip->b + 1]));                                   \
-        const auto value = static_cast<double>(x sign static_cast<long double>(numberAt(&r[ip->c + 1])));   \
-        storeNumber(&r[ip->a], NULL_OF(W(ip->b), W(ip->c)), value);                                         \
-        if (value == largest_double) [[unlikely]]                                                           \
-            goto overflow;                                                                                  \
-        NEXT;                                                                                               \
-    }                                                                                                       \
-    OP(name##NumberK) {                                                                                     \
-        const auto x = static_cast<long double>(numberAt(&r[ip->b + 1]));                                   \
-        const auto y = static_cast<long double>(numberAt(nearPointer<void>(static_cast<uint32_t>(ip->c)))); \
-        const auto value = static_cast<double>(x sign y);                                                   \
-        storeNumber(&r[ip->a], W(ip->b) & null_bit, value);                                                 \
-        if (value == largest_double) [[unlikely]]                                                           \
-            goto overflow;                                                                                  \
-        NEXT;                                                                                               \
+// The processor's older registers have that precision. Going through them costs no more than others as long as the value
+// takes the direct way from memory to memory, which the compiler doesn't see.
+#if defined(__x86_64__)
+#define EXTENDED(out, x, mnemonic, sign, y) \
+    asm("fldl %1\n\t" mnemonic " %2\n\tfstpl %0" : "=m"(out) : "m"(x), "m"(y) : "st")
+#else
+#define EXTENDED(out, x, mnemonic, sign, y) \
+    out = static_cast<double>(static_cast<long double>(x) sign static_cast<long double>(y))
+#endif
+#define NUMBER_AT(place) (*reinterpret_cast<double*>(place))
+#define NUMBER(name, mnemonic, sign)                                                                            \
+    OP(name##Number) {                                                                                          \
+        const uint64_t null = NULL_OF(W(ip->b), W(ip->c));                                                      \
+        EXTENDED(NUMBER_AT(&r[ip->a + 1]), NUMBER_AT(&r[ip->b + 1]), mnemonic, sign, NUMBER_AT(&r[ip->c + 1])); \
+        SET(ip->a, number_head | null | nearAddress(&r[ip->a + 1]));                                            \
+        if (W(ip->a + 1) == largest_bits) [[unlikely]]                                                          \
+            goto overflow;                                                                                      \
+        NEXT;                                                                                                   \
+    }                                                                                                           \
+    OP(name##NumberK) {                                                                                         \
+        const uint64_t null = W(ip->b) & null_bit;                                                              \
+        EXTENDED(NUMBER_AT(&r[ip->a + 1]), NUMBER_AT(&r[ip->b + 1]), mnemonic, sign,                            \
+                 *nearPointer<double>(static_cast<uint32_t>(ip->c)));                                           \
+        SET(ip->a, number_head | null | nearAddress(&r[ip->a + 1]));                                            \
+        if (W(ip->a + 1) == largest_bits) [[unlikely]]                                                          \
+            goto overflow;                                                                                      \
+        NEXT;                                                                                                   \
     }
-    NUMBER(add, +)
-    NUMBER(subtract, -)
-    NUMBER(multiply, *)
+    NUMBER(add, "faddl", +)
+    NUMBER(subtract, "fsubl", -)
+    NUMBER(multiply, "fmull", *)
     OP(divideNumber) {
         const double y = numberAt(&r[ip->c + 1]);
         if (y == 0) [[unlikely]]
@@ -522,7 +533,7 @@ Outcome runInstructions(obThis* session) {
         if (!cell.holdsObject()) goto field;
         // The old object may end, and its destructor run.
         frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + frames::headOf(r).code->variableCells));
-        programCounter(session) = offsetBehind(*frames::headOf(r).code, ip);
+        programCounter(session) = static_cast<uint32_t>(ip->d);
         const OB_DATA_NODE value = r[ip->a];
         ot_assign_lvalue_obinst(session, &cell, value.instance, value.isNull());
         if (session->exception || session->halt) goto settleWell;
@@ -609,6 +620,21 @@ Outcome runInstructions(obThis* session) {
     OP(appendText) {
         if (!appendText(session, r, *ip)) [[unlikely]]
             FAIL(error_string_too_long);
+        NEXT;
+    }
+    // Texts are equal when all their bytes are, whatever order they have.
+    OP(equalTexts) {
+        OB_DATA_NODE left = r[ip->b], right = r[ip->c];
+        const bool null = left.isNull() || right.isNull();
+        const bool isEqual = !null && !strcmp(left.value ? left.text.get() : "", right.value ? right.text.get() : "");
+        if (ip->d & (frees_left | frees_right)) freeTexts(session, r, *ip);
+        SET(ip->a, boolean_head | (null ? null_bit : 0) | (!null && isEqual == !(ip->d & is_negated)));
+        NEXT;
+    }
+    OP(constantText) {
+        const auto* pool = nearPointer<const OB_CONPOOL>(static_cast<uint32_t>(ip->c));
+        SET(ip->a, headWord(pointer_flags, type_string) | nearAddress(pool->at<char>(static_cast<uint32_t>(ip->d))));
+        TAG(r, ip->a, simple_tag);
         NEXT;
     }
     OP(assignText) {

@@ -21,11 +21,6 @@ void enter(obThis* session, OB_DATA_NODE* registers, uint32_t top) {
         frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + top));
 }
 
-// Blocks know the length of a long text. A constant lies in none.
-uint32_t lengthOf(obThis* session, const OB_DATA_NODE& cell, const char* text) {
-    return values::ownsData(session, &cell) ? texts::length(text) : static_cast<uint32_t>(strlen(text));
-}
-
 void setText(OB_DATA_NODE& cell, const char* text) {
     cell.set(nearAddress(text), pointer_flags, type_string);
 }
@@ -41,7 +36,7 @@ bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Inst
     char* text = nullptr;
     const bool null = left.isNull() || right.isNull(), grows = freesLeft && values::ownsData(session, &left);
     if (!null && grows && left.value)
-        text = texts::append(session, left.text, more, lengthOf(session, right, more));
+        text = texts::append(session, left.text, more, texts::lengthOf(session, right, more));
     else if (!null)
         text = ot_string_cat(session, textOf(session, &left), more);
     if (freesRight) ot_free_val_ptr(session, &right);
@@ -67,7 +62,7 @@ bool interpreter::appendText(obThis* session, OB_DATA_NODE* registers, const Ins
     }
     const char* more = textOf(session, &right);
     const bool isOwn = variable.value && variable.data != &variable + 1;
-    char* text = isOwn ? texts::append(session, variable.text, more, lengthOf(session, right, more))
+    char* text = isOwn ? texts::append(session, variable.text, more, texts::lengthOf(session, right, more))
                        : ot_string_cat(session, textOf(session, &variable), more);
     if (text)
         variable.text = text;
@@ -75,6 +70,12 @@ bool interpreter::appendText(obThis* session, OB_DATA_NODE* registers, const Ins
         done = false;
     if (frees) ot_free_val_ptr(session, &right);
     return done;
+}
+
+void interpreter::freeTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison) {
+    enter(session, registers, comparison.a);
+    if (comparison.d & frees_right) ot_free_val_ptr(session, &registers[comparison.c]);
+    if (comparison.d & frees_left) ot_free_val_ptr(session, &registers[comparison.b]);
 }
 
 void interpreter::assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value) {

@@ -257,6 +257,8 @@ private:
     void compare(int operation);
     void jump(int32_t target);
     void jumpIf(bool wanted, uint32_t target);
+    void jumpOn(const Value& value, size_t index, bool wanted, int32_t target);
+    bool jumpOnBoth(bool isEither);
     void reach(uint32_t target);
     void assign(uint32_t mask);
     void assignNumber();
@@ -592,6 +594,33 @@ void Translator::jumpIf(bool wanted, uint32_t target) {
     reach(target);
 }
 
+void Translator::jumpOn(const Value& value, size_t index, bool wanted, int32_t target) {
+    if (value.kind == condition)
+        emit(value.relation + (wanted ? to_if : 0), value.a, value.b, value.value, target);
+    else
+        emit(wanted ? do_ifTrue : do_notTrue, value.kind == in_local ? value.a : entry(index), 0, 0, target);
+}
+
+// `if a and b` and `if a or b` test one after the other. Both have been worked out already, and null is not true.
+bool Translator::jumpOnBoth(bool isEither) {
+    if (next_ + 1 >= length_ || isTarget_[next_] || code_[next_] != SM_JUMPFALSE || stack_.size() < 2) return false;
+    const size_t index = stack_.size() - 2;
+    for (size_t i = index; i < stack_.size(); ++i) {
+        if (stack_[i].form != cell) return false;
+        if (stack_[i].kind != condition && stack_[i].kind != in_local) bring(i);
+    }
+    const auto target = static_cast<int32_t>(code_[next_ + 1]);
+    next_ += 2;
+    behind_ = next_ * 2;
+    const Value right = pop(), left = pop();
+    for (size_t i = 0; i < stack_.size(); ++i) bring(i, true);
+    jumpOn(left, index, isEither, isEither ? ~(size() + 2) : target);
+    jumpOn(right, index + 1, false, target);
+    barrier_ = size();
+    reach(static_cast<uint32_t>(target));
+    return true;
+}
+
 // A jump back to a loop's test becomes the test, turned round; and one instruction with a step of the counter before it.
 void Translator::jump(int32_t target) {
     bringAll();
@@ -666,7 +695,16 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     const bool keeps = behind != next_;
 
     const size_t first = stack_.size() - count, lowest = first - hasObject;
-    for (size_t i = 0; i < (keeps ? stack_.size() : lowest); ++i) bring(i, true);
+    for (size_t i = 0; i < (keeps ? stack_.size() : lowest); ++i) {
+        // The object of a field is looked at afterwards, in the variable where it is.
+        const Value& below = stack_[i];
+        if (!keeps && below.kind == field && (below.a == no_register || below.a < routine_.variableCells)) {
+            emit(do_cell, entry(i), 0, 0, static_cast<int32_t>(headOf(stack_flags, type_void)));
+            emit(do_tag, entry(i), 0, static_cast<int32_t>(simple_tag));
+        } else {
+            bring(i, true);
+        }
+    }
     int32_t object = -1;
     if (hasObject && stack_[lowest].kind != self) object = read(lowest);
 
@@ -1074,8 +1112,10 @@ void Translator::step() {
     case SM_LE_DOUBLE: return compare(do_notNumberLE);
     case SM_GT_DOUBLE: return compare(do_notNumberGT);
     case SM_GE_DOUBLE: return compare(do_notNumberGE);
-    case SM_AND: return calculate(do_logicalAnd, 0);
-    case SM_OR: return calculate(do_logicalOr, 0);
+    case SM_AND:
+    case SM_OR:
+        if (!jumpOnBoth(opcode == SM_OR)) calculate(opcode == SM_OR ? do_logicalOr : do_logicalAnd, 0);
+        return;
     case SM_NOT: {
         const uint16_t from = read(stack_.size() - 1);
         pop();
@@ -1171,7 +1211,13 @@ void Translator::step() {
     }
     case SM_RETURN: return returnValue();
 
-    case SM_PUSH_CONST_STRING:
+    case SM_PUSH_CONST_STRING: {
+        if (!constantOf(wide(1))) return handler();
+        const OB_CONPOOL* pool = wide(1) & position_in_group ? routine_.group->constants : routine_.routine->constants;
+        emit(do_constantText, entry(stack_.size()), 0, static_cast<int32_t>(nearAddress(pool)),
+             static_cast<int32_t>(wide(1)));
+        return push({.isWhole = true});
+    }
     case SM_PUSH_CONST_DATE:
     case SM_PUSH_CONST_TIME: return light(0, cell);
     case SM_PUSH_CONST_DEC: {
@@ -1241,7 +1287,7 @@ void Translator::step() {
         if (!changeDecimal(-1)) handler();
         return;
     case SM_ASSIGN_OBINST:
-        if (!storeField(do_setFieldObject, 0)) handler();
+        if (!storeField(do_setFieldObject, behind_)) handler();
         return;
     case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
     case SM_CNV_INT_TO_DEC:
@@ -1263,7 +1309,12 @@ void Translator::step() {
         if (words_[1] != 1) return handler();
         return light(1, cell);
     case SM_EQ_STRING:
-    case SM_NE_STRING:
+    case SM_NE_STRING: {
+        const uint16_t left = read(stack_.size() - 2), right = read(stack_.size() - 1);
+        pop(), pop();
+        const int32_t frees = (words_[1] ? frees_right : 0) | (words_[2] ? frees_left : 0);
+        return result(do_equalTexts, left, right, frees | (opcode == SM_NE_STRING ? is_negated : 0));
+    }
     case SM_LT_STRING:
     case SM_LE_STRING:
     case SM_GT_STRING:

@@ -61,6 +61,10 @@ uint32_t length(const char* text) {
     return known && *known ? *known : static_cast<uint32_t>(std::strlen(text));
 }
 
+uint32_t lengthOf(obThis* session, const OB_DATA_NODE& cell, const char* text) {
+    return values::ownsData(session, &cell) ? length(text) : static_cast<uint32_t>(std::strlen(text));
+}
+
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
     uint32_t oldLength = length(text);
     uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
