@@ -3,9 +3,9 @@
 #include <cstring>
 
 #include "engine/errors.h"
-#include "engine/values/texts.h"
 #include "engine/values/array_values.h"
 #include "engine/values/references.h"
+#include "engine/values/texts.h"
 #include "objmgr/session/session.h"
 
 namespace sysfunc {

@@ -1,0 +1,329 @@
+// Which instructions an opcode becomes (translator.h).
+
+#include "engine/loop/translator.h"
+
+namespace translation {
+
+void Translator::step() {
+    const uint16_t opcode = *words_;
+    const auto constantLong = [&](int32_t value) { push({.kind = constant, .value = value, .head = long_head}); };
+    switch (opcode) {
+    case SM_PUSH_LOCAL_VAR: return pushLocal(words_[1], cell);
+    case SM_PUSH_LOCAL_VAR_DOUBLE: return pushLocal(words_[1], number);
+    case SM_PUSH_LOCAL_VAR_DEC: return pushLocal(words_[1], decimal);
+    case SM_PUSH_LOCAL_VAR_LV:
+        if (!simpleLocal(words_[1])) return handler();
+        return push({.kind = place, .a = routine_.registers[words_[1]]});
+    case SM_PUSH_THIS: return push({.kind = self});
+    case SM_PUSH_CONST_REF:
+        return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .tag = routine_.group->id});
+    case SM_DOT:
+        if (!getField(do_getField, cell)) handler();
+        return;
+    case SM_DOT_DOUBLE:
+        if (!getField(do_getFieldNumber, number)) handler();
+        return;
+    case SM_DOT_DEC:
+        if (!getField(do_getFieldDecimal, decimal)) handler();
+        return;
+    case SM_DOT_LV:
+        if (!placeOfField()) handler();
+        return;
+    case SM_CALC_UNBOUNDED_ARRAY_BOUND:
+    case SM_CALC_SIMPLE_ARRAY_BOUND:
+        if (!item()) handler();
+        return;
+    case SM_PUSH_CONST_LONG: return constantLong(static_cast<int32_t>(wide(1)));
+    case SM_PUSH_CONST_INT: return push({.kind = constant, .value = words_[1], .head = int_head});
+    case SM_PUSH_CONST_BOOL: return push({.kind = constant, .value = words_[1], .head = boolean_head});
+    case SM_PUSH_CONST_DOUBLE: {
+        const void* data = constantOf(wide(1));
+        if (!data) return handler();
+        uint64_t bits;
+        memcpy(&bits, data, sizeof bits);
+        push({.kind = constant, .form = number, .value = static_cast<int32_t>(constants_.size())});
+        constants_.push_back(bits);
+        return;
+    }
+
+    case SM_ADD_LONG: return calculate(do_addLong, do_addLongK);
+    case SM_SUB_LONG: return calculate(do_subtractLong, do_addLongK);
+    case SM_MULT_LONG: return calculate(do_multiplyLong, do_multiplyLongK);
+    case SM_MOD_LONG: return remainder();
+    case SM_ADD_INT: return calculate(do_addInt, do_addIntK, true);
+    case SM_SUB_INT: return calculate(do_subtractInt, do_addIntK, true);
+    case SM_MULT_INT: return calculate(do_multiplyInt, 0, true);
+    case SM_ADD_DOUBLE: return calculateNumber(do_addNumber);
+    case SM_SUB_DOUBLE: return calculateNumber(do_subtractNumber);
+    case SM_MULT_DOUBLE: return calculateNumber(do_multiplyNumber);
+    case SM_DIV_DOUBLE: return calculateNumber(do_divideNumber);
+
+    case SM_CNV_INT_TO_LONG:
+        if (words_[1] != 1 || top().form != cell) return handler();
+        if (top().kind == constant) {
+            const auto value = static_cast<int16_t>(top().value);
+            pop();
+            return constantLong(value);
+        }
+        return convert(do_intToLong, cell);
+    case SM_CNV_LONG_TO_DOUBLE: return convert(do_longToNumber, number);
+    case SM_CNV_INT_TO_DOUBLE: return convert(do_intToNumber, number);
+    case SM_CNV_DOUBLE_TO_LONG: return convert(do_numberToLong, cell);
+
+    case SM_EQ_LONG: return compare(do_notLongEQ);
+    case SM_NE_LONG: return compare(do_notLongNE);
+    case SM_LT_LONG: return compare(do_notLongLT);
+    case SM_LE_LONG: return compare(do_notLongLE);
+    case SM_GT_LONG: return compare(do_notLongGT);
+    case SM_GE_LONG: return compare(do_notLongGE);
+    case SM_EQ_INT:
+    case SM_EQ_BOOL:
+    case SM_EQ_CHAR:
+    case SM_EQ_ENUM: return compare(do_notIntEQ);
+    case SM_NE_INT:
+    case SM_NE_BOOL:
+    case SM_NE_CHAR:
+    case SM_NE_ENUM: return compare(do_notIntNE);
+    case SM_LT_INT: return compare(do_notIntLT);
+    case SM_LE_INT: return compare(do_notIntLE);
+    case SM_GT_INT: return compare(do_notIntGT);
+    case SM_GE_INT: return compare(do_notIntGE);
+    case SM_EQ_DOUBLE: return compare(do_notNumberEQ);
+    case SM_NE_DOUBLE: return compare(do_notNumberNE);
+    case SM_LT_DOUBLE: return compare(do_notNumberLT);
+    case SM_LE_DOUBLE: return compare(do_notNumberLE);
+    case SM_GT_DOUBLE: return compare(do_notNumberGT);
+    case SM_GE_DOUBLE: return compare(do_notNumberGE);
+    case SM_AND:
+    case SM_OR:
+        if (!jumpOnBoth(opcode == SM_OR)) calculate(opcode == SM_OR ? do_logicalOr : do_logicalAnd, 0);
+        return;
+    case SM_NOT: {
+        const uint16_t from = read(stack_.size() - 1);
+        pop();
+        return result(do_logicalNot, from, 0);
+    }
+
+    case SM_JUMP:
+        jump(words_[1]);
+        isReachable_ = false;
+        return;
+    case SM_JUMPTRUE: return jumpIf(true, words_[1]);
+    case SM_JUMPFALSE: return jumpIf(false, words_[1]);
+
+    case SM_ASSIGN_INT:
+    case SM_ASSIGN_UINT: return assign(0xFFFF);
+    case SM_ASSIGN_LONG:
+    case SM_ASSIGN_ULONG:
+    case SM_ASSIGN_FLOAT: return assign(0xFFFFFFFF);
+    case SM_ASSIGN_ENUM:
+        if (words_[1] != 2 || !storeField(do_setField, 0xFFFF)) handler();
+        return;
+    case SM_ASSIGN_ANY:   // how values of these types are stored into fields
+        if ((words_[2] != type_boolean && words_[2] != type_character) || !storeField(do_setField, 0xFFFF)) handler();
+        return;
+    case SM_ASSIGN_DOUBLE: return assignNumber();
+    case SM_INCR_LONG:
+    case SM_DECR_LONG:
+        if (storeField(do_changeFieldK, opcode == SM_INCR_LONG ? 1 : UINT32_MAX)) return;
+        if (!words_[1] && top().isItem) {
+            emit(do_changeThroughK, entry(stack_.size() - 1), 0, opcode == SM_INCR_LONG ? 1 : -1);
+            pop();
+            return;
+        }
+        if (words_[1] || top().kind != place || !isOf(top().a, long_head)) return handler();
+        return change(0, do_addLongK, {.kind = constant, .value = opcode == SM_INCR_LONG ? 1 : -1}, false);
+    case SM_INCR_INT:
+    case SM_DECR_INT:
+        if (words_[1] || top().kind != place || !isOf(top().a, int_head)) return handler();
+        return change(0, do_addIntK, {.kind = constant, .value = opcode == SM_INCR_INT ? 1 : -1}, true);
+    case SM_ADDASSIGN_LONG:
+    case SM_SUBASSIGN_LONG:
+    case SM_MULTASSIGN_LONG: {
+        if (opcode != SM_MULTASSIGN_LONG) {
+            const int32_t sign = opcode == SM_ADDASSIGN_LONG ? 1 : -1;
+            if (storeField(do_changeField, static_cast<uint32_t>(sign)) || changeItem(sign)) return;
+        }
+        if (words_[1] || top(2).kind != place || !isOf(top(2).a, long_head) || top().form != cell) return handler();
+        Value value = pop();
+        if (opcode == SM_ADDASSIGN_LONG) return change(do_addLong, do_addLongK, value, false);
+        if (opcode == SM_MULTASSIGN_LONG) return change(do_multiplyLong, do_multiplyLongK, value, false);
+        if (value.kind != constant) return change(do_subtractLong, 0, value, false);
+        value.value = static_cast<int32_t>(0u - static_cast<uint32_t>(value.value));
+        return change(0, do_addLongK, value, false);
+    }
+
+    case SM_ADDASSIGN_DOUBLE: return changeNumber(do_addToNumber);
+    case SM_SUBASSIGN_DOUBLE: return changeNumber(do_takeFromNumber);
+    case SM_MULTASSIGN_DOUBLE: return changeNumber(do_multiplyIntoNumber);
+
+    case SM_PUSH_FUNC_CLASS: {
+        const uint16_t* function = words_;
+        constexpr uint16_t system_functions = 16565;   // a class of the system classes
+        const uint16_t called = next_ < length_ ? code_[next_] : uint16_t{0};
+        const bool isCall = called >= SM_CLASS_CALL && called <= SM_CLASS_CALL_ANY && next_ + 3 < length_;
+        if (words_[2] == system_functions) {
+            if (!callSystem()) handler();
+            return;
+        }
+        if (!isCall || code_[next_ + 3]) return handler();
+        const uint32_t next = next_, behind = behind_;
+        words_ = code_ + next_;
+        next_ += 4;
+        behind_ = next_ * 2;
+        CallSite site;
+        site.type = function[1];
+        site.selector = function[2];
+        site.row = words_[1];
+        if (callScript(words_[2], false, site)) return;
+        words_ = function;
+        next_ = next;
+        behind_ = behind;
+        return handler();
+    }
+    case SM_DOTFUNCCALL:
+    case SM_DOTFUNCCALL_DOUBLE:
+    case SM_DOTFUNCCALL_DEC:
+    case SM_DOTFUNCCALL_ANY: {
+        const auto* id = static_cast<const OB_CALL_ID*>(constantOf(wide(1)));
+        CallSite site;
+        if (id) site.row = static_cast<uint16_t>(id->row);
+        if (!id || id->type != no_class || words_[4] || !callScript(words_[3], true, site)) handler();
+        return;
+    }
+    case SM_RETURN: return returnValue();
+
+    case SM_PUSH_CONST_STRING: {
+        if (!constantOf(wide(1))) return handler();
+        const OB_CONPOOL* pool = wide(1) & position_in_group ? routine_.group->constants : routine_.routine->constants;
+        emit(do_constantText, entry(stack_.size()), 0, static_cast<int32_t>(nearAddress(pool)),
+             static_cast<int32_t>(wide(1)));
+        return push({.isWhole = true});
+    }
+    case SM_PUSH_CONST_DATE:
+    case SM_PUSH_CONST_TIME: return light(0, cell);
+    case SM_PUSH_CONST_DEC: {
+        const void* data = constantOf(wide(1));
+        if (!data) return handler();
+        uint64_t words[2];
+        memcpy(words, data, sizeof words);
+        push({.kind = constant, .form = decimal, .value = static_cast<int32_t>(constants_.size())});
+        constants_.insert(constants_.end(), words, words + 2);
+        return;
+    }
+    case SM_LVALUE_EXPR: {
+        if (top().kind == self || top().kind == place) return handler();
+        handler();
+        out_.back().go = do_drop;
+        return;
+    }
+    case SM_COPY_CONST_STRING:
+    case SM_COPY_LVALUE_STRING:
+        if (words_[1] != 1 || top().form != cell) return handler();
+        if (top().isCopied) return light(1, cell);
+        top().isCopied = true;
+        return;
+    case SM_CAT_STRING:
+        if (!join()) handler();
+        return;
+    case SM_ASSIGN_STRING:
+        if (!storeField(do_setFieldText, 0) && !assignText()) handler();
+        return;
+    case SM_COPY_CONST_DATE:
+    case SM_COPY_LVALUE_DATE:
+    case SM_COPY_CONST_TIME:
+    case SM_COPY_LVALUE_TIME:
+    case SM_COPY_CONST_DATETIME:
+    case SM_COPY_LVALUE_DATETIME:
+        if (words_[1] != 1) return handler();
+        return light(1, cell);
+    case SM_LEN_STRING:
+    case SM_LEN_BINARY:
+    case SM_ASC:
+    case SM_UPPER:
+    case SM_LOWER:
+    case SM_TRIM:
+    case SM_LEFTTRIM:
+    case SM_RIGHTTRIM:
+    case SM_ISNULL:
+    case SM_ISVALID:
+    case SM_ABS_LONG: return light(1, cell);
+    case SM_ABS_DOUBLE:
+    case SM_CEILING:
+    case SM_NEGATE_DOUBLE: return light(1, number);
+    case SM_NEGATE_LONG:
+    case SM_NEGATE_INT: return light(1, cell);
+    case SM_MIN_LONG:
+    case SM_MAX_LONG: return light(2, cell);
+    case SM_MIN_DOUBLE:
+    case SM_MAX_DOUBLE: return light(2, number);
+    case SM_ADD_DEC: return calculateDecimal(do_addDecimal);
+    case SM_SUB_DEC: return calculateDecimal(do_subtractDecimal);
+    case SM_MULT_DEC: return calculateDecimal(do_multiplyDecimal);
+    case SM_ADDASSIGN_DEC:
+    case SM_SUBASSIGN_DEC:
+    case SM_MULTASSIGN_DEC:
+        if (!changeDecimal(opcode == SM_ADDASSIGN_DEC ? 0 : opcode == SM_SUBASSIGN_DEC ? 1 : 2)) handler();
+        return;
+    case SM_ASSIGN_DEC:
+        if (!changeDecimal(-1)) handler();
+        return;
+    case SM_ASSIGN_OBINST:
+        if (!storeField(do_setFieldObject, behind_)) handler();
+        return;
+    case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
+    case SM_CNV_INT_TO_DEC:
+    case SM_CNV_DOUBLE_TO_DEC:
+        if (words_[1] != 1) return handler();
+        return light(1, decimal);
+    case SM_CNV_DEC_TO_DOUBLE:
+    case SM_CNV_FLOAT_TO_DOUBLE:
+        if (words_[1] != 1) return handler();
+        return light(1, number);
+    case SM_CNV_DEC_TO_LONG:
+    case SM_CNV_DEC_TO_INT:
+    case SM_CNV_LONG_TO_INT:
+    case SM_CNV_DOUBLE_TO_INT:
+    case SM_CNV_DOUBLE_TO_FLOAT:
+    case SM_CNV_LONG_TO_ULONG:
+    case SM_CNV_INT_TO_ULONG:
+    case SM_CNV_CHAR_TO_STRING:
+        if (words_[1] != 1) return handler();
+        return light(1, cell);
+    case SM_EQ_STRING:
+    case SM_NE_STRING: {
+        const uint16_t left = read(stack_.size() - 2), right = read(stack_.size() - 1);
+        pop(), pop();
+        const int32_t frees = (words_[1] ? frees_right : 0) | (words_[2] ? frees_left : 0);
+        return result(do_equalTexts, left, right, frees | (opcode == SM_NE_STRING ? is_negated : 0));
+    }
+    case SM_LT_STRING:
+    case SM_LE_STRING:
+    case SM_GT_STRING:
+    case SM_GE_STRING:
+    case SM_EQ_DEC:
+    case SM_NE_DEC:
+    case SM_LT_DEC:
+    case SM_LE_DEC:
+    case SM_GT_DEC:
+    case SM_GE_DEC: return light(2, cell);
+    case SM_ENTER_EMBEDDED:
+    case SM_EXIT_EMBEDDED: throw Unknown();
+    case SM_PUSH_TRY:
+        reach(words_[1]);
+        reach(words_[2]);
+        return handler();
+    case SM_THROW_EXCEPTION:
+        handler();
+        isReachable_ = false;
+        return;
+    case SM_GOSUB: reach(words_[1]); return handler();
+    case SM_RETURN_SUB:
+        handler();
+        isReachable_ = false;
+        return;
+    default: return handler();
+    }
+}
+
+}   // namespace translation

@@ -1,0 +1,185 @@
+// Fields of objects, items of arrays and texts, while a routine is translated (translator.h).
+
+#include "engine/loop/translator.h"
+
+namespace translation {
+
+// ---- fields
+
+bool Translator::getField(int operation, Form form) {
+    const bool isNamed =
+        top().kind == constant && !top().head && words_ - code_ >= 3 && words_[-3] == SM_PUSH_CONST_REF;
+    if (!isNamed || top(2).form != cell) return false;
+    const size_t index = stack_.size() - 2;
+    const uint16_t object = top(2).kind == self ? no_register : read(index);
+    pop(), pop();
+    AccessSite site;
+    site.place = words_;
+    site.base = entry(index);
+    push({.form = form, .isWhole = true, .made = emit(operation, entry(index), object, addSite(site))});
+    return true;
+}
+
+// Its object is looked at when something is stored, or when a script may run before that.
+bool Translator::placeOfField() {
+    const bool isNamed =
+        top().kind == constant && !top().head && words_ - code_ >= 3 && words_[-3] == SM_PUSH_CONST_REF;
+    if (!isNamed || top(2).form != cell || words_[1] != 1) return false;
+    const uint16_t object = top(2).kind == self ? no_register : read(stack_.size() - 2);
+    pop(), pop();
+    push({.kind = field, .a = object, .words = words_});
+    return true;
+}
+
+// Stores or adds the value on top, or a constant when there is none.
+bool Translator::storeField(int operation, uint32_t bits, Form form) {
+    const size_t operands = operation == do_changeFieldK ? 1 : 2;
+    if (words_[1] != 2 || stack_.size() < operands || top(operands).kind != field) return false;
+    uint16_t from = 0;
+    if (operands == 2) {
+        if (top().form != form) return false;
+        if (operation == do_setFieldObject) bring(stack_.size() - 1, true);
+        from = read(stack_.size() - 1);
+        pop();
+    }
+    const Value place = pop();
+    AccessSite site;
+    site.place = place.words;
+    site.store = words_;
+    site.base = entry(stack_.size() + 2);
+    emit(operation, from, place.a, addSite(site), static_cast<int32_t>(bits));
+    return true;
+}
+
+// ---- items of arrays
+
+// The check of a subscript and what follows it.
+bool Translator::item() {
+    if (next_ >= length_ || isTarget_[next_]) return false;
+    const uint16_t* access = code_ + next_;
+    int operation = do_getItem;
+    Form form = cell;
+    switch (*access) {
+    case SM_INDEX:
+    case SM_INDEX_ERR_CHK: break;
+    case SM_INDEX_DOUBLE:
+    case SM_INDEX_ERR_CHK_DBL: operation = do_getItemNumber, form = number; break;
+    case SM_INDEX_DEC:
+    case SM_INDEX_ERR_CHK_DEC: operation = do_getItemDecimal, form = decimal; break;
+    case SM_INDEX_LV: operation = do_itemPlace; break;
+    default: return false;
+    }
+    if (top(2).form != cell || top().form != cell) return false;
+    const size_t index = stack_.size() - 2;
+    AccessSite site;
+    if (top(2).kind == in_local)
+        site.tag = top(2).tag;
+    else
+        bring(index, true);
+    const uint16_t array = read(index), subscript = read(index + 1);
+    pop(), pop();
+    site.subscript = words_;
+    site.place = access;
+    site.base = entry(index);
+    next_ += 1;
+    behind_ = next_ * 2;
+    push({.form = form,
+          .isWhole = true,
+          .made = emit(operation, entry(index), array, addSite(site), subscript),
+          .isItem = operation == do_itemPlace});
+    return true;
+}
+
+bool Translator::storeItem(uint32_t mask) {
+    if (stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
+    const size_t index = stack_.size() - 2;
+    const bool isDirect = isLast(top(2)) && (top().kind == constant || top().kind == in_local);
+    if (isDirect) {
+        Instruction& instruction = out_.back();
+        AccessSite& site = accesses_[static_cast<size_t>(instruction.c)];
+        site.store = words_;
+        if (top().kind == constant) {
+            site.value = static_cast<uint32_t>(top().value) & mask;
+            site.head = top().head;
+            site.hasConstant = 1;
+            instruction.go = do_setItemK;
+        } else {
+            site.head = mask;
+            instruction.go = do_setItem;
+            instruction.a = top().a;
+        }
+        offsets_.back() = static_cast<uint16_t>(behind_);
+    } else if (top().kind == constant) {
+        emit(do_setThroughK, entry(index), 0, static_cast<int32_t>(static_cast<uint32_t>(top().value) & mask));
+    } else {
+        emit(do_setThrough, entry(index), read(index + 1), static_cast<int32_t>(mask));
+    }
+    pop(), pop();
+    return true;
+}
+
+// Adds the value on top to a long.
+bool Translator::changeItem(int32_t sign) {
+    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
+    const size_t index = stack_.size() - 2;
+    if (top().kind == constant) {
+        emit(do_changeThroughK, entry(index), 0, sign * top().value);
+    } else {
+        const uint16_t from = read(index + 1);
+        emit(do_changeThrough, entry(index), from, sign);
+    }
+    pop(), pop();
+    return true;
+}
+
+// ---- texts
+
+// A join, with the opcode behind it that drops or frees the operands.
+bool Translator::join() {
+    if (next_ >= length_ || isTarget_[next_] || code_[next_] < SM_POP_POP || code_[next_] > SM_FREE_FREE) return false;
+    const uint16_t drop = code_[next_];
+    const bool freesRight = drop == SM_FREE_POP || drop == SM_FREE_FREE,
+               freesLeft = drop == SM_POP_FREE || drop == SM_FREE_FREE;
+    const size_t index = stack_.size() - 2;
+    const int32_t frees = (freesRight ? frees_right : 0) | (freesLeft ? frees_left : 0);
+    next_ += 1;
+    behind_ = next_ * 2;
+    // To a variable of its own: `s = s + …`.
+    const bool appends = index >= 1 && !freesLeft && next_ + 1 < length_ && !isTarget_[next_] &&
+                         code_[next_] == SM_ASSIGN_STRING && !code_[next_ + 1] && stack_[index - 1].kind == place &&
+                         top(2).kind == in_local && top(2).a == stack_[index - 1].a && isText(top(2).a);
+    if (appends) {
+        const uint16_t local = top(2).a;
+        next_ += 2;
+        behind_ = next_ * 2;
+        const uint16_t from = read(index + 1);
+        pop(), pop(), pop();
+        changing(local);
+        emit(do_appendText, local, from, 0, frees);
+        return true;
+    }
+    const uint16_t left = read(index), right = read(index + 1);
+    pop(), pop();
+    emit(do_joinTexts, entry(index), left, right, frees);
+    push({});
+    return true;
+}
+
+bool Translator::isText(uint16_t local) const {
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    return variable.type == type_string && !variable.isArray() && !(variable.flags & cell_passing) &&
+           variable.style() == ptr_style;
+}
+
+bool Translator::assignText() {
+    if (words_[1] || stack_.size() < 2 || top(2).kind != place || !isText(top(2).a)) return false;
+    const uint16_t local = top(2).a;
+    const size_t index = stack_.size() - 1;
+    bring(index);
+    pop(), pop();
+    changing(local);
+    emit(do_assignText, local, entry(index));
+    return true;
+}
+
+}   // namespace translation
