@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string>
 
+#include "objmgr/groups/library_list.h"
 #include "objmgr/session/session.h"
 #include "project.h"
 #include "window/runtime.h"
@@ -24,6 +25,7 @@ int runCommand(int count, char** arguments) {
     std::filesystem::current_path(application.folder);
 
     const project::Session session(project::filesOf(application));
+    ob_set_default_appl(session.session, application.libraries[0].file.c_str(), application.name.c_str());
     int32_t exitCode = 0, succeeded = 0;
     const int32_t isLinked =
         FN_RunApplicationChecked(session.session, application.libraries[0].file.c_str(), application.name.c_str(),
