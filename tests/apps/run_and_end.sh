@@ -44,15 +44,18 @@ check ../built/ends.exe
 grep -q 'Executing event +OPEN for class ENDS' ../built/ends.dbg
 
 # An error that nobody catches ends the application, and the status tells it.
-sed -i 's/   Restart()/   long none[2]; none[3] = 1/; /event Close/,/end event/d' ends.sra
+sed -i 's/   Restart()/   long none[2]; none[3] = 1/; /^event Close/,/^end event/d; /^   event Close/d' ends.sra
 rm started
 if "$kz" run . >../output 2>&1; then
     echo "a failed application gives status 0"
     exit 1
 fi
-grep -q 'ends' ../output
+grep -q 'Array boundary exceeded at line 14' ../output
 
-# Both faults are told with their places, and what was compiled before stays.
-sed -i 's/^   print(.*/   long a = = 5/; s/^   return 0/   b = 3/' ends.sra
+# Both faults are told with their places.
+sed -i 's/^   print(.*/   long a = = 5/; s/^   return 0/   return )/' ends.sra
 if "$kz" run . >../output 2>&1; then exit 1; fi
-grep -q 'ends.sra:11: ' ../output
+diff <(cut -d: -f2- ../output) - <<'END'
+10: expected a value, found '='
+15: expected a value, found ')'
+END
