@@ -7,6 +7,6 @@ extern "C" const std::byte applicationStub[], applicationStubEnd[];
 
 namespace {
 
-const BinaryResource stub(stub_type, usual_stub, {applicationStub, applicationStubEnd});
+const platform::BinaryResource stub(library::stub_type, library::usual_stub, {applicationStub, applicationStubEnd});
 
 }   // namespace

@@ -18,6 +18,8 @@
 #include "objmgr/library/lmi.h"
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr int file_count = 10000, each_changed = 10, rounds = 5;

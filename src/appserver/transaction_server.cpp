@@ -49,5 +49,6 @@ int32_t KZROI_TxnServerWhich() {
 }
 
 namespace {
-const AttachStep look(AttachOrder::transport, [](HMODULE) -> int32_t { return KZROI_TxnServerFigureOutWhich(), 1; });
+const process::AttachStep look(process::AttachOrder::transport,
+                               [](HMODULE) -> int32_t { return KZROI_TxnServerFigureOutWhich(), 1; });
 }

@@ -3,5 +3,5 @@
 #include "platform/user.h"
 
 int32_t shRunDefltBrowser(const char* url) {
-    return url && *url && openInBrowser(url) ? 0 : -1;
+    return url && *url && platform::openInBrowser(url) ? 0 : -1;
 }

@@ -60,7 +60,7 @@ private:
 };
 
 const char* message(int32_t number) {
-    const char* text = findString(static_cast<uint32_t>(number));
+    const char* text = platform::findString(static_cast<uint32_t>(number));
     return text ? text : "";
 }
 

@@ -231,7 +231,7 @@ int32_t rt_call_error_hook(obThis* session, RT_ERROR_STRUCT* error, int32_t act)
 
 void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t serverKind) {
     char caption[100];
-    std::snprintf(caption, sizeof caption, findString(number > 24999 ? 20101 : 20100), number);
+    std::snprintf(caption, sizeof caption, platform::findString(number > 24999 ? 20101 : 20100), number);
     TRACE(0, "%s\n", text);
     if (serverKind == 1) {
         HMODULE module = GetModuleHandleA("libcvdispatch.dll");
@@ -241,7 +241,7 @@ void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t se
         return;
     }
     char shown[errors::longest_text + 100];
-    std::snprintf(shown, sizeof shown, findString(20103), text);
+    std::snprintf(shown, sizeof shown, platform::findString(20103), text);
     rt_error_message_box(shown, caption, 0);
 }
 

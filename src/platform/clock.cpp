@@ -11,6 +11,8 @@
 #include "platform/testing.h"
 #include "platform/threads/waitable.h"
 
+using namespace platform;
+
 namespace {
 
 std::atomic<bool> stopped;
@@ -53,7 +55,7 @@ uint32_t GetTickCount() {
     return static_cast<uint32_t>(GetTickCount64());
 }
 
-uint32_t realTimeUntil(uint64_t ticks) {
+uint32_t platform::realTimeUntil(uint64_t ticks) {
     uint64_t now = GetTickCount64();
     if (ticks <= now) return 0;
     return stopped ? INFINITE : static_cast<uint32_t>(std::min<uint64_t>(ticks - now, INFINITE));
@@ -63,11 +65,11 @@ void GetLocalTime(SYSTEMTIME* out) {
     localTime(calendar(), out);
 }
 
-uint32_t secondsSince1970() {
+uint32_t platform::secondsSince1970() {
     return static_cast<uint32_t>(calendar() / 1000);
 }
 
-void localTimeOf(uint32_t seconds, SYSTEMTIME* out) {
+void platform::localTimeOf(uint32_t seconds, SYSTEMTIME* out) {
     localTime(int64_t{seconds} * 1000, out);
 }
 

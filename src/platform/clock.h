@@ -11,8 +11,12 @@ struct SYSTEMTIME {
 uint32_t GetTickCount();     // milliseconds; wraps after 49 days, so compare by difference
 uint64_t GetTickCount64();   // the same ticks without the wrap
 void GetLocalTime(SYSTEMTIME* out);
+namespace platform {
+
 uint32_t secondsSince1970();                           // as stored in files
 void localTimeOf(uint32_t seconds, SYSTEMTIME* out);   // the local calendar time of such a stamp
 
 // How many milliseconds the kernel has to wait until those ticks: INFINITE while a test has stopped the clock.
 uint32_t realTimeUntil(uint64_t ticks);
+
+}   // namespace platform

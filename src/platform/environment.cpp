@@ -16,6 +16,8 @@
 #include "platform/types.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 CRITICAL_SECTION environment_lock;   // the host's own calls do not expect changes while they read

@@ -8,6 +8,8 @@
 #include <csignal>
 #include <cstdio>
 
+using namespace platform;
+
 namespace {
 
 void (*reportTo)(const char* text);
@@ -25,7 +27,7 @@ void onFault(int signal, siginfo_t* fault, void*) {
 
 }   // namespace
 
-void reportFaults(void (*report)(const char* text)) {
+void platform::reportFaults(void (*report)(const char* text)) {
     struct sigaction current, action = {};
     sigaction(SIGFPE, nullptr, &current);
     if (current.sa_handler != SIG_DFL) return;

@@ -2,6 +2,10 @@
 
 #pragma once
 
+namespace platform {
+
 // From here on such a fault ends the process with a report, which gets one line of text. A program that handles these
 // faults itself keeps them.
 void reportFaults(void (*report)(const char* text));
+
+}   // namespace platform

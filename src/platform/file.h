@@ -58,7 +58,11 @@ int32_t MoveFileA(const char* from, const char* to);   // fails when the target 
 // old one meanwhile, and let others write, keep it.
 int32_t ReplaceFileA(const char* target, const char* replacement);
 int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists);
+namespace platform {
+
 int32_t allowToRun(const char* path);   // for all who may read the file; a new file cannot be started before
+
+}   // namespace platform
 int32_t CreateDirectoryA(const char* path);
 int32_t RemoveDirectoryA(const char* path);
 // Creates an empty file `<directory>\<prefix><number>.TMP` when `unique` is 0, for its owner alone, and

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+namespace paths {
+
 size_t characterSize(std::string_view text);   // bytes of the first character; 0 for no text
 
 constexpr bool isSeparator(char character) {
@@ -23,3 +25,5 @@ bool matchesPattern(std::string_view name, std::string_view pattern);
 
 // The order in which names are listed.
 bool nameBefore(std::string_view a, std::string_view b);
+
+}   // namespace paths

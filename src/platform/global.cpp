@@ -10,6 +10,8 @@
 #include "platform/lock.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 struct Block {

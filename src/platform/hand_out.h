@@ -8,6 +8,8 @@
 
 #include "platform/text.h"
 
+namespace platform {
+
 // Returns the length; when the text and its NUL do not fit, the size they need, and writes nothing.
 inline uint32_t handOut(std::string_view text, char* buffer, uint32_t size) {
     if (text.size() >= size) return static_cast<uint32_t>(text.size()) + 1;
@@ -25,3 +27,5 @@ inline uint32_t handOutCut(std::string_view text, char* buffer, uint32_t size) {
     buffer[length] = 0;
     return length;
 }
+
+}   // namespace platform

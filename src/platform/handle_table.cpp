@@ -7,6 +7,8 @@
 #include "platform/lock.h"
 #include "platform/wait.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr HANDLE first_handle = 3;

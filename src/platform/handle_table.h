@@ -11,6 +11,8 @@
 
 #include "platform/types.h"
 
+namespace platform {
+
 // What a handle stands for. A new object has one reference, which its maker owns; the destructor
 // releases what the object holds, for instance a file descriptor.
 class Object {
@@ -77,3 +79,5 @@ Held<Kind> findAs(HANDLE handle) {
 }
 
 }   // namespace handle_table
+
+}   // namespace platform

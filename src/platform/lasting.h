@@ -5,9 +5,13 @@
 
 #include <new>
 
+namespace platform {
+
 template <class Kind>   // one of each kind: a file gives its own object a type of its own
 Kind& lasting() {
     alignas(Kind) static unsigned char place[sizeof(Kind)];
     static Kind& only = *new (place) Kind;
     return only;
 }
+
+}   // namespace platform

@@ -17,6 +17,8 @@
 #include "platform/path.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr std::string_view library_name = "rari80.dll";
@@ -72,19 +74,19 @@ struct NameSearch {
 
 int compareName(dl_phdr_info* loaded, size_t, void* context) {
     auto& search = *static_cast<NameSearch*>(context);
-    if (!sameName(lastName(loaded->dlpi_name), search.name)) return 0;
+    if (!paths::sameName(paths::lastName(loaded->dlpi_name), search.name)) return 0;
     search.loadedName = loaded->dlpi_name;
     return 1;
 }
 
 void* openLoaded(const std::string& name) {
-    if (sameName(lastName(name), library_name)) return reopen(mapHolding(library_name.data())->l_name);
-    if (lastName(name).size() != name.size()) {
+    if (paths::sameName(paths::lastName(name), library_name)) return reopen(mapHolding(library_name.data())->l_name);
+    if (paths::lastName(name).size() != name.size()) {
         std::string path = hostPath(name);
         if (path.empty()) return nullptr;
         return reopen(path == programFile() ? "" : path.c_str());
     }
-    if (sameName(name, lastName(programFile()))) return reopen("");
+    if (paths::sameName(name, paths::lastName(programFile()))) return reopen("");
     NameSearch search{name, {}};
     return dl_iterate_phdr(compareName, &search) ? reopen(search.loadedName.c_str()) : nullptr;
 }
@@ -116,7 +118,7 @@ bool isDecorated(std::string_view name) {
 
 HMODULE LoadLibraryA(const char* name) {
     return withinMemory<HMODULE>(nullptr, [&] {
-        std::string file = withExtension(name, ".dll");
+        std::string file = paths::withExtension(name, ".dll");
         if (void* loaded = openLoaded(file)) return moduleOf(loaded);
         std::string path = findModule(file);
         // The loader itself knows where this machine keeps its libraries.
@@ -133,7 +135,7 @@ int32_t FreeLibrary(HMODULE module) {
 
 HMODULE GetModuleHandleA(const char* name) {
     return withinMemory<HMODULE>(nullptr, [&] {
-        void* handle = name ? openLoaded(withExtension(name, ".dll")) : reopen("");
+        void* handle = name ? openLoaded(paths::withExtension(name, ".dll")) : reopen("");
         if (handle)
             dlclose(handle);   // the caller gets no reference of its own
         else
@@ -165,12 +167,12 @@ void* GetProcAddress(HMODULE module, const char* name) {
     });
 }
 
-std::string programFolder() {
+std::string platform::programFolder() {
     std::string file = programFile();
     return file.substr(0, file.rfind('/') + 1);
 }
 
-std::string libraryFolder() {
+std::string platform::libraryFolder() {
     std::string file = fileOf(mapHolding(library_name.data()));
     return file.substr(0, file.rfind('/') + 1);
 }

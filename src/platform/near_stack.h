@@ -21,5 +21,9 @@ void onNearStack(Function&& function) {
                     const_cast<void*>(static_cast<const void*>(&function)));
 }
 
+namespace platform {
+
 // How many bytes the present stack can still take. As many as the number holds when that can't be told.
 uint32_t stackRoom();
+
+}   // namespace platform

@@ -13,11 +13,15 @@
 
 #include "platform/types.h"
 
+namespace platform {
+
 // The path to hand to the operating system. Empty for a path on a drive that does not exist.
 std::string hostPath(std::string_view path);
 
 // The system's own form of a path of this machine: `C:\data\x.ini`.
 std::string systemPath(std::string_view path);
+
+}   // namespace platform
 
 // Full path in the system's form, against the current directory, without looking at the disk.
 // Returns the length; when it does not fit, the size needed (with its NUL) and nothing is written.

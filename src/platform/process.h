@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+namespace platform {
+
 // The words of a command line. Blanks part them, but for what stands in quotes; \" is a quote itself. Nothing else has a
 // meaning: no shell reads the line.
 std::vector<std::string> commandWords(std::string_view commandLine);
@@ -13,3 +15,5 @@ std::vector<std::string> commandWords(std::string_view commandLine);
 // The program is the first word: a path in either form, or a name that is looked for as modules are, and along PATH.
 // False when it can't be started.
 bool startProgram(const std::vector<std::string>& words);
+
+}   // namespace platform

@@ -8,6 +8,8 @@
 
 #include "platform/hand_out.h"
 
+using namespace platform;
+
 namespace {
 
 struct Text {
@@ -33,7 +35,7 @@ constinit const BinaryResource* first_resource = nullptr;
 
 }   // namespace
 
-const char* findString(uint32_t number) {
+const char* platform::findString(uint32_t number) {
     const Text* found = std::lower_bound(std::begin(texts), std::end(texts), Text{number, nullptr}, comesBefore);
     return found != std::end(texts) && found->number == number ? found->text : nullptr;
 }
@@ -48,7 +50,7 @@ BinaryResource::BinaryResource(uint32_t type, uint32_t number, std::span<const s
     first_resource = this;
 }
 
-std::span<const std::byte> findResource(uint32_t type, uint32_t number) {
+std::span<const std::byte> platform::findResource(uint32_t type, uint32_t number) {
     for (const BinaryResource* resource = first_resource; resource; resource = resource->next_)
         if (resource->type_ == type && resource->number_ == number) return resource->bytes_;
     return {};

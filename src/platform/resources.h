@@ -10,6 +10,8 @@
 // Copies at most size - 1 characters and a NUL; returns the length copied, 0 when there is no such text.
 int32_t LoadStringA(uint32_t number, char* buffer, int32_t size);
 
+namespace platform {
+
 // The text itself; null when there is none. It lives for ever.
 const char* findString(uint32_t number);
 
@@ -29,3 +31,5 @@ private:
     std::span<const std::byte> bytes_;
     const BinaryResource* next_;
 };
+
+}   // namespace platform

@@ -5,6 +5,10 @@
 
 #include <cstdint>
 
+namespace platform {
+
 inline constexpr int32_t screen_width = 1024, screen_height = 768;   // in pixels
 inline constexpr int32_t screen_pixels_per_inch = 96;                // in both directions
 inline constexpr int32_t screen_color_bits = 24;
+
+}   // namespace platform

@@ -13,6 +13,8 @@
 
 #include <cstdint>
 
+namespace platform {
+
 class SettingsMark {
 public:
     bool isOld();   // true the first time; then the mark is new again
@@ -24,3 +26,5 @@ private:
 
 // Makes every mark old: this process has changed a setting, or has heard that another one did.
 void settingsChanged();
+
+}   // namespace platform

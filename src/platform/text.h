@@ -9,10 +9,18 @@
 #include <cstdint>
 
 uint32_t GetACP();
+namespace platform {
+
 uint32_t maximumCharacterSize();   // bytes of the longest character: 1 or 2
+
+}   // namespace platform
 int32_t IsDBCSLeadByte(uint8_t byte);
+namespace platform {
+
 bool isTrailByte(uint8_t byte);                                // whether it may follow a lead byte
 uint32_t wholeCharacters(const char* text, uint32_t length);   // the length without a lead byte cut off at its end
+
+}   // namespace platform
 
 // Order by the words of the language: "a" before "B", and a case difference counts last. Negative, 0, positive.
 // Only equal texts give 0, for `lstrcmpiA` texts that differ in nothing but case.
@@ -22,12 +30,20 @@ int32_t lstrcmpiA(const char* a, const char* b);
 char* CharLowerA(char* text);   // in place, accented letters too; writes only bytes that change
 char* CharUpperA(char* text);
 
+namespace platform {
+
 // One character, by the language's letters: also accented ones of the code page.
 uint8_t lowerByte(uint8_t byte);
 uint8_t upperByte(uint8_t byte);
 
+}   // namespace platform
+
 inline constexpr uint16_t C2_RIGHTTOLEFT = 2;
+namespace platform {
+
 uint16_t directionOf(uint8_t byte);   // C2_RIGHTTOLEFT for letters written from right to left
+
+}   // namespace platform
 
 // The platform's formatter: c s d i u x X p, with "-", "#", "0", width, precision and the sizes h and l;
 // `%p` is eight upper-case digits. Writes at most 1,024 characters and a NUL; returns the length.
@@ -35,11 +51,15 @@ uint16_t directionOf(uint8_t byte);   // C2_RIGHTTOLEFT for letters written from
 int32_t wvsprintfA(char* out, const char* format, va_list arguments);
 int32_t wsprintfA(char* out, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
+namespace platform {
+
 // Conversions return the number of units written without the NUL, -1 for text that cannot be converted.
 // A null `out` only measures. `room` counts the NUL; what does not fit is cut off after a whole character.
 int32_t widenText(char16_t* out, const char* text, uint32_t room);
 int32_t narrowText(char* out, const char16_t* text, uint32_t room);
 uint32_t wideLength(const char16_t* text);
+
+}   // namespace platform
 
 // Without regard to lead bytes; letters are A to Z.
 int32_t _stricmp(const char* a, const char* b);

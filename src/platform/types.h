@@ -47,10 +47,14 @@ inline constexpr uint32_t ERROR_NO_MORE_ITEMS = 259;
 
 uint32_t GetLastError();
 void SetLastError(uint32_t error);
+namespace platform {
+
 inline int32_t refuse(uint32_t error) {   // 0 is the word for failure of most services
     SetLastError(error);
     return 0;
 }
+
+}   // namespace platform
 
 inline constexpr uint32_t path_size = 260;         // the bytes that buffers and records have for a path, with its NUL
 inline constexpr uint32_t INFINITE = 0xFFFFFFFF;   // a wait without an end

@@ -33,8 +33,12 @@ struct OPENFILENAMEA {
 inline constexpr uint32_t OFN_ALLOWMULTISELECT = 0x200, OFN_EXPLORER = 0x80000;
 int32_t GetOpenFileNameA(OPENFILENAMEA* dialog);
 int32_t GetSaveFileNameA(OPENFILENAMEA* dialog);
+namespace platform {
+
 // A folder, which begins as `initial`. The buffer has `path_size` bytes. 0 when the dialog was cancelled.
 int32_t chooseFolder(const char* title, const char* initial, char* folder);
+
+}   // namespace platform
 
 inline constexpr uint32_t CF_TEXT = 1;
 int32_t OpenClipboard(HWND owner);
@@ -43,7 +47,11 @@ int32_t SetClipboardData(uint32_t format, HGLOBAL data);   // takes the block ov
 HGLOBAL GetClipboardData(uint32_t format);                 // stays the clipboard's; 0 when there is none
 int32_t CloseClipboard();
 
+namespace platform {
+
 bool openInBrowser(const char* address);   // false when there is no browser
+
+}   // namespace platform
 
 // The console that trace lines are echoed to: the terminal's standard error stream.
 int32_t AllocConsole();

@@ -27,8 +27,12 @@ uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t a
 // Also ends, with WAIT_OBJECT_0 + count, when the calling thread has a message or a due timer.
 uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds);
 
+namespace platform {
+
 // An object that is signalled while the file descriptor has input (or room, when `forOutput` is set).
 // It does not own the descriptor, and cannot be part of a wait for all.
 HANDLE watchDescriptor(int descriptor, int32_t forOutput = 0);
+
+}   // namespace platform
 
 int32_t CloseHandle(HANDLE handle);   // closes a handle of any kind; 1, or 0 for none that is open

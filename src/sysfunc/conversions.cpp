@@ -120,7 +120,7 @@ std::string shownDate(obThis* session, OB_DATA_NODE* cell, const char* mask) {
 
 std::string textAtAddress(double number) {
     std::string text(longest_address_text, '\0');
-    text.resize(readMemory(static_cast<uint32_t>(static_cast<int64_t>(number)), text.data(), text.size()));
+    text.resize(platform::readMemory(static_cast<uint32_t>(static_cast<int64_t>(number)), text.data(), text.size()));
     text.resize(strnlen(text.data(), text.size()));
     return text;
 }
@@ -136,7 +136,7 @@ std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
     case type_double:
     case type_unsignedinteger:
     case type_unsignedlong:
-        if (hasFormat && compareTextNoCase(format, "address") == 0)
+        if (hasFormat && text::compareTextNoCase(format, "address") == 0)
             return cell->isNull() ? "" : textAtAddress(ot_get_double_value(session, cell));
         [[fallthrough]];
     case type_decimal: return shownNumber(session, cell, hasFormat ? format : "[GENERAL]");

@@ -40,7 +40,7 @@ Choice readChoice(const std::vector<char>& buffer) {
     at += choice.path.size() + 1;
     for (; at < buffer.data() + buffer.size() && *at; at += choice.names.back().size() + 1)
         choice.names.emplace_back(at);
-    if (choice.names.empty()) choice.names.emplace_back(lastName(choice.path));
+    if (choice.names.empty()) choice.names.emplace_back(paths::lastName(choice.path));
     return choice;
 }
 
@@ -107,7 +107,7 @@ SYSTEM_FUNCTION(fnGetFolder) {
     std::string initial = currentText(session, variable);
     initial.erase(0, initial.find_first_not_of(' '));
     char folder[path_size] = "";
-    if (!chooseFolder(title, initial.c_str(), folder)) return giveInteger(session, cancelled);
+    if (!platform::chooseFolder(title, initial.c_str(), folder)) return giveInteger(session, cancelled);
     assignText(session, variable, folder);
     return giveInteger(session, folder[0] ? chosen : no_path);
 }

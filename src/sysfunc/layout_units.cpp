@@ -23,7 +23,7 @@ int32_t giveConverted(obThis* session, int32_t count) {
 }   // namespace
 
 int32_t FN_ConvertUnits(int32_t value, int32_t kind) {
-    constexpr int32_t resolution = screen_pixels_per_inch;
+    constexpr int32_t resolution = platform::screen_pixels_per_inch;
     switch (kind) {
     case horizontal_pixels_to_units: return scaled(value, 3072, 7 * resolution);
     case vertical_pixels_to_units: return scaled(value, 384, resolution);

@@ -17,7 +17,7 @@ bool isRightToLeft(char byte) {
 }
 
 bool isRightToLeftOrDigit(char byte) {
-    return isRightToLeft(byte) || isDigit(static_cast<uint8_t>(byte));
+    return isRightToLeft(byte) || text::isDigit(static_cast<uint8_t>(byte));
 }
 
 template <class Test>

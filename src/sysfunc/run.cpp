@@ -45,7 +45,7 @@ int32_t languageCode() {
     char name[40] = "";
     LoadStringA(language_name, name, sizeof name);
     const auto found = std::ranges::find_if(
-        languages, [&](const Language& language) { return compareTextNoCase(language.name, name) == 0; });
+        languages, [&](const Language& language) { return text::compareTextNoCase(language.name, name) == 0; });
     return found == std::end(languages) ? other : found->code;
 }
 
@@ -66,7 +66,7 @@ void describeEnvironment(obThis* session, ob_obinst* environment) {
                              session->runtime_kind == runtime_machine_code};
     uint32_t field = 0;
     for (const int32_t word : words) ob_set_int_field(session, environment, field++, word);
-    for (const int32_t number : {screen_width, screen_height, 1 << screen_color_bits})
+    for (const int32_t number : {platform::screen_width, platform::screen_height, 1 << platform::screen_color_bits})
         ob_set_long_field(session, environment, field++, number);
     for (const int32_t word : {languageCode(), 0}) ob_set_int_field(session, environment, field++, word);
 }
@@ -93,7 +93,7 @@ SYSTEM_FUNCTION(fnRun) {
     const std::string_view commandLine = arguments.text();
     if (arguments.hasMore()) arguments.item();   // the size of the program's window, which is its own affair here
     if (arguments.anyNull()) return giveInteger(session, -1, true);
-    return giveInteger(session, startProgram(commandWords(commandLine)) ? 1 : -1);
+    return giveInteger(session, platform::startProgram(platform::commandWords(commandLine)) ? 1 : -1);
 }
 
 // Nothing else happens in the session meanwhile.

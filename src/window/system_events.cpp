@@ -38,8 +38,8 @@ int32_t argumentCount(const Event& event) {
 int32_t FN_SysEvtSrch(const char* name) {
     if (!name) return -1;
     const auto found = std::ranges::partition_point(
-        sorted, [&](uint16_t token) { return compareTextNoCase(table[token].name, name) < 0; });
-    return found != sorted.end() && compareTextNoCase(table[*found].name, name) == 0 ? *found : -1;
+        sorted, [&](uint16_t token) { return text::compareTextNoCase(table[token].name, name) < 0; });
+    return found != sorted.end() && text::compareTextNoCase(table[*found].name, name) == 0 ? *found : -1;
 }
 
 const char* FN_SysEvtName(uint16_t token) {

@@ -28,7 +28,7 @@ public:
     using Sources = std::vector<std::pair<std::string, std::string>>;   // name of the entry, text
 
     explicit Compiled(const Sources& sources) : library_(libraries_.add("test.kzl")), session_({library_}) {
-        const std::string classes = programFolder() + "../system_classes.kzl";
+        const std::string classes = platform::programFolder() + "../system_classes.kzl";
         EXPECT_TRUE(ob_open_typedef_group(session_, classes.c_str(), "_typedef.grp", 1));
         for (const auto& [name, text] : sources) {
             write(name, text);

@@ -11,6 +11,8 @@
 
 #include "regional_settings.h"
 
+using namespace dates;
+
 static bool operator==(const SH_TIME& a, const SH_TIME& b) {
     return a.microseconds == b.microseconds && a.year == b.year && a.month == b.month && a.day == b.day &&
            a.hour == b.hour && a.minute == b.minute && a.second == b.second;

@@ -4,6 +4,8 @@
 
 #include "regional_settings.h"
 
+using namespace formats;
+
 using LocaleSettingsTest = WithRegion;
 
 TEST_F(LocaleSettingsTest, ReadsTheRegionAnewAndKeepsNames) {

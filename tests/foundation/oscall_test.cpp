@@ -13,6 +13,8 @@
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
 
+using namespace files;
+
 namespace {
 
 using OsCall = FileTest;

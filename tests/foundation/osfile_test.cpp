@@ -8,6 +8,8 @@
 #include "platform/file.h"
 #include "platform/path.h"
 
+using namespace platform;
+
 namespace {
 
 using OsFile = FileTest;

@@ -10,6 +10,8 @@
 #include "foundation/files/settings.h"
 #include "platform/path.h"
 
+using namespace platform;
+
 namespace {
 
 using OsPath = FileTest;

@@ -8,6 +8,8 @@
 #include "platform/module.h"
 #include "platform/path.h"
 
+using namespace platform;
+
 namespace {
 
 class Settings : public FileTest {

@@ -11,6 +11,8 @@
 #include "platform/memory.h"
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 class StorageText : public testing::Test {

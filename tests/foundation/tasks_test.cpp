@@ -14,6 +14,8 @@
 #include "platform/testing.h"
 #include "platform/thread.h"
 
+using namespace process;
+
 namespace {
 
 std::string& ran = *new std::string;   // the steps run once more when the process ends

@@ -12,6 +12,8 @@
 #include "foundation/objects/counted.h"
 #include "foundation/objects/log.h"
 
+using namespace objects;
+
 namespace {
 
 class Trace : public FileTest {

@@ -6,6 +6,8 @@
 
 #include "../objects/fixture.h"
 
+using namespace objects;
+
 namespace {
 
 using Parts = std::map<std::string, std::string>;

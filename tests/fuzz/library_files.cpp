@@ -20,6 +20,8 @@
 #include "objmgr/library/new_library.h"
 #include "platform/testing.h"
 
+using namespace library;
+
 namespace {
 
 constexpr unsigned seconds_for_a_round = 20;

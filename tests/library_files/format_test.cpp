@@ -4,6 +4,8 @@
 #include "objmgr/library/checksum.h"
 #include "objmgr/library/new_library.h"
 
+using namespace library;
+
 namespace {
 
 template <class Record>

@@ -9,6 +9,10 @@
 #include "platform/message.h"
 #include "platform/resources.h"
 
+using namespace library;
+
+using namespace platform;
+
 namespace {
 
 class Interface : public LibraryTest {

@@ -5,6 +5,8 @@
 
 #include "fixture.h"
 
+using namespace library;
+
 namespace {
 
 class RuntimeCacheTest : public LibraryTest {

@@ -5,6 +5,8 @@
 #include "fixture.h"
 #include "platform/testing.h"
 
+using namespace objects;
+
 namespace {
 
 std::string read(IUnknown* object) {

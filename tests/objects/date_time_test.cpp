@@ -6,6 +6,8 @@
 
 #include "fixture.h"
 
+using namespace objects;
+
 namespace {
 
 SH_TIME at(int year, int month, int day, int hour = no_time, int minute = 0, int second = 0, int microseconds = 0) {

@@ -5,6 +5,8 @@
 #include "fixture.h"
 #include "foundation/objects/value_objects.h"
 
+using namespace objects;
+
 namespace {
 
 Counted<IDecimal> decimal(const char* digits) {

@@ -9,6 +9,8 @@
 #include "foundation/objects/counted.h"
 #include "foundation/objects/service_context.h"
 
+using namespace objects;
+
 inline Counted<IString> text(const char* characters) {
     Counted<IString> string;
     CreateString(characters, string.out());

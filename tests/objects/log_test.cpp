@@ -12,6 +12,8 @@
 #include "fixture.h"
 #include "platform/testing.h"
 
+using namespace objects;
+
 namespace {
 
 // A log in a file of its own.

@@ -4,6 +4,8 @@
 
 #include "fixture.h"
 
+using namespace objects;
+
 namespace {
 
 GUID service(uint32_t number) {

@@ -6,6 +6,8 @@
 #include "foundation/objects/string_buffer.h"
 #include "foundation/objects/value_objects.h"
 
+using namespace objects;
+
 namespace {
 
 Counted<IStringBuffer> buffer(const char* characters) {

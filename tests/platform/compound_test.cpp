@@ -22,6 +22,8 @@
 #include "foundation/objects/counted.h"
 #include "platform/testing.h"
 
+using namespace objects;
+
 namespace {
 
 constexpr uint32_t exclusive = STGM_SHARE_EXCLUSIVE | STGM_READWRITE;

@@ -19,6 +19,8 @@
 #include "platform/path.h"
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr uint32_t read_write = GENERIC_READ | GENERIC_WRITE;

@@ -9,6 +9,8 @@
 
 #include "platform/wait.h"
 
+using namespace platform;
+
 namespace {
 
 struct Probe : Object {

@@ -13,6 +13,8 @@
 #include "platform/path.h"
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 std::string fileNameOf(HMODULE module) {

@@ -23,6 +23,8 @@
 #include "platform/user.h"
 #include "platform/wait.h"
 
+using namespace platform;
+
 namespace {
 
 // Takes all memory that the process can get, down to the smallest block, for as long as it lives.

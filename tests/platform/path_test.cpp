@@ -13,6 +13,8 @@
 #include "platform/file.h"
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 using testing_platform::setDrive;

@@ -6,6 +6,8 @@
 
 #include <string>
 
+using namespace platform;
+
 namespace {
 
 constexpr std::byte picture_bytes[] = {std::byte{1}, std::byte{2}};

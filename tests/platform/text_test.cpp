@@ -10,6 +10,8 @@
 
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 std::string format(const char* text, ...) {

@@ -8,6 +8,8 @@
 #include "platform/testing.h"
 #include "platform/wait.h"
 
+using namespace platform;
+
 namespace {
 
 TEST(Thread, EndsWithItsCodeAndSignalsItsHandle) {

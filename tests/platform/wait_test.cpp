@@ -14,6 +14,8 @@
 #include "platform/testing.h"
 #include "platform/thread.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr uint32_t long_enough = 60000;   // a wait that takes this long has lost its wake-up

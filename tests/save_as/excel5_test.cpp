@@ -7,6 +7,8 @@
 #include "platform/compound.h"
 #include "table.h"
 
+using namespace objects;
+
 namespace {
 
 struct Record {

@@ -94,10 +94,10 @@ TEST_F(MachineTest, TheRegistry) {
 }
 
 TEST_F(MachineTest, OtherPrograms) {
-    EXPECT_EQ(commandWords(R"(  "C:\a b\x.exe"  one "" t"w o"  \"q\")"),
+    EXPECT_EQ(platform::commandWords(R"(  "C:\a b\x.exe"  one "" t"w o"  \"q\")"),
               (std::vector<std::string>{R"(C:\a b\x.exe)", "one", "", "tw o", "\"q\""}));
     write("prog", "#!/bin/sh\n");
-    allowToRun("prog");
+    platform::allowToRun("prog");
     expectResults({
         {"Run(\"sh -c ~\"echo $0 $1 > made; mv made done~\" 'a b'\", WindowMinimized)", "1"},
         {"Run(\".\\PROG\")", "1"},

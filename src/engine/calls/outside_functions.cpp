@@ -108,7 +108,7 @@ namespace {
 class NativeArguments {
 public:
     NativeArguments(obThis* session, const char* routine) : session_(session), routine_(routine) {
-        places_.reserve(most_call_arguments);   // the function knows their addresses
+        places_.reserve(platform::most_call_arguments);   // the function knows their addresses
     }
     ~NativeArguments() {
         for (Place& place : places_) ob_free_value(session_, place.text);
@@ -117,7 +117,7 @@ public:
     NativeArguments& operator=(const NativeArguments&) = delete;
 
     bool add(OB_DATA_NODE& cell, uint16_t type, uint16_t group, bool byReference, bool isVariable);
-    std::span<const CallArgument> get() const { return {arguments_.data(), arguments_.size()}; }
+    std::span<const platform::CallArgument> get() const { return {arguments_.data(), arguments_.size()}; }
     void takeBack();
 
 private:
@@ -135,7 +135,7 @@ private:
     }
     template <class Value>
     void pass(Value value, bool floating = false) {
-        CallArgument argument{0, floating};
+        platform::CallArgument argument{0, floating};
         std::memcpy(&argument.bits, &value, sizeof value);
         arguments_.push_back(argument);
     }
@@ -149,7 +149,7 @@ private:
 
     obThis* session_;
     const char* routine_;
-    std::vector<CallArgument> arguments_;
+    std::vector<platform::CallArgument> arguments_;
     std::vector<Place> places_;
 };
 
@@ -206,7 +206,7 @@ bool wantsList(const char* routine, size_t index) {
 }
 
 bool NativeArguments::add(OB_DATA_NODE& cell, uint16_t type, uint16_t group, bool byReference, bool isVariable) {
-    if (arguments_.size() == most_call_arguments) return refuse(error_dll_argument);
+    if (arguments_.size() == platform::most_call_arguments) return refuse(error_dll_argument);
     if (byReference && !cell.isReference()) return refuse(error_reference_argument);
     if (cell.isReference()) return addReference(cell.reference, byReference ? type : cell.reference->type);
     if (cell.isArray() || native_layout::isStructure(cell)) return addFlat(cell, type, group, nullptr);
@@ -298,7 +298,7 @@ bool isReturned(uint16_t type) {
 }
 
 // What the function has returned becomes the result of the call. False after an error.
-bool giveResult(obThis* session, const CallResult& returned, uint16_t type, const char* routine) {
+bool giveResult(obThis* session, const platform::CallResult& returned, uint16_t type, const char* routine) {
     OB_DATA_NODE result{{static_cast<uint32_t>(returned.integer)}, short_flags, type};
     auto* address = reinterpret_cast<const void*>(returned.integer);
     switch (type) {
@@ -310,7 +310,7 @@ bool giveResult(obThis* session, const CallResult& returned, uint16_t type, cons
     case type_long:
     case type_unsignedlong:
         // An address that a script can't hold. The upper half of a shorter number means nothing.
-        if (returned.integer >> 32 && returned.integer >> 47 == 0 && isMapped(address)) {
+        if (returned.integer >> 32 && returned.integer >> 47 == 0 && platform::isMapped(address)) {
             std::string text = "Function " + std::string(routine) + " returned an address above 4 GB";
             errors::Record record(session, errors::makeRecord(session, text.c_str(), error_dll_entry_missing,
                                                               errors::placeOf(session, 0), false));
@@ -375,8 +375,8 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
         _rt_formatted_error(session, error_dll_argument, routine);
         return 0;
     }
-    CallResult returned =
-        callWithArguments(function, native.get(), type == type_real || type == type_double || type == type_decimal);
+    platform::CallResult returned = platform::callWithArguments(
+        function, native.get(), type == type_real || type == type_double || type == type_decimal);
     if (!returned.called || !giveResult(session, returned, type, routine)) return 0;
     native.takeBack();
     return 1;

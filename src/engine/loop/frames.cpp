@@ -38,7 +38,7 @@ OB_DATA_NODE* placeForNext(const obThis* session) {
 }
 
 bool hasRoom(const InterpreterState& state, const OB_DATA_NODE* end, uint32_t spareCells, uint32_t spareStack) {
-    return end + spareCells <= state.limit && stackRoom() > spareStack;
+    return end + spareCells <= state.limit && platform::stackRoom() > spareStack;
 }
 
 // ---- the code record

@@ -196,11 +196,11 @@ SH_HASH_STATISTICS* shhash_statistics(SH_HASH* table, SH_HASH_STATISTICS* out) {
     return out;
 }
 
-SH_LIST* chainOf(const SH_HASH* table, const char* key) {
+SH_LIST* hash_table::chainOf(const SH_HASH* table, const char* key) {
     return table->buckets[bucketOf(table, key)];
 }
 
-void addBuckets(SH_HASH* table, int32_t buckets) {
+void hash_table::addBuckets(SH_HASH* table, int32_t buckets) {
     SH_HASH* larger =
         shhash_new_arg(buckets, table->key, 0, table->multiKey, table->context, table->pool, table->keyArgument);
     if (!larger) return;

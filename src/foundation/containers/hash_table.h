@@ -45,6 +45,10 @@ KZ_API void* shhash_get_next(SH_HASH* table);
 KZ_API int32_t shhash_traversal(SH_HASH* table, void* argument, int32_t (*visit)(void* item, void* argument));
 KZ_API SH_HASH_STATISTICS* shhash_statistics(SH_HASH* table, SH_HASH_STATISTICS* out);
 
+namespace hash_table {
+
 // For tables that threads share or that fill beyond what they were made for.
 SH_LIST* chainOf(const SH_HASH* table, const char* key);   // the items that may have the key; moves no position
 void addBuckets(SH_HASH* table, int32_t buckets);          // items of one key keep their order. Nothing without memory
+
+}   // namespace hash_table

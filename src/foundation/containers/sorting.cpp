@@ -119,7 +119,7 @@ int32_t sh_bin_search(const void* key, const void* base, uint32_t width, uint32_
 
 int32_t shBinSrch(const char* key, const SH_STRING_ENTRY* table, uint32_t count) {
     return valueOf(key, table, count, [](const void* text, const void* entry) {
-        return compareText(static_cast<const char*>(text), textOf(entry));
+        return text::compareText(static_cast<const char*>(text), textOf(entry));
     });
 }
 

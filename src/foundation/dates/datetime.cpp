@@ -15,6 +15,8 @@
 #include "foundation/text/multibyte.h"
 #include "platform/clock.h"
 
+using namespace dates;
+
 namespace {
 
 constexpr int32_t first_year = 1900;                    // of the records
@@ -70,7 +72,7 @@ void copyFormatted(char* out, const char* mask, const SH_TIME& value) {
 
 }   // namespace
 
-int32_t daysInMonth(int32_t year, int32_t month) {
+int32_t dates::daysInMonth(int32_t year, int32_t month) {
     return daysBeforeMonth(year, month + 1) - daysBeforeMonth(year, month);
 }
 
@@ -99,7 +101,7 @@ int32_t shdtDayOfWeek(const SH_TIME* date) {
 
 int32_t shdtDayName(int32_t day, char* buffer) {
     if (day < 0 || day > 6 || !buffer) return 0;
-    std::strcpy(buffer, localeSettings().longDays[day]);
+    std::strcpy(buffer, formats::localeSettings().longDays[day]);
     return 1;
 }
 

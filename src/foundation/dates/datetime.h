@@ -20,7 +20,11 @@ static_assert(sizeof(SH_TIME) == 12);
 inline constexpr int16_t no_date = -32767;
 inline constexpr uint8_t no_time = 255;
 
+namespace dates {
+
 int32_t daysInMonth(int32_t year, int32_t month);   // by the calendar's year; month 0 to 11
+
+}   // namespace dates
 
 KZ_API SH_TIME* shdtNow(SH_TIME* out);
 KZ_API SH_TIME* shdtBuildTime(SH_TIME* out, int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute,

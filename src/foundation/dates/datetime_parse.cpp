@@ -13,6 +13,8 @@
 #include "platform/profile.h"
 #include "platform/settings_mark.h"
 
+using namespace dates;
+
 namespace {
 
 enum Fault : int32_t {
@@ -49,7 +51,7 @@ public:
 
     Fault read() {
         while (*at_) {
-            Fault fault = isSpace(*at_) ? (++at_, understood) : readNext();
+            Fault fault = text::isSpace(*at_) ? (++at_, understood) : readNext();
             if (fault) return fault;
         }
         return checkWhole();
@@ -85,7 +87,7 @@ private:
     }
 
     static int32_t regionalOrder() {
-        thread_local SettingsMark mark;
+        thread_local platform::SettingsMark mark;
         thread_local int32_t order;
         if (mark.isOld()) order = GetProfileIntA("intl", "iDate", 0);
         return order >= 0 && order <= year_first ? order : 0;
@@ -99,8 +101,8 @@ private:
             ++at_;
             return position_ == first_ ? bad_text : understood;
         }
-        if (isDigit(*at_)) return readNumber();
-        if (isLetter(*at_) && fieldHere() == month) return readMonthName();
+        if (text::isDigit(*at_)) return readNumber();
+        if (text::isLetter(*at_) && fieldHere() == month) return readMonthName();
         return bad_text;
     }
 
@@ -125,7 +127,7 @@ private:
     Fault readNumber() {
         constexpr int32_t beyond_all_ranges = 10'000'000;
         int32_t value = 0, digits = 0;
-        for (; isDigit(*at_); ++at_, ++digits) {
+        for (; text::isDigit(*at_); ++at_, ++digits) {
             if (digits == longest_token) return bad_text;
             if (value < beyond_all_ranges) value = value * 10 + (*at_ - '0');
         }
@@ -157,13 +159,13 @@ private:
     Fault readMonthName() {
         char name[longest_token + 1];
         int32_t length = 0;
-        for (; isLetter(*at_); ++at_) {
+        for (; text::isLetter(*at_); ++at_) {
             if (length == longest_token) return bad_text;
             name[length++] = *at_;
         }
         name[length] = 0;
-        for (const MonthName& known : localeSettings().parsedMonths)
-            if (compareTextNoCase(known.name, name) == 0) {
+        for (const formats::MonthName& known : formats::localeSettings().parsedMonths)
+            if (text::compareTextNoCase(known.name, name) == 0) {
                 values_[month] = known.month;
                 ++position_;
                 return understood;

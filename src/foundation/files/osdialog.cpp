@@ -9,6 +9,8 @@
 #include "platform/file.h"
 #include "platform/path.h"
 
+using namespace files;
+
 namespace {
 
 constexpr char parent_line[] = "[..]";
@@ -45,11 +47,11 @@ int32_t osFileGetSaveFileName(OPENFILENAMEA* dialog) {
 
 DirectorySpecification::DirectorySpecification(const char* text) : directory(text), pattern("*.*") {
     if (directory.find_first_of("?*") == std::string::npos) return;
-    pattern = nameOf(text);
-    directory = directoryOf(text);
+    pattern = paths::nameOf(text);
+    directory = paths::directoryOf(text);
 }
 
-std::vector<std::string> directoryLines(const DirectorySpecification& specification, uint32_t flags) {
+std::vector<std::string> files::directoryLines(const DirectorySpecification& specification, uint32_t flags) {
     std::vector<std::string> lines;
     auto addFile = [&](const WIN32_FIND_DATAA& found) {
         if (isShown(found.attributes, flags)) lines.push_back(found.fileName);
@@ -58,8 +60,8 @@ std::vector<std::string> directoryLines(const DirectorySpecification& specificat
         std::string name = found.fileName;
         if ((found.attributes & FILE_ATTRIBUTE_DIRECTORY) && name != ".") lines.push_back("[" + name + "]");
     };
-    if (flags != list_drives) eachEntry(joinPath(specification.directory, specification.pattern), addFile);
-    if (flags & list_directories) eachEntry(joinPath(specification.directory, "*"), addDirectory);
+    if (flags != list_drives) eachEntry(paths::joinPath(specification.directory, specification.pattern), addFile);
+    if (flags & list_directories) eachEntry(paths::joinPath(specification.directory, "*"), addDirectory);
     for (uint32_t drive = 0; (flags & list_drives) && drive < 26; ++drive)
         if (GetLogicalDrives() >> drive & 1) lines.push_back({'[', '-', static_cast<char>('a' + drive), '-', ']'});
     return lines;

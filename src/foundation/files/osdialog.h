@@ -14,6 +14,8 @@ KZ_API int32_t osFileGetSaveFileName(OPENFILENAMEA* dialog);
 // What a list shows: bits of file attributes, and these.
 inline constexpr uint32_t list_directories = 0x10, list_drives = 0x4000, list_only_these = 0x8000;
 
+namespace files {
+
 // A specification is a directory, a pattern, or both.
 struct DirectorySpecification {
     explicit DirectorySpecification(const char* text);
@@ -23,6 +25,8 @@ struct DirectorySpecification {
 
 // Files by name, directories as `[name]`, drives as `[-c-]`. Hidden and system files only where asked for.
 std::vector<std::string> directoryLines(const DirectorySpecification& specification, uint32_t flags);
+
+}   // namespace files
 
 // Whether such a list would show more than the way up.
 KZ_API int32_t osDlgDirListExists(HWND window, const char* specification, uint32_t flags);

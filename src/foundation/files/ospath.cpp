@@ -17,7 +17,7 @@ namespace {
 
 int32_t handOutFitting(std::string_view text, char* buffer, int32_t size) {
     if (size <= 0 || text.size() >= static_cast<uint32_t>(size)) return -1;
-    return static_cast<int32_t>(handOut(text, buffer, static_cast<uint32_t>(size)));
+    return static_cast<int32_t>(platform::handOut(text, buffer, static_cast<uint32_t>(size)));
 }
 
 std::string_view endFromLastPoint(const char* path) {
@@ -40,13 +40,13 @@ std::string longNameOf(const std::string& path, std::string_view name) {
 
 template <size_t size>
 void setText(char (&field)[size], std::string_view text) {
-    handOutCut(text, field, size);
+    platform::handOutCut(text, field, size);
 }
 
 bool setFullPath(OS_PATH& record, std::string_view path) {
     if (path.size() >= sizeof record.fullPath) return false;
     setText(record.fullPath, std::string(path));   // the path may be the record's own
-    setText(record.fileName, nameOf(record.fullPath));
+    setText(record.fileName, paths::nameOf(record.fullPath));
     return true;
 }
 
@@ -66,24 +66,24 @@ void setExtension(OS_PATH& record) {
 }   // namespace
 
 int32_t osFileGetDirectory(const char* path, char* buffer, int32_t size) {
-    return handOutFitting(directoryOf(path), buffer, size);
+    return handOutFitting(paths::directoryOf(path), buffer, size);
 }
 
 int32_t osFileGetFileName(const char* path, char* buffer, int32_t size) {
-    return handOutFitting(nameOf(path), buffer, size);
+    return handOutFitting(paths::nameOf(path), buffer, size);
 }
 
 int32_t osFileMakePath(const char* directory, const char* name, char* buffer, int32_t size) {
-    return handOutFitting(joinPath(directory, name), buffer, size);
+    return handOutFitting(paths::joinPath(directory, name), buffer, size);
 }
 
 int32_t osFileGetLongName(const char* path, char* buffer, int32_t size) {
     std::string_view rest = path;
     if (size <= 0 || rest.size() >= static_cast<uint32_t>(size)) return -1;
-    std::string full(driveOf(rest));
+    std::string full(paths::driveOf(rest));
     rest.remove_prefix(full.size());
     while (!rest.empty()) {
-        std::string_view name = rest.substr(0, firstSeparator(rest));
+        std::string_view name = rest.substr(0, paths::firstSeparator(rest));
         rest.remove_prefix(name.size());
         std::string longName = longNameOf(full + std::string(name), name);
         full += full.size() + longName.size() + rest.size() < static_cast<uint32_t>(size) ? longName : name;
@@ -111,7 +111,7 @@ SH_LIST* osMakeFileList(STG_CONTEXT* context, STG_POOL* pool, const char* select
     if (directory.empty()) return files;
     if (!*name) shlist_insert(files, kzstg_strdup(context, selection, pool));
     for (; *name; name += std::strlen(name) + 1)
-        shlist_insert(files, kzstg_strdup(context, joinPath(directory, name).c_str(), pool));
+        shlist_insert(files, kzstg_strdup(context, paths::joinPath(directory, name).c_str(), pool));
     return files;
 }
 

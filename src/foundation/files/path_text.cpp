@@ -12,39 +12,39 @@ bool hasDriveLetter(std::string_view path) {
 // From a place where a character begins.
 size_t separatorFrom(std::string_view path, size_t at) {
     at = std::min(at, path.size());
-    return at + firstSeparator(path.substr(at));
+    return at + paths::firstSeparator(path.substr(at));
 }
 
 }   // namespace
 
-size_t lastSeparator(std::string_view path) {
+size_t paths::lastSeparator(std::string_view path) {
     size_t last = std::string_view::npos;
     for (size_t at = separatorFrom(path, 0); at < path.size(); at = separatorFrom(path, at + 1)) last = at;
     return last;
 }
 
-bool endsInSeparator(std::string_view path) {
+bool paths::endsInSeparator(std::string_view path) {
     return !path.empty() && lastSeparator(path) == path.size() - 1;
 }
 
-std::string_view driveOf(std::string_view path) {
+std::string_view paths::driveOf(std::string_view path) {
     if (hasDriveLetter(path)) return path.substr(0, 2);
     if (!path.starts_with(R"(\\)")) return {};
     return path.substr(0, separatorFrom(path, separatorFrom(path, 2) + 1));
 }
 
-std::string_view directoryOf(std::string_view path) {
+std::string_view paths::directoryOf(std::string_view path) {
     size_t last = lastSeparator(path), drive = hasDriveLetter(path) ? 2 : 0;
     if (last == std::string_view::npos) return path.substr(0, drive);
     return path.substr(0, last == drive ? last + 1 : last);
 }
 
-std::string_view nameOf(std::string_view path) {
+std::string_view paths::nameOf(std::string_view path) {
     size_t last = lastSeparator(path);
     return path.substr(last != std::string_view::npos ? last + 1 : hasDriveLetter(path) ? 2 : 0);
 }
 
-std::string joinPath(std::string_view directory, std::string_view name) {
+std::string paths::joinPath(std::string_view directory, std::string_view name) {
     std::string path(directory);
     if (!path.empty() && !endsInSeparator(path)) path += '\\';
     return path += name;

@@ -7,6 +7,8 @@
 
 #include "platform/file_name.h"   // isSeparator, firstSeparator
 
+namespace paths {
+
 size_t lastSeparator(std::string_view path);   // npos when there is none
 bool endsInSeparator(std::string_view path);
 
@@ -15,3 +17,5 @@ std::string_view directoryOf(std::string_view path);   // without the separator 
 std::string_view nameOf(std::string_view path);
 
 std::string joinPath(std::string_view directory, std::string_view name);
+
+}   // namespace paths

@@ -15,7 +15,7 @@
 namespace {
 
 std::string inSystemForm(std::string_view path) {
-    if (path.starts_with('/')) return systemPath(path);
+    if (path.starts_with('/')) return platform::systemPath(path);
     std::string text(path);
     for (char& character : text)
         if (character == '/') character = '\\';
@@ -23,20 +23,20 @@ std::string inSystemForm(std::string_view path) {
 }
 
 std::string lowered(std::string text) {
-    lowerText(text.data());
+    text::lowerText(text.data());
     return text;
 }
 
 std::string withSeparator(std::string_view directory) {
-    return joinPath(directory, "");
+    return paths::joinPath(directory, "");
 }
 
 // Goes one level up. False at the root, where the directory stays as it is. It ends in a separator before and after.
 bool climb(std::string& directory) {
     if (directory.empty()) return false;
     std::string_view inner(directory.data(), directory.size() - 1);
-    size_t last = lastSeparator(inner);
-    if (last == std::string_view::npos || last < driveOf(directory).size()) return false;
+    size_t last = paths::lastSeparator(inner);
+    if (last == std::string_view::npos || last < paths::driveOf(directory).size()) return false;
     directory.resize(last + 1);
     return true;
 }
@@ -52,10 +52,10 @@ std::string relativeName(std::string_view path, std::string_view base) {
 }
 
 std::string absoluteName(std::string_view path, std::string_view base) {
-    if (!driveOf(path).empty() || path.starts_with('/')) return std::string(path);
+    if (!paths::driveOf(path).empty() || path.starts_with('/')) return std::string(path);
     std::string directory = withSeparator(inSystemForm(base));
-    if (path.starts_with('\\')) return std::string(driveOf(directory)) + std::string(path);
-    while (path.starts_with("..") && (path.size() == 2 || isSeparator(path[2]))) {
+    if (path.starts_with('\\')) return std::string(paths::driveOf(directory)) + std::string(path);
+    while (path.starts_with("..") && (path.size() == 2 || paths::isSeparator(path[2]))) {
         climb(directory);
         path.remove_prefix(path.size() == 2 ? 2 : 3);
     }
@@ -83,7 +83,7 @@ bool isDirectory(const std::string& path) {
 }   // namespace
 
 char* KZ_GetPath(const char* path) {
-    return kzstg_strdup_malloc(std::string(path, lastSeparator(path) + 1).c_str());
+    return kzstg_strdup_malloc(std::string(path, paths::lastSeparator(path) + 1).c_str());
 }
 
 char* KZ_GetRelativeName(const char* path, const char* base) {
@@ -97,10 +97,10 @@ char* KZ_GetAbsoluteName(const char* path, const char* base) {
 int32_t KZ_BuildRelativeDirectory(const char* relative, const char* base) {
     std::string directory = base;
     for (std::string_view rest = relative; !rest.empty();) {
-        std::string_view name = rest.substr(0, firstSeparator(rest));
+        std::string_view name = rest.substr(0, paths::firstSeparator(rest));
         rest.remove_prefix(std::min(name.size() + 1, rest.size()));
         if (name.empty()) continue;
-        directory = joinPath(directory, name);
+        directory = paths::joinPath(directory, name);
         // Another program may make it at the same time.
         if (!isDirectory(directory) && !CreateDirectoryA(directory.c_str()) && !isDirectory(directory)) return 0;
     }

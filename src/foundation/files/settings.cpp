@@ -37,9 +37,9 @@ struct Product {
 
 std::string productName(const std::string& shortName) {
     for (uint32_t number = first_product_text; number <= last_product_text; ++number) {
-        std::string_view text = findString(number);   // the short name, a blank, the name
+        std::string_view text = platform::findString(number);   // the short name, a blank, the name
         size_t blank = text.find(' ');
-        if (compareTextNoCase(std::string(text.substr(0, blank)).c_str(), shortName.c_str()) == 0)
+        if (text::compareTextNoCase(std::string(text.substr(0, blank)).c_str(), shortName.c_str()) == 0)
             return std::string(text.substr(blank + 1));
     }
     return {};
@@ -56,7 +56,7 @@ Product thisProduct() {
     }
     char file[path_size] = "";
     GetModuleFileNameA(module, file, sizeof file);
-    return {shortName, productName(shortName), std::string(directoryOf(file))};
+    return {shortName, productName(shortName), std::string(paths::directoryOf(file))};
 }
 
 std::string registryKey(const Product& product) {
@@ -84,7 +84,7 @@ std::string initPath(const Product& product) {
     std::string path = registeredInitPath(product);
     if (path.empty()) path = profileText(product.name.c_str(), init_path_in_profile, "", nullptr);
     if (path.empty()) path = profileText(product.name.c_str(), init_path, product.hostDirectory.c_str(), nullptr);
-    return path.ends_with(':') ? path : joinPath(path, "");
+    return path.ends_with(':') ? path : paths::joinPath(path, "");
 }
 
 // An empty directory takes the setting back.
@@ -110,7 +110,7 @@ uint32_t roomOf(int32_t size) {
 char* handOutPath(std::string_view path, std::string_view otherwise, char* buffer, int32_t size) {
     uint32_t room = roomOf(size);
     if (path.size() >= room) path = otherwise.size() < room ? otherwise : "";
-    handOutCut(path, buffer, room);
+    platform::handOutCut(path, buffer, room);
     return buffer;
 }
 
@@ -121,7 +121,7 @@ char keptPath[path_size];   // empty until it is asked for; guarded by the lock
 
 // The folder that was chosen may have gone since. Then what is to be written goes beside the program.
 bool isInPlace(const char* file) {
-    const std::string folder(directoryOf(file));
+    const std::string folder(paths::directoryOf(file));
     return folder.empty() || osFileExists(folder.c_str());
 }
 
@@ -134,7 +134,7 @@ std::string settingsFile(bool create) {
     if (!create || osFileExists(keptPath)) return keptPath;
     storeInitPath(product, "");
     *keptPath = 0;
-    return joinPath(product.hostDirectory, name);
+    return paths::joinPath(product.hostDirectory, name);
 }
 
 std::string sharedFile() {
@@ -145,7 +145,7 @@ std::string sharedFile() {
 
 char* UtilIniFile(char* buffer, int32_t size, int32_t create) {
     std::string path = settingsFile(create);
-    return handOutPath(path, nameOf(path), buffer, size);
+    return handOutPath(path, paths::nameOf(path), buffer, size);
 }
 
 char* OS_UtilGetInitPath(char* buffer, int32_t size, const char* fileName) {
@@ -159,7 +159,7 @@ int32_t OS_UtilPutInitPath(const char* directory) {
     while (text.ends_with(' ')) text.remove_suffix(1);
     std::string chosen(text);
     Product product = thisProduct();
-    std::string file = joinPath(chosen, product.shortName + ".ini");
+    std::string file = paths::joinPath(chosen, product.shortName + ".ini");
     if (!chosen.empty() && (file.size() >= path_size - 1 || !osFileExists(file.c_str()))) return 0;
     Locked locked(settingsLock);
     *keptPath = 0;
@@ -195,7 +195,7 @@ int32_t OS_NetworkGetProfInt(const char* section, const char* key, int32_t fallb
 int32_t OS_NetworkGetProfStr(const char* section, const char* key, const char* fallback, char* buffer, int32_t size) {
     std::string file = sharedFile();
     return static_cast<int32_t>(
-        file.empty() ? handOutCut(fallback ? fallback : "", buffer, roomOf(size))
+        file.empty() ? platform::handOutCut(fallback ? fallback : "", buffer, roomOf(size))
                      : GetPrivateProfileStringA(section, key, fallback, buffer, roomOf(size), file.c_str()));
 }
 

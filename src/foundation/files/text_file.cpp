@@ -49,7 +49,7 @@ int32_t completeLineEnds(STG_CONTEXT* context, STG_POOL* pool, char** buffer, ui
     uint32_t length = osConvTextLen(*buffer, count, os_text_reading, os_text_crlf);
     if (length == count) return static_cast<int32_t>(count);
     if (length >= INT32_MAX) return -1;
-    HeapArray<char> converted(length);
+    objects::HeapArray<char> converted(length);
     if (!converted) return -1;
     osConvText(*buffer, count, converted.data(), length, os_text_reading, os_text_crlf);
     if (length > bytes) {
@@ -94,7 +94,7 @@ int32_t osTextFileWrite(STG_CONTEXT*, int32_t handle, const char* data, uint32_t
     if (!isKnown(os_text_writing, type)) return -1;
     uint32_t length = osConvTextLen(data, bytes, os_text_writing, type);
     if (length == bytes) return WriteFile(handle, data, bytes, written) ? handle : -1;
-    HeapArray<char> converted(length);
+    objects::HeapArray<char> converted(length);
     if (!converted) return -1;
     osConvText(data, bytes, converted.data(), length, os_text_writing, type);
     return WriteFile(handle, converted.data(), length, written) ? handle : -1;

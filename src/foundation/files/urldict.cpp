@@ -16,7 +16,7 @@
 
 namespace {
 
-using StringRef = Counted<IString>;
+using StringRef = objects::Counted<IString>;
 
 enum class Part { service, user, password, host, port, path, query };
 
@@ -167,13 +167,13 @@ private:
 
 std::string_view textOf(IUnknown* value) {
     std::string_view text;
-    if (StringRef string = query<IString>(value)) textOf(string.get(), &text);
+    if (StringRef string = objects::query<IString>(value)) objects::textOf(string.get(), &text);
     return text;
 }
 
 // False when the dictionary has no such part.
 bool append(std::string& url, const char* before, IStringDictionary* parts, Part part) {
-    Counted<IUnknown> value;
+    objects::Counted<IUnknown> value;
     if (parts->LookupText(nameOf(part), value.out()) < 0) return false;
     url += before + escaped(textOf(value.get()), part);
     return true;
@@ -184,12 +184,12 @@ bool isPartName(std::string_view name) {
 }
 
 HRESULT appendParameters(std::string& url, IStringDictionary* parts) {
-    Counted<IUnknownEnumerator> names, values;   // in the same order
+    objects::Counted<IUnknownEnumerator> names, values;   // in the same order
     HRESULT result = parts->GetKeys(names.out());
     if (result >= 0) result = parts->GetValues(values.out());
     if (result < 0) return result;
     char before = '?';
-    Counted<IUnknown> name, value;
+    objects::Counted<IUnknown> name, value;
     while (names->Next(1, name.out(), nullptr) == S_OK && values->Next(1, value.out(), nullptr) == S_OK) {
         if (isPartName(textOf(name.get()))) continue;
         url += before + escaped(textOf(name.get()), Part::query);
@@ -207,8 +207,8 @@ HRESULT StringDictionaryFromURL(IString* url, IStringDictionary** out) {
     *out = nullptr;
     return withinMemory([&] {
         std::string_view text;
-        Counted<IStringDictionary> parts;
-        HRESULT result = textOf(url, &text);
+        objects::Counted<IStringDictionary> parts;
+        HRESULT result = objects::textOf(url, &text);
         if (result >= 0) result = CreateStringDictionary(parts.out());
         if (result >= 0) result = Parser(text, parts.get()).parse();
         if (result >= 0) *out = parts.detach();

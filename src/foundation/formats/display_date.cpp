@@ -7,6 +7,8 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 
+using namespace formats;
+
 namespace {
 
 constexpr SH_TIME nothing = {0, no_date, 0, 0, no_time, 0, 0};

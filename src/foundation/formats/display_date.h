@@ -4,6 +4,8 @@
 
 #include "foundation/formats/display_mask.h"
 
+namespace formats {
+
 // Elements that differ by their number of letters follow each other.
 enum DateCode : uint8_t {
     date_month = 1,           // m mm mmm mmmm
@@ -17,3 +19,5 @@ enum DateCode : uint8_t {
     date_current = 23,        // from here on the present time is shown
     date_fraction = 24,       // an argument follows: the digits of the microseconds
 };
+
+}   // namespace formats

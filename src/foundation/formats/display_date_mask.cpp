@@ -14,6 +14,8 @@
 #include "platform/registry.h"
 #include "platform/settings_mark.h"
 
+using namespace formats;
+
 namespace {
 
 // A regional text of the user. One that the registry lacks comes from the profile and is entered there.
@@ -56,7 +58,7 @@ std::string timePattern() {
 struct RegionalPattern {
     std::string_view name;
     std::string (*read)();
-    SettingsMark mark = {};
+    platform::SettingsMark mark = {};
     std::string text = {};
 };
 

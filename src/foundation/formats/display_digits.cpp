@@ -11,6 +11,8 @@
 #include <cstring>
 #include <iterator>
 
+using namespace formats;
+
 namespace {
 
 constexpr double powers_of_ten[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,

@@ -9,6 +9,8 @@
 
 #include "foundation/decimals/decimal.h"
 
+namespace formats {
+
 class Digits {
 public:
     static constexpr int32_t every_place = -1;
@@ -46,3 +48,5 @@ private:
     int32_t point_ = 0;
     int32_t scale_ = -1;
 };
+
+}   // namespace formats

@@ -7,6 +7,8 @@
 #include "foundation/text/multibyte.h"
 #include "platform/resources.h"
 
+using namespace formats;
+
 namespace {
 
 constexpr uint8_t control_shift = 64;
@@ -136,12 +138,12 @@ MaskError MaskCompiler::finish() {
     return error_;
 }
 
-const char* findSection(const char* compiled, uint8_t marker) {
+const char* formats::findSection(const char* compiled, uint8_t marker) {
     const char* found = compiled ? std::strchr(compiled, marker) : nullptr;
     return found ? found + 1 : nullptr;
 }
 
-uint8_t selectedSection(int32_t selector) {
+uint8_t formats::selectedSection(int32_t selector) {
     switch (selector) {
     case format_null_section: return section_null;
     case format_extra_section: return section_extra;

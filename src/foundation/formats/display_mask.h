@@ -12,6 +12,8 @@
 #include <span>
 #include <string_view>
 
+namespace formats {
+
 enum MaskError : int32_t {
     mask_valid = 0,
     mask_too_large = 1,
@@ -158,3 +160,5 @@ private:
     char* next_;
     uint32_t room_;
 };
+
+}   // namespace formats

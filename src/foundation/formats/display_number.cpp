@@ -10,6 +10,8 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 
+using namespace formats;
+
 namespace {
 
 constexpr int32_t digits_a_group = 3;

@@ -6,6 +6,8 @@
 
 #include "foundation/formats/display_mask.h"
 
+namespace formats {
+
 enum NumberCode : uint8_t {
     // Groups of placeholders; two arguments follow, the count of "0" and that of "#".
     number_integer = 1,
@@ -22,3 +24,5 @@ enum NumberCode : uint8_t {
 enum NumberSectionType : uint8_t { number_plain, number_percent, number_scientific, number_text };
 
 inline constexpr uint32_t number_every_place = UINT8_MAX - argument_base;
+
+}   // namespace formats

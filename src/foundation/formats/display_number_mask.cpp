@@ -13,6 +13,8 @@
 #include "foundation/formats/locale_settings.h"
 #include "platform/text.h"
 
+using namespace formats;
+
 namespace {
 
 constexpr uint8_t sections[] = {section_value, section_negative, section_zero, section_null, section_extra};

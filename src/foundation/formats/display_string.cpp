@@ -3,6 +3,8 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/display_mask.h"
 
+using namespace formats;
+
 namespace {
 
 enum StringCode : uint8_t { string_character = 1, string_whole = 2 };

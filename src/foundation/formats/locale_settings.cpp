@@ -15,6 +15,8 @@
 #include "platform/resources.h"
 #include "platform/settings_mark.h"
 
+using namespace formats;
+
 namespace {
 
 struct Published {
@@ -81,7 +83,7 @@ void readSettings(LocaleSettings& settings) {
 }   // namespace
 
 int32_t kzshr_intl() {
-    settingsChanged();   // whoever calls has heard of it
+    platform::settingsChanged();   // whoever calls has heard of it
     Locked lock(loading);
     const Published* old = current.load(std::memory_order_relaxed);
     auto* made = new Published{old ? old->settings : LocaleSettings{}, old};
@@ -94,7 +96,7 @@ int32_t kzshr_intl() {
     return 0;
 }
 
-const LocaleSettings& localeSettings() {
+const LocaleSettings& formats::localeSettings() {
     const Published* published = current.load(std::memory_order_acquire);
     if (!published) {
         kzshr_intl();
@@ -118,7 +120,7 @@ void shNormalizeReal(char* out, const char* text) {
 }
 
 int32_t shIsCharRTL(uint8_t character) {
-    return (directionOf(character) & C2_RIGHTTOLEFT) != 0;
+    return (platform::directionOf(character) & C2_RIGHTTOLEFT) != 0;
 }
 int32_t shIsCharHebrew(uint8_t character) {
     return shIsCharRTL(character);

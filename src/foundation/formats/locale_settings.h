@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+namespace formats {
+
 struct MonthName {
     char name[30];   // upper case
     int32_t month;   // 1 to 12
@@ -33,6 +35,8 @@ struct LocaleSettings {
 
 // Loaded at the first use. The record never changes; new settings are in a new one.
 const LocaleSettings& localeSettings();
+
+}   // namespace formats
 
 KZ_API int32_t kzshr_intl();   // reads the settings anew
 KZ_API int32_t shIsValidReal(const char* text);

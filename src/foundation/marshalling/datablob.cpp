@@ -10,6 +10,8 @@
 #include "foundation/memory/skzheap.h"
 #include "platform/lock.h"
 
+using namespace marshalling;
+
 namespace {
 
 constexpr uint32_t first_capacity = 4096, growth = 8192;

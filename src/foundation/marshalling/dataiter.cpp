@@ -7,6 +7,8 @@
 #include "foundation/marshalling/network_order.h"
 #include "foundation/memory/skzheap.h"
 
+using namespace marshalling;
+
 namespace {
 
 constexpr uint32_t first_item = 10;

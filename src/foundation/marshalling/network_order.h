@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <cstring>
 
+namespace marshalling {
+
 template <class Number>
 uint8_t* putNumber(uint8_t* out, Number value) {   // returns where the next one goes
     std::memcpy(out, &value, sizeof value);
@@ -20,3 +22,5 @@ const uint8_t* getNumber(const uint8_t* bytes, Number* out) {   // returns where
     std::memcpy(out, reversed, sizeof *out);
     return bytes + sizeof *out;
 }
+
+}   // namespace marshalling

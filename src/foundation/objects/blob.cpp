@@ -5,6 +5,8 @@
 #include "foundation/objects/text_parts.h"
 #include "foundation/objects/value_objects.h"
 
+using namespace objects;
+
 namespace {
 
 class Blob final : public CountedObject<Blob, IBlob, IPrintable> {

@@ -16,6 +16,8 @@
 #include "platform/com.h"
 #include "platform/lock.h"
 
+namespace objects {
+
 // Holds one reference, and gives it back at the end.
 template <class Interface>
 class Counted {
@@ -126,3 +128,5 @@ HRESULT createObject(Interface** out, Arguments&&... arguments) {
     *out = heapNew<Object>(std::forward<Arguments>(arguments)...);
     return *out ? S_OK : E_OUTOFMEMORY;
 }
+
+}   // namespace objects

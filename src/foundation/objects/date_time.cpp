@@ -11,6 +11,8 @@
 #include "foundation/formats/display_format.h"
 #include "foundation/objects/text_parts.h"
 
+using namespace objects;
+
 namespace {
 
 constexpr int64_t second_length = 1'000'000, minute_length = 60 * second_length, hour_length = 60 * minute_length,
@@ -36,7 +38,7 @@ bool moveMonths(SH_TIME& value, int64_t months) {
     if (year <= no_date || year > INT16_MAX) return false;
     value.year = static_cast<int16_t>(year);
     value.month = static_cast<uint8_t>(month);
-    value.day = static_cast<uint8_t>(std::min<int32_t>(value.day, daysInMonth(value.year + 1900, value.month)));
+    value.day = static_cast<uint8_t>(std::min<int32_t>(value.day, dates::daysInMonth(value.year + 1900, value.month)));
     return true;
 }
 

@@ -5,6 +5,8 @@
 #include "foundation/objects/text_parts.h"
 #include "foundation/objects/value_objects.h"
 
+using namespace objects;
+
 namespace {
 
 constexpr uint32_t most_places = 18;

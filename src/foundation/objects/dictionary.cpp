@@ -11,6 +11,8 @@
 #include "foundation/objects/text_parts.h"
 #include "foundation/text/multibyte.h"
 
+using namespace objects;
+
 namespace {
 
 constexpr uint32_t usual_size = 101;
@@ -39,8 +41,9 @@ uint32_t hashOf(std::string_view text, bool ignoresCase) {
     if (ignoresCase) {
         // The middle may cut a character in two. What is left of it must not pass for the first half of another one,
         // or the letter behind it would keep its case.
-        bool cut = IsDBCSLeadByte(static_cast<uint8_t>(bytes[0])) && wholeCharacters(text.data(), start) < start;
-        lowerText(bytes + cut);
+        bool cut =
+            IsDBCSLeadByte(static_cast<uint8_t>(bytes[0])) && platform::wholeCharacters(text.data(), start) < start;
+        text::lowerText(bytes + cut);
     }
     uint32_t sum = 0;
     for (char byte : bytes) sum += static_cast<uint8_t>(byte);
@@ -135,7 +138,7 @@ private:
 
     bool same(Key a, Key b) const {
         if (!a.text || !b.text) return a.text == b.text && a.number == b.number;
-        return (ignoresCase() ? compareTextNoCase(a.text, b.text) : compareText(a.text, b.text)) == 0;
+        return (ignoresCase() ? text::compareTextNoCase(a.text, b.text) : text::compareText(a.text, b.text)) == 0;
     }
 
     HRESULT add(Key key, IString* text, IUnknown* value) {

@@ -5,6 +5,8 @@
 
 #include "foundation/objects/references.h"
 
+using namespace objects;
+
 namespace {
 
 struct Node {

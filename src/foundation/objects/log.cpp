@@ -14,6 +14,8 @@
 #include "platform/file.h"
 #include "platform/user.h"
 
+using namespace objects;
+
 namespace {
 
 constexpr uint32_t console_category = 1;   // while it is enabled, every entry also goes to the console

@@ -15,6 +15,8 @@
 #include "foundation/process/trace.h"
 #include "platform/lock.h"
 
+using namespace objects;
+
 namespace {
 
 std::atomic<uintptr_t> developerTrace{0};

@@ -12,6 +12,8 @@
 
 #include "foundation/memory/skzheap.h"
 
+namespace objects {
+
 // Null when there is no memory.
 template <class Record, class... Arguments>
 Record* heapNew(Arguments&&... arguments) {
@@ -112,3 +114,5 @@ private:
     Record* first_ = nullptr;
     Record* last_ = nullptr;
 };
+
+}   // namespace objects

@@ -5,6 +5,8 @@
 #include "foundation/objects/collections.h"
 #include "foundation/objects/counted.h"
 
+namespace objects {
+
 using References = HeapArray<Counted<IUnknown>>;
 
 // Copies elements, each with a reference, into an array that may have more slots.
@@ -17,3 +19,5 @@ References copyReferences(Element* elements, uint32_t count, uint32_t slots) {
 
 // Takes the items over; E_OUTOFMEMORY when they are false.
 HRESULT createEnumerator(References items, uint32_t position, IUnknownEnumerator** out);
+
+}   // namespace objects

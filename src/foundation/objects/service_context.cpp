@@ -3,6 +3,8 @@
 #include "foundation/objects/collections.h"
 #include "foundation/objects/counted.h"
 
+using namespace objects;
+
 namespace {
 
 constexpr uint32_t bucket_count = 17;

@@ -4,6 +4,8 @@
 #include "foundation/objects/value_objects.h"
 #include "foundation/text/multibyte.h"
 
+using namespace objects;
+
 namespace {
 
 class StringObject final : public CountedObject<StringObject, IString, IReadableString> {
@@ -16,8 +18,10 @@ public:
         return text ? createObject<StringObject>(out, std::move(text)) : E_OUTOFMEMORY;
     }
 
-    HRESULT Compare(IString* other, int32_t* out) override { return compareBy(compareText, other, out); }
-    HRESULT CompareNoCase(IString* other, int32_t* out) override { return compareBy(compareTextNoCase, other, out); }
+    HRESULT Compare(IString* other, int32_t* out) override { return compareBy(text::compareText, other, out); }
+    HRESULT CompareNoCase(IString* other, int32_t* out) override {
+        return compareBy(text::compareTextNoCase, other, out);
+    }
 
     HRESULT GetText(const char** out) override { return give(text_.data(), out); }
 
@@ -35,8 +39,8 @@ public:
         return result < 0 ? result : createString({text(), end}, out);
     }
 
-    HRESULT ToUpper(IString** out) override { return changed(upperText, out); }
-    HRESULT ToLower(IString** out) override { return changed(lowerText, out); }
+    HRESULT ToUpper(IString** out) override { return changed(text::upperText, out); }
+    HRESULT ToLower(IString** out) override { return changed(text::lowerText, out); }
 
     HRESULT Trim(char character, int32_t mode, IString** out) override {
         return createString({trimmed(text(), character, mode)}, out);
@@ -76,6 +80,6 @@ HRESULT CreateString(const char* text, IString** out) {
     return text ? createString({text}, out) : createObject<StringObject>(out, HeapArray<char>());
 }
 
-HRESULT createString(std::initializer_list<std::string_view> parts, IString** out) {
+HRESULT objects::createString(std::initializer_list<std::string_view> parts, IString** out) {
     return StringObject::create(joinText(parts), out);
 }

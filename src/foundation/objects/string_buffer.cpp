@@ -9,6 +9,8 @@
 #include "foundation/objects/value_objects.h"
 #include "foundation/text/multibyte.h"
 
+using namespace objects;
+
 namespace {
 
 class StringBuffer final : public CountedObject<StringBuffer, IStringBuffer, IReadableString, IPrintable> {
@@ -28,9 +30,9 @@ public:
 
     HRESULT GetLength(int32_t* out) override { return give(text_.size(), out); }
 
-    HRESULT Compare(IStringBuffer* other, int32_t* out) override { return compareBy(compareText, other, out); }
+    HRESULT Compare(IStringBuffer* other, int32_t* out) override { return compareBy(text::compareText, other, out); }
     HRESULT CompareNoCase(IStringBuffer* other, int32_t* out) override {
-        return compareBy(compareTextNoCase, other, out);
+        return compareBy(text::compareTextNoCase, other, out);
     }
 
     HRESULT GetCharAt(uint32_t index, uint8_t* out) override { return characterAt(text(), index, out); }
@@ -56,12 +58,12 @@ public:
     }
 
     HRESULT ToUpper() override {
-        upperText(text_.data());
+        text::upperText(text_.data());
         return S_OK;
     }
 
     HRESULT ToLower() override {
-        lowerText(text_.data());
+        text::lowerText(text_.data());
         return S_OK;
     }
 

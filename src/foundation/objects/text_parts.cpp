@@ -4,6 +4,8 @@
 
 #include "foundation/text/multibyte.h"
 
+using namespace objects;
+
 namespace {
 
 HeapArray<char> join(std::initializer_list<std::string_view> parts, uint32_t zeros) {
@@ -19,19 +21,19 @@ HeapArray<char> join(std::initializer_list<std::string_view> parts, uint32_t zer
 
 }   // namespace
 
-HeapArray<char> joinBytes(std::initializer_list<std::string_view> parts) {
+HeapArray<char> objects::joinBytes(std::initializer_list<std::string_view> parts) {
     return join(parts, 0);
 }
 
-HeapArray<char> joinText(std::initializer_list<std::string_view> parts) {
+HeapArray<char> objects::joinText(std::initializer_list<std::string_view> parts) {
     return join(parts, 1);
 }
 
-std::string_view beforeNul(std::string_view bytes) {
+std::string_view objects::beforeNul(std::string_view bytes) {
     return bytes.substr(0, bytes.find('\0'));
 }
 
-HRESULT textOf(IString* string, std::string_view* out) {
+HRESULT objects::textOf(IString* string, std::string_view* out) {
     if (!string) return E_INVALIDARG;
     const char* text = nullptr;
     HRESULT result = string->GetText(&text);
@@ -39,18 +41,18 @@ HRESULT textOf(IString* string, std::string_view* out) {
     return result;
 }
 
-HRESULT characterAt(std::string_view text, uint32_t index, uint8_t* out) {
+HRESULT objects::characterAt(std::string_view text, uint32_t index, uint8_t* out) {
     if (!out || index > text.size()) return E_INVALIDARG;
     *out = static_cast<uint8_t>(text.data()[index]);
     return S_OK;
 }
 
-HRESULT substring(std::string_view text, uint32_t start, uint32_t count, IString** out) {
+HRESULT objects::substring(std::string_view text, uint32_t start, uint32_t count, IString** out) {
     if (start > text.size() + 1) return E_INVALIDARG;
     return createString({beforeNul(text.substr(std::min<size_t>(start, text.size()), count))}, out);
 }
 
-HRESULT findText(std::string_view text, uint32_t start, IString* pattern, int32_t* out) {
+HRESULT objects::findText(std::string_view text, uint32_t start, IString* pattern, int32_t* out) {
     if (!out || start > text.size()) return E_INVALIDARG;
     std::string_view wanted;
     HRESULT result = textOf(pattern, &wanted);
@@ -60,7 +62,7 @@ HRESULT findText(std::string_view text, uint32_t start, IString* pattern, int32_
     return found ? S_OK : E_FAIL;
 }
 
-std::string_view trimmed(std::string_view text, char character, int32_t mode) {
+std::string_view objects::trimmed(std::string_view text, char character, int32_t mode) {
     if (mode == -1 || mode == 0)
         while (!text.empty() && text.front() == character) text.remove_prefix(1);
     if (mode == 1 || mode == 0)

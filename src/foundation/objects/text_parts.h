@@ -11,6 +11,8 @@
 #include "foundation/objects/counted.h"
 #include "foundation/objects/string.h"
 
+namespace objects {
+
 // False when there is no memory, or more bytes than 31 bits count.
 HeapArray<char> joinBytes(std::initializer_list<std::string_view> parts);
 HeapArray<char> joinText(std::initializer_list<std::string_view> parts);   // with a NUL behind the last part
@@ -32,3 +34,5 @@ std::string_view trimmed(std::string_view text, char character, int32_t mode);
 inline int32_t signOf(int32_t difference) {
     return (difference > 0) - (difference < 0);
 }
+
+}   // namespace objects

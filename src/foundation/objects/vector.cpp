@@ -4,6 +4,8 @@
 
 #include "foundation/objects/references.h"
 
+using namespace objects;
+
 namespace {
 
 constexpr uint32_t usual_size = 10;
@@ -94,7 +96,7 @@ HRESULT createVector(References slots, IDynamicVector** out) {
 
 }   // namespace
 
-HRESULT createEnumerator(References items, uint32_t position, IUnknownEnumerator** out) {
+HRESULT objects::createEnumerator(References items, uint32_t position, IUnknownEnumerator** out) {
     if (!out) return E_INVALIDARG;
     *out = nullptr;
     return items ? createObject<Enumerator>(out, std::move(items), position) : E_OUTOFMEMORY;

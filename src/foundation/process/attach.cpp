@@ -10,7 +10,7 @@ namespace {
 
 struct Attachment {
     Attachment() { DllMain(GetModuleHandleA("rari80.dll"), DLL_PROCESS_ATTACH, nullptr); }
-    ~Attachment() { DllMain(libraryModule(), DLL_PROCESS_DETACH, nullptr); }
+    ~Attachment() { DllMain(process::libraryModule(), DLL_PROCESS_DETACH, nullptr); }
 } attachment;
 
 }   // namespace

@@ -39,11 +39,11 @@ void* os_get_funcptr(const char* name, HMODULE module) {
 // ---- argument blocks ---------------------------------------------------------------------------------
 
 int32_t os_vabuild_start(STG_CONTEXT* context, OS_VABUILD* builder, STG_POOL* pool) {
-    *builder = {sh_new_grwblk(context, 10 * sizeof(CallArgument), 1, pool), pool};
+    *builder = {sh_new_grwblk(context, 10 * sizeof(platform::CallArgument), 1, pool), pool};
     return builder->bytes != nullptr;
 }
 
-static int32_t add(STG_CONTEXT* context, OS_VABUILD* builder, const CallArgument& argument) {
+static int32_t add(STG_CONTEXT* context, OS_VABUILD* builder, const platform::CallArgument& argument) {
     return sh_append_to_grwblk(context, builder->bytes, &argument, sizeof argument, builder->pool) != 0;
 }
 
@@ -57,7 +57,7 @@ int32_t os_vabuild_add(STG_CONTEXT* context, OS_VABUILD* builder, uint32_t size,
 }
 
 int32_t os_vabuild_floating(STG_CONTEXT* context, OS_VABUILD* builder, uint32_t size, const void* data) {
-    CallArgument argument{0, 1};
+    platform::CallArgument argument{0, 1};
     if (size != sizeof(float) && size != sizeof(double)) return 0;
     std::memcpy(&argument.bits, data, size);
     return add(context, builder, argument);
@@ -75,8 +75,8 @@ void* os_vabuild_end(STG_CONTEXT* context, OS_VABUILD* builder, uint32_t* size) 
 
 int32_t os_callc(const void* function, const void* arguments, uint32_t size, void* result, uint32_t resultSize) {
     const bool floating = resultSize > 4;
-    std::span list(static_cast<const CallArgument*>(arguments), size / sizeof(CallArgument));
-    const CallResult called = callWithArguments(function, list, floating);
+    std::span list(static_cast<const platform::CallArgument*>(arguments), size / sizeof(platform::CallArgument));
+    const platform::CallResult called = platform::callWithArguments(function, list, floating);
     if (floating)
         std::memcpy(result, &called.floating, sizeof called.floating);
     else

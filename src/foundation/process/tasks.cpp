@@ -46,12 +46,12 @@ void reportFault(const char* text) {
     if (heap::hasLogOfItsOwn()) std::fprintf(stderr, "%s\n", text);
 }
 
-bool attach(AttachOrder order) {
+bool attach(process::AttachOrder order) {
     const Step& step = steps[static_cast<int>(order)];
     return !step.attach || step.attach(thisModule);
 }
 
-void detach(AttachOrder order) {
+void detach(process::AttachOrder order) {
     const Step& step = steps[static_cast<int>(order)];
     if (step.detach) step.detach();
 }
@@ -61,15 +61,16 @@ void startUp(HMODULE module) {
     if (!allocateSlot(sessionSlot) || !std::ranges::all_of(infoSlots, allocateSlot))
         MessageBoxA(0, "Could not allocate five Thread Local Storage Variables", "Load Failure",
                     MB_TASKMODAL | MB_ICONHAND);
-    reportFaults(reportFault);
+    platform::reportFaults(reportFault);
 
-    if (!attach(AttachOrder::window) || !attach(AttachOrder::ole)) return;
-    if (attach(AttachOrder::controls)) attach(AttachOrder::transport);
-    attach(AttachOrder::settings);
+    if (!attach(process::AttachOrder::window) || !attach(process::AttachOrder::ole)) return;
+    if (attach(process::AttachOrder::controls)) attach(process::AttachOrder::transport);
+    attach(process::AttachOrder::settings);
 }
 
 void shutDown() {
-    for (AttachOrder order : {AttachOrder::transport, AttachOrder::controls, AttachOrder::ole, AttachOrder::window})
+    for (process::AttachOrder order : {process::AttachOrder::transport, process::AttachOrder::controls,
+                                       process::AttachOrder::ole, process::AttachOrder::window})
         detach(order);
     freeSlot(sessionSlot);
     std::ranges::for_each(infoSlots, freeSlot);
@@ -81,7 +82,7 @@ bool isInfoSlot(int32_t index) {
 
 }   // namespace
 
-AttachStep::AttachStep(AttachOrder order, int32_t (*attach)(HMODULE module), void (*detach)()) {
+process::AttachStep::AttachStep(process::AttachOrder order, int32_t (*attach)(HMODULE module), void (*detach)()) {
     steps[static_cast<int>(order)] = {attach, detach};
 }
 
@@ -93,11 +94,11 @@ int32_t DllMain(HMODULE module, uint32_t reason, void*) {
 
 void WEP(int32_t) {}
 
-HMODULE libraryModule() {
+HMODULE process::libraryModule() {
     return thisModule;
 }
 
-bool takeRangeError() {
+bool process::takeRangeError() {
     if (!std::fetestexcept(FE_OVERFLOW | FE_DIVBYZERO)) return false;
     std::feclearexcept(FE_ALL_EXCEPT);
     errno = ERANGE;

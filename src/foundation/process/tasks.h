@@ -30,6 +30,8 @@ inline int32_t (*readSessionMode)(obThis* session) = nullptr;
 inline constexpr uint32_t DLL_PROCESS_DETACH = 0, DLL_PROCESS_ATTACH = 1;
 KZ_API int32_t DllMain(HMODULE module, uint32_t reason, void* reserved);
 
+namespace process {
+
 HMODULE libraryModule();   // this library, as the system knows it
 
 // The window and OLE layers end the chain when they fail; without the controls there is no transport.
@@ -44,3 +46,5 @@ public:
 // Floating-point operations raise no signal: their thread only notes that a result was out of range. Forgets the note,
 // and tells whether there was one; `errno` is then ERANGE.
 bool takeRangeError();
+
+}   // namespace process

@@ -120,9 +120,9 @@ int32_t append(SH_DBG* trace, const SH_DBG& seen, const char* line) {
 int32_t writeLine(SH_DBG* trace, const SH_DBG& seen, int32_t id, const char* text) {
     char header[16] = "";
     if (seen.hasHeader) std::snprintf(header, sizeof header, "(%d) ", id);
-    int32_t headerWidth = seen.hasHeader ? trace_header_width : 0;
-    int32_t margin = seen.isIndented ? trace_indent_width * std::max(seen.depth, 0) : 0;
-    HeapArray<char> line(sizeof header + static_cast<uint32_t>(margin) + std::strlen(text) + 1);
+    int32_t headerWidth = seen.hasHeader ? trace_format::trace_header_width : 0;
+    int32_t margin = seen.isIndented ? trace_format::trace_indent_width * std::max(seen.depth, 0) : 0;
+    objects::HeapArray<char> line(sizeof header + static_cast<uint32_t>(margin) + std::strlen(text) + 1);
     if (!line) return 0;
     std::snprintf(line.data(), line.size(), "%-*s%*s%s", headerWidth, header, margin, "", text);
     if (seen.hasEcho) os_dbg_console_write(line.data());
@@ -130,26 +130,26 @@ int32_t writeLine(SH_DBG* trace, const SH_DBG& seen, int32_t id, const char* tex
 }
 
 int32_t writeCall(SH_DBG* trace, const SH_DBG& seen, int32_t id, const char* what, const char* name) {
-    HeapArray<char> text = joinText({what, name ? name : "", "\r\n"});
+    objects::HeapArray<char> text = objects::joinText({what, name ? name : "", "\r\n"});
     return text && writeLine(trace, seen, id, text.data());
 }
 
 // ---- what else hears a line
 
-Counted<ILog> systemLog() {
+objects::Counted<ILog> systemLog() {
     ILogManager* manager = nullptr;
-    Counted<IString> name;
-    Counted<ILog> log;
+    objects::Counted<IString> name;
+    objects::Counted<ILog> log;
     if (GetGlobalLM(&manager) >= 0 && manager && CreateString(trace_log_name, name.out()) >= 0)
         manager->GetLog(name.get(), log.out());
     return log;
 }
 
-Counted<ILog> systemLogFor(int32_t id) {
-    Counted<ILog> log = systemLog();
+objects::Counted<ILog> systemLogFor(int32_t id) {
+    objects::Counted<ILog> log = systemLog();
     int32_t enabled = 0;
     if (log) log->IsEnabled(static_cast<uint32_t>(id), &enabled);
-    return enabled ? log : Counted<ILog>();
+    return enabled ? log : objects::Counted<ILog>();
 }
 
 int32_t moveDepth(SH_DBG* trace, int32_t levels) {
@@ -344,13 +344,13 @@ int32_t _sh_dbg_out(int32_t id, const char* format, ...) {
     SH_DBG* trace = sh_dbg_this();
     SH_DBG seen = copyOf(trace);
     bool isOwn = isWanted(seen, id);
-    Counted<ILog> log = systemLogFor(id);
+    objects::Counted<ILog> log = systemLogFor(id);
     if (!isOwn && !log) return 1;
 
-    char text[2 * longest_trace_text + 1];
+    char text[2 * trace_format::longest_trace_text + 1];
     va_list arguments;
     va_start(arguments, format);
-    formatTraceText(text, format, arguments, seen.depth);
+    trace_format::formatTraceText(text, format, arguments, seen.depth);
     va_end(arguments);
     int32_t done = isOwn ? writeLine(trace, seen, id, text) : 1;
     if (log) log->Log(static_cast<uint32_t>(id), "DEV_DBG_EVENT", "SHDEBUG", "MSG", text);
@@ -366,7 +366,7 @@ int32_t sh_dbg_enter(SH_DBG* trace, int32_t id, const char* name) {
         done = writeCall(trace, seen, id, "Entering ", name);
         moveDepth(trace, 1);
     }
-    if (Counted<ILog> log = systemLogFor(id)) {
+    if (objects::Counted<ILog> log = systemLogFor(id)) {
         log->Log(static_cast<uint32_t>(id), "BEGINNING", name, "", nullptr);
         log->Indent();
     }
@@ -383,7 +383,7 @@ int32_t sh_dbg_leave(SH_DBG* trace, int32_t id, const char* name) {
         --seen.depth;
         done = writeCall(trace, seen, id, "Leaving ", name);
     }
-    if (Counted<ILog> log = systemLogFor(id)) {
+    if (objects::Counted<ILog> log = systemLogFor(id)) {
         log->Outdent();
         log->Log(static_cast<uint32_t>(id), "END", name, "", nullptr);
     }
@@ -391,11 +391,11 @@ int32_t sh_dbg_leave(SH_DBG* trace, int32_t id, const char* name) {
 }
 
 int32_t sh_dbg_start_indent(SH_DBG* trace) {
-    if (Counted<ILog> log = isTraceHeard() ? systemLog() : Counted<ILog>()) log->Indent();
+    if (objects::Counted<ILog> log = isTraceHeard() ? systemLog() : objects::Counted<ILog>()) log->Indent();
     return moveDepth(trace, 1);
 }
 
 int32_t sh_dbg_end_indent(SH_DBG* trace) {
-    if (Counted<ILog> log = isTraceHeard() ? systemLog() : Counted<ILog>()) log->Outdent();
+    if (objects::Counted<ILog> log = isTraceHeard() ? systemLog() : objects::Counted<ILog>()) log->Outdent();
     return moveDepth(trace, -1);
 }

@@ -20,7 +20,7 @@ constexpr uint32_t precision_in_format = 0x10000, no_precision = 0x20000;
 int32_t parseNumber(const char*& at) {
     constexpr int32_t largest = 100'000'000;
     int32_t number = 0;
-    for (; isDigit(static_cast<uint8_t>(*at)); ++at)
+    for (; text::isDigit(static_cast<uint8_t>(*at)); ++at)
         if (number < largest) number = number * 10 + (*at - '0');
     return number;
 }
@@ -73,9 +73,9 @@ const char* sh_parse_pct(const char* specification, uint32_t* flags, char* pad, 
     return *at ? _mbsinc(at) : at;
 }
 
-void formatTraceText(char* out, const char* format, va_list arguments, int32_t depth) {
+void trace_format::formatTraceText(char* out, const char* format, va_list arguments, int32_t depth) {
     uint32_t length = 0;
-    for (char before = 0; *format && length <= longest_trace_text;) {
+    for (char before = 0; *format && length <= trace_format::longest_trace_text;) {
         if (*format != '%') {
             if (*format == '\n' && before != '\r') out[length++] = '\r';
             before = out[length++] = *format++;
@@ -86,8 +86,8 @@ void formatTraceText(char* out, const char* format, va_list arguments, int32_t d
         char pad, size, conversion, specification[32] = {};
         const char* end = sh_parse_pct(format, &flags, &pad, &size, &width, &precision, &conversion);
         if (conversion == 'I') {
-            uint32_t blanks = trace_header_width + trace_indent_width * std::max(depth, 0);
-            blanks = std::min(blanks, longest_trace_text);
+            uint32_t blanks = trace_format::trace_header_width + trace_format::trace_indent_width * std::max(depth, 0);
+            blanks = std::min(blanks, trace_format::longest_trace_text);
             std::memset(out + length, ' ', blanks);
             length += blanks;
         } else if (conversion && std::strchr("eEfgGdiuxXcpsn", conversion) && end - format < 32) {
@@ -98,8 +98,8 @@ void formatTraceText(char* out, const char* format, va_list arguments, int32_t d
         format = end;
         before = 0;
     }
-    if (length > longest_trace_text) {
-        length = wholeCharacters(out, longest_trace_text - 2);
+    if (length > trace_format::longest_trace_text) {
+        length = platform::wholeCharacters(out, trace_format::longest_trace_text - 2);
         out[length++] = '\r';
         out[length++] = '\n';
     }

@@ -7,6 +7,8 @@
 #include "platform/global.h"
 #include "platform/user.h"
 
+using namespace save_as;
+
 namespace {
 
 class ClipboardWriter final : public DelimitedWriter {

@@ -10,6 +10,8 @@
 #include "foundation/save_as/writer.h"
 #include "foundation/text/multibyte.h"
 
+using namespace save_as;
+
 namespace {
 
 struct Version {
@@ -75,7 +77,7 @@ private:
     SaveLimits limits() const final { return version_.limits; }
 
     void writeColumn(OS_SAVE_COLUMN& column) final {
-        upperText(column.name);
+        text::upperText(column.name);
         setWidth(column);
         fieldWidths_ += column.width;
         if (fieldWidths_ > version_.widestRecord) return fail();

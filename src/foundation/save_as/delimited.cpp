@@ -2,6 +2,8 @@
 
 #include "foundation/formats/locale_settings.h"
 
+using namespace save_as;
+
 void DelimitedWriter::writeColumn(OS_SAVE_COLUMN& column) {
     if (table().withNames()) putField(column.name);
 }
@@ -34,7 +36,7 @@ public:
     TextWriter() : DelimitedWriter('\t') {}
 
 private:
-    std::string fractionSeparator() const override { return {localeSettings().decimal}; }
+    std::string fractionSeparator() const override { return {formats::localeSettings().decimal}; }
 };
 
 }   // namespace

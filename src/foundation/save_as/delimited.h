@@ -7,6 +7,8 @@
 
 #include "foundation/save_as/writer.h"
 
+namespace save_as {
+
 class DelimitedWriter : public OS_SAVE {
 protected:
     explicit DelimitedWriter(char separator) : separator_(separator) {}
@@ -18,3 +20,5 @@ private:
 
     const char separator_;
 };
+
+}   // namespace save_as

@@ -4,6 +4,8 @@
 
 #include "foundation/save_as/writer.h"
 
+using namespace save_as;
+
 namespace {
 
 class DifWriter final : public OS_SAVE {

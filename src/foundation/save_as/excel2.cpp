@@ -2,6 +2,8 @@
 
 #include "foundation/save_as/sheet.h"
 
+using namespace save_as;
+
 namespace {
 
 enum Code : uint16_t { sheet_size = 0, number_cell = 3, label_cell = 4, sheet_begin = 9, sheet_end = 10 };

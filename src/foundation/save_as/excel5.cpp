@@ -11,6 +11,8 @@
 #include "foundation/text/storage_text.h"
 #include "platform/compound.h"
 
+using namespace save_as;
+
 namespace {
 
 enum Code : uint16_t {
@@ -89,8 +91,8 @@ class Excel5Writer final : public SheetWriter {
     void putFormats();
     void putSheetEntry();
 
-    Counted<IStorage> file_;
-    Counted<IStream> book_;
+    objects::Counted<IStorage> file_;
+    objects::Counted<IStream> book_;
     uint32_t rowsAt_ = 0;   // in the stream
 };
 

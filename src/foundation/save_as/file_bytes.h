@@ -6,6 +6,8 @@
 #include <cstring>
 #include <string_view>
 
+namespace save_as {
+
 class FileBytes {
 public:
     FileBytes& byte(uint8_t value) { return add(&value, sizeof value); }
@@ -33,3 +35,5 @@ private:
     char bytes_[300];   // the longest record is a label of 255 characters
     size_t length_ = 0;
 };
+
+}   // namespace save_as

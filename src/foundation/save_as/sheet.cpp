@@ -1,5 +1,7 @@
 #include "foundation/save_as/sheet.h"
 
+using namespace save_as;
+
 void SheetWriter::writeColumn(OS_SAVE_COLUMN& column) {
     if (table().withNames()) putLabel(column.name);
 }

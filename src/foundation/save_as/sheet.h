@@ -9,6 +9,8 @@
 #include "foundation/save_as/file_bytes.h"
 #include "foundation/save_as/writer.h"
 
+namespace save_as {
+
 class SheetWriter : public OS_SAVE {
 protected:
     SaveLimits limits() const final { return {UINT16_MAX, 256}; }   // a row with the names may come on top
@@ -21,3 +23,5 @@ protected:
 
     void putRecord(uint16_t code, const FileBytes& data);
 };
+
+}   // namespace save_as

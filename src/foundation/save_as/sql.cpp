@@ -9,6 +9,8 @@
 #include "foundation/save_as/writer.h"
 #include "foundation/text/multibyte.h"
 
+using namespace save_as;
+
 namespace {
 
 constexpr uint32_t usual_text_width = 255;   // for a column that has none
@@ -179,7 +181,7 @@ bool isPlainWord(std::string_view name) {
 
 bool isReserved(std::string_view name) {
     std::string word(name);
-    lowerText(word.data());
+    text::lowerText(word.data());
     return std::ranges::binary_search(reserved_words, word);
 }
 

@@ -2,6 +2,8 @@
 
 #include "foundation/save_as/writer.h"
 
+using namespace save_as;
+
 namespace {
 
 class SylkWriter final : public OS_SAVE {

@@ -2,6 +2,8 @@
 
 #include "foundation/save_as/sheet.h"
 
+using namespace save_as;
+
 namespace {
 
 enum Code : uint16_t { sheet_begin = 0, sheet_end = 1, sheet_range = 6, number_cell = 14, label_cell = 15 };

@@ -12,6 +12,8 @@
 #include "platform/file.h"
 #include "platform/profile.h"
 
+using namespace save_as;
+
 namespace {
 
 // How dates and times are shown, from SaveType::date_time on. The second mask takes the place of a first one that the
@@ -77,8 +79,8 @@ std::string SaveValue::standardText() const {
     return fraction.empty() ? text : text + '.' + fraction;
 }
 
-std::string_view cut(std::string_view text, uint32_t longest) {
-    return text.size() <= longest ? text : text.substr(0, wholeCharacters(text.data(), longest));
+std::string_view save_as::cut(std::string_view text, uint32_t longest) {
+    return text.size() <= longest ? text : text.substr(0, platform::wholeCharacters(text.data(), longest));
 }
 
 OS_SAVE* OS_SAVE::begin(const SaveTable& table) {
@@ -238,7 +240,7 @@ std::string_view OS_SAVE::displayText(const SaveValue& value) {
 std::string_view OS_SAVE::plainNumber(const SaveValue& value) {
     if (value.isNull()) return value.type == SaveType::decimal ? "0.0" : "0";
     std::string_view text = displayText(value);
-    std::replace(text_, text_ + text.size(), localeSettings().decimal, '.');
+    std::replace(text_, text_ + text.size(), formats::localeSettings().decimal, '.');
     return text;
 }
 

@@ -22,6 +22,8 @@
 #include "foundation/files/osfile.h"
 #include "foundation/save_as/save_as.h"
 
+namespace save_as {
+
 // What Begin is told. The file's name is the caller's and known only until Begin returns.
 struct SaveTable {
     STG_CONTEXT* context;
@@ -36,12 +38,16 @@ struct SaveTable {
 
 enum class SaveType : uint8_t { text = 1, number, date_time, date, time, decimal };   // there may be others
 
+}   // namespace save_as
+
 struct OS_SAVE_COLUMN {
     char* name;   // a copy
     uint32_t width;
     uint32_t decimals;
-    SaveType type;
+    save_as::SaveType type;
 };
+
+namespace save_as {
 
 struct SaveValue {
     SaveType type;
@@ -70,6 +76,8 @@ struct SaveLimits {
     uint32_t columns = UINT32_MAX;
 };
 
+}   // namespace save_as
+
 class OS_SAVE {
 public:
     OS_SAVE() = default;
@@ -77,20 +85,22 @@ public:
     OS_SAVE& operator=(const OS_SAVE&) = delete;
 
     // Each ends and frees the writer: the first when it fails, the second always.
-    OS_SAVE* begin(const SaveTable& table);
+    OS_SAVE* begin(const save_as::SaveTable& table);
     bool end();
 
-    bool addColumn(const char* name, uint32_t width, SaveType type);
+    bool addColumn(const char* name, uint32_t width, save_as::SaveType type);
     bool addItem(const void* value);
 
 protected:
     virtual ~OS_SAVE() = default;
 
     // What a format is made of.
-    virtual SaveLimits limits() const { return {}; }   // checked before anything is created, and with every row
+    virtual save_as::SaveLimits limits() const {
+        return {};
+    }   // checked before anything is created, and with every row
     virtual void writeHead() {}
     virtual void writeColumn(OS_SAVE_COLUMN& column) = 0;
-    virtual void writeItem(const SaveValue& value) = 0;
+    virtual void writeItem(const save_as::SaveValue& value) = 0;
     virtual void writeTail() {}
 
     // Where the bytes go: into the file, unless a format overrides these. False on failure. Closing follows a good
@@ -125,7 +135,7 @@ protected:
     void correct(uint32_t position, std::string_view bytes);
     void correctRows(uint32_t position);   // a number in digits; what follows moves when it needs more of them
 
-    const SaveTable& table() const { return table_; }
+    const save_as::SaveTable& table() const { return table_; }
     const char* baseName() const { return baseName_; }   // the file's, without directory and extension
     OS_SAVE_COLUMN* columns() { return columns_; }
     uint32_t column() const { return column_; }   // the position of the current column, from 0
@@ -136,9 +146,9 @@ protected:
     uint32_t row() const { return rows_ + (table_.withNames() && !isNaming()); }   // counts the one with the names
 
     // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type.
-    std::string_view displayText(const SaveValue& value);
+    std::string_view displayText(const save_as::SaveValue& value);
     // For programs: a point before the decimals, whatever the user's settings. A null value counts as zero.
-    std::string_view plainNumber(const SaveValue& value);
+    std::string_view plainNumber(const save_as::SaveValue& value);
     virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts; asked once
 
 private:
@@ -148,9 +158,9 @@ private:
     void putPart(std::string_view bytes);
     void putPart(char character) { putPart(std::string_view(&character, 1)); }
     void putPart(uint32_t number);
-    std::string_view momentText(const SaveValue& value);
+    std::string_view momentText(const save_as::SaveValue& value);
 
-    SaveTable table_ = {};
+    save_as::SaveTable table_ = {};
     OS_FILE file_ = {};
     OS_SAVE_COLUMN* columns_ = nullptr;
     uint32_t position_ = 0;   // bytes written
@@ -165,8 +175,12 @@ private:
     std::string fractionSeparator_;
 };
 
+namespace save_as {
+
 template <class Writer>
 OS_SAVE* beginSaving(const SaveTable& table) {
     void* place = kzstg_alc(table.context, sizeof(Writer), table.pool);
     return place ? (new (place) Writer)->begin(table) : nullptr;
 }
+
+}   // namespace save_as

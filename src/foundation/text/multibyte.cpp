@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
+using namespace text;
+
 namespace {
 
 uint8_t byteAt(const char* text) {
@@ -27,7 +29,7 @@ int32_t turnCase(char* text, int32_t length, char first, char last) {
 }   // namespace
 
 int32_t shIsDBCS() {
-    static const bool doubleByte = maximumCharacterSize() > 1;
+    static const bool doubleByte = platform::maximumCharacterSize() > 1;
     return doubleByte;
 }
 
@@ -72,7 +74,7 @@ int32_t fmbsbtype(const char* text, int32_t index) {
     int32_t type = invalid;
     for (int32_t at = 0; text && at <= index && text[at]; ++at) {
         if (type == lead)
-            type = isTrailByte(byteAt(text + at)) ? trail : invalid;
+            type = platform::isTrailByte(byteAt(text + at)) ? trail : invalid;
         else
             type = IsDBCSLeadByte(byteAt(text + at)) ? lead : single;
     }
@@ -99,30 +101,30 @@ int32_t issbdigit(uint8_t byte) {
     return isDigit(byte);
 }
 
-int32_t compareText(const char* a, const char* b) {
+int32_t text::compareText(const char* a, const char* b) {
     return shIsDBCS() ? _mbscmp(a, b) : std::strcmp(a, b);
 }
 
-int32_t compareTextNoCase(const char* a, const char* b) {
+int32_t text::compareTextNoCase(const char* a, const char* b) {
     return shIsDBCS() ? _mbsicmp(a, b) : _stricmp(a, b);
 }
 
-char* lowerText(char* text) {
+char* text::lowerText(char* text) {
     return shIsDBCS() ? _mbslwr(text) : _strlwr(text);
 }
 
-char* upperText(char* text) {
+char* text::upperText(char* text) {
     return shIsDBCS() ? _mbsupr(text) : _strupr(text);
 }
 
-bool isSpace(uint8_t byte) {
+bool text::isSpace(uint8_t byte) {
     return _ismbcspace(byte);
 }
 
-bool isDigit(uint8_t byte) {
+bool text::isDigit(uint8_t byte) {
     return _ismbcdigit(byte);
 }
 
-bool isLetter(uint8_t byte) {
+bool text::isLetter(uint8_t byte) {
     return _ismbcalpha(byte);
 }

@@ -25,6 +25,8 @@ KZ_API int32_t fmbsnbcnt(const char* text, int32_t characters);
 KZ_API int32_t fmbsnccnt(const char* text, int32_t bytes);
 KZ_API int32_t issbdigit(uint8_t byte);
 
+namespace text {
+
 // The pair that the switch chooses between, for the commonest cases.
 int32_t compareText(const char* a, const char* b);         // `_mbscmp` or bytes
 int32_t compareTextNoCase(const char* a, const char* b);   // `_mbsicmp` or `_stricmp`
@@ -33,3 +35,5 @@ char* upperText(char* text);
 bool isSpace(uint8_t byte);
 bool isDigit(uint8_t byte);
 bool isLetter(uint8_t byte);
+
+}   // namespace text

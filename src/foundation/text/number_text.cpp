@@ -12,6 +12,8 @@
 
 #include "foundation/text/multibyte.h"
 
+using namespace text;
+
 namespace {
 
 // Whether a number that no double holds is too large, not too close to zero.

@@ -87,7 +87,7 @@ private:
     }
 
     bool endsDoubleByte(Unit lead) const {
-        if constexpr (sizeof(Unit) == 1) return IsDBCSLeadByte(lead) && isTrailByte(*pattern_);
+        if constexpr (sizeof(Unit) == 1) return IsDBCSLeadByte(lead) && platform::isTrailByte(*pattern_);
         return false;
     }
 

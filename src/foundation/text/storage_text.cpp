@@ -69,20 +69,20 @@ char* kzstg_ansitostrdup(STG_CONTEXT* context, const char* text, STG_POOL* pool)
 }
 
 char16_t* kzstg_strtounicodedup(STG_CONTEXT* context, const char* text, STG_POOL* pool) {
-    int32_t length = text ? widenText(nullptr, text, 0) : -1;
+    int32_t length = text ? platform::widenText(nullptr, text, 0) : -1;
     if (length < 0) return nullptr;
     uint32_t room = static_cast<uint32_t>(length) + 1;
     auto* wide = static_cast<char16_t*>(kzstg_alc(context, room * sizeof(char16_t), pool));
-    if (wide) widenText(wide, text, room);
+    if (wide) platform::widenText(wide, text, room);
     return wide;
 }
 
 char* kzstg_unicodetostrdup(STG_CONTEXT* context, const char16_t* text, STG_POOL* pool) {
-    int32_t length = text ? narrowText(nullptr, text, 0) : -1;
+    int32_t length = text ? platform::narrowText(nullptr, text, 0) : -1;
     if (length < 0) return nullptr;
     uint32_t room = static_cast<uint32_t>(length) + 1;
     auto* narrow = static_cast<char*>(kzstg_alc(context, room, pool));
-    if (narrow) narrowText(narrow, text, room);
+    if (narrow) platform::narrowText(narrow, text, room);
     return narrow;
 }
 
@@ -244,10 +244,10 @@ int32_t kzstg_lchrcmpi(uint8_t a, uint8_t b) {
 // ---- automation strings
 
 BSTR kzstg_ansitobstr(const char* text) {
-    int32_t length = text ? widenText(nullptr, text, 0) : -1;
+    int32_t length = text ? platform::widenText(nullptr, text, 0) : -1;
     if (length < 0) return nullptr;
     BSTR string = SysAllocStringLen(nullptr, static_cast<uint32_t>(length));
-    if (string) widenText(string, text, static_cast<uint32_t>(length) + 1);
+    if (string) platform::widenText(string, text, static_cast<uint32_t>(length) + 1);
     return string;
 }
 

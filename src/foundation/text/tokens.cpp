@@ -12,6 +12,8 @@
 #include "foundation/dates/datetime.h"
 #include "foundation/text/multibyte.h"
 
+using namespace text;
+
 struct SH_TOKEN_CTX {
     static constexpr int32_t most_pending = 5;
 

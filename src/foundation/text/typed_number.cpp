@@ -8,13 +8,15 @@
 #include "foundation/formats/locale_settings.h"
 #include "foundation/text/multibyte.h"
 
+using namespace text;
+
 namespace {
 
 constexpr int32_t largest_exponent = 308, longest_exponent = 3;
 
 class NumberText {
 public:
-    explicit NumberText(const char* text) : at_(text), settings_(localeSettings()) {}
+    explicit NumberText(const char* text) : at_(text), settings_(formats::localeSettings()) {}
 
     bool isValid() {
         skipSpace();
@@ -53,7 +55,7 @@ private:
     }
 
     const char* at_;
-    const LocaleSettings& settings_;
+    const formats::LocaleSettings& settings_;
 };
 
 }   // namespace

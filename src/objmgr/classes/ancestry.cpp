@@ -98,7 +98,7 @@ private:
             const ob_class_slot& slot = group->types->descriptor->slots[i];
             if (!slot.isInUse() || (slot.kind() != slot_class && slot.kind() != slot_enum)) continue;
             const char* known = nameOf({group, slot.handle});
-            if (known && compareTextNoCase(known, name) == 0) return true;
+            if (known && text::compareTextNoCase(known, name) == 0) return true;
         }
         return false;
     }
@@ -222,7 +222,7 @@ int32_t ob_check_class_valid(obThis* session, OB_GROUP* group, ob_class_hndl typ
     session->last_status = static_cast<int32_t>(fault.kind);
     if (fault.kind == ancestor_conflicting)
         _rt_formatted_error(session, error_conflicting_ancestor, fault.className, fault.group, fault.otherGroup);
-    else if (compareTextNoCase(fault.group, fault.otherGroup) == 0)
+    else if (text::compareTextNoCase(fault.group, fault.otherGroup) == 0)
         _rt_formatted_error(session, error_missing_ancestor, fault.className);
     else
         _rt_formatted_error(session, error_missing_ancestor_in, fault.className, fault.otherGroup);

@@ -114,7 +114,7 @@ ob_class_hndl ob_get_primary_class(obThis* session, OB_GROUP** group, ob_class_h
     if (!place || place.group == systemGroup(session)) return place.type;
     const char* groupName = place.group->nameText();
     const char* name = nameOf(place);
-    if (name && compareTextNoCase(name, groupName) == 0) return place.type;
+    if (name && text::compareTextNoCase(name, groupName) == 0) return place.type;
     ob_class_hndl named = ob_type_reference(session, place.group, LowerName(session, groupName));
     return named == no_class ? place.type : named;
 }

@@ -28,7 +28,7 @@ ob_class_entry* enumerationOf(obThis* session, OB_GROUP** group, ob_class_hndl t
 
 int32_t compareNames(void* pool, void* a, void* b) {
     auto name = [pool](void* item) { return static_cast<OB_CONPOOL*>(pool)->textAt(*static_cast<uint32_t*>(item)); };
-    return compareTextNoCase(name(a), name(b));
+    return text::compareTextNoCase(name(a), name(b));
 }
 
 ob_enum_item* newItem(obThis* session) {

@@ -84,7 +84,7 @@ struct SystemEventArguments {
 bool rename(obThis* session, ClassPlace place, ob_proto& event, const char* name) {
     LowerEventName stored(session, name);
     const char* old = nameOf(place, event);
-    if (compareTextNoCase(old, stored) == 0) return true;
+    if (text::compareTextNoCase(old, stored) == 0) return true;
     WorkText oldName(session, old);
     uint32_t position = ob_add_const_data(session, place.group->types->classTexts, static_cast<const char*>(stored),
                                           constant_text, 1, static_cast<uint32_t>(std::strlen(stored) + 1));

@@ -91,8 +91,9 @@ private:
 
     OB_FIELD_INFO* find(const char* name) const {
         auto* rows = static_cast<OB_FIELD_INFO*>(rows_->items);
-        auto* found = std::find_if(rows, rows + rows_->count,
-                                   [name](const OB_FIELD_INFO& row) { return !compareTextNoCase(row.name, name); });
+        auto* found = std::find_if(rows, rows + rows_->count, [name](const OB_FIELD_INFO& row) {
+            return !text::compareTextNoCase(row.name, name);
+        });
         return found == rows + rows_->count ? nullptr : found;
     }
 

@@ -59,7 +59,7 @@ template <class Visit>
 void forEachNamed(obThis* session, ClassPlace place, const char* name, Visit visit) {
     for (uint32_t row = 0; rowAt(place, row); ++row) {
         Implementation found = implementationOf(session, place, row);
-        if (found && compareTextNoCase(found.name(), name) == 0 && !visit(row, found)) return;
+        if (found && text::compareTextNoCase(found.name(), name) == 0 && !visit(row, found)) return;
     }
 }
 

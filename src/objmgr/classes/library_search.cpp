@@ -36,7 +36,7 @@ bool isListed(const OB_LIBLIST_NODE& library) {
 // Whether the entry may hold a class of its name. Applications are found by their own way, and data presentations
 // declare nothing.
 bool declaresByName(const char* extension) {
-    return extension && !std::strchr("adr", lowerByte(static_cast<uint8_t>(extension[1])));
+    return extension && !std::strchr("adr", platform::lowerByte(static_cast<uint8_t>(extension[1])));
 }
 
 bool hasBaseName(const char* entry, const char* name) {
@@ -69,7 +69,8 @@ public:
     }
 
     bool searchLibrary(OB_LIBLIST_NODE* library) {
-        if (session_->appl_lib && session_->appl_name && compareTextNoCase(library->name, session_->appl_lib) == 0 &&
+        if (session_->appl_lib && session_->appl_name &&
+            text::compareTextNoCase(library->name, session_->appl_lib) == 0 &&
             searchEntry(library->name, session_->appl_name))
             return true;
         if (kind_ == global_class && library->kind == library_first && searchLoaded(library)) return true;
@@ -95,7 +96,7 @@ private:
     }
     // 0 once an entry matched, whatever its group declares.
     int32_t tryEntry(const char* library, const char* entry) {
-        const bool matches = entry_ ? compareTextNoCase(entry, entry_) == 0 : hasBaseName(entry, name_);
+        const bool matches = entry_ ? text::compareTextNoCase(entry, entry_) == 0 : hasBaseName(entry, name_);
         if (!matches) return 1;
         searchEntry(library, entry);
         return 0;
@@ -115,7 +116,8 @@ private:
             const auto id = static_cast<uint16_t>(reinterpret_cast<uintptr_t>(node->item) - 1);
             const char* entry = id < session_->group_count ? session_->groups[id].name : nullptr;
             const char* extension = entry ? std::strrchr(entry, '.') : nullptr;
-            if (library->kind == library_first && (!extension || lowerByte(static_cast<uint8_t>(extension[1])) != 'g'))
+            if (library->kind == library_first &&
+                (!extension || platform::lowerByte(static_cast<uint8_t>(extension[1])) != 'g'))
                 continue;
             OB_GROUP* group = entry ? groupOf(session_, id) : nullptr;
             if (group && searchGroup(group)) return true;
@@ -151,7 +153,7 @@ struct EntrySearch {
     bool found;
     static int32_t visit(obThis*, const char*, const char* entry, void* argument) {
         auto* search = static_cast<EntrySearch*>(argument);
-        search->found = compareTextNoCase(entry, search->entry) == 0;
+        search->found = text::compareTextNoCase(entry, search->entry) == 0;
         return !search->found;
     }
 };

@@ -183,7 +183,7 @@ private:
         Candidate candidate;
         if (!candidateIn(row, &candidate) || candidate.prototype->isEvent() != isEvent_) return;
         const ob_proto& prototype = *candidate.prototype;
-        if (compareTextNoCase(candidate.group->types->classTexts->textAt(prototype.name), name_))
+        if (text::compareTextNoCase(candidate.group->types->classTexts->textAt(prototype.name), name_))
             return fail(match_no_name, {match_found});
         const int32_t relation =
             isPseudo_ && candidate.group == systemGroup(session_) ? int32_t{relation_unchecked} : relation_;

@@ -25,7 +25,7 @@ bool hasName(const char* stored, const char* name, bool isEvent) {
         if (*stored != '+') return false;
         ++stored;
     }
-    return compareTextNoCase(stored, name) == 0;
+    return text::compareTextNoCase(stored, name) == 0;
 }
 
 // Whether two lists of arguments are of the same types. *difference becomes 1 when one of them is passed otherwise.

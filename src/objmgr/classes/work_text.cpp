@@ -36,7 +36,7 @@ void WorkText::addNumber(int32_t number) {
 }
 
 void WorkText::lower() {
-    if (text_) lowerText(text_);
+    if (text_) text::lowerText(text_);
 }
 
 char* WorkText::detach() {

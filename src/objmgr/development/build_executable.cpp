@@ -33,7 +33,7 @@ std::vector<std::string> deliveredLibraries(const KZ_BUILD_PARAMETERS* build) {
     std::vector<std::string> names;
     for (auto* item : itemsOf<OB_DEPLOY_ITEM>(build->deployList)) {
         if (!item->separate || !item->library) continue;
-        const std::string name(lastName(item->library));
+        const std::string name(paths::lastName(item->library));
         names.push_back(name.substr(0, name.find('.')) + (build->machineCode ? ".dll" : ".kzd"));
     }
     return names;
@@ -84,9 +84,9 @@ bool copyBinaries(obThis* session, const char* entry, const char* from) {
     if (!isVisualEntry(entry)) return true;
     std::string name(entry);
     name = name.substr(0, name.find('.')) + ".bin";
-    const OpenLibrary source(session->heap, from, lmi_read);
+    const library::OpenLibrary source(session->heap, from, lmi_read);
     if (!source || LMI_EntryExists(source.get(), name.data()) != 0) return true;
-    return copyEntry(*source, *session->exe_lib, name.c_str()) >= 0;
+    return library::copyEntry(*source, *session->exe_lib, name.c_str()) >= 0;
 }
 
 bool writeGroup(obThis* session, KZ_BUILD_PARAMETERS* build, uint16_t id) {
@@ -183,12 +183,13 @@ int32_t buildProgram(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* launc
 }   // namespace
 
 KZ_API int32_t ob_create_executable(obThis* session, KZ_BUILD_PARAMETERS* build) {
-    if (!session || !build || isEmpty(build->target) || isEmpty(session->appl_name)) return 0;
+    if (!session || !build || library::isEmpty(build->target) || library::isEmpty(session->appl_name)) return 0;
     return withinMemory(0, [&] { return buildProgram(session, build, nullptr); });
 }
 
 KZ_API int32_t ob_create_launcher(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* items) {
-    if (!session || !build || !items || isEmpty(build->target) || isEmpty(session->appl_name)) return 0;
+    if (!session || !build || !items || library::isEmpty(build->target) || library::isEmpty(session->appl_name))
+        return 0;
     KZ_BUILD_PARAMETERS launcher = *build;
     launcher.machineCode = 0;   // launchers run p-code
     return withinMemory(0, [&] { return buildProgram(session, &launcher, items); });

@@ -44,7 +44,7 @@ bool hasMachineCode(const char* entry) {
 }
 
 void warnOfDuplicate(char* warnings, uint32_t size, const char* entry, const char* library) {
-    if (!*warnings) std::strncat(warnings, findString(duplicates_title), size - 1);
+    if (!*warnings) std::strncat(warnings, platform::findString(duplicates_title), size - 1);
     if (std::strlen(warnings) + std::strlen(library) + std::strlen(entry) + 7 >= size) return;
     for (const char* part : {entry, " (", library, ")\r\n"}) std::strcat(warnings, part);
 }
@@ -54,7 +54,7 @@ SH_LIST* entriesOf(obThis* session, const char* library, const char* pattern) {
 }
 
 bool exists(STG_CONTEXT* context, const char* library) {
-    return static_cast<bool>(OpenLibrary(context, library, lmi_read));
+    return static_cast<bool>(library::OpenLibrary(context, library, lmi_read));
 }
 
 int32_t buildMachineCode(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* entries) {
@@ -78,7 +78,7 @@ int32_t buildLibrary(obThis* session, KZ_BUILD_PARAMETERS* build) {
     build->phase = 0;
     build->entry = build->library = nullptr;
     if (build->progress) build->progress(build);
-    if (isEmpty(build->source) || !exists(session->heap, build->source)) return 0;
+    if (library::isEmpty(build->source) || !exists(session->heap, build->source)) return 0;
     SH_LIST* entries = entriesOf(session, build->source, ".*");
     int32_t result = 0;
     if (build->machineCode) {
@@ -121,7 +121,7 @@ struct Consolidation {
     bool buildSeparate(const char* library) {
         std::string name(library);
         const size_t point = name.rfind('.');
-        if (point != std::string::npos && point >= name.size() - lastName(name).size()) name.resize(point);
+        if (point != std::string::npos && point >= name.size() - paths::lastName(name).size()) name.resize(point);
         name += ".kzd";
         // Entries that are gone would stay in an old file.
         if (osFileExists(name.c_str()) && LMI_DeleteLibrary(session->heap, name.c_str()) < 0) return false;
@@ -193,7 +193,8 @@ struct Consolidation {
         SH_LIST* entries = shlist_new(session->heap, session->work_pool);
         for (uint32_t id = 0; id < session->group_count; ++id) {
             const OB_GROUP_SLOT& slot = session->groups[id];
-            if (isDelivered(session, slot) && sameName(slot.library->name, library)) shlist_insert(entries, slot.name);
+            if (isDelivered(session, slot) && paths::sameName(slot.library->name, library))
+                shlist_insert(entries, slot.name);
         }
         const bool isDone = copy(library, entries, warnings);
         shlist_delete(entries);
@@ -206,19 +207,20 @@ struct Consolidation {
     }
 
     bool copyResourcesOf(const char* file) {
-        if (isEmpty(file)) return true;
+        if (library::isEmpty(file)) return true;
         std::string text;
         return readText(file, text) && copyResources(text);
     }
 
     bool run(const char* resourceFile) {
-        bool needsTarget = !isEmpty(resourceFile), hasUsed = false;
+        bool needsTarget = !library::isEmpty(resourceFile), hasUsed = false;
         for (size_t i = 0; i < libraries.size(); ++i) {
             if (!exists(session->heap, libraries[i])) return false;
             needsTarget |= kinds[i] != consolidate_separate;
             hasUsed |= isUsedOnly(i);
         }
-        if (needsTarget && (isEmpty(target) || LMI_CreateLibrary(session->heap, target, "") != 0)) return false;
+        if (needsTarget && (library::isEmpty(target) || LMI_CreateLibrary(session->heap, target, "") != 0))
+            return false;
         if (copyWhole() && (!hasUsed || copyUsed()) && copyResourcesOf(resourceFile)) return true;
         if (needsTarget) LMI_DeleteLibrary(session->heap, target);
         for (const std::string& name : separate) LMI_DeleteLibrary(session->heap, name.c_str());
@@ -231,8 +233,8 @@ struct Consolidation {
 
 int32_t building::ob_copy_library_entries(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* entries, char* warnings,
                                           uint32_t warningsSize) {
-    const OpenLibrary source(session->heap, build->source, lmi_read);
-    const OpenLibrary target(session->heap, build->target, lmi_read_write);
+    const library::OpenLibrary source(session->heap, build->source, lmi_read);
+    const library::OpenLibrary target(session->heap, build->target, lmi_read_write);
     if (!source || !target || LMI_BeginChanges(target.get()) < 0) return 0;
     for (char* entry : itemsOf<char>(entries)) {
         if (!isCompiled(entry)) continue;
@@ -244,13 +246,13 @@ int32_t building::ob_copy_library_entries(obThis* session, KZ_BUILD_PARAMETERS* 
         build->entry = entry;
         build->library = build->source;
         const bool goesOn = !build->progress || build->progress(build);
-        if (!goesOn || copyEntry(*source, *target, entry) < 0) return 0;
+        if (!goesOn || library::copyEntry(*source, *target, entry) < 0) return 0;
     }
     return LMI_EndChanges(target.get(), 1) == 0;
 }
 
 KZ_API int32_t ob_create_library(obThis* session, KZ_BUILD_PARAMETERS* build) {
-    if (!session || !build || isEmpty(build->target)) return 0;
+    if (!session || !build || library::isEmpty(build->target)) return 0;
     return withinMemory(0, [&] { return buildLibrary(session, build); });
 }
 

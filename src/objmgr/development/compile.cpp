@@ -119,7 +119,7 @@ bool compileSource(obThis* session, const char* library, const SourceName& name,
     kzstg_fee(session->heap, texts);
     kzstg_fee(session->heap, blocks);
     group->modified = modified;
-    group->compiled = secondsSince1970();
+    group->compiled = platform::secondsSince1970();
     if (!group->properties) group->properties = no_properties();   // those of the old group don't fit this one
     if (!compiled || ob_write_group_to_library(session, library, group->id, withSource, nullptr)) return false;
     ob_clear_liblist_name_lists(session);   // the library may have an entry more

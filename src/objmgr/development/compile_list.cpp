@@ -130,7 +130,7 @@ private:
         if (!node) throw std::bad_alloc();
         *node = {copy(entry), copy(library), copy(keyOf(library, entry)), reason, stamp};
         if (nodes_->count > 8u * static_cast<uint32_t>(nodes_->bucketCount))
-            addBuckets(nodes_, nodes_->bucketCount * 8);
+            hash_table::addBuckets(nodes_, nodes_->bucketCount * 8);
         if (!shhash_insert(nodes_, node)) throw std::bad_alloc();
         order_.push_back(node);
         return node;
@@ -210,7 +210,7 @@ private:
         const OB_GLBSYM_ENTRY& entry = symbol.entry;
         if (entry.kind() == global_variable) {   // they live in the application
             for (const char* known : {"sqlca", "sqlda", "sqlsa", "error", "message"})
-                if (compareTextNoCase(symbol.name.c_str(), known) == 0) return false;
+                if (text::compareTextNoCase(symbol.name.c_str(), known) == 0) return false;
             return session_->appl_lib && session_->appl_name &&
                    check(session_->appl_lib, session_->appl_name, stored, nullptr, false);
         }

@@ -100,7 +100,7 @@ private:
         if (!known || !known->key || !item.name || index == no_index) throw std::bad_alloc();
         known->index = index;
         if (known_->count > 8u * static_cast<uint32_t>(known_->bucketCount))
-            addBuckets(known_, known_->bucketCount * 8);
+            hash_table::addBuckets(known_, known_->bucketCount * 8);
         if (!shhash_insert(known_, known)) throw std::bad_alloc();
         return index;
     }

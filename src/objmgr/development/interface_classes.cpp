@@ -251,7 +251,7 @@ bool find(obThis* session, ob_group_class_id type, Place& out) {
 }
 
 std::string nameOf(ClassDefinitionSource* definition) {
-    Counted<ClassNameSource> type;
+    objects::Counted<ClassNameSource> type;
     const char* name = nullptr;
     if (definition->GetType(type.out()) < 0 || !type || type->GetName(&name) < 0 || !name) return {};
     return name;

@@ -134,7 +134,7 @@ void addAll(obThis* session, ob_group_class_id type, const Path& path, PropertyP
         }
     }
     for (const auto& [name, value] : pairs) {
-        Counted<IString> nameText, valueText;
+        objects::Counted<IString> nameText, valueText;
         CreateString(name.c_str(), nameText.out());
         CreateString(value.c_str(), valueText.out());
         out->add(nameText.get(), valueText.get());

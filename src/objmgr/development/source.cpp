@@ -53,7 +53,7 @@ struct Class {
 void changed(obThis* session, OB_GROUP* group, bool sets_time) {
     group->changed = 1;
     if (!sets_time) return;
-    group->modified = secondsSince1970();
+    group->modified = platform::secondsSince1970();
     if (group->id < session->group_count) session->groups[group->id].modified = group->modified;
 }
 

@@ -47,7 +47,8 @@ void indexText(obThis* session, OB_CONPOOL* constants, uint32_t position) {
     if (!text) return;   // it is stored again next time
     text->position = position;
     SH_HASH* texts = constants->texts;
-    if (texts->count > 8u * static_cast<uint32_t>(texts->bucketCount)) addBuckets(texts, texts->bucketCount * 8 + 1);
+    if (texts->count > 8u * static_cast<uint32_t>(texts->bucketCount))
+        hash_table::addBuckets(texts, texts->bucketCount * 8 + 1);
     if (!shhash_insert(texts, text)) kzstg_fee(session->heap, text);
 }
 

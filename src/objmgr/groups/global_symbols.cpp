@@ -101,7 +101,8 @@ uint16_t global_symbols::ob_glbsym_find(obThis*, OB_CONPOOL* texts, OB_GLBSYM* s
                                         uint16_t scope) {
     for (uint32_t i = 0; i < symbols->count; ++i) {
         const OB_GLBSYM_ENTRY& entry = symbols->entries[i];
-        if (entry.kind() == kind && entry.scope() == scope && compareTextNoCase(texts->textAt(entry.name), name) == 0)
+        if (entry.kind() == kind && entry.scope() == scope &&
+            text::compareTextNoCase(texts->textAt(entry.name), name) == 0)
             return static_cast<uint16_t>(i);
     }
     return no_symbol;

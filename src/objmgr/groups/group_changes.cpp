@@ -28,7 +28,7 @@ namespace {
 constexpr int32_t trace_groups = 24;
 
 bool isSame(const char* a, const char* b) {
-    return compareTextNoCase(a, b) == 0;
+    return text::compareTextNoCase(a, b) == 0;
 }
 
 OB_GROUP_SLOT* slotOf(obThis* session, uint32_t groupId) {

@@ -26,7 +26,7 @@ constexpr HRESULT library_was_added = 0x00040801;
 constexpr uint16_t typedef_id = 0;
 
 bool isSame(const char* a, const char* b) {
-    return compareTextNoCase(a, b) == 0;
+    return text::compareTextNoCase(a, b) == 0;
 }
 
 void replaceText(char*& place, const char* text) {

@@ -24,7 +24,7 @@ bool initialisesVariables(const obThis* session) {
 }
 
 bool isSame(const char* a, const char* b) {
-    return a && compareTextNoCase(a, b) == 0;
+    return a && text::compareTextNoCase(a, b) == 0;
 }
 
 // An entry that was known before keeps its slot.

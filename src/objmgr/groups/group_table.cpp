@@ -127,7 +127,7 @@ int32_t ob_get_group_lock_count(obThis* session) {
 
 ob_class_hndl groups::ob_get_group_class(obThis* session, OB_GROUP* group) {
     std::string name = group->nameText();
-    lowerText(name.data());
+    text::lowerText(name.data());
     return ob_type_reference(session, group, name.c_str());
 }
 

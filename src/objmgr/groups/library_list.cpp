@@ -28,7 +28,7 @@ namespace {
 constexpr int32_t trace_loading = 27;
 
 bool isSame(const char* a, const char* b) {
-    return compareTextNoCase(a, b) == 0;
+    return text::compareTextNoCase(a, b) == 0;
 }
 
 bool isAmong(const char* name, const char* const* names, int32_t count) {

@@ -102,7 +102,7 @@ OB_GROUP_SLOT& slotOf(obThis* session, const OB_GROUP* group) {
 ob_class_hndl kindOf(const char* entry) {
     const char* extension = std::strchr(entry, '.');
     if (!extension) return no_class;
-    if (compareText(extension, ".rso") == 0) return kind_presentation;
+    if (text::compareText(extension, ".rso") == 0) return kind_presentation;
     switch (extension[1]) {
     case 'a': return kind_application;
     case 'f': return kind_function;
@@ -177,7 +177,7 @@ int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBS
 int32_t linker::ob_get_deploy_kind(obThis* session, const char* library) {
     const KZ_BUILD_PARAMETERS* build = session->build ? session->build->parameters : nullptr;
     for (auto* item : itemsOf<OB_DEPLOY_ITEM>(build ? build->deployList : nullptr))
-        if (compareTextNoCase(item->library, library) == 0) return item->separate;
+        if (text::compareTextNoCase(item->library, library) == 0) return item->separate;
     return 0;
 }
 
@@ -220,7 +220,7 @@ OB_REPORT* linker::ob_add_report(obThis* session, OB_REPORT* parent, const char*
     if (*entry == '_') return nullptr;   // the system classes
     const size_t length = std::strcspn(entry, ".");
     for (auto* known : itemsOf<OB_REPORT>(parent ? parent->children : nullptr))
-        if (compareTextNoCase(known->object, std::string(entry, length).c_str()) == 0) return known;
+        if (text::compareTextNoCase(known->object, std::string(entry, length).c_str()) == 0) return known;
     auto* report = newRecord<OB_REPORT>(session->heap, session->result_pool);
     if (!report) return nullptr;
     report->library = library;

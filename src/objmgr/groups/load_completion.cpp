@@ -27,7 +27,7 @@ namespace {
 constexpr int32_t trace_dump = 46;
 
 bool isSame(const char* a, const char* b) {
-    return compareTextNoCase(a, b) == 0;
+    return text::compareTextNoCase(a, b) == 0;
 }
 
 // Calls visit(slot, entry) for each type of a kind, in slot order, until it answers false. The arrays may move meanwhile.

@@ -23,7 +23,7 @@ constinit CRITICAL_SECTION theLock;
 constinit GroupLoaderRegistry* theRegistry = nullptr;
 
 bool isSame(const char* a, const char* b) {
-    return compareTextNoCase(a, b) == 0;
+    return text::compareTextNoCase(a, b) == 0;
 }
 
 void replaceText(char*& place, const char* text) {

@@ -14,7 +14,7 @@ namespace {
 // Of several symbols with that name the one with the lowest index above `after`; with -1 the first of all.
 OB_SYM_NODE* findAfter(const OB_SYMTAB* symbols, const char* name, int32_t after) {
     OB_SYM_NODE* first = nullptr;
-    for (OB_SYM_NODE* node : itemsOf<OB_SYM_NODE>(chainOf(symbols->nodes, name)))
+    for (OB_SYM_NODE* node : itemsOf<OB_SYM_NODE>(hash_table::chainOf(symbols->nodes, name)))
         if (node->index > after && (!first || node->index < first->index) &&
             std::strcmp(symbols->names->textAt(node->name), name) == 0)
             first = node;
@@ -30,7 +30,8 @@ OB_SYM_NODE* insert(obThis* session, OB_SYMTAB* symbols, uint32_t name, uint16_t
     if (!node) return nullptr;
     *node = {index, name};
     SH_HASH* nodes = symbols->nodes;
-    if (nodes->count >= 4u * static_cast<uint32_t>(nodes->bucketCount)) addBuckets(nodes, nodes->bucketCount * 8 + 1);
+    if (nodes->count >= 4u * static_cast<uint32_t>(nodes->bucketCount))
+        hash_table::addBuckets(nodes, nodes->bucketCount * 8 + 1);
     if (shhash_insert(nodes, node)) return node;
     kzstg_fee(session->heap, node);
     return nullptr;

@@ -92,7 +92,7 @@ bool holdsClasses(const char* entry, bool applications, bool presentations) {
     if (!extension) return false;
     switch (extension[1]) {
     case 'a': return applications;
-    case 'r': return presentations && compareText(extension, ".rso") == 0;
+    case 'r': return presentations && text::compareText(extension, ".rso") == 0;
     case 's': return extension[2] == 't';
     case 'f':
     case 'm':
@@ -230,7 +230,7 @@ KZ_API void* ob_get_globdecl_hash_key(void* item, void*) {
 
 KZ_API int32_t ob_add_global_decl_hash_entry(obThis* session, const char* library, const char* entry, void* table) {
     const size_t base = lengthOfBase(entry);
-    if (!entry[base] || compareText(entry + base, ".rso") == 0) return 1;
+    if (!entry[base] || text::compareText(entry + base, ".rso") == 0) return 1;
     auto* item = newRecord<OB_GLOBAL_DECL>(session->heap, session->list_pool);
     if (!item) return 1;
     item->entry = ob_strdup(session, entry, session->list_pool);

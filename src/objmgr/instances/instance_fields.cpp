@@ -306,7 +306,7 @@ int32_t ob_validate_type_name(obThis* session, uint32_t groupId, const char* nam
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     if (!group) return 0;
     std::string lower = name;
-    lowerText(lower.data());
+    text::lowerText(lower.data());
     return ob_find_type_by_name(session, group, lower.c_str()) != no_class;
 }
 

@@ -5,6 +5,8 @@
 
 #include "foundation/text/multibyte.h"
 
+using namespace library;
+
 void Survey::fault(const char* format, ...) {
     char text[1024];
     va_list arguments;
@@ -77,8 +79,8 @@ bool Survey::isAsStored(Node& node) const {
 void Survey::compareNames(Node& node, const Subtree& subtree) {
     for (EntryRecord* record = node.first(); record; record = node.next(record)) {
         const char* name = nameOf(*record);
-        const bool isInPlace = (subtree.above.empty() || compareText(name, subtree.above.c_str()) > 0) &&
-                               (subtree.below.empty() || compareText(name, subtree.below.c_str()) < 0);
+        const bool isInPlace = (subtree.above.empty() || text::compareText(name, subtree.above.c_str()) > 0) &&
+                               (subtree.below.empty() || text::compareText(name, subtree.below.c_str()) < 0);
         if (!isInPlace) fault("Entry '%s' stands at a wrong place of the directory.", name);
         if (node.find(name) != record) fault("There are two entries '%s'.", name);
         entries_.push_back({name, record->firstBlock, record->length});
@@ -125,7 +127,7 @@ uint32_t Survey::end() const {
     return static_cast<uint32_t>(last);
 }
 
-void cutLostBlocks(LMI_LIBRARY& library) {
+void library::cutLostBlocks(LMI_LIBRARY& library) {
     Survey survey(library);
     survey.make();
     const uint32_t covered = library.space.coveredBlocks();
@@ -133,7 +135,7 @@ void cutLostBlocks(LMI_LIBRARY& library) {
     library.store.cutTo(library.store.addressOf(covered));
 }
 
-bool mapsAreRight(LMI_LIBRARY& library) {
+bool library::mapsAreRight(LMI_LIBRARY& library) {
     Survey survey(library);
     survey.make();
     return !survey.foundUsedBlocksFree();

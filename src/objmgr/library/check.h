@@ -4,6 +4,8 @@
 
 #include "objmgr/library/library.h"
 
+namespace library {
+
 class Survey {
 public:
     explicit Survey(LMI_LIBRARY& library) : library_(library) {}
@@ -45,3 +47,5 @@ private:
 // A writer that was killed may leave blocks that no bitmap covers. They are cut off; when anything needs them, it is
 // the chain of bitmaps that is damaged, and LibraryError -11 says so.
 void cutLostBlocks(LMI_LIBRARY& library);
+
+}   // namespace library

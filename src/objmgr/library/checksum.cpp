@@ -3,6 +3,8 @@
 #include <bit>
 #include <cstring>
 
+using namespace library;
+
 namespace {
 
 constexpr uint64_t prime_1 = 0x9E3779B185EBCA87, prime_2 = 0xC2B2AE3D27D4EB4F, prime_3 = 0x165667B19E3779F9,
@@ -22,7 +24,7 @@ uint64_t mixed(uint64_t lane, uint64_t word) {
 
 }   // namespace
 
-uint64_t checksumOf(const void* data, uint64_t size) {
+uint64_t library::checksumOf(const void* data, uint64_t size) {
     const auto *at = static_cast<const uint8_t*>(data), *end = at + size;
     uint64_t sum = prime_5;
     if (size >= 32) {

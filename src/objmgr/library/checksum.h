@@ -4,4 +4,8 @@
 
 #include <cstdint>
 
+namespace library {
+
 uint64_t checksumOf(const void* data, uint64_t size);
+
+}   // namespace library

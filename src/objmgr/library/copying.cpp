@@ -6,6 +6,8 @@
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
 
+using namespace library;
+
 namespace {
 
 // Finds an entry wherever it stands in the directory.
@@ -83,8 +85,8 @@ int32_t cannotCopy(STG_CONTEXT* context, char* name, char* newName, const char* 
     if (isEmpty(name) || isEmpty(source) || (isEmpty(newName) && isEmpty(target))) return lmi_bad_name;
     if (!context) return lmi_no_context;
     if (!isEmpty(target) && isSameLibrary(source, target)) return lmi_bad_name;
-    lowerText(name);
-    if (newName) lowerText(newName);
+    text::lowerText(name);
+    if (newName) text::lowerText(newName);
     return 0;
 }
 
@@ -98,7 +100,7 @@ int32_t copyChecked(STG_CONTEXT* context, char* name, char* newName, const char*
 
 }   // namespace
 
-int32_t copyEntry(LMI_LIBRARY& source, LMI_LIBRARY& target, const char* name) {
+int32_t library::copyEntry(LMI_LIBRARY& source, LMI_LIBRARY& target, const char* name) {
     int32_t result = LMI_OpenEntry(&source, std::string(name).data(), lmi_read, nullptr);
     if (result == 0) result = storeEntry(target, name, source.comment, source.entry.modified, *source.reader);
     LMI_CloseEntry(&source);

@@ -4,6 +4,8 @@
 
 #include "objmgr/library/lmi.h"
 
+using namespace library;
+
 namespace {
 
 uint32_t blocksFor(uint32_t length) {

@@ -9,6 +9,8 @@
 
 #include "objmgr/library/free_map.h"
 
+namespace library {
+
 class DataWriter {
 public:
     DataWriter(BlockStore& store, FreeMap& space, uint32_t bufferSize);
@@ -59,3 +61,5 @@ private:
     uint32_t next_;
     uint32_t left_;
 };
+
+}   // namespace library

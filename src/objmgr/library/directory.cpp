@@ -3,6 +3,8 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/library/lmi.h"
 
+using namespace library;
+
 Node& Directory::node(uint32_t address) {
     auto known = nodes_.find(address);
     if (known != nodes_.end()) return *known->second;
@@ -32,8 +34,8 @@ Directory::Place Directory::search(const char* name) {
     for (uint32_t steps = mostNodes(); steps > 0; --steps) {
         if (found_->isEmpty()) return Place::inside;
         Place place = Place::inside;
-        if (compareText(name, nameOf(*found_->extreme(Side::left))) < 0) place = Place::left;
-        if (compareText(name, nameOf(*found_->extreme(Side::right))) > 0) place = Place::right;
+        if (text::compareText(name, nameOf(*found_->extreme(Side::left))) < 0) place = Place::left;
+        if (text::compareText(name, nameOf(*found_->extreme(Side::right))) > 0) place = Place::right;
         if (place == Place::inside) {
             record_ = found_->find(name);
             return place;
@@ -114,7 +116,7 @@ Node& Directory::splitOff(Node& node, uint32_t needed, const char* name) {
     Node& child = newChild(node, side);
     while (node.freeBytes() < needed) {
         EntryRecord* record = node.extreme(side);
-        const int32_t order = compareText(name, nameOf(*record));
+        const int32_t order = text::compareText(name, nameOf(*record));
         if (side == Side::left ? order < 0 : order > 0) break;
         child.add(*record, nameOf(*record));
         node.remove(record);

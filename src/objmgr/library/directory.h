@@ -15,6 +15,8 @@
 #include "objmgr/library/free_map.h"
 #include "objmgr/library/node.h"
 
+namespace library {
+
 // A node is wanted that has not been read yet, while nothing may be read.
 struct NotInMemory {};
 
@@ -93,3 +95,5 @@ void Directory::walk(Visit visit) {
         if (!visit(*node)) return;
     }
 }
+
+}   // namespace library

@@ -3,6 +3,8 @@
 #include "objmgr/library/lmi.h"
 #include "platform/user.h"
 
+using namespace library;
+
 namespace {
 
 bool personWantsRetry(const char* question) {

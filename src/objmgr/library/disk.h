@@ -9,6 +9,8 @@
 
 #include "platform/file.h"
 
+namespace library {
+
 // An operation on a library cannot go on. The exported functions return its code (lmi.h).
 struct LibraryError {
     int32_t code;
@@ -62,3 +64,5 @@ private:
     const DiskFile* file_;
     DiskFile::Lock lock_;
 };
+
+}   // namespace library

@@ -8,6 +8,8 @@
 #include "objmgr/library/registry.h"
 #include "platform/clock.h"
 
+using namespace library;
+
 namespace {
 
 using State = LMI_LIBRARY::State;
@@ -17,7 +19,8 @@ constexpr uint32_t longest_comment = 255;
 // As others can read it, and without the blanks at its end.
 std::string storedComment(const char* comment) {
     std::string text = comment ? comment : "";
-    text.resize(wholeCharacters(text.c_str(), std::min<uint32_t>(static_cast<uint32_t>(text.size()), longest_comment)));
+    text.resize(platform::wholeCharacters(text.c_str(),
+                                          std::min<uint32_t>(static_cast<uint32_t>(text.size()), longest_comment)));
     text.resize(text.find_last_not_of(' ') + 1);
     return text;
 }
@@ -55,7 +58,7 @@ int32_t describe(LMI_LIBRARY* library, char* name, const void* out, EntryRecord&
     if (!library) return lmi_no_library;
     if (isEmpty(name)) return lmi_bad_name;
     if (!out) return lmi_no_record;
-    lowerText(name);
+    text::lowerText(name);
     library->shownName = name;
     if (library->state != State::idle) {
         if (library->state == State::listing || library->entryName != name) return lmi_entry_open;
@@ -79,31 +82,31 @@ int32_t changeComment(LMI_LIBRARY& library, const char* name, const char* commen
     if (!entry) return lmi_no_entry;
     DataReader content(library.store, entry->firstBlock, entry->length, library.bufferSize);
     content.skip(entry->commentLength);
-    return storeEntry(library, name, storedComment(comment), secondsSince1970(), content);
+    return storeEntry(library, name, storedComment(comment), platform::secondsSince1970(), content);
 }
 
 }   // namespace
 
-bool isEmpty(const char* text) {
+bool library::isEmpty(const char* text) {
     return !text || !*text;
 }
 
-uint32_t contentSize(const EntryRecord& entry) {
+uint32_t library::contentSize(const EntryRecord& entry) {
     return entry.length - std::min<uint32_t>(entry.length, entry.commentLength);
 }
 
 // ---- for the library's own files
 
-EntryRecord newRecord(const char* name) {
+EntryRecord library::newRecord(const char* name) {
     EntryRecord entry = {};
     setMagic(entry, entry_magic);
     std::memcpy(entry.version, format_version, sizeof entry.version);
-    entry.modified = secondsSince1970();
+    entry.modified = platform::secondsSince1970();
     entry.nameLength = static_cast<uint16_t>(std::strlen(name) + 1);
     return entry;
 }
 
-void putEntry(LMI_LIBRARY& library, const EntryRecord& entry, const char* name) {
+void library::putEntry(LMI_LIBRARY& library, const EntryRecord& entry, const char* name) {
     EntryRecord* old = library.directory.find(name);
     if (!old) return library.directory.add(entry, name);
     releaseData(library, old->firstBlock, old->length);
@@ -112,7 +115,7 @@ void putEntry(LMI_LIBRARY& library, const EntryRecord& entry, const char* name) 
 }
 
 // Blocks of a damaged chain are not released, since they may belong to others: better lose them than what is there.
-void releaseData(LMI_LIBRARY& library, uint32_t firstBlock, uint32_t length) {
+void library::releaseData(LMI_LIBRARY& library, uint32_t firstBlock, uint32_t length) {
     std::vector<uint32_t> addresses;
     try {
         DataReader data(library.store, firstBlock, length, library.bufferSize);
@@ -123,20 +126,20 @@ void releaseData(LMI_LIBRARY& library, uint32_t firstBlock, uint32_t length) {
     for (uint32_t address : addresses) library.space.release(address, 1);
 }
 
-std::string commentOf(LMI_LIBRARY& library, const EntryRecord& entry) {
+std::string library::commentOf(LMI_LIBRARY& library, const EntryRecord& entry) {
     if (entry.commentLength == 0) return {};
     DataReader data(library.store, entry.firstBlock, entry.length, block_size);
     return readComment(data, entry);
 }
 
-std::string readComment(DataReader& data, const EntryRecord& entry) {
+std::string library::readComment(DataReader& data, const EntryRecord& entry) {
     std::string comment(std::min<uint32_t>(entry.commentLength, longest_comment), '\0');
     comment.resize(data.read(comment.data(), static_cast<uint32_t>(comment.size())));
     data.skip(entry.commentLength - static_cast<uint32_t>(comment.size()));
     return comment.c_str();
 }
 
-void startReading(LMI_LIBRARY& library, const EntryRecord& entry, const char* name) {
+void library::startReading(LMI_LIBRARY& library, const EntryRecord& entry, const char* name) {
     library.entry = entry;
     library.entryName = name;
     library.reader.emplace(library.store, entry.firstBlock, entry.length, library.bufferSize);
@@ -144,7 +147,7 @@ void startReading(LMI_LIBRARY& library, const EntryRecord& entry, const char* na
     library.state = State::reading;
 }
 
-void startWriting(LMI_LIBRARY& library, const char* name, const std::string& comment) {
+void library::startWriting(LMI_LIBRARY& library, const char* name, const std::string& comment) {
     library.entry = newRecord(name);
     library.entry.commentLength = static_cast<uint16_t>(comment.size());
     library.entryName = name;
@@ -155,8 +158,8 @@ void startWriting(LMI_LIBRARY& library, const char* name, const std::string& com
     library.state = State::writing;
 }
 
-int32_t storeEntry(LMI_LIBRARY& library, const char* name, const std::string& comment, uint32_t modified,
-                   DataReader& content) {
+int32_t library::storeEntry(LMI_LIBRARY& library, const char* name, const std::string& comment, uint32_t modified,
+                            DataReader& content) {
     if (!library.directory.fits(name)) return lmi_bad_name;
     int32_t result = guarded(library, [&] {
         startWriting(library, name, comment);
@@ -169,14 +172,14 @@ int32_t storeEntry(LMI_LIBRARY& library, const char* name, const std::string& co
     return result;
 }
 
-void endEntry(LMI_LIBRARY& library) {
+void library::endEntry(LMI_LIBRARY& library) {
     library.state = State::idle;
     library.reader.reset();
     library.writer.reset();
     library.entryLock.reset();
 }
 
-void abandonEntry(LMI_LIBRARY& library) {
+void library::abandonEntry(LMI_LIBRARY& library) {
     library.forget();
     endEntry(library);
 }
@@ -191,7 +194,7 @@ int32_t LMI_OpenEntry(LMI_LIBRARY* library, char* name, int32_t type, const char
     if (type == lmi_read && library->mode == lmi_write) return lmi_not_reading;
     if (type == lmi_write && !library->writes()) return lmi_not_writing;
     if (type == lmi_write && library->gathering && library->gathering->failure) return library->gathering->failure;
-    lowerText(name);
+    text::lowerText(name);
     int32_t result = guarded(
         *library, [&] { return type == lmi_read ? openToRead(*library, name) : openToWrite(*library, name, comment); });
     if (result < 0) endEntry(*library);
@@ -236,7 +239,7 @@ int32_t LMI_EntryExists(LMI_LIBRARY* library, char* name) {
     if (!library) return lmi_no_library;
     if (library->state != State::idle) return lmi_entry_open;
     if (isEmpty(name)) return lmi_bad_name;
-    lowerText(name);
+    text::lowerText(name);
     return guarded(*library,
                    [&] { return lookUp(*library, [&] { return library->directory.find(name); }) ? 0 : lmi_no_entry; });
 }
@@ -278,7 +281,7 @@ int32_t LMI_ModifyEntry(LMI_LIBRARY* library, char* name, const char* comment) {
     if (!library->writes()) return lmi_not_writing;
     if (library->mode == lmi_write) return lmi_not_reading;
     if (library->state != State::idle) return lmi_entry_open;
-    lowerText(name);
+    text::lowerText(name);
     return guarded(*library, [&] { return changeComment(*library, name, comment); });
 }
 
@@ -287,7 +290,7 @@ int32_t LMI_DeleteEntry(LMI_LIBRARY* library, char* name) {
     if (library->state != State::idle) return lmi_entry_open;
     if (isEmpty(name)) return lmi_bad_name;
     if (!library->writes()) return lmi_not_writing;
-    lowerText(name);
+    text::lowerText(name);
     std::optional<CheckOut> checkedOut;
     int32_t result = guarded(*library, [&] {
         const EntryRecord* entry = library->directory.find(name);

@@ -7,6 +7,8 @@
 
 #include "objmgr/library/library.h"
 
+namespace library {
+
 EntryRecord newRecord(const char* name);
 void putEntry(LMI_LIBRARY& library, const EntryRecord& entry, const char* name);
 void releaseData(LMI_LIBRARY& library, uint32_t firstBlock, uint32_t length);
@@ -27,3 +29,5 @@ std::string readComment(DataReader& data, const EntryRecord& entry);   // leaves
 
 uint32_t contentSize(const EntryRecord& entry);
 bool isEmpty(const char* text);   // or null
+
+}   // namespace library

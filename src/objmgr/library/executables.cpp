@@ -13,6 +13,8 @@
 #include "platform/module.h"
 #include "platform/resources.h"
 
+using namespace library;
+
 namespace {
 
 constexpr uint32_t other_stub = 306;
@@ -20,14 +22,14 @@ constexpr uint32_t other_stub = 306;
 // ---- beginning
 
 bool writeStub(const std::string& path, int32_t selector) {
-    const std::span<const std::byte> stub = findResource(stub_type, selector ? other_stub : usual_stub);
+    const std::span<const std::byte> stub = platform::findResource(stub_type, selector ? other_stub : usual_stub);
     if (stub.empty()) return false;
     HANDLE file = CreateFileA(path.c_str(), GENERIC_WRITE, 0, CREATE_NEW);
     if (file == INVALID_HANDLE_VALUE) return false;
     uint32_t written;
     const bool isWritten = WriteFile(file, stub.data(), static_cast<uint32_t>(stub.size()), &written);
     CloseHandle(file);
-    if (isWritten && allowToRun(path.c_str())) return true;
+    if (isWritten && platform::allowToRun(path.c_str())) return true;
     DeleteFileA(path.c_str());
     return false;
 }
@@ -44,7 +46,7 @@ bool addResources(STG_CONTEXT* context, const std::string& path, const KZ_BUILD_
 }
 
 std::string temporaryLibraryFor(const std::string& executable) {
-    const size_t name = executable.size() - lastName(executable).size(), dot = executable.rfind('.');
+    const size_t name = executable.size() - paths::lastName(executable).size(), dot = executable.rfind('.');
     return (dot == std::string::npos || dot < name ? executable : executable.substr(0, dot)) + ".tmp";
 }
 

@@ -5,6 +5,8 @@
 
 #include "objmgr/library/lmi.h"
 
+using namespace library;
+
 namespace {
 
 uint8_t maskOf(uint32_t block) {

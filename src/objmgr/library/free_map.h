@@ -16,6 +16,8 @@
 
 #include "objmgr/library/store.h"
 
+namespace library {
+
 class FreeMap {
 public:
     // `areRight` tells whether no block in use is marked as free.
@@ -60,3 +62,5 @@ private:
     bool isTrusted_ = false;   // what is free has been looked at, or was released by this opening
     std::function<bool()> areRight_;
 };
+
+}   // namespace library

@@ -4,6 +4,8 @@
 
 #include "objmgr/library/checksum.h"
 
+using namespace library;
+
 namespace {
 
 constexpr uint32_t most_written_data = 4 << 20;   // that is read again to check it
@@ -67,13 +69,14 @@ bool isOnDisk(const DiskFile& file, const WrittenData& data) {
 
 }   // namespace
 
-void layOver(uint32_t changedAt, std::span<const uint8_t> changed, uint32_t address, void* bytes, uint32_t size) {
+void library::layOver(uint32_t changedAt, std::span<const uint8_t> changed, uint32_t address, void* bytes,
+                      uint32_t size) {
     const uint32_t from = std::max(changedAt, address),
                    to = std::min(changedAt + static_cast<uint32_t>(changed.size()), address + size);
     if (from < to) std::memcpy(static_cast<uint8_t*>(bytes) + (from - address), &changed[from - changedAt], to - from);
 }
 
-std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, const char* magic) {
+std::vector<uint8_t> library::encodeJournal(const Journal& journal, uint32_t start, const char* magic) {
     std::vector<uint8_t> bytes;
     append(bytes, journal.data.data(), journal.data.size() * sizeof(WrittenData));
     for (const BlockChange& change : journal.changes) {
@@ -95,7 +98,7 @@ std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, const
     return bytes;
 }
 
-Journal readJournal(const DiskFile& file, uint32_t lastAt, uint32_t start, const char* magic) {
+Journal library::readJournal(const DiskFile& file, uint32_t lastAt, uint32_t start, const char* magic) {
     LastBlock last;
     if (lastAt < start || file.read(lastAt, &last, sizeof last) != sizeof last) return {};
     if (!hasMagic(&last, magic) || last.start != start) return {};

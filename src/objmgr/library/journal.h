@@ -13,6 +13,8 @@
 #include "objmgr/library/disk.h"
 #include "objmgr/library/layout.h"
 
+namespace library {
+
 struct BlockChange {
     uint32_t address;
     std::vector<uint8_t> bytes;
@@ -40,3 +42,5 @@ std::vector<uint8_t> encodeJournal(const Journal& journal, uint32_t start, const
 
 // Without changes when the file's last block, which stands there, is not that of a whole journal.
 Journal readJournal(const DiskFile& file, uint32_t lastAt, uint32_t start, const char* magic);
+
+}   // namespace library

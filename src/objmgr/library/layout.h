@@ -13,6 +13,8 @@
 #include <cstdint>
 #include <cstring>
 
+namespace library {
+
 inline constexpr uint32_t block_size = 512;
 inline constexpr uint32_t last_address = 0x7FFFFFFE;
 
@@ -105,3 +107,5 @@ template <class Record>
 void setMagic(Record& record, const char* magic) {
     std::memcpy(record.magic, magic, sizeof record.magic);
 }
+
+}   // namespace library

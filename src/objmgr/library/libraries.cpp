@@ -8,6 +8,8 @@
 #include "platform/file_name.h"
 #include "platform/path.h"
 
+using namespace library;
+
 namespace {
 
 struct KnownExtension {
@@ -17,7 +19,7 @@ struct KnownExtension {
 constexpr KnownExtension extensions[] = {{".kzl", type_development}, {".kzd", type_deployed}, {".tmp", type_temporary}};
 
 std::string_view extensionOf(std::string_view path) {
-    const std::string_view name = lastName(path);
+    const std::string_view name = paths::lastName(path);
     const size_t dot = name.rfind('.');
     return dot == std::string_view::npos ? std::string_view() : name.substr(dot);
 }
@@ -25,7 +27,7 @@ std::string_view extensionOf(std::string_view path) {
 // type_unknown for any other one.
 uint16_t typeByExtension(std::string_view extension) {
     for (const KnownExtension& known : extensions)
-        if (sameName(known.text, extension)) return known.type;
+        if (paths::sameName(known.text, extension)) return known.type;
     return type_unknown;
 }
 
@@ -51,7 +53,7 @@ int32_t LMI_CreateLibrary(STG_CONTEXT* context, const char* name, const char* co
     if (isEmpty(name)) return lmi_bad_name;
     if (!context) return lmi_no_context;
     std::string path = libraryPath(name, true);
-    if (lastName(path).empty()) return lmi_bad_name;
+    if (paths::lastName(path).empty()) return lmi_bad_name;
     if (extensionOf(path).empty()) path += ".kzl";
     const uint16_t type = typeByExtension(extensionOf(path));
     if (type == type_unknown) return lmi_bad_name;

@@ -11,18 +11,20 @@
 #include "platform/thread.h"
 #include "platform/within_memory.h"
 
+using namespace library;
+
 namespace {
 
 constexpr uint32_t usual_buffer = 16384, smallest_buffer = 512, largest_buffer = 64000;
 constexpr uint32_t patience = 5000, pause_between_attempts = 50;   // milliseconds, for another writer to finish
 
 bool endsWith(std::string_view path, std::string_view extension) {
-    return path.size() >= extension.size() && sameName(path.substr(path.size() - extension.size()), extension);
+    return path.size() >= extension.size() && paths::sameName(path.substr(path.size() - extension.size()), extension);
 }
 
 // Where the library begins in an executable that has no trailer: right behind its stub.
 uint32_t startWithoutTrailer(const std::string& path) {
-    return endsWith(path, ".exe") ? static_cast<uint32_t>(findResource(stub_type, usual_stub).size()) : 0;
+    return endsWith(path, ".exe") ? static_cast<uint32_t>(platform::findResource(stub_type, usual_stub).size()) : 0;
 }
 
 bool openFile(BlockStore& store, const std::string& path, bool writes) {
@@ -49,15 +51,15 @@ LMI_LIBRARY* openLibrary(STG_CONTEXT* context, const char* path, int32_t mode, u
 
 }   // namespace
 
-std::string libraryPath(const char* name, bool writes) {
+std::string library::libraryPath(const char* name, bool writes) {
     char path[path_size];
     uint32_t length = writes ? 0 : SearchPathA(nullptr, name, nullptr, path_size, path, nullptr);
     if (length == 0) length = GetFullPathNameA(name, path_size, path, nullptr);
     return length < path_size ? std::string(path, length) : "";
 }
 
-bool isSameLibrary(const std::string& a, const std::string& b) {
-    return hostPath(libraryPath(a.c_str(), true)) == hostPath(libraryPath(b.c_str(), true));
+bool library::isSameLibrary(const std::string& a, const std::string& b) {
+    return platform::hostPath(libraryPath(a.c_str(), true)) == platform::hostPath(libraryPath(b.c_str(), true));
 }
 
 // ---- the handle

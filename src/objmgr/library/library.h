@@ -18,9 +18,13 @@
 #include "objmgr/library/directory.h"
 #include "objmgr/library/lmi.h"
 
+namespace library {
+
 inline constexpr uint32_t stub_type = 256, usual_stub = 305;   // the resource that executables begin with
 
 bool mapsAreRight(LMI_LIBRARY& library);   // check.h
+
+}   // namespace library
 
 struct LMI_LIBRARY {
     LMI_LIBRARY(STG_CONTEXT* context, std::string path, int32_t mode, uint32_t bufferSize)
@@ -39,17 +43,17 @@ struct LMI_LIBRARY {
     bool reopenFile();
     void readHeader();
 
-    BlockStore store;
-    FreeMap space{store, [this] { return mapsAreRight(*this); }};
-    Directory directory{store, space};
-    LibraryHeader header = {};
-    std::optional<LibraryHeader> newHeader;   // of the operation under way
+    library::BlockStore store;
+    library::FreeMap space{store, [this] { return library::mapsAreRight(*this); }};
+    library::Directory directory{store, space};
+    library::LibraryHeader header = {};
+    std::optional<library::LibraryHeader> newHeader;   // of the operation under way
 
     void commit();   // the operation is complete
     void forget();   // the operation has failed: the library is as it was before
 
     struct Gathering {
-        LibraryHeader headerBefore;
+        library::LibraryHeader headerBefore;
         int32_t failure;   // of the first operation that failed, which ended them all
     };
     std::optional<Gathering> gathering;
@@ -57,15 +61,17 @@ struct LMI_LIBRARY {
     enum class State { idle, reading, writing, listing };
     State state = State::idle;
     std::string entryName;
-    EntryRecord entry = {};   // of the open entry: as it is, or as it will be
+    library::EntryRecord entry = {};   // of the open entry: as it is, or as it will be
     std::string comment;
-    std::optional<EntryLock> entryLock;
-    std::optional<DataReader> reader;
-    std::optional<DataWriter> writer;
+    std::optional<library::EntryLock> entryLock;
+    std::optional<library::DataReader> reader;
+    std::optional<library::DataWriter> writer;
     int32_t failure = 0;                // of an earlier write to the entry
     std::string shownName;              // handed out with the last information
     uint32_t shownRegistryLength = 0;   // likewise; what the caller's buffer is made for
 };
+
+namespace library {
 
 // While it lives, a reader sees one finished state of the library.
 class LookUp {
@@ -117,3 +123,5 @@ int32_t guarded(LMI_LIBRARY& library, Operation operation) {
 // The name in the system's form, in full. A library to read may also lie beside the program or on the search path.
 std::string libraryPath(const char* name, bool writes);
 bool isSameLibrary(const std::string& a, const std::string& b);
+
+}   // namespace library

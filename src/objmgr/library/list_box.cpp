@@ -26,7 +26,7 @@ SH_TIME timeOf(uint32_t seconds) {
     SH_TIME time;
     if (static_cast<int32_t>(seconds) <= 0) return *shdtNow(&time);
     SYSTEMTIME local;
-    localTimeOf(seconds, &local);
+    platform::localTimeOf(seconds, &local);
     return *shdtBuildTime(&time, local.year, local.month, local.day, local.hour, local.minute, local.second, 0);
 }
 

@@ -8,6 +8,8 @@
 #include "foundation/text/regexpr.h"
 #include "objmgr/library/entries.h"
 
+using namespace library;
+
 namespace {
 
 using State = LMI_LIBRARY::State;

@@ -4,6 +4,8 @@
 
 #include "objmgr/library/layout.h"
 
+namespace library {
+
 struct NewLibrary {
     LibraryHeader header;
     BitmapBlock bitmap;
@@ -14,3 +16,5 @@ static_assert(sizeof(NewLibrary) == current_layout.headerArea);
 
 NewLibrary newLibrary(uint16_t type, const char* comment);
 void setComment(LibraryHeader& header, const char* comment);   // cut to what the header can hold
+
+}   // namespace library

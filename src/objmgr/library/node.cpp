@@ -4,6 +4,8 @@
 
 #include "foundation/text/multibyte.h"
 
+using namespace library;
+
 Node::Node(uint32_t address, uint32_t size, std::vector<uint32_t>& changedNodes)
     : address(address), bytes_(size), changedNodes_(changedNodes) {
     setMagic(header(), node_magic);
@@ -45,7 +47,7 @@ void Node::setParentAddress(uint32_t parent) {
 
 EntryRecord* Node::find(const char* name) {
     EntryRecord* record = first();
-    while (record && compareText(nameOf(*record), name) != 0) record = next(record);
+    while (record && text::compareText(nameOf(*record), name) != 0) record = next(record);
     return record;
 }
 
@@ -82,8 +84,8 @@ void Node::takeEntriesOf(const Node& other) {
 void Node::findExtremes() {
     EntryRecord *smallest = first(), *greatest = smallest;
     for (EntryRecord* record = smallest; record; record = next(record)) {
-        if (compareText(nameOf(*record), nameOf(*smallest)) < 0) smallest = record;
-        if (compareText(nameOf(*record), nameOf(*greatest)) > 0) greatest = record;
+        if (text::compareText(nameOf(*record), nameOf(*smallest)) < 0) smallest = record;
+        if (text::compareText(nameOf(*record), nameOf(*greatest)) > 0) greatest = record;
     }
     smallest_ = smallest ? offsetOf(smallest) : 0;
     greatest_ = greatest ? offsetOf(greatest) : 0;

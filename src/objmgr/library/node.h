@@ -11,6 +11,8 @@
 
 #include "objmgr/library/layout.h"
 
+namespace library {
+
 inline const char* nameOf(const EntryRecord& record) {
     return reinterpret_cast<const char*>(&record + 1);
 }
@@ -71,3 +73,5 @@ private:
     bool isChanged_ = false;
     uint32_t smallest_ = 0, greatest_ = 0;   // offsets of the records; 0 in an empty node
 };
+
+}   // namespace library

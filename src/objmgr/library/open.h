@@ -4,6 +4,8 @@
 
 #include "objmgr/library/library.h"
 
+namespace library {
+
 class OpenLibrary {
 public:
     OpenLibrary(STG_CONTEXT* context, const char* path, int32_t mode)
@@ -22,3 +24,5 @@ public:
 private:
     LMI_LIBRARY* library_;
 };
+
+}   // namespace library

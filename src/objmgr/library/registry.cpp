@@ -6,6 +6,8 @@
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
 
+using namespace library;
+
 namespace {
 
 using State = LMI_LIBRARY::State;
@@ -109,7 +111,7 @@ int32_t removeRecord(STG_CONTEXT* context, const char* path, const char* name) {
 int32_t cannotUse(STG_CONTEXT* context, const char* library, char* name) {
     if (isEmpty(library) || isEmpty(name)) return lmi_bad_name;
     if (!context) return lmi_no_context;
-    lowerText(name);
+    text::lowerText(name);
     return 0;
 }
 
@@ -123,7 +125,7 @@ void copyText(char* out, const std::string& text) {
 
 }   // namespace
 
-std::optional<CheckOut> dropFromRegistry(LMI_LIBRARY& library, const char* name) {
+std::optional<CheckOut> library::dropFromRegistry(LMI_LIBRARY& library, const char* name) {
     if (library.header.registryLength == 0) return {};
     std::vector<CheckOut> records = recordsIn(readRegistry(library));
     auto found = findRecord(records, name);
@@ -136,7 +138,7 @@ std::optional<CheckOut> dropFromRegistry(LMI_LIBRARY& library, const char* name)
     return removed;
 }
 
-void clearInOtherLibrary(const LMI_LIBRARY& library, const CheckOut& checkOut) {
+void library::clearInOtherLibrary(const LMI_LIBRARY& library, const CheckOut& checkOut) {
     if (checkOut.status == lmi_status_registered || checkOut.otherLibrary.empty()) return;
     if (isSameLibrary(library.path, checkOut.otherLibrary)) return;
     removeRecord(library.context, checkOut.otherLibrary.c_str(), checkOut.name.c_str());
@@ -190,7 +192,7 @@ int32_t LMI_IsEntryCheckedOut(LMI_LIBRARY* library, char* name, char* user, char
     if (!library) return lmi_no_library;
     if (library->state != State::idle) return lmi_entry_open;
     if (isEmpty(name)) return lmi_bad_name;
-    lowerText(name);
+    text::lowerText(name);
     CheckOut record = {};
     int32_t result = guarded(*library, [&] {
         std::vector<CheckOut> records = recordsIn(readRegistry(*library));

@@ -7,6 +7,8 @@
 
 #include "objmgr/library/library.h"
 
+namespace library {
+
 struct CheckOut {
     std::string otherLibrary;   // empty for an entry that is only registered
     std::string name;
@@ -19,3 +21,5 @@ std::optional<CheckOut> dropFromRegistry(LMI_LIBRARY& library, const char* name)
 
 // Frees an entry that has been deleted here in the library that it was checked out with.
 void clearInOtherLibrary(const LMI_LIBRARY& library, const CheckOut& checkOut);
+
+}   // namespace library

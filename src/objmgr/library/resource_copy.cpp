@@ -9,6 +9,8 @@
 #include "platform/resources.h"
 #include "platform/user.h"
 
+using namespace library;
+
 namespace {
 
 constexpr uint32_t text_not_found = 21303;
@@ -83,7 +85,7 @@ bool goesOnWithout(const Resource& resource, HWND window) {
     if (!window) return true;
     char caption[256] = "";
     GetWindowTextA(window, caption, sizeof caption);
-    std::string question = findString(text_not_found);
+    std::string question = platform::findString(text_not_found);
     question.replace(question.find("%s"), 2, resource.line);
     return MessageBoxA(window, question.c_str(), caption, MB_YESNO | MB_ICONQUESTION) == IDYES;
 }

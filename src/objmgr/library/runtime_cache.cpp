@@ -3,8 +3,10 @@
 #include "foundation/text/multibyte.h"
 #include "platform/path.h"
 
+using namespace library;
+
 LMI_LIBRARY* RuntimeCache::open(const char* name) {
-    const std::string path = hostPath(libraryPath(name, false));
+    const std::string path = platform::hostPath(libraryPath(name, false));
     auto known = libraries_.find(path);
     if (known != libraries_.end()) return known->second->reopenFile() ? known->second.get() : nullptr;
     LMI_LIBRARY* library = LMI_OpenLibrary(context_, name, lmi_read, 0);
@@ -15,7 +17,7 @@ LMI_LIBRARY* RuntimeCache::open(const char* name) {
 }
 
 void RuntimeCache::remove(const char* name) {
-    libraries_.erase(hostPath(libraryPath(name, false)));
+    libraries_.erase(platform::hostPath(libraryPath(name, false)));
 }
 
 void RuntimeCache::closeFiles() {
@@ -23,7 +25,7 @@ void RuntimeCache::closeFiles() {
 }
 
 LMI_LIBRARY* RuntimeCache::search(char* entry, int32_t type, const char* comment) {
-    lowerText(entry);
+    text::lowerText(entry);
     if (auto known = found_.find(entry); known != found_.end()) {
         LMI_LIBRARY* library = known->second.empty() ? nullptr : open(known->second.c_str());
         return library && LMI_OpenEntry(library, entry, type, comment) == 0 ? library : nullptr;

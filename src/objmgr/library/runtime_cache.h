@@ -15,6 +15,8 @@
 
 #include "objmgr/library/library.h"
 
+namespace library {
+
 class RuntimeCache {
 public:
     explicit RuntimeCache(STG_CONTEXT* context) : context_(context) {}
@@ -33,3 +35,5 @@ private:
     std::unordered_map<std::string, std::string> found_;                        // entry to library; empty for nowhere
     std::vector<std::string> list_;
 };
+
+}   // namespace library

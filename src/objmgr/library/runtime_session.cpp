@@ -6,6 +6,8 @@
 #include "objmgr/session/session_memory.h"
 #include "platform/lock.h"
 
+using namespace library;
+
 namespace {
 
 using Caches = std::unordered_map<obThis*, std::unique_ptr<RuntimeCache>>;

@@ -5,6 +5,8 @@
 #include "objmgr/library/checksum.h"
 #include "objmgr/library/lmi.h"
 
+using namespace library;
+
 namespace {
 
 // An executable that grows does so in steps, since its trailer must reach the disk first.

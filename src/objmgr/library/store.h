@@ -28,6 +28,8 @@
 
 #include "objmgr/library/journal.h"
 
+namespace library {
+
 class BlockStore {
 public:
     // Returns ERROR_SUCCESS or the reason. What fails later throws a LibraryError.
@@ -95,3 +97,5 @@ public:
 private:
     LockedFile lock_;
 };
+
+}   // namespace library

@@ -50,7 +50,7 @@ constexpr ServiceName services[] = {
 
 bool beginsWith(const char* text, const char* begin) {
     return std::strlen(text) >= std::strlen(begin) &&
-           compareTextNoCase(std::string(text, std::strlen(begin)).c_str(), begin) == 0;
+           text::compareTextNoCase(std::string(text, std::strlen(begin)).c_str(), begin) == 0;
 }
 
 // Whether there is a class of that name which descends from the system class, or is it.

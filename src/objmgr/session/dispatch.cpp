@@ -183,7 +183,7 @@ HRESULT ob_activate_session(obThis* session) {
     SessionLocked locked(session);
     if (session->thread_id != -1) return E_FAIL;
     uint32_t id = 0;
-    const HANDLE thread = beginThread(runSessionThread, session, &id);
+    const HANDLE thread = platform::beginThread(runSessionThread, session, &id);
     if (!thread) return E_FAIL;
     session->thread_id = static_cast<int32_t>(id);
     CloseHandle(thread);

@@ -56,12 +56,12 @@ struct ob_timer_object_mgr {
 };
 
 HRESULT ob_get_timer_object_mgr(ob_timer_object_mgr** out) {
-    *out = &lasting<ob_timer_object_mgr>();
+    *out = &platform::lasting<ob_timer_object_mgr>();
     return S_OK;
 }
 
 void obTimerProc(HWND, uint32_t, uint32_t timer, uint32_t) {
-    auto& manager = lasting<ob_timer_object_mgr>();
+    auto& manager = platform::lasting<ob_timer_object_mgr>();
     Running* entry = manager.find([&](const Running& entry) { return entry.timer == timer; });
     if (!entry) return;
     if (!entry->object) {
@@ -113,7 +113,7 @@ bool start(obThis* session, ob_obinst* object, double seconds) {
     if (!entry.timer) return false;
     ob_insert_inst_ref_dbg(session, object, &entry.object, __FILE__, __LINE__);
     {
-        auto& manager = lasting<ob_timer_object_mgr>();
+        auto& manager = platform::lasting<ob_timer_object_mgr>();
         Locked locked(manager.lock);
         manager.running.splice(manager.running.end(), made);
     }
@@ -123,7 +123,7 @@ bool start(obThis* session, ob_obinst* object, double seconds) {
 bool stop(ob_obinst* object) {
     bool answered;
     if (!isRunning(object, &answered)) return false;
-    auto& manager = lasting<ob_timer_object_mgr>();
+    auto& manager = platform::lasting<ob_timer_object_mgr>();
     if (Running* entry = manager.find([&](const Running& entry) { return entry.object == object; }))
         manager.remove(entry);
     return setRunning(object, false);

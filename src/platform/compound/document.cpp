@@ -14,6 +14,8 @@
 #include "platform/path.h"
 #include "platform/text.h"
 
+using namespace platform;
+
 namespace compound {
 
 namespace {

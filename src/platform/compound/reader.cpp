@@ -15,6 +15,8 @@
 #include "platform/compound/format.h"
 #include "platform/compound/sectors.h"
 
+using namespace platform;
+
 namespace compound {
 
 namespace {

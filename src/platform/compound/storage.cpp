@@ -9,6 +9,8 @@
 #include "platform/compound/result.h"
 #include "platform/compound/stream.h"
 
+using namespace platform;
+
 namespace compound {
 
 namespace {

@@ -4,6 +4,8 @@
 
 #include "platform/files/host_file.h"
 
+using namespace platform;
+
 namespace compound {
 
 void StoredBytes::append(uint32_t offset, uint32_t size) {

@@ -16,7 +16,7 @@ namespace compound {
 class StoredBytes {
 public:
     StoredBytes() = default;
-    explicit StoredBytes(std::shared_ptr<const Descriptor> file) : file_(std::move(file)) {}
+    explicit StoredBytes(std::shared_ptr<const platform::Descriptor> file) : file_(std::move(file)) {}
 
     uint32_t size() const { return size_; }
     void append(uint32_t offset, uint32_t size);
@@ -35,7 +35,7 @@ private:
 
     PieceAt pieceAt(uint32_t position) const;
 
-    std::shared_ptr<const Descriptor> file_;
+    std::shared_ptr<const platform::Descriptor> file_;
     std::vector<Piece> pieces_;   // each reaches to the next one, the last to the end
     uint32_t size_ = 0;
 };

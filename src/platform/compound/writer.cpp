@@ -9,6 +9,8 @@
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 
+using namespace platform;
+
 namespace compound {
 
 namespace {

@@ -6,6 +6,8 @@
 
 #include <utility>
 
+namespace platform {
+
 class Descriptor {
 public:
     explicit Descriptor(int number = -1) : number_(number) {}
@@ -23,3 +25,5 @@ public:
 private:
     int number_;
 };
+
+}   // namespace platform

@@ -22,6 +22,8 @@
 #include "platform/path.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 std::string folderOf(const std::string& path) {
@@ -52,7 +54,7 @@ bool renameToNew(const std::string& from, const std::string& to) {
 // A file may be moved to its own name in other letters.
 std::string targetOfMove(const char* to, const std::string& from) {
     std::string target = hostPath(to), written = systemPath(to);
-    std::string_view name = lastName(written);
+    std::string_view name = paths::lastName(written);
     return target == from && !name.empty() ? folderOf(target) + hostText(name) : target;
 }
 
@@ -153,7 +155,7 @@ uint32_t GetFileAttributesA(const char* path) {
     });
 }
 
-int32_t allowToRun(const char* path) {
+int32_t platform::allowToRun(const char* path) {
     return withinMemory(0, [&] {
         const std::string host = hostPath(path);
         struct stat status;

@@ -17,6 +17,8 @@
 #include "platform/testing.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr uint32_t no_position = 0xFFFFFFFF;

@@ -8,6 +8,8 @@
 
 #include "platform/file.h"
 
+namespace platform {
+
 // A file that nobody may write is the system's read-only one.
 inline bool isReadOnly(const struct stat& status) {
     return (status.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0;
@@ -19,3 +21,5 @@ inline uint32_t attributesOf(const struct stat& status, std::string_view name) {
     if (name.starts_with('.') && name != "." && name != "..") attributes |= FILE_ATTRIBUTE_HIDDEN;
     return attributes;
 }
+
+}   // namespace platform

@@ -16,6 +16,8 @@
 #include "platform/path.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 struct Name {
@@ -61,10 +63,10 @@ std::vector<Name> matchingNames(const std::string& folder, std::string_view patt
     std::vector<Name> names;
     Listing listing(folder);
     while (const char* listed = listing.next())
-        if (Name name(listed); matchesPattern(name.shown, pattern) && (folder != "/" || !isDots(name.shown)))
+        if (Name name(listed); paths::matchesPattern(name.shown, pattern) && (folder != "/" || !isDots(name.shown)))
             names.push_back(std::move(name));
     std::ranges::sort(names, [](const Name& a, const Name& b) {
-        return isDots(a.shown) != isDots(b.shown) ? isDots(a.shown) : nameBefore(a.shown, b.shown);
+        return isDots(a.shown) != isDots(b.shown) ? isDots(a.shown) : paths::nameBefore(a.shown, b.shown);
     });
     return names;
 }

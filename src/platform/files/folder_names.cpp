@@ -19,6 +19,8 @@
 #include "platform/lock.h"
 #include "platform/text.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr int64_t tick = 100'000'000;    // nanoseconds; longer than any disk's
@@ -62,7 +64,7 @@ std::string findOnDisk(const std::string& folder, std::string_view name) {
     std::string found;
     Listing listing(folder);
     while (const char* listed = listing.next())
-        if (sameName(systemText(listed), wanted) && (found.empty() || listed < found)) found = listed;
+        if (paths::sameName(systemText(listed), wanted) && (found.empty() || listed < found)) found = listed;
     return found;
 }
 
@@ -86,7 +88,7 @@ const FolderNames& namesIn(const std::string& folder, const struct stat& status)
 
 }   // namespace
 
-std::string nameIgnoringCase(const std::string& folder, std::string_view name) {
+std::string platform::nameIgnoringCase(const std::string& folder, std::string_view name) {
     struct stat status;
     if (stat(folder.c_str(), &status) != 0) return {};
     if (hasJustChanged(status)) return findOnDisk(folder, name);

@@ -4,6 +4,8 @@
 
 #include <cerrno>
 
+using namespace platform;
+
 namespace {
 
 struct ErrorPair {
@@ -39,11 +41,11 @@ bool folderExists(const std::string& path) {
 
 }   // namespace
 
-int32_t hostCallFailed() {
+int32_t platform::hostCallFailed() {
     return refuse(numberOf(errno));
 }
 
-int32_t hostCallFailed(const std::string& hostPath) {
+int32_t platform::hostCallFailed(const std::string& hostPath) {
     if (errno == ENOENT && !folderExists(hostPath)) errno = ENOTDIR;
     return hostCallFailed();
 }

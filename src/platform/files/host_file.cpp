@@ -13,6 +13,8 @@
 #include "platform/files/host_error.h"
 #include "platform/files/sharing.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr int most_openings = 10;   // of a path that names another file each time
@@ -63,7 +65,8 @@ bool flushFolderOf(const std::string& path) {
 
 }   // namespace
 
-Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition, uint32_t flags) {
+Descriptor platform::openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
+                                 uint32_t flags) {
     for (int opening = 0; opening < most_openings; ++opening) {
         Descriptor file = openOnHost(path, (access & GENERIC_WRITE) != 0, openingFlags(access, disposition, flags));
         struct stat status;
@@ -76,14 +79,14 @@ Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share,
     return notOpened(ERROR_SHARING_VIOLATION);
 }
 
-std::string withoutLinks(const std::string& path) {
+std::string platform::withoutLinks(const std::string& path) {
     char* real = realpath(path.c_str(), nullptr);
     std::string found = real ? real : path;
     std::free(real);
     return found;
 }
 
-bool writeAll(int descriptor, std::string_view data) {
+bool platform::writeAll(int descriptor, std::string_view data) {
     while (!data.empty()) {
         ssize_t part = uninterrupted([&] { return write(descriptor, data.data(), data.size()); });
         if (part <= 0) return false;
@@ -92,7 +95,7 @@ bool writeAll(int descriptor, std::string_view data) {
     return true;
 }
 
-bool readAll(int descriptor, uint64_t offset, char* out, uint32_t size) {
+bool platform::readAll(int descriptor, uint64_t offset, char* out, uint32_t size) {
     while (size > 0) {
         ssize_t part = uninterrupted([&] { return pread(descriptor, out, size, static_cast<off_t>(offset)); });
         if (part <= 0) return false;
@@ -103,7 +106,7 @@ bool readAll(int descriptor, uint64_t offset, char* out, uint32_t size) {
     return true;
 }
 
-bool putInPlace(int finished, const std::string& from, const std::string& to) {
+bool platform::putInPlace(int finished, const std::string& from, const std::string& to) {
     struct stat old;
     if (stat(to.c_str(), &old) == 0) {
         if (!S_ISREG(old.st_mode)) {   // a device or a pipe is written to, never replaced

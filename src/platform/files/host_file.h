@@ -9,6 +9,8 @@
 #include "platform/file.h"
 #include "platform/files/descriptor.h"
 
+namespace platform {
+
 // Opens a file and claims it (platform/files/sharing.h), with the words of `CreateFileA`. Empty, with the last error
 // set, when that fails. Nothing in the file is cut before it is claimed.
 Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
@@ -33,3 +35,5 @@ bool readAll(int descriptor, uint64_t offset, char* out, uint32_t size);   // fa
 // owner and rights. After a power failure the name stands for the old file or for the new one, never for less.
 // False, with the last error set, when it fails.
 bool putInPlace(int finished, const std::string& from, const std::string& to);
+
+}   // namespace platform

@@ -4,6 +4,8 @@
 
 #include "platform/text.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr bool isAscii(char byte) {
@@ -33,13 +35,13 @@ int32_t takeCharacter(std::string_view& text) {
 
 }   // namespace
 
-bool isUtf8(std::string_view text) {
+bool platform::isUtf8(std::string_view text) {
     while (!text.empty())
         if (takeCharacter(text) < 0) return false;
     return true;
 }
 
-char* putUtf8(char* out, char16_t unit) {
+char* platform::putUtf8(char* out, char16_t unit) {
     if (unit < 0x80) {
         *out++ = static_cast<char>(unit);
         return out;
@@ -54,7 +56,7 @@ char* putUtf8(char* out, char16_t unit) {
     return out;
 }
 
-std::string hostText(std::string_view text) {
+std::string platform::hostText(std::string_view text) {
     std::string same(text);
     if (isUtf8(text)) return same;
     std::u16string wide(text.size() + 1, 0);
@@ -67,7 +69,7 @@ std::string hostText(std::string_view text) {
     return host;
 }
 
-std::string systemText(std::string_view text) {
+std::string platform::systemText(std::string_view text) {
     const std::string same(text);
     if (std::ranges::all_of(text, isAscii)) return same;
     std::u16string wide;

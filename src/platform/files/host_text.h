@@ -8,9 +8,13 @@
 #include <string>
 #include <string_view>
 
+namespace platform {
+
 bool isUtf8(std::string_view text);              // also when it has no byte above 127
 std::string hostText(std::string_view text);     // UTF-8
 std::string systemText(std::string_view text);   // in the code page
 
 // Adds one unit of wide text that stands for a whole character. Returns the place behind its bytes, at most three.
 char* putUtf8(char* out, char16_t unit);
+
+}   // namespace platform

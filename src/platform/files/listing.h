@@ -6,6 +6,8 @@
 
 #include <string>
 
+namespace platform {
+
 class Listing {
 public:
     explicit Listing(const std::string& folder) : folder_(opendir(folder.c_str())) {}
@@ -24,3 +26,5 @@ public:
 private:
     DIR* folder_;
 };
+
+}   // namespace platform

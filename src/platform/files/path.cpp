@@ -30,6 +30,8 @@
 #include "platform/testing.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr std::string_view null_device = R"(\\.\nul)";
@@ -51,7 +53,7 @@ bool isLetter(char c) {
 bool follow(std::string& names, std::string_view path) {
     bool openEnd = false;
     while (!path.empty()) {
-        size_t end = firstSeparator(path);
+        size_t end = paths::firstSeparator(path);
         std::string_view name = path.substr(0, end);
         openEnd = end < path.size();
         path.remove_prefix(openEnd ? end + 1 : end);
@@ -147,20 +149,20 @@ Place currentPlace() {
 // ---- from and to text ------------------------------------------------------------------------------
 
 Place placeOf(std::string_view path) {
-    if (sameName(path, "nul") || sameName(path, null_device)) return {std::string(null_device), ""};
+    if (paths::sameName(path, "nul") || paths::sameName(path, null_device)) return {std::string(null_device), ""};
     if (path.starts_with('/')) return placeOnHost(path);
     Place place;
     if (path.starts_with(R"(\\)")) {
-        size_t server = 2 + firstSeparator(path.substr(2));
-        size_t share = server == path.size() ? server : server + 1 + firstSeparator(path.substr(server + 1));
+        size_t server = 2 + paths::firstSeparator(path.substr(2));
+        size_t share = server == path.size() ? server : server + 1 + paths::firstSeparator(path.substr(server + 1));
         place.drive = path.substr(0, share);
         path.remove_prefix(share);
     } else if (path.size() >= 2 && isLetter(path[0]) && path[1] == ':') {
         place.drive = path.substr(0, 2);
         path.remove_prefix(2);
-        if (path.empty() || !isSeparator(path[0])) {
+        if (path.empty() || !paths::isSeparator(path[0])) {
             Place current = currentPlace();
-            if (sameName(current.drive, place.drive)) place.names = current.names;
+            if (paths::sameName(current.drive, place.drive)) place.names = current.names;
         }
     } else {
         place = currentPlace();
@@ -215,7 +217,7 @@ std::string pathIgnoringCase(std::string folder, std::string_view names) {
 std::vector<std::string> foldersIn(std::string_view list) {
     std::vector<std::string> folders;
     while (!list.empty()) {
-        size_t from = list.size() >= 3 && isLetter(list[0]) && list[1] == ':' && isSeparator(list[2]) ? 2 : 0;
+        size_t from = list.size() >= 3 && isLetter(list[0]) && list[1] == ':' && paths::isSeparator(list[2]) ? 2 : 0;
         size_t end = std::min(list.find_first_of(";:", from), list.size());
         if (end > 0) folders.emplace_back(list.substr(0, end));
         list.remove_prefix(std::min(end + 1, list.size()));
@@ -227,18 +229,18 @@ std::vector<std::string> foldersIn(std::string_view list) {
 // with an extension, which the host's commands don't have.
 std::vector<std::string> searchFolders(std::string_view name) {
     std::vector<std::string> folders{".", programFolder(), libraryFolder()};
-    if (lastName(name).find('.') == std::string_view::npos) return folders;
+    if (paths::lastName(name).find('.') == std::string_view::npos) return folders;
     for (std::string& folder : foldersIn(environmentText("PATH"))) folders.push_back(std::move(folder));
     return folders;
 }
 
 bool isFullPath(std::string_view path) {
-    return !path.empty() && (isSeparator(path[0]) || (path.size() > 1 && isLetter(path[0]) && path[1] == ':'));
+    return !path.empty() && (paths::isSeparator(path[0]) || (path.size() > 1 && isLetter(path[0]) && path[1] == ':'));
 }
 
 }   // namespace
 
-std::string hostPath(std::string_view path) {
+std::string platform::hostPath(std::string_view path) {
     if (path.empty()) return {};
     Place place = placeOf(path);
     if (place.drive == null_device) return "/dev/null";
@@ -249,7 +251,7 @@ std::string hostPath(std::string_view path) {
     return exists(exact) ? exact : pathIgnoringCase(root, place.names);
 }
 
-std::string systemPath(std::string_view path) {
+std::string platform::systemPath(std::string_view path) {
     return inSystemForm(placeOf(path));
 }
 
@@ -270,7 +272,7 @@ uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** 
 uint32_t SearchPathA(const char* path, const char* name, const char* extension, uint32_t size, char* buffer,
                      char** fileName) {
     return withinMemory(0u, [&]() -> uint32_t {
-        std::string wanted = extension ? withExtension(name, extension) : name;
+        std::string wanted = extension ? paths::withExtension(name, extension) : name;
         std::vector<std::string> folders;
         if (isFullPath(wanted))
             folders = {""};

@@ -12,6 +12,8 @@
 
 #include "platform/file.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr off_t first_mark = 0x7000'0000'0000'0000;
@@ -65,7 +67,7 @@ void pauseBriefly(int attempt) {
 
 }   // namespace
 
-bool claimFile(int descriptor, uint32_t access, uint32_t share) {
+bool platform::claimFile(int descriptor, uint32_t access, uint32_t share) {
     const bool marks[mark_count] = {(access & GENERIC_READ) != 0, (access & GENERIC_WRITE) != 0,
                                     (share & FILE_SHARE_READ) == 0, (share & FILE_SHARE_WRITE) == 0};
     for (int attempt = 0; attempt < attempts; ++attempt) {

@@ -8,5 +8,9 @@
 
 #include <cstdint>
 
+namespace platform {
+
 // False when another holder forbids it, or does what this one would forbid. Never waits for a holder.
 bool claimFile(int descriptor, uint32_t access, uint32_t share);
+
+}   // namespace platform

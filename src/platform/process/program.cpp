@@ -11,10 +11,12 @@
 #include "platform/process.h"
 #include "platform/types.h"
 
+using namespace platform;
+
 namespace {
 
 std::string programPath(const std::string& name) {
-    if (firstSeparator(name) < name.size()) return hostPath(name);
+    if (paths::firstSeparator(name) < name.size()) return hostPath(name);
     char found[path_size];
     const uint32_t length = SearchPathA(nullptr, name.c_str(), nullptr, sizeof found, found, nullptr);
     return length > 0 && length < sizeof found ? hostPath(found) : hostText(name);
@@ -22,7 +24,7 @@ std::string programPath(const std::string& name) {
 
 }   // namespace
 
-std::vector<std::string> commandWords(std::string_view commandLine) {
+std::vector<std::string> platform::commandWords(std::string_view commandLine) {
     std::vector<std::string> words;
     bool isQuoted = false, isInWord = false;
     for (size_t i = 0; i < commandLine.size(); ++i) {
@@ -44,7 +46,7 @@ std::vector<std::string> commandWords(std::string_view commandLine) {
     return words;
 }
 
-bool startProgram(const std::vector<std::string>& words) {
+bool platform::startProgram(const std::vector<std::string>& words) {
     if (words.empty() || words[0].empty()) return false;
     const std::string program = programPath(words[0]);
     std::vector<std::string> texts;

@@ -27,6 +27,8 @@
 #include "platform/text.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr const char* user_profile = "win.ini";
@@ -68,7 +70,7 @@ struct Section {
     std::vector<Line> lines;
 
     Line* find(std::string_view key) {
-        auto found = std::ranges::find_if(lines, [&](const Line& line) { return sameName(line.key, key); });
+        auto found = std::ranges::find_if(lines, [&](const Line& line) { return paths::sameName(line.key, key); });
         return found == lines.end() || key.empty() ? nullptr : &*found;
     }
 
@@ -85,8 +87,8 @@ public:
     using SettingsText::SettingsText;
 
     Section* find(std::string_view name) {
-        auto found =
-            std::ranges::find_if(sections_, [&](const Section& section) { return sameName(section.name, name); });
+        auto found = std::ranges::find_if(sections_,
+                                          [&](const Section& section) { return paths::sameName(section.name, name); });
         return found == sections_.end() ? nullptr : &*found;
     }
 
@@ -115,11 +117,12 @@ public:
 
     bool remove(std::string_view sectionName, std::string_view key) {
         Section* section = find(sectionName);
-        return section && std::erase_if(section->lines, [&](const Line& line) { return sameName(line.key, key); }) > 0;
+        return section &&
+               std::erase_if(section->lines, [&](const Line& line) { return paths::sameName(line.key, key); }) > 0;
     }
 
     bool remove(std::string_view section) {
-        return std::erase_if(sections_, [&](const Section& each) { return sameName(each.name, section); }) > 0;
+        return std::erase_if(sections_, [&](const Section& each) { return paths::sameName(each.name, section); }) > 0;
     }
 
 protected:

@@ -14,6 +14,8 @@
 #include "platform/settings/registry_text.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 struct RegistryKey {
     std::string path;
 };

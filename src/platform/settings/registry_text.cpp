@@ -7,6 +7,8 @@
 #include "platform/file_name.h"
 #include "platform/registry.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr size_t longest_name = 255;
@@ -15,7 +17,7 @@ constexpr int deepest_key = 512;
 // Takes the first name off a path of keys, and the backslashes behind it.
 std::string_view takeKeyName(std::string_view& path) {
     size_t end = 0;
-    while (end < path.size() && path[end] != '\\') end += characterSize(path.substr(end));
+    while (end < path.size() && path[end] != '\\') end += paths::characterSize(path.substr(end));
     std::string_view name = path.substr(0, end);
     path.remove_prefix(end);
     while (path.starts_with('\\')) path.remove_prefix(1);
@@ -170,12 +172,13 @@ std::optional<RegistryValue> parseValue(std::string_view line) {
 }   // namespace
 
 RegistryNode* RegistryNode::subkey(std::string_view wanted) {
-    auto found = std::ranges::find_if(subkeys, [&](const auto& key) { return sameName(key->name, wanted); });
+    auto found = std::ranges::find_if(subkeys, [&](const auto& key) { return paths::sameName(key->name, wanted); });
     return found == subkeys.end() ? nullptr : found->get();
 }
 
 RegistryValue* RegistryNode::value(std::string_view wanted) {
-    auto found = std::ranges::find_if(values, [&](const RegistryValue& each) { return sameName(each.name, wanted); });
+    auto found =
+        std::ranges::find_if(values, [&](const RegistryValue& each) { return paths::sameName(each.name, wanted); });
     return found == values.end() ? nullptr : &*found;
 }
 

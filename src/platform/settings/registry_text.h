@@ -21,6 +21,8 @@
 
 #include "platform/settings/settings_text.h"
 
+namespace platform {
+
 struct RegistryValue {
     std::string name;
     uint32_t type;
@@ -54,3 +56,5 @@ private:
     RegistryNode root_;                // holds the predefined keys
     RegistryNode* reading_ = &root_;   // the key that the next line belongs to
 };
+
+}   // namespace platform

@@ -5,6 +5,8 @@
 #include <atomic>
 #include <ctime>
 
+using namespace platform;
+
 namespace {
 
 constexpr int64_t longest_use = 50;
@@ -29,6 +31,6 @@ bool SettingsMark::isOld() {
     return true;
 }
 
-void settingsChanged() {
+void platform::settingsChanged() {
     changes.fetch_add(1, std::memory_order_release);
 }

@@ -20,6 +20,8 @@
 #include "platform/settings_mark.h"
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 std::string chosenRoot() {
@@ -63,11 +65,11 @@ bool convert(const char* to, const char* from, std::string& text) {
 
 }   // namespace
 
-std::string settingsRoot() {
+std::string platform::settingsRoot() {
     return root();
 }
 
-void makeSettingsRoot() {
+void platform::makeSettingsRoot() {
     std::error_code ignored;   // whoever uses the folder finds out
     std::filesystem::create_directories(std::filesystem::path(root()).parent_path(), ignored);
     mkdir(root().c_str(), 0700);

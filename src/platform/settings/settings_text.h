@@ -19,6 +19,8 @@
 
 #include "platform/files/descriptor.h"
 
+namespace platform {
+
 // Where settings live: $VELMORANDINE_HOME, else `.velmorandine` in the home folder.
 std::string settingsRoot();
 void makeSettingsRoot();
@@ -66,3 +68,5 @@ private:
     std::string_view lineEnd_ = "\n";
     const Encoding* encoding_ = nullptr;   // null without a mark
 };
+
+}   // namespace platform

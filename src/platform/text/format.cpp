@@ -11,6 +11,8 @@
 
 #include "platform/text.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr uint32_t longest_output = 1024;

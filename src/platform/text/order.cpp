@@ -10,6 +10,8 @@
 
 #include "platform/text.h"
 
+using namespace platform;
+
 namespace {
 
 struct Weight {

@@ -12,6 +12,8 @@
 
 #include "platform/testing.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr uint32_t western = 1252, japanese = 932;
@@ -110,7 +112,7 @@ uint32_t GetACP() {
     return codePage();
 }
 
-uint32_t maximumCharacterSize() {
+uint32_t platform::maximumCharacterSize() {
     return codePage() == japanese ? 2 : 1;
 }
 
@@ -118,22 +120,22 @@ int32_t IsDBCSLeadByte(uint8_t byte) {
     return byte >= 0x81 && codePage() == japanese && (byte <= 0x9F || (byte >= 0xE0 && byte <= 0xFC));
 }
 
-bool isTrailByte(uint8_t byte) {
+bool platform::isTrailByte(uint8_t byte) {
     return codePage() == japanese && byte >= 0x40 && byte <= 0xFC && byte != 0x7F;
 }
 
-uint32_t wholeCharacters(const char* text, uint32_t length) {
+uint32_t platform::wholeCharacters(const char* text, uint32_t length) {
     if (codePage() == western) return length;
     uint32_t whole = 0;
     while (whole < length) whole += IsDBCSLeadByte(static_cast<uint8_t>(text[whole])) ? 2 : 1;
     return whole > length ? length - 1 : length;
 }
 
-uint8_t lowerByte(uint8_t byte) {
+uint8_t platform::lowerByte(uint8_t byte) {
     return codePage() == western ? lower_western[byte] : lowerLetter(byte);
 }
 
-uint8_t upperByte(uint8_t byte) {
+uint8_t platform::upperByte(uint8_t byte) {
     return codePage() == western ? upper_western[byte] : upperLetter(byte);
 }
 
@@ -145,7 +147,7 @@ char* CharUpperA(char* text) {
     return mapCharacters(text, upperByte);
 }
 
-uint16_t directionOf(uint8_t) {
+uint16_t platform::directionOf(uint8_t) {
     return 0;   // neither code page holds letters that are written from right to left
 }
 

@@ -13,6 +13,8 @@
 
 #include "platform/text.h"
 
+using namespace platform;
+
 namespace {
 
 // Code page 1252 from 0x80 to 0x9F; all its other bytes are their own wide character.
@@ -70,11 +72,11 @@ int32_t narrowJapanese(char* out, const char16_t* text, uint32_t room) {
 
 }   // namespace
 
-uint32_t wideLength(const char16_t* text) {
+uint32_t platform::wideLength(const char16_t* text) {
     return std::char_traits<char16_t>::length(text);
 }
 
-int32_t widenText(char16_t* out, const char* text, uint32_t room) {
+int32_t platform::widenText(char16_t* out, const char* text, uint32_t room) {
     if (out && room == 0) return 0;
     if (maximumCharacterSize() == 2) return widenJapanese(out, text, room);
     if (!out) return static_cast<int32_t>(std::strlen(text));
@@ -84,7 +86,7 @@ int32_t widenText(char16_t* out, const char* text, uint32_t room) {
     return static_cast<int32_t>(length);
 }
 
-int32_t narrowText(char* out, const char16_t* text, uint32_t room) {
+int32_t platform::narrowText(char* out, const char16_t* text, uint32_t room) {
     if (out && room == 0) return 0;
     if (maximumCharacterSize() == 2) return narrowJapanese(out, text, room);
     uint32_t length = 0;

@@ -23,6 +23,8 @@
 #include "platform/wait.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr uint32_t shortest_interval = 10;   // milliseconds; a timer of 0 must not keep its thread from sleeping
@@ -311,18 +313,18 @@ uint32_t newTimerId() {   // one for each timer without a window, in the whole p
 
 }   // namespace
 
-Waitable* anyMessage() {
+Waitable* platform::anyMessage() {
     MessageQueue* queue = ownQueue();
     if (queue) queue->interest = {};
     return queue;
 }
 
-void forgetWindow(uint32_t thread, HWND window) {
+void platform::forgetWindow(uint32_t thread, HWND window) {
     WaitLock lock;
     if (MessageQueue* queue = queueOf(thread)) queue->forget(window);
 }
 
-void closeQueue() {
+void platform::closeQueue() {
     if (!own_queue) return;
     forgetWindows(GetCurrentThreadId());
     Held<MessageQueue> queue(std::exchange(own_queue, nullptr));

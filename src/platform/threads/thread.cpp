@@ -17,6 +17,8 @@
 #include "platform/threads/waitable.h"
 #include "platform/wait.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr size_t stack_size = 1024 * 1024;
@@ -138,7 +140,7 @@ uint32_t GetCurrentThreadId() {
     return current_id;
 }
 
-HANDLE beginThread(uint32_t (*run)(void* argument), void* argument, uint32_t* threadId) {
+HANDLE platform::beginThread(uint32_t (*run)(void* argument), void* argument, uint32_t* threadId) {
     Held<Thread> thread(new (std::nothrow) Thread(run, argument, newId()));
     if (thread) thread->retain();   // one reference for the handle, one for the running thread
     HANDLE handle = handle_table::insert(thread.get());
@@ -160,7 +162,7 @@ int32_t GetExitCodeThread(HANDLE handle, uint32_t* exitCode) {
     return 1;
 }
 
-void aroundFork(void (*before)(), void (*inParent)(), void (*inChild)()) {
+void platform::aroundFork(void (*before)(), void (*inParent)(), void (*inChild)()) {
     pthread_atfork(before, inParent, inChild);
 }
 

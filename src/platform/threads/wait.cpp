@@ -15,6 +15,8 @@
 #include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
 
+using namespace platform;
+
 namespace {
 
 class Event final : public Waitable {
@@ -203,7 +205,7 @@ int32_t ReleaseMutex(HANDLE handle) {
     return 1;
 }
 
-void abandonMutexes(uint32_t thread) {
+void platform::abandonMutexes(uint32_t thread) {
     WaitLock lock;
     for (Mutex* mutex = mutexes; mutex; mutex = mutex->next) {
         if (mutex->depth == 0 || mutex->owner != thread) continue;
@@ -213,7 +215,7 @@ void abandonMutexes(uint32_t thread) {
     }
 }
 
-HANDLE watchDescriptor(int descriptor, int32_t forOutput) {
+HANDLE platform::watchDescriptor(int descriptor, int32_t forOutput) {
     return handle_table::insert(new (std::nothrow) DescriptorWatch(descriptor, forOutput ? POLLOUT : POLLIN));
 }
 

@@ -21,6 +21,8 @@
 #include "platform/thread.h"
 #include "platform/wait.h"
 
+using namespace platform;
+
 namespace {
 
 CRITICAL_SECTION wait_lock;
@@ -42,7 +44,7 @@ timespec* asTime(uint32_t milliseconds, timespec& out) {
 
 }   // namespace
 
-class Wait {
+class platform::Wait {
 public:
     Wait(std::span<Waitable* const> objects, bool all, Waitable* other)
         : objects_(objects), other_(other), thread_(GetCurrentThreadId()), all_(all && !objects.empty()) {}
@@ -212,7 +214,7 @@ void WaitLock::changed(Waitable& object) {
     }
 }
 
-uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other) {
+uint32_t platform::waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other) {
     bool firstIsEnough = objects.size() == 1 || (!all && !objects.empty());
     if (firstIsEnough && objects[0]->takeAtOnce()) return WAIT_OBJECT_0;
     Wait wait(objects, all, other);
@@ -239,7 +241,7 @@ uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t millisec
     return wait.result();
 }
 
-void wakeForClock() {
+void platform::wakeForClock() {
     WaitLock lock;
     WaitLink& ring = lasting<Sleepers>().waits_;
     for (WaitLink* link = ring.next; link != &ring; link = link->next) link->wait->wakeUp(nudge);

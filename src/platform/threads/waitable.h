@@ -15,8 +15,14 @@
 #include "platform/handle_table.h"
 #include "platform/lock.h"
 
+namespace platform {
+
 class Wait;
+
+}   // namespace platform
 struct pollfd;
+
+namespace platform {
 
 struct WaitLink {   // a wait's place in the ring of an object's waits
     WaitLink* next;
@@ -70,3 +76,5 @@ uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t millisec
 
 // The clock was moved: sleeping threads compute their time limits anew.
 void wakeForClock();
+
+}   // namespace platform

@@ -18,6 +18,8 @@
 #include "platform/threads/thread_end.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 struct IgnoringCase {
@@ -143,7 +145,7 @@ uint8_t* extraWord(Window& window, int32_t offset) {
 
 }   // namespace
 
-void forgetWindows(uint32_t thread) {
+void platform::forgetWindows(uint32_t thread) {
     Locked guard(tables_lock);
     auto& windows = tables().windows;
     for (auto each = windows.begin(); each != windows.end();)

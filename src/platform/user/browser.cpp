@@ -4,6 +4,8 @@
 #include "platform/process.h"
 #include "platform/user.h"
 
-bool openInBrowser(const char* address) {
+using namespace platform;
+
+bool platform::openInBrowser(const char* address) {
     return *address != '-' && startProgram({"xdg-open", address});   // an address with "-" would be an option
 }

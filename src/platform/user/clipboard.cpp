@@ -10,6 +10,8 @@
 #include "platform/user.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 CRITICAL_SECTION clipboard_lock;   // guards these

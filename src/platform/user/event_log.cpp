@@ -22,6 +22,8 @@
 #include "platform/user/terminal.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 constexpr size_t most_remembered = 100;

@@ -13,6 +13,8 @@
 #include "platform/user/terminal.h"
 #include "platform/within_memory.h"
 
+using namespace platform;
+
 namespace {
 
 CRITICAL_SECTION answer_lock;              // guards the next line
@@ -25,10 +27,10 @@ std::optional<std::string> takeAnswer() {
 
 // The name in full, with the default extension when it has none.
 std::string completed(std::string name, const OPENFILENAMEA& dialog) {
-    const bool isBare = lastName(name).size() == name.size();
+    const bool isBare = paths::lastName(name).size() == name.size();
     if (isBare && dialog.initialDirectory && *dialog.initialDirectory)
         name = std::string(dialog.initialDirectory) + "\\" + name;
-    if (dialog.defaultExtension) name = withExtension(name, std::string(".") + dialog.defaultExtension);
+    if (dialog.defaultExtension) name = paths::withExtension(name, std::string(".") + dialog.defaultExtension);
     return systemPath(name);
 }
 
@@ -59,7 +61,7 @@ int32_t GetSaveFileNameA(OPENFILENAMEA* dialog) {
     return choose(dialog, "Save As");
 }
 
-int32_t chooseFolder(const char* title, const char* initial, char* folder) {
+int32_t platform::chooseFolder(const char* title, const char* initial, char* folder) {
     OPENFILENAMEA dialog = {};
     dialog.title = title;
     dialog.initialDirectory = initial;

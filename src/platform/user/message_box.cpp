@@ -17,6 +17,8 @@
 #include "platform/user.h"
 #include "platform/user/terminal.h"
 
+using namespace platform;
+
 namespace {
 
 // The buttons by the low bits of the style, as they stand from left to right.

@@ -15,6 +15,8 @@
 #include "platform/files/host_text.h"
 #include "platform/text.h"
 
+using namespace platform;
+
 namespace {
 
 struct StandardStreams {
@@ -36,18 +38,18 @@ int32_t widenPlainly(char16_t* out, const char* text) {
 
 }   // namespace
 
-bool isSomeoneThere() {
+bool platform::isSomeoneThere() {
     return isatty(STDIN_FILENO) && isatty(STDERR_FILENO) && tcgetpgrp(STDIN_FILENO) == getpgrp();
 }
 
-void writeToPerson(const char* text) {
+void platform::writeToPerson(const char* text) {
     std::fflush(stdout);   // what a program has printed before comes first
     ReadableText readable(text);
     for (std::string_view piece = readable.next(); !piece.empty(); piece = readable.next())
         if (write(STDERR_FILENO, piece.data(), piece.size()) < 0) return;
 }
 
-bool readFromPerson(char* line, uint32_t size) {
+bool platform::readFromPerson(char* line, uint32_t size) {
     uint32_t length = 0;
     char character;
     // One by one: what follows the line is for others who read the stream.

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string_view>
 
+namespace platform {
+
 // Whether someone reads what is written and can answer. A program in the background has no one: it would
 // be stopped when it asked.
 bool isSomeoneThere();
@@ -24,3 +26,5 @@ private:
     const char* rest_;
     char piece_[piece_length * 3];
 };
+
+}   // namespace platform

@@ -11,7 +11,7 @@
 namespace heap {
 
 void surviveForks() {
-    aroundFork(holdEverything, releaseEverything, [] {
+    platform::aroundFork(holdEverything, releaseEverything, [] {
         resetLogLock();
         releaseEverything();
     });

@@ -138,7 +138,7 @@ void KzHeap_checkAll() {
     bool afterDamage = isReporting();   // then a link may lead anywhere
     if (!afterDamage) standstill.emplace();
     for (Block* block = newest; block; block = debugPart(block)->older) {
-        if (afterDamage && !isMapped(block)) break;
+        if (afterDamage && !platform::isMapped(block)) break;
         checkBlock(block);
     }
 }

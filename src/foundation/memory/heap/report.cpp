@@ -56,7 +56,7 @@ void writeMessage(const char* title, const char* format, va_list values) {
 
 // The names in a damaged header may be anything.
 const char* shownText(const char* text) {
-    return isMapped(text) ? text : "?";
+    return platform::isMapped(text) ? text : "?";
 }
 
 const char* shownName(const char* file) {
@@ -155,7 +155,8 @@ void writeHexDump(const void* bytes, uint32_t count) {
     constexpr uint32_t in_line = 20, digits = 18, characters = 59;
     auto* from = static_cast<const unsigned char*>(bytes);
     for (uint32_t start = 0; start < count; start += in_line) {
-        if (!isMapped(from + start) || !isMapped(from + std::min(start + in_line, count) - 1)) return;
+        if (!platform::isMapped(from + start) || !platform::isMapped(from + std::min(start + in_line, count) - 1))
+            return;
         char line[characters + in_line + 1];
         std::memset(line, ' ', sizeof line);
         line[characters + in_line] = 0;

@@ -98,7 +98,7 @@ void openLog() {
 
 void chooseSlots() {
     int32_t lastSlot = number("KZ_HEAP_MP_MAX_SLOT", -1);
-    settings.slotCount = std::min(lastSlot < 0 ? systemProcessorCount() : lastSlot + 1u, most_slots);
+    settings.slotCount = std::min(lastSlot < 0 ? platform::systemProcessorCount() : lastSlot + 1u, most_slots);
     int32_t largest = number("KZ_HEAP_MP_MAX_SIZE", -1);
     settings.lastSlotClass = first_large_class - 1;
     if (largest >= 0 && static_cast<uint32_t>(largest) < large_size)
@@ -110,7 +110,7 @@ void chooseSlots() {
 bool initialise() {
     Locked locked(initialising);
     if (initialised.load(std::memory_order_relaxed)) return false;
-    if (systemPageSize() != page_size) stopProcess();   // the size classes are built on it
+    if (platform::systemPageSize() != page_size) stopProcess();   // the size classes are built on it
     if (reinterpret_cast<uintptr_t>(&settings) >> 32) {
         std::fputs("rari80.dll must lie below 4 GB, but something else of the program is at its place.\n", stderr);
         std::abort();   // at once: reports need the heap
