@@ -1,13 +1,12 @@
 // Services of the platform when memory has run out: each fails with its own word for it, and works again afterwards.
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include <fstream>
 #include <functional>
 #include <span>
-#include <utility>
 
+#include "no_memory.h"
 #include "platform/com.h"
 #include "platform/compound.h"
 #include "platform/environment.h"
@@ -26,30 +25,6 @@
 using namespace platform;
 
 namespace {
-
-// Takes all memory that the process can get, down to the smallest block, for as long as it lives.
-class NoMemory {
-public:
-    NoMemory() {
-        getrlimit(RLIMIT_AS, &before_);
-        const rlimit little = {64 << 20, before_.rlim_max};
-        setrlimit(RLIMIT_AS, &little);   // less than is in use: nothing more is mapped
-        for (size_t size = 1 << 20; size >= sizeof(Block); size = size * 3 / 4)   // of every size that the heap has
-            while (void* memory = ::operator new(size, std::nothrow)) blocks_ = new (memory) Block{blocks_};
-    }
-    ~NoMemory() {
-        while (blocks_) ::operator delete(std::exchange(blocks_, blocks_->next));
-        setrlimit(RLIMIT_AS, &before_);
-    }
-
-private:
-    struct Block {
-        Block* next;
-    };
-
-    rlimit before_;
-    Block* blocks_ = nullptr;
-};
 
 TEST(OutOfMemory, IsAFailureLikeAnyOther) {
 #ifdef KZ_SANITIZE

@@ -8,6 +8,7 @@
 #include "foundation/files/path_text.h"
 #include "platform/file.h"
 #include "platform/path.h"
+#include "platform/within_memory.h"
 
 using namespace files;
 
@@ -68,6 +69,8 @@ std::vector<std::string> files::directoryLines(const DirectorySpecification& spe
 }
 
 int32_t osDlgDirListExists(HWND, const char* specification, uint32_t flags) {
-    return std::ranges::any_of(directoryLines(DirectorySpecification(specification), flags),
-                               [](const std::string& line) { return line != parent_line; });
+    return withinMemory<int32_t>(0, [&]() -> int32_t {
+        return std::ranges::any_of(directoryLines(DirectorySpecification(specification), flags),
+                                   [](const std::string& line) { return line != parent_line; });
+    });
 }

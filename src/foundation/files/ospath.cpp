@@ -12,6 +12,7 @@
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
 #include "platform/hand_out.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -74,24 +75,27 @@ int32_t osFileGetFileName(const char* path, char* buffer, int32_t size) {
 }
 
 int32_t osFileMakePath(const char* directory, const char* name, char* buffer, int32_t size) {
-    return handOutFitting(paths::joinPath(directory, name), buffer, size);
+    return withinMemory<int32_t>(
+        -1, [&]() -> int32_t { return handOutFitting(paths::joinPath(directory, name), buffer, size); });
 }
 
 int32_t osFileGetLongName(const char* path, char* buffer, int32_t size) {
-    std::string_view rest = path;
-    if (size <= 0 || rest.size() >= static_cast<uint32_t>(size)) return -1;
-    std::string full(paths::driveOf(rest));
-    rest.remove_prefix(full.size());
-    while (!rest.empty()) {
-        std::string_view name = rest.substr(0, paths::firstSeparator(rest));
-        rest.remove_prefix(name.size());
-        std::string longName = longNameOf(full + std::string(name), name);
-        full += full.size() + longName.size() + rest.size() < static_cast<uint32_t>(size) ? longName : name;
-        if (rest.empty()) break;
-        full += rest[0];
-        rest.remove_prefix(1);
-    }
-    return handOutFitting(full, buffer, size);
+    return withinMemory<int32_t>(-1, [&]() -> int32_t {
+        std::string_view rest = path;
+        if (size <= 0 || rest.size() >= static_cast<uint32_t>(size)) return -1;
+        std::string full(paths::driveOf(rest));
+        rest.remove_prefix(full.size());
+        while (!rest.empty()) {
+            std::string_view name = rest.substr(0, paths::firstSeparator(rest));
+            rest.remove_prefix(name.size());
+            std::string longName = longNameOf(full + std::string(name), name);
+            full += full.size() + longName.size() + rest.size() < static_cast<uint32_t>(size) ? longName : name;
+            if (rest.empty()) break;
+            full += rest[0];
+            rest.remove_prefix(1);
+        }
+        return handOutFitting(full, buffer, size);
+    });
 }
 
 int32_t osIsApplication(const char* path) {
@@ -104,15 +108,17 @@ int32_t osIsApplicationOrLibrary(const char* path) {
 }
 
 SH_LIST* osMakeFileList(STG_CONTEXT* context, STG_POOL* pool, const char* selection) {
-    SH_LIST* files = shlist_new(context, pool);
-    if (!files) return nullptr;
-    std::string_view directory = selection;
-    const char* name = selection + directory.size() + 1;
-    if (directory.empty()) return files;
-    if (!*name) shlist_insert(files, kzstg_strdup(context, selection, pool));
-    for (; *name; name += std::strlen(name) + 1)
-        shlist_insert(files, kzstg_strdup(context, paths::joinPath(directory, name).c_str(), pool));
-    return files;
+    return withinMemory<SH_LIST*>(nullptr, [&]() -> SH_LIST* {
+        SH_LIST* files = shlist_new(context, pool);
+        if (!files) return nullptr;
+        std::string_view directory = selection;
+        const char* name = selection + directory.size() + 1;
+        if (directory.empty()) return files;
+        if (!*name) shlist_insert(files, kzstg_strdup(context, selection, pool));
+        for (; *name; name += std::strlen(name) + 1)
+            shlist_insert(files, kzstg_strdup(context, paths::joinPath(directory, name).c_str(), pool));
+        return files;
+    });
 }
 
 // ---- path records ------------------------------------------------------------------------------------
@@ -132,17 +138,21 @@ OS_PATH* osPathCreate(STG_CONTEXT* context, STG_POOL* pool, const char* path) {
 }
 
 int32_t osPathAddExtension(OS_PATH* path, const char* extension) {
-    if (!path || !path->valid || !extension || std::strlen(extension) >= sizeof path->extension) return 0;
-    if (!setFullPath(*path, std::string(withoutExtension(*path)) + "." + extension)) return 0;
-    setText(path->extension, extension);
-    return 1;
+    return withinMemory<int32_t>(0, [&]() -> int32_t {
+        if (!path || !path->valid || !extension || std::strlen(extension) >= sizeof path->extension) return 0;
+        if (!setFullPath(*path, std::string(withoutExtension(*path)) + "." + extension)) return 0;
+        setText(path->extension, extension);
+        return 1;
+    });
 }
 
 int32_t osPathRemExtension(OS_PATH* path) {
-    if (!path || !path->valid) return 0;
-    setFullPath(*path, withoutExtension(*path));
-    *path->extension = 0;
-    return 1;
+    return withinMemory<int32_t>(0, [&]() -> int32_t {
+        if (!path || !path->valid) return 0;
+        setFullPath(*path, withoutExtension(*path));
+        *path->extension = 0;
+        return 1;
+    });
 }
 
 void* osPathGetAttrs(OS_PATH* path) {

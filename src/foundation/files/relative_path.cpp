@@ -11,6 +11,7 @@
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
 #include "platform/path.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -83,26 +84,34 @@ bool isDirectory(const std::string& path) {
 }   // namespace
 
 char* KZ_GetPath(const char* path) {
-    return kzstg_strdup_malloc(std::string(path, paths::lastSeparator(path) + 1).c_str());
+    return withinMemory<char*>(nullptr, [&]() -> char* {
+        return kzstg_strdup_malloc(std::string(path, paths::lastSeparator(path) + 1).c_str());
+    });
 }
 
 char* KZ_GetRelativeName(const char* path, const char* base) {
-    return convertList(path, [base](std::string_view each) { return relativeName(each, base); });
+    return withinMemory<char*>(nullptr, [&]() -> char* {
+        return convertList(path, [base](std::string_view each) { return relativeName(each, base); });
+    });
 }
 
 char* KZ_GetAbsoluteName(const char* path, const char* base) {
-    return convertList(path, [base](std::string_view each) { return absoluteName(each, base); });
+    return withinMemory<char*>(nullptr, [&]() -> char* {
+        return convertList(path, [base](std::string_view each) { return absoluteName(each, base); });
+    });
 }
 
 int32_t KZ_BuildRelativeDirectory(const char* relative, const char* base) {
-    std::string directory = base;
-    for (std::string_view rest = relative; !rest.empty();) {
-        std::string_view name = rest.substr(0, paths::firstSeparator(rest));
-        rest.remove_prefix(std::min(name.size() + 1, rest.size()));
-        if (name.empty()) continue;
-        directory = paths::joinPath(directory, name);
-        // Another program may make it at the same time.
-        if (!isDirectory(directory) && !CreateDirectoryA(directory.c_str()) && !isDirectory(directory)) return 0;
-    }
-    return 1;
+    return withinMemory<int32_t>(0, [&]() -> int32_t {
+        std::string directory = base;
+        for (std::string_view rest = relative; !rest.empty();) {
+            std::string_view name = rest.substr(0, paths::firstSeparator(rest));
+            rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+            if (name.empty()) continue;
+            directory = paths::joinPath(directory, name);
+            // Another program may make it at the same time.
+            if (!isDirectory(directory) && !CreateDirectoryA(directory.c_str()) && !isDirectory(directory)) return 0;
+        }
+        return 1;
+    });
 }

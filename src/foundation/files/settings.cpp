@@ -18,6 +18,7 @@
 #include "platform/profile.h"
 #include "platform/registry.h"
 #include "platform/resources.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -114,6 +115,10 @@ char* handOutPath(std::string_view path, std::string_view otherwise, char* buffe
     return buffer;
 }
 
+int32_t handOutDefault(const char* text, char* buffer, int32_t size) {
+    return static_cast<int32_t>(platform::handOutCut(text ? text : "", buffer, roomOf(size)));
+}
+
 // ---- the path of the settings file
 
 CRITICAL_SECTION settingsLock;
@@ -144,62 +149,79 @@ std::string sharedFile() {
 }   // namespace
 
 char* UtilIniFile(char* buffer, int32_t size, int32_t create) {
-    std::string path = settingsFile(create);
-    return handOutPath(path, paths::nameOf(path), buffer, size);
+    return withinMemory<char*>(handOutPath("", "", buffer, size), [&]() -> char* {
+        std::string path = settingsFile(create);
+        return handOutPath(path, paths::nameOf(path), buffer, size);
+    });
 }
 
 char* OS_UtilGetInitPath(char* buffer, int32_t size, const char* fileName) {
-    std::string name = fileName ? fileName : "";
-    return handOutPath(initPath(thisProduct()) + name, name, buffer, size);
+    return withinMemory<char*>(handOutPath("", "", buffer, size), [&]() -> char* {
+        std::string name = fileName ? fileName : "";
+        return handOutPath(initPath(thisProduct()) + name, name, buffer, size);
+    });
 }
 
 int32_t OS_UtilPutInitPath(const char* directory) {
-    std::string_view text = directory ? directory : "";
-    while (text.starts_with(' ')) text.remove_prefix(1);
-    while (text.ends_with(' ')) text.remove_suffix(1);
-    std::string chosen(text);
-    Product product = thisProduct();
-    std::string file = paths::joinPath(chosen, product.shortName + ".ini");
-    if (!chosen.empty() && (file.size() >= path_size - 1 || !osFileExists(file.c_str()))) return 0;
-    Locked locked(settingsLock);
-    *keptPath = 0;
-    return storeInitPath(product, chosen);
+    return withinMemory<int32_t>(0, [&]() -> int32_t {
+        std::string_view text = directory ? directory : "";
+        while (text.starts_with(' ')) text.remove_prefix(1);
+        while (text.ends_with(' ')) text.remove_suffix(1);
+        std::string chosen(text);
+        Product product = thisProduct();
+        std::string file = paths::joinPath(chosen, product.shortName + ".ini");
+        if (!chosen.empty() && (file.size() >= path_size - 1 || !osFileExists(file.c_str()))) return 0;
+        Locked locked(settingsLock);
+        *keptPath = 0;
+        return storeInitPath(product, chosen);
+    });
 }
 
 // ---- the product's settings ----------------------------------------------------------------------------
 
 int32_t OS_UtilGetProfInt(const char* section, const char* key, int32_t fallback) {
-    return GetPrivateProfileIntA(section, key, fallback, settingsFile(false).c_str());
+    return withinMemory<int32_t>(fallback, [&]() -> int32_t {
+        return GetPrivateProfileIntA(section, key, fallback, settingsFile(false).c_str());
+    });
 }
 
 int32_t OS_UtilGetProfStr(const char* section, const char* key, const char* fallback, char* buffer, int32_t size) {
-    return static_cast<int32_t>(
-        GetPrivateProfileStringA(section, key, fallback, buffer, roomOf(size), settingsFile(false).c_str()));
+    return withinMemory<int32_t>(handOutDefault(fallback, buffer, size), [&]() -> int32_t {
+        return static_cast<int32_t>(
+            GetPrivateProfileStringA(section, key, fallback, buffer, roomOf(size), settingsFile(false).c_str()));
+    });
 }
 
 int32_t OS_UtilPutProfStr(const char* section, const char* key, const char* value) {
-    return WritePrivateProfileStringA(section, key, value, settingsFile(true).c_str());
+    return withinMemory<int32_t>(
+        0, [&]() -> int32_t { return WritePrivateProfileStringA(section, key, value, settingsFile(true).c_str()); });
 }
 
 // ---- the shared settings -------------------------------------------------------------------------------
 
 int32_t OS_NetworkSharedProfileAccessible() {
-    return static_cast<int32_t>(sharedFile().size());
+    return withinMemory<int32_t>(0, [&]() -> int32_t { return static_cast<int32_t>(sharedFile().size()); });
 }
 
 int32_t OS_NetworkGetProfInt(const char* section, const char* key, int32_t fallback) {
-    std::string file = sharedFile();
-    return file.empty() ? fallback : GetPrivateProfileIntA(section, key, fallback, file.c_str());
+    return withinMemory<int32_t>(fallback, [&]() -> int32_t {
+        std::string file = sharedFile();
+        return file.empty() ? fallback : GetPrivateProfileIntA(section, key, fallback, file.c_str());
+    });
 }
 
 int32_t OS_NetworkGetProfStr(const char* section, const char* key, const char* fallback, char* buffer, int32_t size) {
-    std::string file = sharedFile();
-    return static_cast<int32_t>(
-        file.empty() ? platform::handOutCut(fallback ? fallback : "", buffer, roomOf(size))
-                     : GetPrivateProfileStringA(section, key, fallback, buffer, roomOf(size), file.c_str()));
+    return withinMemory<int32_t>(handOutDefault(fallback, buffer, size), [&]() -> int32_t {
+        std::string file = sharedFile();
+        return static_cast<int32_t>(
+            file.empty() ? platform::handOutCut(fallback ? fallback : "", buffer, roomOf(size))
+                         : GetPrivateProfileStringA(section, key, fallback, buffer, roomOf(size), file.c_str()));
+    });
 }
 
 int32_t OS_NetworkPutProfStr(const char* section, const char* key, const char* value) {
-    std::string file = sharedFile();
-    return !file.empty() && WritePrivateProfileStringA(section, key, value, file.c_str());
+    return withinMemory<int32_t>(0, [&]() -> int32_t {
+        std::string file = sharedFile();
+        return !file.empty() && WritePrivateProfileStringA(section, key, value, file.c_str());
+    });
 }

@@ -5,6 +5,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
+#include "platform/within_memory.h"
 
 using namespace library;
 
@@ -108,18 +109,22 @@ int32_t library::copyEntry(LMI_LIBRARY& source, LMI_LIBRARY& target, const char*
 }
 
 int32_t LMI_CopyEntry(STG_CONTEXT* context, char* name, char* newName, const char* source, const char* target) {
-    return copyChecked(context, name, newName, source, target, false);
+    return withinMemory<int32_t>(
+        lmi_file_error, [&]() -> int32_t { return copyChecked(context, name, newName, source, target, false); });
 }
 
 int32_t LMI_CopyEntrySequential(STG_CONTEXT* context, char* name, char* newName, const char* source,
                                 const char* target) {
-    return copyChecked(context, name, newName, source, target, true);
+    return withinMemory<int32_t>(
+        lmi_file_error, [&]() -> int32_t { return copyChecked(context, name, newName, source, target, true); });
 }
 
 int32_t LMI_MoveEntry(STG_CONTEXT* context, char* name, char* newName, const char* source, const char* target) {
-    if (int32_t error = cannotCopy(context, name, newName, source, target)) return error;
-    const char* wanted = isEmpty(newName) ? name : newName;
-    if (isEmpty(target)) return renameIn(context, source, name, wanted);
-    int32_t result = copy(context, name, wanted, source, target, false);
-    return result < 0 ? result : remove(context, source, name);
+    return withinMemory<int32_t>(lmi_file_error, [&]() -> int32_t {
+        if (int32_t error = cannotCopy(context, name, newName, source, target)) return error;
+        const char* wanted = isEmpty(newName) ? name : newName;
+        if (isEmpty(target)) return renameIn(context, source, name, wanted);
+        int32_t result = copy(context, name, wanted, source, target, false);
+        return result < 0 ? result : remove(context, source, name);
+    });
 }

@@ -5,6 +5,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
+#include "platform/within_memory.h"
 
 using namespace library;
 
@@ -147,43 +148,56 @@ void library::clearInOtherLibrary(const LMI_LIBRARY& library, const CheckOut& ch
 // ---- checking out and in
 
 int32_t LMI_CheckOutEntry(STG_CONTEXT* context, char* name, const char* source, const char* target, const char* user) {
-    if (isEmpty(target)) return lmi_bad_name;
-    if (int32_t error = cannotUse(context, source, name)) return error;
-    int32_t result = addRecord(context, source, {target, name, orEmpty(user), lmi_status_checked_out});
-    if (result < 0 || isSameLibrary(source, target)) return result;
-    result = addRecord(context, target, {source, name, orEmpty(user), lmi_status_source});
-    if (result < 0) removeRecord(context, source, name);
-    return result;
+    return withinMemory<int32_t>(lmi_file_error, [&]() -> int32_t {
+        if (isEmpty(target)) return lmi_bad_name;
+        if (int32_t error = cannotUse(context, source, name)) return error;
+        const CheckOut taken = {target, name, orEmpty(user), lmi_status_checked_out};
+        const CheckOut origin = {source, name, orEmpty(user), lmi_status_source};
+        const bool isOneLibrary = isSameLibrary(source, target);
+        int32_t result = addRecord(context, source, taken);   // nothing fails between the two but the second itself
+        if (result < 0 || isOneLibrary) return result;
+        result = addRecord(context, target, origin);
+        if (result < 0) removeRecord(context, source, name);
+        return result;
+    });
 }
 
 int32_t LMI_CheckOutWithMode(STG_CONTEXT* context, const char* library, char* name, const char* user, char status) {
-    if (int32_t error = cannotUse(context, library, name)) return error;
-    return addRecord(context, library, {library, name, orEmpty(user), status});
+    return withinMemory<int32_t>(lmi_file_error, [&]() -> int32_t {
+        if (int32_t error = cannotUse(context, library, name)) return error;
+        return addRecord(context, library, {library, name, orEmpty(user), status});
+    });
 }
 
 int32_t LMI_CheckInEntry(STG_CONTEXT* context, char* name, const char* source, char* otherLibrary, const char* user,
                          int32_t keepGoing) {
-    if (int32_t error = cannotUse(context, source, name)) return error;
-    std::optional<CheckOut> removed;
-    int32_t result = removeRecord(context, source, name, removed);
-    copyText(otherLibrary, removed ? removed->otherLibrary : "");
-    if (result < 0) return result;
-    if (!removed) return keepGoing ? 0 : lmi_file_error;
-    const std::string& other = removed->otherLibrary;
-    if (other.empty() || isSameLibrary(source, other)) return 0;
-    if (removeRecord(context, other.c_str(), name) == 0 || keepGoing) return 0;
-    addRecord(context, source, {other, name, orEmpty(user), lmi_status_source});
-    return lmi_file_error;
+    return withinMemory<int32_t>(lmi_file_error, [&]() -> int32_t {
+        if (int32_t error = cannotUse(context, source, name)) return error;
+        std::optional<CheckOut> removed;
+        int32_t result = removeRecord(context, source, name, removed);
+        copyText(otherLibrary, removed ? removed->otherLibrary : "");
+        if (result < 0) return result;
+        if (!removed) return keepGoing ? 0 : lmi_file_error;
+        const std::string& other = removed->otherLibrary;
+        if (other.empty() || isSameLibrary(source, other)) return 0;
+        if (removeRecord(context, other.c_str(), name) == 0 || keepGoing) return 0;
+        addRecord(context, source, {other, name, orEmpty(user), lmi_status_source});
+        return lmi_file_error;
+    });
 }
 
 int32_t LMI_CheckClearRegEntry(STG_CONTEXT* context, const char* library, char* name) {
-    int32_t error = cannotUse(context, library, name);
-    return error ? error : removeRecord(context, library, name);
+    return withinMemory<int32_t>(lmi_file_error, [&]() -> int32_t {
+        int32_t error = cannotUse(context, library, name);
+        return error ? error : removeRecord(context, library, name);
+    });
 }
 
 int32_t LMI_CheckRegisterEntry(STG_CONTEXT* context, const char* library, char* name) {
-    int32_t error = cannotUse(context, library, name);
-    return error ? error : addRecord(context, library, {"", name, "", lmi_status_registered});
+    return withinMemory<int32_t>(lmi_file_error, [&]() -> int32_t {
+        int32_t error = cannotUse(context, library, name);
+        return error ? error : addRecord(context, library, {"", name, "", lmi_status_registered});
+    });
 }
 
 // ---- reading it
