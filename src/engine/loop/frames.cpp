@@ -155,6 +155,7 @@ RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, 
         layout.cells += cellsOf(names.at(i)->cell, i < arguments);
         layout.owners += mayOwn(names.at(i)->cell);
     }
+    const uint32_t usedCells = layout.cells;
     layout.cells += layout.cells & 1;   // entries begin at a multiple of 16 bytes
 
     const uint32_t size = sizeof(RoutineCode) + layout.cells * sizeof(OB_DATA_NODE) + layout.owners * sizeof(Owner) +
@@ -173,6 +174,7 @@ RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, 
     code->module = entry->protoRecords ? entry->protoRecords[routine->header->prototype].module_id : no_symbol;
     code->variableCells = layout.cells;
     code->cells = layout.cells + (routine->pcode->maximumStack + spare_entries) * frames::cells_of_entry;
+    code->usedCells = usedCells;
     code->initial = initial;
     code->registers = registers;
     code->variableCount = count;

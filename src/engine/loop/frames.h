@@ -100,6 +100,7 @@ struct RoutineCode {
     uint32_t ownerCount;
     uint32_t argumentCount;
     uint32_t argumentCells;
+    uint32_t usedCells;    // of the variables, without what fills them up
     uint32_t shape;        // of the arguments that it takes, as below
     bool hasWork;          // a variable needs more than its cell copied when the frame opens
     bool takesArguments;   // and so does an argument: an object, one that may only be read, an array
@@ -177,6 +178,7 @@ struct InterpreterState {
     OB_DATA_NODE* limit;       // a frame that would reach beyond it is refused: the recursion has no end
     OB_DATA_NODE* registers;   // of the newest frame; null while no routine runs
     OB_DATA_NODE* viewed;      // the frame whose variables code sees: the newest, or the one that a debugger looks at
+    OB_DATA_NODE* callLimit;   // what a call within the loop may use. Null while `watched`: it then takes the long way
     int32_t watched;           // 1: routines that are called take the plain form, for a debugger or a trace
     int32_t inReserve;         // 1: an endless recursion is being reported, and may use the last part of the stretch
     interpreter::Run* run;     // the innermost; null while none runs

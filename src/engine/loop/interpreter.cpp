@@ -172,7 +172,11 @@ void interpreter::leave(obThis*) {
 }
 
 void interpreter::lookWhoWatches(obThis* session) {
-    if (session->interpreter) session->interpreter->watched = onlyPlain || debugging::isWatched(session);
+    constexpr uint32_t reserve = 1 << 13;   // cells that are left for the report of an endless recursion
+    InterpreterState* state = session->interpreter;
+    if (!state) return;
+    state->watched = onlyPlain || debugging::isWatched(session);
+    state->callLimit = state->watched ? nullptr : state->limit - reserve;
 }
 
 bool interpreter::isRunning(const obThis* session) {
