@@ -14,7 +14,7 @@ constexpr bool isSeparator(char character) {
 }
 size_t firstSeparator(std::string_view path);   // the path's size when there is none
 
-std::string_view lastName(std::string_view path);                               // behind the last separator
+std::string_view lastName(std::string_view path);                               // after the last separator
 std::string withExtension(std::string_view path, std::string_view extension);   // added when there is none
 
 bool sameName(std::string_view a, std::string_view b);

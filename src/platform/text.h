@@ -80,7 +80,7 @@ int32_t _ismbcdigit(uint32_t character);
 int32_t _ismbcspace(uint32_t character);
 int32_t _ismbcalpha(uint32_t character);
 
-// Automation strings: 16-bit text behind its byte length. Each is freed with SysFreeString.
+// Automation strings: 16-bit text after its byte length. Each is freed with SysFreeString.
 using BSTR = char16_t*;
 BSTR SysAllocString(const char16_t* text);
 BSTR SysAllocStringLen(const char16_t* text, uint32_t length);

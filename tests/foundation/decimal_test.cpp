@@ -69,7 +69,7 @@ TEST_F(Decimal, Arithmetic) {
         {MultiplyDecimal, "0.000000000000000001", "0.1", "0.000000000000000000 -305"},
         {MultiplyDecimal, "9000000000000000000", "9000000000000000000", "-304"},
         {MultiplyDecimal, "123456789.123456789", "987654321.987654321", "121932631356500531.3"},
-        // The digits behind ...386 are 49999 and more: rounded in stages, as they are, they carry.
+        // The digits after ...386 are 49999 and more: rounded in stages, as they are, they carry.
         {MultiplyDecimal, "2.207242031463634303", "0.240340754520745699", "0.530490215251873387"},
         {MultiplyDecimalAndRound, "1.5", "0.3", "0.5"},
         {MultiplyDecimalAndTruncate, "1.5", "0.3", "0.4"},

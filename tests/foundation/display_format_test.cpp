@@ -294,7 +294,7 @@ TEST_F(Format, RefusesMasks) {
     EXPECT_STREQ(shformatErrorString(message, -1), "Invalid format.");
 }
 
-// Every size of buffer and every output limit, with a guard behind each.
+// Every size of buffer and every output limit, with a guard after each.
 TEST_F(Format, StaysWithinItsBuffers) {
     testing_platform::setCodePage(932);
     struct Case {

@@ -37,7 +37,7 @@ struct Usage {
     uint32_t freeBlocks, usedBlocks, blocks, freeBytes, usedBytes, bytes;
 };
 
-// The rows of the summary, by what stands behind the figures.
+// The rows of the summary, by what stands after the figures.
 std::map<std::string, Usage> summary() {
     std::map<std::string, Usage> rows;
     Listening listening;

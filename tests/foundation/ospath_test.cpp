@@ -7,7 +7,7 @@
 #include <cstring>
 
 #include "file_fixture.h"
-#include "foundation/files/settings.h"
+#include "foundation/files/relative_path.h"
 #include "platform/path.h"
 
 using namespace platform;

@@ -9,6 +9,7 @@
 #include "../platform/no_memory.h"
 #include "foundation/files/osdialog.h"
 #include "foundation/files/ospath.h"
+#include "foundation/files/relative_path.h"
 #include "foundation/files/settings.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // A process is killed while it writes, or the machine loses its power: whatever the moment, the library opens
-// afterwards, is sound, and holds the state before an operation or the one behind it.
+// afterwards, is sound, and holds the state before an operation or the one after it.
 
 #include <sys/wait.h>
 #include <unistd.h>

@@ -67,7 +67,7 @@ TEST_F(Format, EntriesAreRecordsWithChainsOfBlocks) {
     EXPECT_EQ(empty.firstBlock, 0u);
     EXPECT_EQ(recordAt<DataBlock>(bytes, full.firstBlock).next, 0u);
     EXPECT_EQ(bytes.size(), 4096u + 3 * 512);
-    EXPECT_EQ(static_cast<uint8_t>(bytes[521]), 0xE0);   // three blocks behind the first eight
+    EXPECT_EQ(static_cast<uint8_t>(bytes[521]), 0xE0);   // three blocks after the first eight
 }
 
 TEST_F(Format, AnExecutableHasItsLibraryAtAWholeBlockAndATrailerAtItsEnd) {
@@ -175,7 +175,7 @@ TEST_F(Format, BitmapsMayStandAnywhere) {
         BitmapBlock first, second = {};
         std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
         file.seekg(512).read(reinterpret_cast<char*>(&first), sizeof first);
-        first.next = 4028 * 512;   // right behind the entry
+        first.next = 4028 * 512;   // right after the entry
         first.bits[503] = 0xF8;
         setMagic(second, bitmap_magic);
         file.seekp(512).write(reinterpret_cast<char*>(&first), sizeof first);

@@ -34,7 +34,7 @@ protected:
     }
 };
 
-// Names in small letters that are handed in as literals: nothing may write to them.
+// Names in lower case that are handed in as literals: nothing may write to them.
 char* literal(const char* name) {
     return const_cast<char*>(name);
 }

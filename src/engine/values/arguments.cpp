@@ -19,22 +19,18 @@
 #include "objmgr/groups/group_records.h"
 
 // Functions that work on their arguments alone: they run no script and look at no variable.
-#define ALONE(X)                                                                                                       \
-    X(fnAbs)                                                                                                           \
-    X(fnArcCos)                                                                                                        \
-    X(fnArcSin)                                                                                                        \
-    X(fnArcTan)                                                                                                        \
-    X(fnAsc)                                                                                                           \
-    X(fnCeiling) X(fnCos) X(fnDate) X(fnDateTime) X(fnDay) X(fnDayName) X(fnDayNumber) X(fnDaysAfter) X(fnDec)         \
-        X(fnDouble) X(fnExp) X(fnFact) X(fnFill) X(fnFillC) X(fnFillW) X(fnHour) X(fnInt) X(fnIntHigh) X(fnIntLow)     \
-            X(fnInteger) X(fnLastPos) X(fnLeft) X(fnLeftC) X(fnLeftTrim) X(fnLeftTrimW) X(fnLeftW) X(fnLen) X(fnLenW)  \
-                X(fnLog) X(fnLogTen) X(fnLong) X(fnLong2) X(fnLower) X(fnMatch) X(fnMatchW) X(fnMax) X(fnMid)          \
-                    X(fnMidC) X(fnMidW) X(fnMin) X(fnMinute) X(fnMod) X(fnMonth) X(fnNow) X(fnPi) X(fnPos) X(fnPosW)   \
-                        X(fnRand) X(fnRandomize) X(fnReal) X(fnRelativeDate) X(fnRelativeTime) X(fnReplace)            \
-                            X(fnReplaceW) X(fnRight) X(fnRightC) X(fnRightTrim) X(fnRightTrimW) X(fnRightW) X(fnRound) \
-                                X(fnSecond) X(fnSecondsAfter) X(fnSign) X(fnSin) X(fnSpace) X(fnSqrt) X(fnString)      \
-                                    X(fnTan) X(fnTime) X(fnToday) X(fnTrim) X(fnTrimW) X(fnTruncate) X(fnUpper)        \
-                                        X(fnWordCap) X(fnYear)
+// clang-format off
+#define ALONE(X) \
+    X(fnAbs) X(fnArcCos) X(fnArcSin) X(fnArcTan) X(fnAsc) X(fnCeiling) X(fnCos) X(fnDate) X(fnDateTime) X(fnDay) \
+    X(fnDayName) X(fnDayNumber) X(fnDaysAfter) X(fnDec) X(fnDouble) X(fnExp) X(fnFact) X(fnFill) X(fnFillC) \
+    X(fnFillW) X(fnHour) X(fnInt) X(fnIntHigh) X(fnIntLow) X(fnInteger) X(fnLastPos) X(fnLeft) X(fnLeftC) \
+    X(fnLeftTrim) X(fnLeftTrimW) X(fnLeftW) X(fnLen) X(fnLenW) X(fnLog) X(fnLogTen) X(fnLong) X(fnLong2) X(fnLower) \
+    X(fnMatch) X(fnMatchW) X(fnMax) X(fnMid) X(fnMidC) X(fnMidW) X(fnMin) X(fnMinute) X(fnMod) X(fnMonth) X(fnNow) \
+    X(fnPi) X(fnPos) X(fnPosW) X(fnRand) X(fnRandomize) X(fnReal) X(fnRelativeDate) X(fnRelativeTime) X(fnReplace) \
+    X(fnReplaceW) X(fnRight) X(fnRightC) X(fnRightTrim) X(fnRightTrimW) X(fnRightW) X(fnRound) X(fnSecond) \
+    X(fnSecondsAfter) X(fnSign) X(fnSin) X(fnSpace) X(fnSqrt) X(fnString) X(fnTan) X(fnTime) X(fnToday) X(fnTrim) \
+    X(fnTrimW) X(fnTruncate) X(fnUpper) X(fnWordCap) X(fnYear)
+// clang-format on
 #define X(name) KZ_API int32_t name(obThis* session, int32_t argumentCount);
 ALONE(X)
 #undef X

@@ -155,7 +155,7 @@ private:
         return understood;
     }
 
-    // A point behind a shortened name is read as any separator is.
+    // A point after a shortened name is read as any separator is.
     Fault readMonthName() {
         char name[longest_token + 1];
         int32_t length = 0;

@@ -1,7 +1,7 @@
 // The exported arithmetic of decimals.
 //
-// Most magnitudes are below 2^63, and so are their results: these take a quick road, in 64-bit integers. Whatever
-// does not fit goes the general road (decimal_number.h, and the functions named `storeAny...` here), which
+// Most magnitudes are below 2^63, and so are their results: these take a fast path, in 64-bit integers. Whatever
+// does not fit takes the general path (decimal_number.h, and the functions named `storeAny...` here), which
 // serves all operands. Where both could go, both give the same record, down to the last digit.
 
 #include "foundation/decimals/decimal.h"
@@ -91,9 +91,9 @@ SH_DEC* storeChecked(SH_DEC* result, const std::optional<Number>& value) {
     return store(result, *value);
 }
 
-// Brings a product to 63 bits and 18 places with one division. The general road takes the places off in stages: down
+// Brings a product to 63 bits and 18 places with one division. The general path takes the places off in stages: down
 // to 79 bits, to 23 places, to 18 places, to 63 bits. Each stage rounds and may so lift the remainder of the next
-// to its half; here that means to round up from a little below the half. False when this road can't tell.
+// to its half; here that means to round up from a little below the half. False when this path can't tell.
 bool reduce(Limbs<4> product, uint64_t& value, int32_t& scale) {
     int32_t first = digitsIn(product.above(79)), second = std::max(first, scale - working_places),
             third = std::max(second, scale - result_places), all = std::max(third, digitsIn(product.above(63)));

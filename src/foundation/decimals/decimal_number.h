@@ -1,4 +1,4 @@
-// The general road of decimal arithmetic: records opened into numbers, and the steps that operations share.
+// The general path of decimal arithmetic: records opened into numbers, and the steps that operations share.
 //
 // Numbers in between may use 79 bits and 23 places, more than a finished result has; `normalise` brings them
 // to 63 bits and 18 places. Each of these stages rounds for itself, which shows in the last digit of results, so

@@ -34,7 +34,7 @@ Number over(const Number& a, const Number& b) {
     return *quotient(a, b, working_places, Rounding::half_up);
 }
 
-// A whole number without its zeros behind the point; others stay as they are.
+// A whole number without its zeros after the point; others stay as they are.
 Number withoutPlaces(const Number& a) {
     const Number whole = *rescaled(a, 0, Rounding::cut);
     return compare(whole, a) == 0 ? whole : a;
@@ -62,7 +62,7 @@ std::optional<Number> inverseOf(const Number& x) {
     return integerDigits > 20 ? std::nullopt : quotient(one, x, working_places - integerDigits, Rounding::half_up);
 }
 
-// Powers of a small base would lose their digits behind the last place, so those of its inverse are taken.
+// Powers of a small base would lose their digits after the last place, so those of its inverse are taken.
 std::optional<Number> integerPower(const Number& base, int32_t exponent) {
     if (exponent > 0) return squaredUp(base, exponent);
     if (exponent < -1 && leadingPlace(base) <= 0) {

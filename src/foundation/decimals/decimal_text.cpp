@@ -19,7 +19,7 @@ bool isDigit(char c) {
     return c >= '0' && c <= '9';
 }
 
-// The text without blanks around it. Those behind it are cut off in the caller's buffer too; a text that
+// The text without blanks around it. Those after it are cut off in the caller's buffer too; a text that
 // has none is not written to, since it may be a constant.
 std::string_view trimmed(char* text) {
     while (isBlank(*text)) ++text;

@@ -1,6 +1,6 @@
 // File names: their parts, their long form, and path records.
 //
-// A path record keeps its full path and the last component of it; the extension is a copy of what stands behind
+// A path record keeps its full path and the last component of it; the extension is a copy of what stands after
 // that one's last point. Whatever changes the full path takes the file name from it anew.
 
 #include "foundation/files/ospath.h"

@@ -3,10 +3,11 @@
 // A path that begins at the root of this machine (`/data`) is taken in the system's form, so that it can be compared
 // with one that names its drive. Only a drive and the directories below it are ever left by "..".
 
+#include "foundation/files/relative_path.h"
+
 #include <algorithm>
 
 #include "foundation/files/path_text.h"
-#include "foundation/files/settings.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"

@@ -1,4 +1,4 @@
-// Where the product keeps its settings, and paths relative to a directory.
+// Where the product keeps its settings.
 
 #pragma once
 
@@ -20,9 +20,3 @@ KZ_API int32_t OS_NetworkGetProfInt(const char* section, const char* key, int32_
 KZ_API int32_t OS_NetworkGetProfStr(const char* section, const char* key, const char* fallback, char* buffer,
                                     int32_t size);
 KZ_API int32_t OS_NetworkPutProfStr(const char* section, const char* key, const char* value);
-
-// New heap texts, freed with KzHeap_free. A path may be a list separated by ";".
-KZ_API char* KZ_GetPath(const char* path);
-KZ_API char* KZ_GetRelativeName(const char* path, const char* base);
-KZ_API char* KZ_GetAbsoluteName(const char* path, const char* base);
-KZ_API int32_t KZ_BuildRelativeDirectory(const char* relative, const char* base);

@@ -1,7 +1,7 @@
 // Each part of a URL has an escaping of its own: a query writes a blank as "+", and a path is written with slashes
 // and a bar for the colon of its drive. What an escape stands for is never read as a separator.
 //
-// A value cannot hold a NUL. A URL that has one in disguise is refused, since everything behind it would be lost and
+// A value cannot hold a NUL. A URL that has one in disguise is refused, since everything after it would be lost and
 // the connection could go to another host than the one that the URL seems to name.
 
 #include "foundation/files/urldict.h"
@@ -59,7 +59,7 @@ int32_t digitValue(char character) {
     return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
-// Of the two characters behind a per-cent sign only the leading digits count.
+// Of the two characters after a per-cent sign only the leading digits count.
 char escapedByte(std::string_view characters) {
     int32_t first = digitValue(characters[0]), second = digitValue(characters[1]);
     if (first < 0) return 0;

@@ -53,7 +53,7 @@ public:
     MaskCompiler(char* out, uint32_t size, std::string_view mask) : rest(mask), next(out), first_(out), room_(size) {}
 
 protected:
-    uint8_t take();       // the next byte of the mask; 0 at its end, also behind a fault
+    uint8_t take();       // the next byte of the mask; 0 at its end, also after a fault
     uint32_t takeRun();   // a run of one letter in either case; returns its length
     bool takeText(std::string_view text);
 
@@ -90,7 +90,7 @@ private:
     char key_[longest_key];
 };
 
-// What stands behind the marker; null when the mask lacks the section.
+// What stands after the marker; null when the mask lacks the section.
 const char* findSection(const char* compiled, uint8_t marker);
 
 // The marker that a caller's section selector asks for.
@@ -117,7 +117,7 @@ private:
     const uint8_t* at_;
 };
 
-// What is shown: at most `limit` characters, and the NUL behind them.
+// What is shown: at most `limit` characters, and the NUL after them.
 class ShownText {
 public:
     ShownText(char* out, uint32_t limit) : next_(out), room_(limit) {}

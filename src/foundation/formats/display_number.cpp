@@ -58,7 +58,7 @@ private:
         }
     }
 
-    // A mask may have several groups behind the point; each goes on where the one before it ended.
+    // A mask may have several groups after the point; each goes on where the one before it ended.
     void fraction() {
         int32_t zeros = mask_.takeArgument(), most = zeros + mask_.takeArgument();
         sign();
@@ -139,7 +139,7 @@ private:
     int32_t placesShown_ = 0;
     int32_t exponent_ = 0;
     int32_t nextDigit_ = 0;       // of a text pattern
-    int32_t lastTextDigit_ = 0;   // behind the last one that the placeholders so far take
+    int32_t lastTextDigit_ = 0;   // after the last one that the placeholders so far take
 };
 
 int32_t signOf(double value) {

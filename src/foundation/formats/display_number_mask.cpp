@@ -233,7 +233,7 @@ private:
 
     const LocaleSettings& settings_ = localeSettings();
     NumberSectionType type_ = number_plain;
-    uint32_t places_ = 0;       // behind the point
+    uint32_t places_ = 0;       // after the point
     bool everyPlace_ = false;   // the value is not rounded to them
     bool behindPoint_ = false;
 };

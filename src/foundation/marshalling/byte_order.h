@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-// Each returns the address behind what it flipped.
+// Each returns the address after what it flipped.
 KZ_API void* shFlipShort(void* value);
 KZ_API void* shFlipLong(void* value);
 KZ_API void* shFlipDouble(void* value);

@@ -2,7 +2,7 @@
 //
 // A blob begins with a header of ten bytes; items follow back to back, most significant byte first and without
 // tags, so writer and reader must agree on their sequence. The messages of distributed objects are blobs: their
-// classes derive from these two, add slots behind the last one here, and override `destroy` and `Reset`.
+// classes derive from these two, add slots after the last one here, and override `destroy` and `Reset`.
 //
 // First write, then read: a reader sees the bytes that were there when it was made, and a blob that grows moves
 // them. The blob must outlive its readers. References to a blob may be counted on any thread; everything else
@@ -42,7 +42,7 @@ public:
     virtual uint32_t GetSize();               // the most that was ever in use, header included
     virtual DataIter* GetBlobIterator();      // reads from the header on
     virtual int32_t SetSize(uint32_t size);   // starts over with room for so much
-    virtual void Reset();                     // writes behind the header next; the size stays
+    virtual void Reset();                     // writes after the header next; the size stays
     virtual void DoingBlockWrite();           // takes in a received message, header and all
     virtual int32_t IsDoingBlockWrite();
     virtual uint8_t* GetBlockPointer(uint32_t size);   // room for so much at the position; null when there is none

@@ -61,7 +61,7 @@ uint32_t DataIter::GetCurrentPosition() {
 
 uint32_t DataIter::left() const {
     return position_ < size_ ? size_ - position_ : 0;
-}   // it may begin behind the end
+}   // it may begin after the end
 
 HRESULT DataIter::Advance(uint32_t size) {
     return size < left() ? MoveTo(position_ + size) : blob_too_short;

@@ -3,7 +3,7 @@
 // Large blocks come from a Fibonacci buddy system over reserved address space, small ones from free
 // lists for each size class and thread slot. A block may own others, which are freed with it, and a
 // block may be a memory pool, which serves small cells of its own. In debug mode blocks carry the place
-// of their allocation and a guard behind the user's bytes.
+// of their allocation and a guard after the user's bytes.
 //
 // Misuse (a second free, a damaged guard) is fatal: a report in the heap log, then abort. Running out
 // of memory is not: a report, and null.

@@ -1,4 +1,4 @@
-// One temporary file for each store: entries of a length word and the data behind it, in the order in which they
+// One temporary file for each store: entries of a length word and the data after it, in the order in which they
 // came. A handle is the entry's offset plus 1, so that 0 is always a failure. The file is open only during a call,
 // and only its user can read it.
 

@@ -40,7 +40,7 @@ uint32_t hashOf(std::string_view text, bool ignoresCase) {
     std::copy(middle.begin(), middle.end(), bytes);
     if (ignoresCase) {
         // The middle may cut a character in two. What is left of it must not pass for the first half of another one,
-        // or the letter behind it would keep its case.
+        // or the letter after it would keep its case.
         bool cut =
             IsDBCSLeadByte(static_cast<uint8_t>(bytes[0])) && platform::wholeCharacters(text.data(), start) < start;
         text::lowerText(bytes + cut);

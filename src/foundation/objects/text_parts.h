@@ -15,7 +15,7 @@ namespace objects {
 
 // False when there is no memory, or more bytes than 31 bits count.
 HeapArray<char> joinBytes(std::initializer_list<std::string_view> parts);
-HeapArray<char> joinText(std::initializer_list<std::string_view> parts);   // with a NUL behind the last part
+HeapArray<char> joinText(std::initializer_list<std::string_view> parts);   // with a NUL after the last part
 
 // A new string of the joined parts, which hold no NUL.
 HRESULT createString(std::initializer_list<std::string_view> parts, IString** out);

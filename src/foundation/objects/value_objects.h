@@ -25,7 +25,7 @@ public:
     virtual HRESULT Round(IDecimal** out, uint32_t digits) = 0;   // more than 18 digits count as 18
     virtual HRESULT Truncate(IDecimal** out, uint32_t digits) = 0;
     virtual HRESULT Abs(IDecimal** out) = 0;
-    virtual HRESULT Precision(int32_t* out) = 0;   // digits behind the point
+    virtual HRESULT Precision(int32_t* out) = 0;   // digits after the point
     virtual HRESULT Add(IDecimal* other, IDecimal** out) = 0;
     virtual HRESULT Subtract(IDecimal* other, IDecimal** out) = 0;
     virtual HRESULT Multiply(IDecimal* other, IDecimal** out) = 0;

@@ -44,7 +44,7 @@ KZ_API int32_t os_dbg_console_open();
 KZ_API int32_t os_dbg_console_write(const char* text);
 KZ_API int32_t os_dbg_console_lock();
 KZ_API int32_t os_dbg_console_unlock();
-// From a "%" to behind its conversion character.
+// From a "%" to after its conversion character.
 KZ_API const char* sh_parse_pct(const char* specification, uint32_t* flags, char* pad, char* size, int32_t* width,
                                 int32_t* precision, char* conversion);
 

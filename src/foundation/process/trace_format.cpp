@@ -25,7 +25,7 @@ int32_t parseNumber(const char*& at) {
     return number;
 }
 
-// Moves on to the arguments behind those of a conversion.
+// Moves on to the arguments after those of a conversion.
 void skipArguments(va_list arguments, uint32_t flags, char conversion) {
     if (!(flags & width_in_format)) va_arg(arguments, int32_t);
     if (!(flags & (precision_in_format | no_precision))) va_arg(arguments, int32_t);

@@ -1,6 +1,6 @@
 // Tables of dBASE II and III: a head that describes the fields, records of fixed width, and a mark at the end.
 //
-// Everything in a record is text. A number that is wider than its field loses digits behind the point, by rounding;
+// Everything in a record is text. A number that is wider than its field loses digits after the point, by rounding;
 // one whose whole part does not fit fails, since a cut number would be a different one. One that is infinite or none
 // leaves its field blank.
 

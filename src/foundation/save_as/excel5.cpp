@@ -45,7 +45,7 @@ constexpr CellFormat cell_formats[] = {
 };
 enum FormatOfCell : uint16_t { plain = 0, as_date = 16, as_date_time = 17, as_time = 18 };
 
-// The row behind the table, with room for the column names.
+// The row after the table, with room for the column names.
 uint16_t rowLimit(uint32_t rows) {
     return static_cast<uint16_t>(std::min<uint32_t>(rows + 1, UINT16_MAX));
 }

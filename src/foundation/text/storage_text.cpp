@@ -147,7 +147,7 @@ char* kzstg_str_remove_char(char* text, char character) {
 }
 
 char* kzstg_str_trim_char(char* text, char character) {
-    char* end = text;   // behind the last character that stays
+    char* end = text;   // after the last character that stays
     char* at = text;
     while (*at) {
         char* next = _mbsinc(at);

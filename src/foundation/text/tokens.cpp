@@ -31,7 +31,7 @@ struct SH_TOKEN_CTX {
 
     Pending& newest() { return pending[pendingCount - 1]; }
     void scan();            // makes the next token the only pending one
-    SH_TOKEN* takeRest();   // what is pending, and all of the text behind it
+    SH_TOKEN* takeRest();   // what is pending, and all of the text after it
     void add(SH_TOKEN* token, uint16_t kind);
     void release(SH_TOKEN* token);
     void releasePending();
@@ -172,7 +172,7 @@ int32_t SH_TOKEN_CTX::skipDigits() {
     return at - first;
 }
 
-// An included text is empty, so the scan goes on behind its name.
+// An included text is empty, so the scan goes on after its name.
 bool SH_TOKEN_CTX::skipInclude() {
     const char* word = at;
     while (isLetter(*at)) skip();

@@ -14,7 +14,7 @@ public:
     const std::vector<std::string>& faults() const { return faults_; }
     bool sawAll() const { return sawAll_; }   // false when a part could not be read
     bool foundUsedBlocksFree() const { return open_ > 0; }
-    uint32_t end() const;   // the number behind the last block that belongs to something
+    uint32_t end() const;   // the number after the last block that belongs to something
 
 private:
     struct Subtree {

@@ -81,7 +81,7 @@ int32_t remove(STG_CONTEXT* context, const char* path, char* name) {
     return library ? LMI_DeleteEntry(library.get(), name) : lmi_file_error;
 }
 
-// The code for missing or contradicting arguments, or 0 and the names in small letters.
+// The code for missing or contradicting arguments, or 0 and the names in lower case.
 int32_t cannotCopy(STG_CONTEXT* context, char* name, char* newName, const char* source, const char* target) {
     if (isEmpty(name) || isEmpty(source) || (isEmpty(newName) && isEmpty(target))) return lmi_bad_name;
     if (!context) return lmi_no_context;

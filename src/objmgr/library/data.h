@@ -1,6 +1,6 @@
 // The data of an entry: a chain of blocks with 502 bytes each, all of them full but the last.
 //
-// Blocks are written in batches, and those that lie one behind the other with one call. When a batch goes, the
+// Blocks are written in batches, and those that lie one after the other with one call. When a batch goes, the
 // address of the block after it is taken already, so no block is ever written twice. Reading goes ahead by as much
 // as the buffer holds and the entry may have. A chain that breaks off, runs in a circle or leads out of the file is
 // damaged: the reader knows how many bytes there must be and throws.

@@ -1,7 +1,7 @@
 // Executables that carry their libraries.
 //
 // An application's entries are gathered in a temporary library beside the executable. At the end they are copied into a
-// library behind the executable's own code. This happens in a copy of the executable, which takes its place when it is
+// library after the executable's own code. This happens in a copy of the executable, which takes its place when it is
 // complete.
 
 #include "foundation/text/storage_text.h"
@@ -67,7 +67,7 @@ bool mayWriteTo(const char* path) {
     return true;
 }
 
-// An empty library behind the file's bytes, and the trailer that tells where it begins.
+// An empty library after the file's bytes, and the trailer that tells where it begins.
 bool appendEmptyLibrary(const std::string& path) {
     HANDLE file = CreateFileA(path.c_str(), GENERIC_READ | GENERIC_WRITE, 0, OPEN_EXISTING);
     if (file == INVALID_HANDLE_VALUE) return false;

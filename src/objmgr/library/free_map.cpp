@@ -13,7 +13,7 @@ uint8_t maskOf(uint32_t block) {
     return static_cast<uint8_t>(0x80 >> (block % 8));
 }
 
-// The number behind the last set bit; 0 when there is none.
+// The number after the last set bit; 0 when there is none.
 uint32_t usedBits(const BitmapBlock& map) {
     for (uint32_t byte = sizeof map.bits; byte-- > 0;)
         if (map.bits[byte]) return byte * 8 + 8 - static_cast<uint32_t>(std::countr_zero(map.bits[byte]));
@@ -40,7 +40,7 @@ void FreeMap::load() {
     maps_ = std::move(maps);
 }
 
-// Blocks that a reader still follows may be free by now. While there is one, only what lies behind the file is sure.
+// Blocks that a reader still follows may be free by now. While there is one, only what lies after the file is sure.
 void FreeMap::begin() {
     if (began_) return;
     load();

@@ -29,9 +29,9 @@ public:
     void settle();
     bool canShrink() const;   // whether the file is longer than it needs to be
     void dropEmptyMaps();     // at the end of the chain
-    uint32_t end() const;     // the address behind the last block in use
+    uint32_t end() const;     // the address after the last block in use
     void collectChanges(std::vector<BlockChange>& changes);
-    void forget();   // the operation has come to nothing
+    void forget();   // takes back what the operation has changed in memory
 
     void load();
     uint32_t coveredBlocks() const { return static_cast<uint32_t>(maps_.size()) * blocks_per_bitmap; }

@@ -18,7 +18,7 @@ constexpr std::string_view last_line = "End of Velmorandine Binary Data Section 
 constexpr uint32_t piece_size = 1996;
 constexpr char digits[] = "0123456789abcdef";
 
-// The line around the data; `kind` is '0' before and '1' behind it.
+// The line around the data; `kind` is '0' before and '1' after it.
 std::string frameLine(char kind, const std::string& name, const LMI_ENTRY_INFO& entry) {
     uint32_t sum = 0;
     for (char byte : name) sum += static_cast<uint8_t>(byte);

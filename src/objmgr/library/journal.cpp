@@ -15,7 +15,7 @@ struct LastBlock {
     uint32_t start;
     uint32_t length;   // of what stands before this block; 0 in a mere trailer
     uint32_t end;
-    uint32_t changeCount;   // each with its header, behind the records of the written data
+    uint32_t changeCount;   // each with its header, after the records of the written data
     uint32_t dataCount;
     uint64_t checksum;   // of what stands before this block, and of this block with that sum in this place
     uint8_t reserved[480];

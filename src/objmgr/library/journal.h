@@ -1,4 +1,4 @@
-// A journal: the changed blocks of an operation, written behind a library before they go to their places.
+// A journal: the changed blocks of an operation, written after the end of a library before they go to their places.
 //
 // Its last block says how long it is and holds a checksum over all of it. It also has checksums of the data that the
 // operation has written to free blocks. When one of them is wrong, a crash has kept something off the disk, and there

@@ -64,7 +64,7 @@ struct NodeHeader {
 };
 static_assert(sizeof(NodeHeader) == 32);
 
-// Stands anywhere in its node, and its name behind it.
+// Stands anywhere in its node, and its name after it.
 struct __attribute__((packed)) EntryRecord {
     char magic[4];
     char version[4];

@@ -22,7 +22,7 @@ bool endsWith(std::string_view path, std::string_view extension) {
     return path.size() >= extension.size() && paths::sameName(path.substr(path.size() - extension.size()), extension);
 }
 
-// Where the library begins in an executable that has no trailer: right behind its stub.
+// Where the library begins in an executable that has no trailer: right after its stub.
 uint32_t startWithoutTrailer(const std::string& path) {
     return endsWith(path, ".exe") ? static_cast<uint32_t>(platform::findResource(stub_type, usual_stub).size()) : 0;
 }
@@ -134,7 +134,7 @@ void LMI_LIBRARY::forget() {
     store.letReadersIn();
     try {
         store.abandon();
-    } catch (...) {   // what lies behind the end then is free space
+    } catch (...) {   // what lies after the end then is free space
     }
 }
 

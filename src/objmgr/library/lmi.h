@@ -9,7 +9,7 @@
 // under them.
 //
 // Entry names are lower-cased where the caller keeps them. Only bytes that change are written, so a literal in
-// small letters may be handed in. Names of library files are left as they are.
+// lower case may be handed in. Names of library files are left as they are.
 
 #pragma once
 

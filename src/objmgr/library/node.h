@@ -1,4 +1,4 @@
-// A directory node in memory: some entry records one behind the other, and links to two subtrees.
+// A directory node in memory: some entry records one after the other, and links to two subtrees.
 //
 // All names of a node lie between its smallest and its greatest one, and no name of another node does. Records stand
 // in the order in which they came. What is read from a file is checked as a whole first (`isSound`), so everything
@@ -48,7 +48,7 @@ public:
 
     // In order of storage.
     EntryRecord* first() { return at(sizeof(NodeHeader)); }
-    EntryRecord* next(EntryRecord* record) { return at(offsetOf(record) + sizeOf(*record)); }   // null behind the last
+    EntryRecord* next(EntryRecord* record) { return at(offsetOf(record) + sizeOf(*record)); }   // null after the last
     EntryRecord* find(const char* name);
     EntryRecord* extreme(Side side) { return at(side == Side::left ? smallest_ : greatest_); }
 

@@ -108,7 +108,7 @@ int32_t removeRecord(STG_CONTEXT* context, const char* path, const char* name) {
     return removeRecord(context, path, name, removed);
 }
 
-// The code for missing arguments, or 0 and the name in small letters.
+// The code for missing arguments, or 0 and the name in lower case.
 int32_t cannotUse(STG_CONTEXT* context, const char* library, char* name) {
     if (isEmpty(library) || isEmpty(name)) return lmi_bad_name;
     if (!context) return lmi_no_context;

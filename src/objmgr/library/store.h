@@ -4,7 +4,7 @@
 // a block that the last finished state uses: new data goes into free blocks, and what must change in place (header,
 // bitmaps, directory nodes) is collected. `commit` then
 //
-//   1. writes all these blocks behind the end of the library as a journal (journal.h); once it is whole, the new
+//   1. writes all these blocks after the end of the library as a journal (journal.h); once it is whole, the new
 //      state counts,
 //   2. writes the blocks to their places,
 //   3. cuts the journal off.
@@ -18,7 +18,7 @@
 //
 // Among processes: a file has one writer at a time. A reader holds the lock `changing_blocks` while it looks something
 // up, so that no block changes in place meanwhile; it lets a writer who waits for that go first (`writer_waits`). It
-// holds `reading_entry` for as long as it has an entry open. While anyone does, the writer takes only blocks behind the
+// holds `reading_entry` for as long as it has an entry open. While anyone does, the writer takes only blocks after the
 // end of the file and cuts none off. So the blocks of an open entry stay as they are: an operation takes free blocks
 // alone, and whoever comes later sees a later state.
 
@@ -47,7 +47,7 @@ public:
     uint32_t blockCount() const { return (end_ - start_ + block_size - 1) / block_size; }
     uint32_t addressOf(uint32_t block) const { return start_ + block * block_size; }
     uint32_t blockAt(uint32_t address) const { return (address - start_) / block_size; }
-    bool holds(uint32_t address, uint32_t size) const;   // whether it is a block's address, with that much behind it
+    bool holds(uint32_t address, uint32_t size) const;   // whether it is a block's address, with that much after it
     uint32_t blocksFrom(uint32_t address) const { return (end_ - address) / block_size; }
 
     void read(uint32_t address, void* out, uint32_t size) const;   // all of it
@@ -64,7 +64,7 @@ public:
     // The file ends at `end` then; before its present end only while readers are kept out.
     void commit(std::vector<BlockChange> changes, uint32_t end);
     void abandon();             // gives back what the file has grown by since
-    void cutTo(uint32_t end);   // what lies behind belongs to nobody
+    void cutTo(uint32_t end);   // what lies after it belongs to nobody
 
 private:
     bool findTrailer(Trailer& last) const;

@@ -1,7 +1,7 @@
 // What a stream holds: the bytes as they lie in the file, and in memory the pages that were changed since.
 //
 // A stream that nobody writes to costs no memory, whatever its size, and a small change costs one page.
-// Nothing has been written behind the end: growing shows zeros there.
+// Nothing has been written after the end: growing shows zeros there.
 
 #pragma once
 

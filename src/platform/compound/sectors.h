@@ -11,7 +11,7 @@ namespace compound {
 
 class Sectors {
 public:
-    // `place` is where the sectors lie: the file behind its header, or the mini stream.
+    // `place` is where the sectors lie: the file after its header, or the mini stream.
     Sectors(StoredBytes place, uint32_t sectorSize);
 
     uint32_t count() const { return static_cast<uint32_t>(next_.size()); }

@@ -20,7 +20,7 @@ public:
 
     uint32_t size() const { return size_; }
     void append(uint32_t offset, uint32_t size);
-    void cut(uint32_t size);   // drops what lies behind the first `size` bytes
+    void cut(uint32_t size);   // drops what lies after the first `size` bytes
 
     uint32_t offsetOf(uint32_t position) const;   // in the file; `position` is below size()
     // False when the file does not give them.

@@ -82,7 +82,7 @@ private:
     std::shared_ptr<Document> document_;
     std::shared_ptr<Element> element_;
     uint32_t access_;
-    uint64_t position_ = 0;   // may lie behind the end
+    uint64_t position_ = 0;   // may lie after the end
 };
 
 }   // namespace

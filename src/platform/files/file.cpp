@@ -22,7 +22,7 @@ using namespace platform;
 namespace {
 
 constexpr uint32_t no_position = 0xFFFFFFFF;
-constexpr off_t first_lock = 0x6000'0000'0000'0000;   // numbered locks lie far behind any data
+constexpr off_t first_lock = 0x6000'0000'0000'0000;   // numbered locks lie far beyond any data
 constexpr int64_t clock_step = 20'000'000;   // nanoseconds; the host stamps changes with a clock that moves in steps
 
 class File : public Object {

@@ -50,7 +50,7 @@ bool paths::sameName(std::string_view a, std::string_view b) {
 bool paths::matchesPattern(std::string_view name, std::string_view pattern) {
     if (pattern.ends_with(".*") && matchesPattern(name, pattern.substr(0, pattern.size() - 2))) return true;
 
-    // After a mismatch the last star takes one more character, and matching goes on behind it.
+    // After a mismatch the last star takes one more character, and matching goes on after it.
     bool starred = false;
     std::string_view nameBehindStar, patternBehindStar;
     while (!name.empty()) {

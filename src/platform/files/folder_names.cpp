@@ -1,6 +1,6 @@
-// The system writes many names in small letters, whatever they are on the disk, and reading a large folder
+// The system writes many names in lower case, whatever they are on the disk, and reading a large folder
 // for each of them would be slow. So the names of a folder are kept while its time of change stays the same:
-// each as the system would write it in small letters, with what it is on the disk.
+// each as the system would write it in lower case, with what it is on the disk.
 //
 // Two changes within one tick of the disk's clock look like one. A folder that has only just changed, as one does
 // while files are made in it, is therefore searched on the disk each time.
@@ -29,7 +29,7 @@ constexpr size_t most_names = 100'000;   // of all folders that are kept
 struct FolderNames {
     ino_t number = 0;
     int64_t changed = 0;                                  // nanoseconds since 1970
-    std::unordered_map<std::string, std::string> names;   // by their small letters
+    std::unordered_map<std::string, std::string> names;   // in lower case
 };
 
 struct Known {

@@ -14,7 +14,7 @@ bool isUtf8(std::string_view text);              // also when it has no byte abo
 std::string hostText(std::string_view text);     // UTF-8
 std::string systemText(std::string_view text);   // in the code page
 
-// Adds one unit of wide text that stands for a whole character. Returns the place behind its bytes, at most three.
+// Adds one unit of wide text that stands for a whole character. Returns the place after its bytes, at most three.
 char* putUtf8(char* out, char16_t unit);
 
 }   // namespace platform

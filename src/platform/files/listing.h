@@ -17,7 +17,7 @@ public:
         if (folder_) closedir(folder_);
     }
 
-    // Null behind the last one, and for a folder that cannot be read.
+    // Null after the last one, and for a folder that cannot be read.
     const char* next() {
         const dirent* entry = folder_ ? readdir(folder_) : nullptr;
         return entry ? entry->d_name : nullptr;

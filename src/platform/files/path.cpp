@@ -172,7 +172,7 @@ Place placeOf(std::string_view path) {
     return place;
 }
 
-// Takes the first of the host's names off, with the slash behind it.
+// Takes the first of the host's names off, with the slash after it.
 std::string_view takeName(std::string_view& names) {
     std::string_view name = names.substr(0, names.find('/'));
     names.remove_prefix(std::min(name.size() + 1, names.size()));

@@ -14,7 +14,7 @@ namespace {
 constexpr size_t longest_name = 255;
 constexpr int deepest_key = 512;
 
-// Takes the first name off a path of keys, and the backslashes behind it.
+// Takes the first name off a path of keys, and the backslashes after it.
 std::string_view takeKeyName(std::string_view& path) {
     size_t end = 0;
     while (end < path.size() && path[end] != '\\') end += paths::characterSize(path.substr(end));

@@ -57,7 +57,7 @@ uint32_t parseNumber(const char*& format) {
     return number;
 }
 
-// From behind the "%" to behind the letter.
+// From after the "%" to after the letter.
 Conversion parseConversion(const char*& format) {
     Conversion conversion;
     for (;; ++format) {

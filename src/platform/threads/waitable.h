@@ -71,7 +71,7 @@ private:
 inline constexpr size_t maximum_wait_objects = 64;
 
 // Waits for the first or for all of the objects, or for `other` alone. Results are those of wait.h;
-// `other` counts as the object behind the last.
+// `other` counts as the object after the last.
 uint32_t waitFor(std::span<Waitable* const> objects, bool all, uint32_t milliseconds, Waitable* other = nullptr);
 
 // The clock was moved: sleeping threads compute their time limits anew.

@@ -41,7 +41,7 @@ struct LargePart {
 };
 static_assert(sizeof(LargePart) == 16);
 
-// The guard behind the user's bytes is the serial number, twice.
+// The guard after the user's bytes is the serial number, twice.
 struct DebugPart {
     uint32_t serial;
     Near<const char> type;

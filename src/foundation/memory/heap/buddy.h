@@ -29,7 +29,7 @@ struct BuddyBlock {
     uint32_t size;
     uint32_t classIndex;
     uint32_t committed;   // bytes in use, in whole pages from the start
-    uint32_t touched;     // no page behind these bytes holds memory
+    uint32_t touched;     // no page after these bytes holds memory
     Near<char> address;
     Near<BuddyBlock> buddy;   // the other half of the parent
     Near<BuddyBlock> parent;
@@ -48,7 +48,7 @@ void reserveFirstRegion(uint32_t size);
 BuddyBlock* takeBuddyBlock(uint32_t classIndex, uint32_t largestClass = 0);
 void freeBuddyBlock(BuddyBlock* block);
 
-// Makes that many bytes of the block usable, and gives back what is behind them. False after a report.
+// Makes that many bytes of the block usable, and gives back what is after them. False after a report.
 bool commit(BuddyBlock* block, uint32_t bytes);
 void uncommit(BuddyBlock* block);   // for the figures alone: the memory stays
 

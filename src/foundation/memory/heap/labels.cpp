@@ -1,4 +1,4 @@
-// A debug block carries a serial number before its header and twice behind the user's bytes.
+// A debug block carries a serial number before its header and twice after the user's bytes.
 //
 // One lock guards the list and every change of a listed block's guard, so that a check of all blocks never
 // meets one that another thread is just resizing.

@@ -20,7 +20,7 @@ bool hasLogOfItsOwn();   // other than the standard error stream
 
 void resetLogLock();   // for a process that has just begun with one thread
 
-// The text becomes one entry of the log, with an end of line behind it.
+// The text becomes one entry of the log, with an end of line after it.
 void writeLine(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
 inline bool isTracing() {

@@ -15,7 +15,7 @@ namespace heap {
 
 #ifdef KZ_SANITIZE
 inline constexpr bool separate_blocks = true;
-void openBytes(Block* block, uint32_t size);   // these may be used, and none behind them
+void openBytes(Block* block, uint32_t size);   // these may be used, and none after them
 #else
 inline constexpr bool separate_blocks = false;
 inline void openBytes(Block*, uint32_t) {}

@@ -65,7 +65,7 @@ uint32_t firstRegionSize() {
     return fitted(bytes);
 }
 
-// A number with at most one unit letter behind it.
+// A number with at most one unit letter after it.
 uint32_t poolThreshold() {
     const char* text = std::getenv("KZ_POOL_THRESHOLD");
     if (!text || *text < '0' || *text > '9') return default_pool_threshold;

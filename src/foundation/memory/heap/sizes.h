@@ -17,7 +17,7 @@ namespace heap {
 
 inline constexpr uint32_t page_size = 4096;
 inline constexpr uint32_t large_size = 2 * page_size;   // from here on a block comes from the buddy system
-inline constexpr uint32_t overhead = 72;                // the largest header and the guard behind the user's bytes
+inline constexpr uint32_t overhead = 72;                // the largest header and the guard after the user's bytes
 inline constexpr uint32_t class_count = 47;
 inline constexpr uint32_t first_large_class = 20;   // also the number of small classes
 inline constexpr uint32_t last_leaf_class = 21;     // blocks up to this one are never split
