@@ -147,6 +147,7 @@ constexpr Body bodies[] = {
         long y = 1
         return y + Bump(y) * 10)",
      "51"},
+    {"a constant of another routine that may only be read", R"(return Both("a", "b"))", "aba"},
     {"decimals with places", R"(
         decimal(2) d = 1.005
         decimal t
@@ -183,6 +184,10 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
    double Weight
    n_test Next
 end type
+public function string Both (readonly string a, string b)
+   b = b + a
+   return a + b
+end function
 public function long Bump (ref long n)
    n = 5
    return n

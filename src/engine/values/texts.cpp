@@ -62,7 +62,9 @@ uint32_t length(const char* text) {
 }
 
 uint32_t lengthOf(obThis* session, const OB_DATA_NODE& cell, const char* text) {
-    return values::ownsData(session, &cell) ? length(text) : static_cast<uint32_t>(std::strlen(text));
+    // What may only be read can be a constant of any routine that called.
+    return !(cell.flags & cell_passing) && values::ownsData(session, &cell) ? length(text)
+                                                                            : static_cast<uint32_t>(std::strlen(text));
 }
 
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
