@@ -1,7 +1,15 @@
 // Blocks and who owns them: allocation, adoption, sizes, and freeing a block with all that it owns.
 //
-// The memory comes from the slots (small blocks) and the buddy system (large ones). A parent with its
-// children is used by one thread at a time: the links between them take no lock.
+// An allocation goes from `KzHeap_alloc` to `allocate`, which checks the size and the parent, and to `make`, which finds
+// the size class. A small block comes from the free list of the calling thread (heap/slots.cpp); when that is empty, the
+// lists that threads share refill it (heap/shared_lists.cpp), and they cut new blocks from pieces of the buddy system
+// (heap/buddy.cpp). A large block is one the thread has kept, or a part of the buddy system for itself.
+//
+// A free goes the same way back. `releaseUser` puts a small block that the thread took itself straight into its list.
+// All others pass the checks of `release`, which frees the children too, and `unmake` returns the memory to where it came
+// from: the thread's list, the shared ones, or the buddy system. Cells of a pool go back to the pool (heap/pool.cpp).
+//
+// A parent with its children is used by one thread at a time: the links between them take no lock.
 
 #include "foundation/memory/skzheap.h"
 
