@@ -25,7 +25,7 @@ function(source_folders where out)
 endfunction()
 
 function(add_tool_folders where)
-    add_custom_target(programs)   # what a user needs: all tools, and with them the library
+    add_custom_target(programs)   # what a user needs: all tools, and with them the library and its companions
     source_folders(${where} tool)
     foreach(name ${tool})
         add_executable(${name} ${tool_${name}})
@@ -44,6 +44,7 @@ function(add_companion module folder address)
         return()
     endif()
     add_library(${module} SHARED ${sources})
+    set_property(GLOBAL APPEND PROPERTY companion_modules ${module})
     target_include_directories(${module} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/companions/${folder})
     target_link_libraries(${module} PRIVATE rari80)
     target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc -Wl,--no-undefined

@@ -1,5 +1,6 @@
 #include "expression_parser.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace compiler {
@@ -27,17 +28,38 @@ const std::vector<BinarySign> levels[] = {
 constexpr size_t comparison_level = 2, level_count = std::size(levels);
 
 template <class Node>
-ExpressionPtr make(Position at, Node node) {
-    return std::make_unique<Expression>(Expression{at, std::move(node)});
+ExpressionPtr make(Position at, Node node, int height = 1) {
+    return std::make_unique<Expression>(Expression{at, std::move(node), height});
+}
+
+int heightOf(const std::vector<ExpressionPtr>& expressions) {
+    int height = 0;
+    for (const ExpressionPtr& one : expressions) height = std::max(height, one->height);
+    return height;
 }
 
 }   // namespace
 
+ExpressionPtr ExpressionParser::expression() {
+    const Nested nested(*this);
+    return binary(0);
+}
+
+// The height of what joins two expressions. A long chain is as high as deeply nested ones.
+int ExpressionParser::above(Position at, int left, int right) {
+    constexpr int highest = 2000;
+    if (left >= highest || right >= highest) fail(at, "the expression is too long");
+    return std::max(left, right) + 1;
+}
+
 ExpressionPtr ExpressionParser::binary(size_t level) {
     if (level == level_count) return unary();
     if (level == comparison_level && atWord("not") && !atSign(".", 1)) {
+        const Nested nested(*this);
         const Position at = take().at;
-        return make(at, Unary{Operator::logical_not, binary(level)});
+        ExpressionPtr operand = binary(level);
+        const int height = above(at, operand->height);
+        return make(at, Unary{Operator::logical_not, std::move(operand)}, height);
     }
     ExpressionPtr left = binary(level + 1);
     for (;;) {
@@ -47,14 +69,18 @@ ExpressionPtr ExpressionParser::binary(size_t level) {
         if (!found) return left;
         const Position at = take().at;
         ExpressionPtr right = binary(level + 1);
-        left = make(at, Binary{found->op, std::move(left), std::move(right)});
+        const int height = above(at, left->height, right->height);
+        left = make(at, Binary{found->op, std::move(left), std::move(right)}, height);
     }
 }
 
 ExpressionPtr ExpressionParser::unary() {
     if (atSign("-")) {
+        const Nested nested(*this);
         const Position at = take().at;
-        return make(at, Unary{Operator::negate, unary()});
+        ExpressionPtr operand = unary();
+        const int height = above(at, operand->height);
+        return make(at, Unary{Operator::negate, std::move(operand)}, height);
     }
     takeSign("+");
     return power();
@@ -65,7 +91,8 @@ ExpressionPtr ExpressionParser::power() {
     while (atSign("^")) {
         const Position at = take().at;
         ExpressionPtr right = atSign("-") || atSign("+") ? unary() : primary();
-        left = make(at, Binary{Operator::power, std::move(left), std::move(right)});
+        const int height = above(at, left->height, right->height);
+        left = make(at, Binary{Operator::power, std::move(left), std::move(right)}, height);
     }
     return left;
 }
@@ -80,7 +107,11 @@ ExpressionPtr ExpressionParser::primary() {
         expectSign(")", "after the expression");
         return withFollowers(std::move(inside));
     }
-    if (takeSign("{")) return make(at, ArrayValue{expressionsUntil("}")});
+    if (takeSign("{")) {
+        std::vector<ExpressionPtr> items = expressionsUntil("}");
+        const int height = above(at, heightOf(items));
+        return make(at, ArrayValue{std::move(items)}, height);
+    }
     if (next.kind == TokenKind::word && !atSign("(", 1)) {
         if (atAnyOf({"true", "false"})) return make(at, BooleanLiteral{take().lower == "true"});
         if (atWord("create") && atName(1)) return creation();
@@ -98,7 +129,8 @@ ExpressionPtr ExpressionParser::creation() {
         create.className = expression();
     else
         create.type = typeName("the name of a class");
-    return make(at, std::move(create));
+    const int height = create.className ? above(at, create.className->height) : 1;
+    return make(at, std::move(create), height);
 }
 
 bool ExpressionParser::atSpecialCall() {
@@ -129,7 +161,11 @@ ExpressionPtr ExpressionParser::place() {
     if (atSpecialCall()) return specialCall();
     const Position at = peek().at;
     std::string name = expectName("a name");
-    if (takeSign("(")) return withFollowers(make(at, Call{nullptr, std::move(name), expressionsUntil(")")}));
+    if (takeSign("(")) {
+        std::vector<ExpressionPtr> arguments = expressionsUntil(")");
+        const int height = above(at, heightOf(arguments));
+        return withFollowers(make(at, Call{nullptr, std::move(name), std::move(arguments)}, height));
+    }
     const std::string lower = lowerCase(name);
     if (lower == "this" || lower == "parent" || lower == "super") name = lower;
     return withFollowers(make(at, Name{std::move(name)}));
@@ -139,14 +175,20 @@ ExpressionPtr ExpressionParser::withFollowers(ExpressionPtr expression) {
     for (;;) {
         const Position bracket = peek().at;
         if (takeSign("[")) {
-            expression = make(bracket, Index{std::move(expression), expressionsUntil("]")});
+            std::vector<ExpressionPtr> indexes = expressionsUntil("]");
+            const int height = above(bracket, expression->height, heightOf(indexes));
+            expression = make(bracket, Index{std::move(expression), std::move(indexes)}, height);
         } else if (takeSign(".")) {
             const Position at = peek().at;
             std::string name = expectName("a name after the point");
-            if (takeSign("("))
-                expression = make(at, Call{std::move(expression), std::move(name), expressionsUntil(")")});
+            std::vector<ExpressionPtr> arguments;
+            const bool isCall = takeSign("(");
+            if (isCall) arguments = expressionsUntil(")");
+            const int height = above(at, expression->height, heightOf(arguments));
+            if (isCall)
+                expression = make(at, Call{std::move(expression), std::move(name), std::move(arguments)}, height);
             else
-                expression = make(at, Member{std::move(expression), std::move(name)});
+                expression = make(at, Member{std::move(expression), std::move(name)}, height);
         } else {
             return expression;
         }

@@ -10,7 +10,7 @@ class ExpressionParser : protected TokenReader {
 protected:
     using TokenReader::TokenReader;
 
-    ExpressionPtr expression() { return binary(0); }
+    ExpressionPtr expression();
     ExpressionPtr place();   // what can be assigned to, or called: a name with what follows it
     std::vector<ExpressionPtr> expressionsUntil(std::string_view closing);
 
@@ -21,6 +21,7 @@ protected:
     ArrayShape arrayShape();   // after a variable's name
 
 private:
+    int above(Position at, int left, int right = 0);
     ExpressionPtr binary(size_t level);
     ExpressionPtr unary();
     ExpressionPtr power();

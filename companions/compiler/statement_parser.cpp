@@ -20,6 +20,7 @@ bool beginsHostName(char c) {
 // ---- blocks
 
 Block StatementParser::block() {
+    const Nested nested(*this);
     Block statements;
     for (;;) {
         if (atBlockEnd()) {

@@ -130,6 +130,7 @@ struct Expression {
     std::variant<NumberLiteral, TextLiteral, BooleanLiteral, Name, Member, Index, Call, Unary, Binary, Create,
                  ArrayValue>
         what;
+    int height = 1;   // of the tree below it
 };
 
 // ---- embedded SQL ---------------------------------------------------------------------------------------

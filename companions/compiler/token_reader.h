@@ -76,6 +76,22 @@ protected:
     }
     void report(Position at, std::string message) { diagnostics_.report(file_, at, std::move(message)); }
 
+    // Counts what lies within each other, for as long as it is read. Whoever walks the tree later goes as deep.
+    static constexpr int deepest = 500;
+    class Nested {
+    public:
+        explicit Nested(TokenReader& reader) : reader_(reader) {
+            if (reader.depth_ >= deepest) reader.fail(reader.peek().at, "this is nested too deeply");
+            ++reader.depth_;
+        }
+        ~Nested() { --reader_.depth_; }
+        Nested(const Nested&) = delete;
+        Nested& operator=(const Nested&) = delete;
+
+    private:
+        TokenReader& reader_;
+    };
+
     // False when what it reads was not understood. Then the rest of the line has been passed over, but not the next
     // one, where a statement that asks for more runs into what follows it.
     template <class Reading>
@@ -112,6 +128,7 @@ protected:
 
 private:
     std::deque<Token> tokens_;   // read ahead
+    int depth_ = 0;
 };
 
 }   // namespace compiler

@@ -157,7 +157,15 @@ TEST(Parser, SplitsAFileIntoItsParts) {
     EXPECT_EQ(parts, "1:1-3 2:4-13 2:14-15 4:16-18 6:19-21 7:22-38 7:39-47 ");
 }
 
+std::string repeated(int count, const char* text) {
+    std::string all;
+    while (count--) all += text;
+    return all;
+}
+
 TEST(Parser, TellsEachFaultOnceAndGoesOn) {
+    const std::string brackets = "x = " + repeated(100000, "(") + "1" + repeated(100000, ")"),
+                      sum = "x = 1" + repeated(100000, " + 1");
     const std::pair<const char*, const char*> cases[] = {
         {"if a > then\n x = 1\nend if", "2:8 expected a value, found 'then'"},
         {"if a > b\n x = 1\nend if", "2:9 expected 'then' after the condition, found the end of the line"},
@@ -171,6 +179,8 @@ TEST(Parser, TellsEachFaultOnceAndGoesOn) {
         {"try\n x = 1\nend try", "4:1 expected 'catch' or 'finally', found 'end'"},
         {"long a[5 to 2]", "2:8 the upper bound lies below the lower one"},
         {"5 = x", "2:1 expected a statement, found '5'"},
+        {brackets.c_str(), "2:504 this is nested too deeply"},
+        {sum.c_str(), "2:8003 the expression is too long"},
     };
     for (const auto& [body, wanted] : cases) {
         Diagnostics diagnostics;
