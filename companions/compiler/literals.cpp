@@ -55,6 +55,22 @@ int64_t cut(double number) {
     return number > -9.2e18 && number < 9.2e18 ? static_cast<int64_t>(number) : 0;
 }
 
+// As running code does it: decimals are rounded, others cut.
+int64_t wholeFrom(const Value& literal, uint16_t type) {
+    if (isWordNumber(literal.type.code)) return wholeOf(literal);
+    if (literal.type.code != type_decimal) return cut(numberOf(literal));
+    auto from = [&](auto number, auto conversion) {
+        conversion(&number, &literal.literal.decimal);
+        return static_cast<int64_t>(number);
+    };
+    switch (type) {
+    case type_integer: return from(int16_t{}, ConvDecToInt);
+    case type_unsignedinteger: return from(uint16_t{}, ConvDecToUns);
+    case type_long: return from(int32_t{}, ConvDecToLong);
+    default: return from(uint32_t{}, ConvDecToUnsLong);
+    }
+}
+
 }   // namespace
 
 ValuePtr wholeLiteral(Position at, uint16_t type, int64_t value) {
@@ -122,7 +138,7 @@ bool convertLiteral(Value& literal, uint16_t type) {
         case type_real: out.word = __builtin_bit_cast(uint32_t, static_cast<float>(numberOf(literal))); break;
         case type_decimal: setDecimal(literal); break;
         default:
-            out.word = static_cast<uint32_t>(isWordNumber(from) ? wholeOf(literal) : cut(numberOf(literal)));
+            out.word = static_cast<uint32_t>(wholeFrom(literal, type));
             if (type == type_integer || type == type_unsignedinteger) out.word &= 0xFFFF;
         }
     } else {

@@ -275,8 +275,11 @@ Holds ValueCode::pushVariable(const Value& value, bool peek) {
     return hasDataOfItsOwn(value.type) ? Holds::borrowed : Holds::nothing;
 }
 
-void ValueCode::pushDescriptor(const Value& field) {
-    push(*field.operands[0]);
+void ValueCode::pushDescriptor(const Value& field, bool isPlace) {
+    if (isPlace)
+        pushHolder(*field.operands[0]);
+    else
+        push(*field.operands[0]);
     const OB_FIELD_ID id = {constantText(field.name) & position_bits, field.index, 0};
     code_.emitWide(SM_PUSH_CONST_REF, constant(&id, constant_field_id, sizeof id));
 }
@@ -547,6 +550,21 @@ bool ValueCode::tellsOfChanges(const Value& field) {
            ob_field_requires_update_notification(session_, names_.group, field.operands[0]->type.code, field.index);
 }
 
+// What a place lies in. A structure behind the end of an array without bounds comes to be, like any item that is stored.
+void ValueCode::pushHolder(const Value& holder) {
+    const bool isPart = holder.type.isArray || (holder.type.isObject() && holder.type.isCopied);
+    if (isPart && holder.kind == ValueKind::field) {
+        pushDescriptor(holder, true);
+        code_.emit(SM_DOT, {0});
+    } else if (isPart && holder.kind == ValueKind::item && holder.operands[0]->type.bounds.empty()) {
+        pushHolder(*holder.operands[0]);
+        pushIndex(holder);
+        code_.emit(SM_INDEX);
+    } else {
+        peek(holder);
+    }
+}
+
 constexpr uint16_t mode_cell = 0, mode_packet = 1, mode_own_packet = 2;
 
 uint16_t ValueCode::pushPlace(const Value& place) {
@@ -555,18 +573,18 @@ uint16_t ValueCode::pushPlace(const Value& place) {
         return place.storage == Storage::argument ? mode_packet : mode_cell;
     }
     if (place.kind == ValueKind::field) {
-        pushDescriptor(place);
+        pushDescriptor(place, true);
         code_.emit(SM_DOT_LV, {static_cast<uint16_t>(tellsOfChanges(place) ? 2 : 1)});
         return mode_own_packet;
     }
     const Value& array = *place.operands[0];
     if (tellsOfChanges(array)) {
-        pushDescriptor(array);
+        pushDescriptor(array, true);
         pushIndex(place);
         code_.emit(SM_DOT_FLD_UPDATE_INDEX_RP);
         return mode_own_packet;
     }
-    peek(array);
+    pushHolder(array);
     pushIndex(place);
     code_.emit(SM_INDEX_LV);
     return mode_cell;
@@ -578,7 +596,7 @@ void ValueCode::pushReference(const Value& place) {
     } else if (place.kind == ValueKind::field || tellsOfChanges(*place.operands[0])) {
         pushPlace(place);
     } else {
-        peek(*place.operands[0]);
+        pushHolder(*place.operands[0]);
         pushIndex(place);
         code_.emit(SM_INDEX_RP);
     }

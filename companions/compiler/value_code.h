@@ -56,7 +56,8 @@ private:
     // Without the copy that any values are pushed with: for those who only look.
     Holds peek(const Value& value);
     void pushIndex(const Value& item);
-    void pushDescriptor(const Value& field);
+    void pushDescriptor(const Value& field, bool isPlace = false);
+    void pushHolder(const Value& holder);
     void own(const Value& value, Holds holds);
     void pushBounds(const ValueType& array);   // for the conversions of arrays
     bool tellsOfChanges(const Value& field);

@@ -166,6 +166,40 @@ constexpr Body bodies[] = {
         end for
         return s)",
      "22"},
+    {"a null divisor counts as zero, whatever it held", R"(
+        double x = 5
+        SetNull(x)
+        try
+            x = 1.0 / x
+        catch (DivideByZeroError e)
+            return "zero"
+        end try
+        return "none")",
+     "zero"},
+    {"a variable keeps its value when there is no new one", R"(
+        double x = 5
+        long n = 6
+        try
+            x = 1 / (x - 5)
+        catch (DivideByZeroError e)
+            n++
+        end try
+        try
+            n = Mod(n, n - 7)
+        catch (DivideByZeroError f)
+            x++
+        end try
+        return x * 10 + n)",
+     "67"},
+    {"structures that come to be in an array", R"(
+        s_point p[]
+        p[2].x = 5
+        p[2].x++
+        p[3].x++
+        p[4].tail[2] = 7
+        Change(Places, Note, p[5])
+        return p[1].x + p[2].x + p[3].x + UpperBound(p) * 100 + UpperBound(p[4].tail) * 10 + p[5].x)",
+     "528"},
     {"objects in an array", R"(
         n_test o[]
         long i
@@ -239,7 +273,7 @@ TEST(Scripts, LeaveEverythingAsItWas) {
     for (size_t i = 0; i < std::size(bodies); ++i)
         source += "public function any Test" + std::to_string(i) + " ()\n" + bodies[i].text + "\nend function\n";
     Compiled application(
-        {{"n_test.sru", source}, {"s_point.srs", "global type s_point structure\n long x\nend type\n"}});
+        {{"n_test.sru", source}, {"s_point.srs", "global type s_point structure\n long x\n long tail[]\nend type\n"}});
     ASSERT_EQ(application.messages, "");
     obThis* session = rt_get_current_this();
     for (size_t i = 0; i < std::size(bodies); ++i) {

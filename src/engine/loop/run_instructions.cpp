@@ -235,9 +235,10 @@ Outcome runInstructions(obThis* session) {
     OP(remainderLong) {
         const uint64_t x = W(ip->b), y = W(ip->c);
         const bool null = NULL_OF(x, y);
-        SET(ip->a, long_head | low(x));
-        if (!toInt(y) && !null) [[unlikely]]
+        if (!toInt(y) && !null) [[unlikely]] {
+            if (session->linking) SET(ip->a, long_head | low(x));
             FAIL(error_division_by_zero);
+        }
         const uint32_t rest = toInt(y) ? low(static_cast<uint64_t>(int64_t{toInt(x)} % toInt(y))) : 0;
         SET(ip->a, long_head | NULL_OF(x, y) | rest);
         NEXT;
@@ -276,9 +277,10 @@ Outcome runInstructions(obThis* session) {
     NUMBER(add, "faddl", +)
     NUMBER(subtract, "fsubl", -)
     NUMBER(multiply, "fmull", *)
+    // A null variable counts as zero, whatever it held before.
     OP(divideNumber) {
         const double y = numberAt(&r[ip->c + 1]);
-        if (y == 0) [[unlikely]]
+        if (y == 0 || (ip->d && W(ip->c) & null_bit)) [[unlikely]]
             goto divisionByZero;
         const auto value = static_cast<double>(static_cast<long double>(numberAt(&r[ip->b + 1])) / y);
         storeNumber(&r[ip->a], NULL_OF(W(ip->b), W(ip->c)), value);
@@ -881,7 +883,8 @@ largestOfCall:
     result = rt_error(session, error_overflow);
     goto settle;
 divisionByZero:
-    storeNumber(&r[ip->a], 0, 0);
+    // The result may be made in a variable, which keeps its value when an exception is on its way.
+    if (session->linking) storeNumber(&r[ip->a], 0, 0);
     FAIL(error_division_by_zero);
 raise:
     ip = fail(session, r, ip, error, &outcome);
