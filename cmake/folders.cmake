@@ -32,6 +32,8 @@ function(add_tool_folders where)
         target_include_directories(${name} PRIVATE src)
         target_link_libraries(${name} PRIVATE rari80)
         add_dependencies(programs ${name})
+        # Looking up what a shared C++ library offers takes a tenth of a small program's time.
+        target_link_options(${name} PRIVATE -static-libstdc++ -static-libgcc)
         set_target_properties(${name} PROPERTIES BUILD_RPATH_USE_ORIGIN ON INSTALL_RPATH "$ORIGIN")
     endforeach()
 endfunction()

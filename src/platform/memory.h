@@ -18,6 +18,9 @@ int32_t VirtualFree(void* address, uint32_t size, uint32_t type);   // 1, or 0 o
 
 namespace platform {
 
+// Gives memory to pages that will be written soon, in one go: page by page as they are touched costs ten times as much.
+void makePresent(void* address, uint32_t size);
+
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 
 uint32_t systemPageSize();
