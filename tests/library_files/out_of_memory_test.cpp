@@ -26,6 +26,7 @@ TEST_F(LibraryTest, RunningOutOfMemoryIsAFailureThatChangesNothing) {
         {"LMI_CheckOutEntry", [&] { return LMI_CheckOutEntry(context, name, from, to, "someone"); }},
         {"LMI_CheckOutWithMode", [&] { return LMI_CheckOutWithMode(context, from, name, "someone", 'd'); }},
         {"LMI_CheckInEntry", [&] { return LMI_CheckInEntry(context, name, from, other, "someone", 0); }},
+        {"LMI_CheckClearRegEntry", [&] { return LMI_CheckClearRegEntry(context, from, name); }},
         {"LMI_CheckRegisterEntry", [&] { return LMI_CheckRegisterEntry(context, from, name); }},
     };
     int32_t results[std::size(functions)] = {};

@@ -46,7 +46,8 @@ void setText(char (&field)[size], std::string_view text) {
 
 bool setFullPath(OS_PATH& record, std::string_view path) {
     if (path.size() >= sizeof record.fullPath) return false;
-    setText(record.fullPath, std::string(path));   // the path may be the record's own
+    std::memmove(record.fullPath, path.data(), path.size());   // the path may be the record's own
+    record.fullPath[path.size()] = 0;
     setText(record.fileName, paths::nameOf(record.fullPath));
     return true;
 }
@@ -107,18 +108,24 @@ int32_t osIsApplicationOrLibrary(const char* path) {
     return end == ".exe" || end == ".dll" || end == ".ocx";
 }
 
+// The selection is a path, or a directory and the names in it, each with a NUL at its end. All files or none.
 SH_LIST* osMakeFileList(STG_CONTEXT* context, STG_POOL* pool, const char* selection) {
-    return withinMemory<SH_LIST*>(nullptr, [&]() -> SH_LIST* {
-        SH_LIST* files = shlist_new(context, pool);
-        if (!files) return nullptr;
-        std::string_view directory = selection;
-        const char* name = selection + directory.size() + 1;
-        if (directory.empty()) return files;
-        if (!*name) shlist_insert(files, kzstg_strdup(context, selection, pool));
+    SH_LIST* files = shlist_new(context, pool);
+    if (!files || !*selection) return files;
+    const auto add = [&](const char* path) {
+        char* copy = kzstg_strdup(context, path, pool);
+        return copy && shlist_insert(files, copy);
+    };
+    const bool isComplete = withinMemory(false, [&] {
+        const char* name = selection + std::strlen(selection) + 1;
+        if (!*name) return add(selection);
         for (; *name; name += std::strlen(name) + 1)
-            shlist_insert(files, kzstg_strdup(context, paths::joinPath(directory, name).c_str(), pool));
-        return files;
+            if (!add(paths::joinPath(selection, name).c_str())) return false;
+        return true;
     });
+    if (isComplete) return files;
+    shlist_deleteFree(files);
+    return nullptr;
 }
 
 // ---- path records ------------------------------------------------------------------------------------

@@ -13,6 +13,7 @@
 #include "platform/profile.h"
 #include "platform/registry.h"
 #include "platform/settings_mark.h"
+#include "platform/within_memory.h"
 
 using namespace formats;
 
@@ -159,7 +160,10 @@ private:
         if (key == "CURRENT") return put(date_current);
         for (RegionalPattern& known : patterns) {
             if (key != known.name || inPattern_) continue;
-            if (known.mark.isOld()) known.text = known.read();
+            if (platform::SettingsMark mark = known.mark; mark.isOld()) {
+                known.text = known.read();
+                known.mark = mark;   // not before the pattern is there: reading it may fail
+            }
             return insert(known.text);
         }
         fail(mask_unknown_key);
@@ -189,5 +193,6 @@ private:
 }   // namespace
 
 int32_t shformatCmplDateTimeMask(char* compiled, const char* mask, uint32_t size) {
-    return DateMaskCompiler(compiled, size, mask ? mask : "").compile();
+    return withinMemory<int32_t>(mask_too_large,
+                                 [&] { return DateMaskCompiler(compiled, size, mask ? mask : "").compile(); });
 }

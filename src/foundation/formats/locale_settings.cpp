@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <new>
 
 #include "foundation/text/multibyte.h"
 #include "platform/lock.h"
@@ -25,7 +26,8 @@ struct Published {
 };
 
 std::atomic<const Published*> current;
-CRITICAL_SECTION loading;   // one thread at a time makes a record
+constinit Published first = {};   // in place from the start, so that there are settings whatever memory is left
+CRITICAL_SECTION loading;         // one thread at a time makes a record
 
 // The numbers of the upper-case names, each short and long, in the order of the alphabet.
 constexpr struct {
@@ -86,7 +88,8 @@ int32_t kzshr_intl() {
     platform::settingsChanged();   // whoever calls has heard of it
     Locked lock(loading);
     const Published* old = current.load(std::memory_order_relaxed);
-    auto* made = new Published{old ? old->settings : LocaleSettings{}, old};
+    Published* made = old ? new (std::nothrow) Published{old->settings, old} : &first;
+    if (!made) return 0;   // the old settings stay
     if (!old) loadNames(made->settings);
     readSettings(made->settings);
     if (old && made->settings == old->settings)

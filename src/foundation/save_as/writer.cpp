@@ -11,6 +11,7 @@
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
 #include "platform/profile.h"
+#include "platform/within_memory.h"
 
 using namespace save_as;
 
@@ -83,10 +84,23 @@ std::string_view save_as::cut(std::string_view text, uint32_t longest) {
     return text.size() <= longest ? text : text.substr(0, platform::wholeCharacters(text.data(), longest));
 }
 
+// Does a step unless an earlier one has failed. A format may build texts in it: no exception gets out.
+template <class Step>
+void OS_SAVE::attempt(Step step) {
+    if (failed_) return;
+    const bool isDone = withinMemory(false, [&] {
+        step();
+        return true;
+    });
+    if (!isDone) fail();
+}
+
 OS_SAVE* OS_SAVE::begin(const SaveTable& table) {
     table_ = table;
-    if (prepare() && open(table.fileName)) {
-        writeHead();
+    bool isOpen = false;
+    attempt([&] { isOpen = prepare() && open(table.fileName); });
+    if (isOpen) {
+        attempt([&] { writeHead(); });
         table_.fileName = nullptr;
         if (!failed_) return this;
         close(false);
@@ -122,7 +136,7 @@ bool OS_SAVE::addColumn(const char* name, uint32_t width, SaveType type) {
         fail();
         return false;
     }
-    writeColumn(column);
+    attempt([&] { writeColumn(column); });
     column_ = ++columnsNamed_ % table_.columns;
     return !failed_;
 }
@@ -130,7 +144,7 @@ bool OS_SAVE::addColumn(const char* name, uint32_t width, SaveType type) {
 bool OS_SAVE::addItem(const void* value) {
     if (isNaming() || rows_ >= limits().rows) fail();
     if (failed_) return false;
-    writeItem({columns_[column_].type, value});
+    attempt([&] { writeItem({columns_[column_].type, value}); });
     if (++column_ == table_.columns) {
         column_ = 0;
         ++rows_;
@@ -141,7 +155,7 @@ bool OS_SAVE::addItem(const void* value) {
 bool OS_SAVE::end() {
     bool cutShort = isNaming() || column_ != 0;
     if (cutShort) fail();
-    if (!failed_) writeTail();
+    attempt([&] { writeTail(); });
     if (!close(!failed_)) fail();
     bool good = !failed_;
     release();

@@ -152,6 +152,8 @@ protected:
     virtual std::string fractionSeparator() const;   // between seconds and microseconds in texts; asked once
 
 private:
+    template <class Step>
+    void attempt(Step step);
     bool prepare();
     bool makeRoom(uint32_t position, uint32_t size);
     void release();

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "platform/text.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -300,6 +301,12 @@ private:
     uint64_t step_ = 0;
 };
 
+// Without memory there is no match, and the thread's last error says why.
+template <class Unit>
+int32_t countMatches(const Unit* subject, const Unit* program) {
+    return withinMemory<int32_t>(0, [&] { return Matcher<Unit>(subject, program).count(); });
+}
+
 }   // namespace
 
 int32_t shregExprCmpl(uint8_t* program, const char* pattern, uint32_t size) {
@@ -311,9 +318,9 @@ int32_t shregExprCmplW(uint16_t* program, const char16_t* pattern, uint32_t unit
 }
 
 int32_t shregExprMatch(const char* subject, const uint8_t* program) {
-    return Matcher<uint8_t>(reinterpret_cast<const uint8_t*>(subject), program).count();
+    return countMatches(reinterpret_cast<const uint8_t*>(subject), program);
 }
 
 int32_t shregExprMatchW(const char16_t* subject, const uint16_t* program) {
-    return Matcher<uint16_t>(reinterpret_cast<const uint16_t*>(subject), program).count();
+    return countMatches(reinterpret_cast<const uint16_t*>(subject), program);
 }
