@@ -191,6 +191,9 @@ constexpr Body bodies[] = {
         end try
         return x * 10 + n)",
      "67"},
+    {"an array in a structure that a function returns", R"(
+        return Pointed(3).tail[3] * 10 + UpperBound(Pointed(4).tail))",
+     "34"},
     {"structures that come to be in an array", R"(
         s_point p[]
         p[2].x = 5
@@ -253,6 +256,11 @@ end subroutine
 public subroutine Move (s_point p)
    p.x = 9
 end subroutine
+public function s_point Pointed (long n)
+   s_point p
+   p.tail[n] = n
+   return p
+end function
 public function n_test Me ()
    return this
 end function

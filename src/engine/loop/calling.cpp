@@ -309,6 +309,27 @@ bool takesValue(uint16_t store) {
     return store < SM_INCR_INT || store > SM_DECR_DOUBLE;
 }
 
+// Keeps an object that nobody holds, such as a structure that a function has returned: what follows may use the data of
+// its field. It is found by the next collection.
+class KeptObject {
+public:
+    KeptObject(obThis* session, const OB_DATA_NODE& cell) : session_(session) {
+        OB_OBJECT* base = cell.isNull() || !cell.instance ? nullptr : baseOf(cell.instance);
+        if (!base || base->holders.count()) return;
+        object_ = cell.instance;
+        ob_insert_instance_ref(session, object_, &object_);
+    }
+    ~KeptObject() {
+        if (object_) ob_clear_instance_ref_no_del(session_, &object_);
+    }
+    KeptObject(const KeptObject&) = delete;
+    KeptObject& operator=(const KeptObject&) = delete;
+
+private:
+    obThis* session_;
+    Near<ob_obinst> object_ = nullptr;
+};
+
 }   // namespace
 
 int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
@@ -320,6 +341,7 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     OB_DATA_NODE object{{nearAddress(head.instance.get())}, pointer_flags, head.code->type.handle};
     if (instruction->b != no_register) object = registers[instruction->b];
     const OB_DATA_NODE value = site.store ? storedValue(site, registers, instruction) : OB_DATA_NODE{};
+    const KeptObject kept(session, object);
 
     LongWay way(session, registers, instruction, site.base);
     way.push(object, group);
