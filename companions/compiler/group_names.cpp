@@ -42,6 +42,8 @@ ValueType GroupNames::declared(const TypeName& name, const ArrayShape& shape) {
     if (name.length > 0) {
         if (type.code != type_blob)
             report(name.at, "Only a blob has a length");
+        else if (shape.isArray)
+            report(name.at, "The blobs of an array have no fixed length");
         else
             type.length = static_cast<uint32_t>(name.length);
     }

@@ -25,7 +25,7 @@ ValuePtr again(const Value& value) {
     return copy;
 }
 
-// What a variable begins with: in a loop it does so in each round. Null for types whose variables keep their value.
+// What a variable begins with: in a loop it does so in each round. Null for types that have no such literal.
 ValuePtr startValue(Position at, const ValueType& type) {
     if (type.isArray) return type.bounds.size() > 1 ? nullptr : makeValue(ValueKind::list, at, type);
     switch (type.code) {
@@ -220,6 +220,7 @@ void RoutineCode::write(const Declaration& declaration) {
         }
         LocalVariable local = declare(variable.at, storedName(name), type);
         if (!initial && !loops_.empty()) initial = startValue(variable.at, type);
+        if (!initial && !loops_.empty()) initial = hidden(type);   // which never gets another value
         if (initial && initial->type.isKnown()) values_.assign(*checker_.variable(variable.at, local), *initial);
         local.isConstant = variable.isConstant;
         enter(name, local);

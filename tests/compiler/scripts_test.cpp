@@ -35,6 +35,10 @@ const Script scripts[] = {
     {"a list of values", "string a[] = {\"x\", \"y\"}\n return a[2] + a[1]", "yx"},
     {"a variable begins anew in each round",
      "long i\n string all\n for i = 1 to 3\n string s\n s += \"x\"\n all += s\n end for\n return all", "xxx"},
+    {"whatever its type",
+     "long i\n string all\n for i = 1 to 3\n s_point p\n any a\n n_other o\n blob b\n if IsValid(o) then all += \"o\"\n"
+     " p.x += i\n all += String(p.x + Len(b))\n b = Blob(\"x\")\n o = create n_other\n a = 1\n end for\n return all",
+     "123"},
     {"an exception is caught by its class",
      "long a[]\n string s = \"\"\n try\n a[1] = a[9]\n catch (NullObjectError e)\n s = \"wrong\"\n"
      " catch (RuntimeError f)\n s = \"caught\"\n finally\n s += \"!\"\n end try\n return s",

@@ -191,6 +191,21 @@ constexpr Body bodies[] = {
         end try
         return x * 10 + n)",
      "67"},
+    {"a finally block goes on after an error", R"(
+        double x = 5
+        long n = 6
+        try
+            try
+                n++
+            finally
+                x = 1 / (x - 5)
+                n += 2
+            end try
+        catch (DivideByZeroError e)
+            n += 10
+        end try
+        return x * 100 + n)",
+     "19"},
     {"an array in a structure that a function returns", R"(
         return Pointed(3).tail[3] * 10 + UpperBound(Pointed(4).tail))",
      "34"},

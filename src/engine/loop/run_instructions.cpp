@@ -235,10 +235,8 @@ Outcome runInstructions(obThis* session) {
     OP(remainderLong) {
         const uint64_t x = W(ip->b), y = W(ip->c);
         const bool null = NULL_OF(x, y);
-        if (!toInt(y) && !null) [[unlikely]] {
-            if (session->linking) SET(ip->a, long_head | low(x));
+        if (!toInt(y) && !null) [[unlikely]]
             FAIL(error_division_by_zero);
-        }
         const uint32_t rest = toInt(y) ? low(static_cast<uint64_t>(int64_t{toInt(x)} % toInt(y))) : 0;
         SET(ip->a, long_head | NULL_OF(x, y) | rest);
         NEXT;
@@ -883,12 +881,20 @@ largestOfCall:
     result = rt_error(session, error_overflow);
     goto settle;
 divisionByZero:
-    // The result may be made in a variable, which keeps its value when an exception is on its way.
-    if (session->linking) storeNumber(&r[ip->a], 0, 0);
     FAIL(error_division_by_zero);
-raise:
+raise : {
+    const Instruction* failed = ip;
     ip = fail(session, r, ip, error, &outcome);
+    // A finally block goes on with a result all the same. Otherwise a variable in which it is made keeps its value.
+    if (ip == failed + 1 && error == error_division_by_zero) {
+        const uint64_t x = W(failed->b), y = failed->go == operations[do_divideNumber] ? W(failed->c) : 0;
+        if (failed->go == operations[do_remainderLong])
+            SET(failed->a, long_head | low(x));
+        else
+            storeNumber(&r[failed->a], NULL_OF(x, y), 0);
+    }
     goto recovered;
+}
 settleWell:
     result = 1;
 settle:
