@@ -2,9 +2,12 @@
 //
 // What a library declares is told by the names of its entries: the window "main" lies in "main.win", and what that
 // group declares for others is in its global symbols. So a search loads at most one group of a library, besides the
-// application's, which holds the global variables. Names of entries are cached with the library.
+// application's, which holds the global variables. Names of entries are cached with the library, also sorted, so that a
+// large library costs a search no more than a small one.
 
+#include <algorithm>
 #include <cstring>
+#include <string_view>
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
@@ -15,6 +18,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/library/lmi.h"
 #include "objmgr/session/session.h"
 
 using namespace classes;
@@ -35,16 +39,84 @@ bool isListed(const OB_LIBLIST_NODE& library) {
 
 // Whether the entry may hold a class of its name. Applications are found by their own way, and data presentations
 // declare nothing.
-bool declaresByName(const char* extension) {
+bool declaresByName(const char* entry) {
+    const char* extension = std::strrchr(entry, '.');
     return extension && !std::strchr("adr", platform::lowerByte(static_cast<uint8_t>(extension[1])));
 }
 
-bool hasBaseName(const char* entry, const char* name) {
-    const char* extension = std::strrchr(entry, '.');
-    const size_t length = std::strlen(name);
-    return declaresByName(extension) && static_cast<size_t>(extension - entry) == length &&
-           _strnicmp(entry, name, static_cast<uint32_t>(length)) == 0;
+bool keepsNames(const obThis* session, const OB_LIBLIST_NODE& library) {
+    switch (session->mode) {
+    case mode_building:
+    case mode_compiling:
+    case mode_debugging:
+    case mode_report:
+    case mode_quiet: return true;
+    default: return session->running || library.kind == library_first;
+    }
 }
+
+std::string_view baseName(const char* entry) {
+    const char* extension = std::strrchr(entry, '.');
+    return extension ? std::string_view(entry, static_cast<size_t>(extension - entry)) : entry;
+}
+
+// The names of a library's entries that hold classes, which are in lower case: those that are cached, or else read anew.
+class EntryNames {
+public:
+    EntryNames(obThis* session, OB_LIBLIST_NODE& library) : session_(session), names_(library.names) {
+        if (!names_) {
+            names_ = ob_get_class_entries_in_lib(session, library.name, 1, 1);
+            isCached_ = names_ && keepsNames(session, library);
+            if (!isCached_) return;
+            library.names = names_;
+            library.sorted = sort();
+        }
+        sorted_ = library.sorted;
+    }
+    ~EntryNames() {
+        if (!isCached_) ob_free_name_list(session_, names_);
+    }
+    EntryNames(const EntryNames&) = delete;
+    EntryNames& operator=(const EntryNames&) = delete;
+
+    SH_LIST* inOrder() const { return names_; }   // of storage
+
+    // Both take names in lower case, and give null for none.
+    const char* find(const char* name) const {
+        return findFirst(baseName(name), [&](const char* entry) { return std::strcmp(entry, name) == 0; });
+    }
+    // The first entry in that order which has the name, without its extension, and fits.
+    template <class Fits>
+    const char* findFirst(std::string_view name, Fits fits) const {
+        if (sorted_) {
+            char** end = sorted_ + names_->count;
+            char** entry = std::lower_bound(
+                sorted_, end, name, [](const char* one, std::string_view wanted) { return baseName(one) < wanted; });
+            for (; entry != end && baseName(*entry) == name; ++entry)
+                if (fits(*entry)) return *entry;
+            return nullptr;
+        }
+        for (const char* entry : itemsOf<const char>(names_))
+            if (baseName(entry) == name && fits(entry)) return entry;
+        return nullptr;
+    }
+
+private:
+    char** sort() const {
+        const uint32_t size = names_->count * static_cast<uint32_t>(sizeof(char*));
+        auto** sorted = static_cast<char**>(kzstg_alc(session_->heap, size, session_->list_pool));
+        if (!sorted) return nullptr;
+        char** end = sorted;
+        for (char* entry : itemsOf<char>(names_)) *end++ = entry;
+        std::stable_sort(sorted, end, [](const char* a, const char* b) { return baseName(a) < baseName(b); });
+        return sorted;
+    }
+
+    obThis* session_;
+    SH_LIST* names_;
+    char** sorted_ = nullptr;
+    bool isCached_ = true;
+};
 
 class LibrarySearch {
 public:
@@ -74,7 +146,7 @@ public:
             searchEntry(library->name, session_->appl_name))
             return true;
         if (kind_ == global_class && library->kind == library_first && searchLoaded(library)) return true;
-        ob_for_each_library_entry(session_, library, visit, this);
+        searchEntries(library);
         if (!found_.found && kind_ == global_class && session_->mode == mode_deployed) searchLoaded(library);
         return found_.found;
     }
@@ -82,7 +154,7 @@ public:
     // Only the entry of that name.
     bool searchNamedEntry(OB_LIBLIST_NODE* library, const char* entry) {
         entry_ = ob_strdupOf(entry);
-        ob_for_each_library_entry(session_, library, visit, this);
+        searchEntries(library);
         return found_.found;
     }
 
@@ -91,15 +163,12 @@ public:
 private:
     char* ob_strdupOf(const char* text) { return WorkText(session_, text).detach(); }
 
-    static int32_t visit(obThis*, const char* library, const char* entry, void* search) {
-        return static_cast<LibrarySearch*>(search)->tryEntry(library, entry);
-    }
-    // 0 once an entry matched, whatever its group declares.
-    int32_t tryEntry(const char* library, const char* entry) {
-        const bool matches = entry_ ? text::compareTextNoCase(entry, entry_) == 0 : hasBaseName(entry, name_);
-        if (!matches) return 1;
-        searchEntry(library, entry);
-        return 0;
+    // In the first entry that matches, whatever its group declares.
+    void searchEntries(OB_LIBLIST_NODE* library) {
+        const EntryNames names(session_, *library);
+        const LowerName wanted(session_, entry_ ? entry_ : name_);
+        const char* entry = entry_ ? names.find(wanted) : names.findFirst(std::string_view(wanted), declaresByName);
+        if (entry) searchEntry(library->name, entry);
     }
 
     bool searchEntry(const char* library, const char* entry) {
@@ -146,27 +215,6 @@ uint16_t answer(const Declaration& found, uint16_t* groupId, ob_class_hndl* type
 
 ob_class_hndl systemClass(obThis* session, const char* name) {
     return ob_type_reference(session, systemGroup(session), LowerName(session, name));
-}
-
-struct EntrySearch {
-    const char* entry;
-    bool found;
-    static int32_t visit(obThis*, const char*, const char* entry, void* argument) {
-        auto* search = static_cast<EntrySearch*>(argument);
-        search->found = text::compareTextNoCase(entry, search->entry) == 0;
-        return !search->found;
-    }
-};
-
-bool keepsNames(const obThis* session, const OB_LIBLIST_NODE* library) {
-    switch (session->mode) {
-    case mode_building:
-    case mode_compiling:
-    case mode_debugging:
-    case mode_report:
-    case mode_quiet: return true;
-    default: return session->running || library->kind == library_first;
-    }
 }
 
 }   // namespace
@@ -222,25 +270,28 @@ int32_t ob_is_a_system_class(obThis* session, const char* name) {
 // ---- entries of libraries
 
 int32_t ob_for_each_library_entry(obThis* session, OB_LIBLIST_NODE* library, OB_VISIT_ENTRY visit, void* argument) {
-    SH_LIST* names = library->names;
-    if (!names) names = ob_get_class_entries_in_lib(session, library->name, 1, 1);
-    if (!names) return 1;
-    const bool keeps = library->names || keepsNames(session, library);
-    if (keeps) library->names = names;
+    const EntryNames names(session, *library);
     int32_t result = 1;
-    for (const char* entry : itemsOf<const char>(names))
+    for (const char* entry : itemsOf<const char>(names.inOrder()))
         if (!(result = visit(session, library->name, entry, argument))) break;
-    if (!keeps) ob_free_name_list(session, names);
     return result;
 }
 
 const char* ob_find_library_of_entry(obThis* session, const char* entry) {
-    for (OB_LIBLIST_NODE* library : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
-        EntrySearch search = {entry, false};
-        if (isListed(*library)) ob_for_each_library_entry(session, library, EntrySearch::visit, &search);
-        if (search.found) return library->name;
+    char* name = LowerName(session, entry).detach();
+    const char* found = nullptr;
+    for (OB_LIBLIST_NODE* library : itemsOf<OB_LIBLIST_NODE>(name ? session->liblist : nullptr)) {
+        if (!isListed(*library)) continue;
+        const bool isThere = library->names || keepsNames(session, *library)
+                                 ? EntryNames(session, *library).find(name) != nullptr
+                                 : LMI_FindEntry(session->heap, name, library->name) == 0;
+        if (isThere) {
+            found = library->name;
+            break;
+        }
     }
-    return nullptr;
+    kzstg_fee(session->heap, name);
+    return found;
 }
 
 char** ob_get_global_func_names_in_lib(obThis* session, const char* library, int32_t* count) {

@@ -55,6 +55,11 @@ std::vector<OB_LIBLIST_NODE*> nodesOf(SH_LIST* list) {
     return nodes;
 }
 
+void forgetNames(obThis* session, OB_LIBLIST_NODE* node) {
+    ob_free_memory(session, std::exchange(node->sorted, nullptr));
+    ob_free_name_list(session, std::exchange(node->names, nullptr));
+}
+
 // Takes a node out of the old list and puts it at the end of the new one.
 OB_LIBLIST_NODE* moveNode(SH_LIST* from, SH_LIST* to, const char* name) {
     for (auto* node = static_cast<OB_LIBLIST_NODE*>(shlist_get_first(from)); node;
@@ -152,7 +157,7 @@ void libraries::ob_free_liblist_node(obThis* session, OB_LIBLIST_NODE* node, OB_
         else
             ob_clear_group_slot(session, session->groups, id);
     }
-    if (node->names) ob_free_name_list(session, node->names);
+    forgetNames(session, node);
     shlist_delete(node->groups);
     ob_free_memory(session, node->name);
     ob_free_memory(session, node);
@@ -164,8 +169,7 @@ void libraries::ob_free_liblist(obThis* session, SH_LIST* list, OB_GROUP_SLOT* t
 }
 
 void libraries::ob_clear_liblist_name_lists(obThis* session) {
-    for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist))
-        if (node->names) ob_free_name_list(session, std::exchange(node->names, nullptr));
+    for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) forgetNames(session, node);
 }
 
 // ---- the list
