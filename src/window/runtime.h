@@ -54,3 +54,9 @@ KZ_API int32_t FN_RunApplication(obThis* session, HMODULE executable, const char
                                  void* icon, void* smallIcon, uint32_t flags);
 KZ_API int32_t FN_RunApplicationChecked(obThis* session, const char* library, const char* application,
                                         const char* commandLine, int32_t* exitCode, int32_t* succeeded);
+
+// A debugger of the development environment runs an application's parts itself: the start only links the application and
+// makes the session ready for it. 1 when it could be linked.
+KZ_API int32_t FN_StartCorvaneDebug(obThis* session, HMODULE executable, const char* library, const char* application,
+                                    void* icon, void* smallIcon, uint32_t flags, void* unused);
+KZ_API int32_t FN_StopCorvaneDebug(obThis* session);   // 1

@@ -1,7 +1,9 @@
 // Sessions for hosts that keep the run time in their own process, and runs of a development session.
 
 #include <cstring>
+#include <memory>
 #include <string>
+#include <utility>
 
 #include "debug/run.h"
 #include "engine/run_control.h"
@@ -12,6 +14,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/link.h"
+#include "objmgr/instances/holders.h"
 #include "objmgr/session/dispatch.h"
 #include "objmgr/session/lifetime.h"
 #include "objmgr/session/process_manager.h"
@@ -131,21 +134,53 @@ struct Outcome {
     int32_t succeeded = 0;
 };
 
-int32_t runApplication(obThis* session, HMODULE executable, const char* library, const char* application,
-                       const char* commandLine, uint32_t flags, Outcome& outcome) {
+// The application that a run in a development session displaces. It lies in the heap, since it holds an object.
+class DisplacedApplication {
+public:
+    explicit DisplacedApplication(obThis* session) : session_(session), type_(session->appl_class) {
+        instance_ = session->appl_instance;
+        if (instance_) ob_insert_instance_ref(session, instance_, &instance_);
+    }
+    ~DisplacedApplication() {
+        rt_set_class_handle(session_, type_, instance_);
+        if (instance_) ob_clear_instance_ref(session_, &instance_);
+    }
+    DisplacedApplication(const DisplacedApplication&) = delete;
+    DisplacedApplication& operator=(const DisplacedApplication&) = delete;
+
+private:
+    obThis* session_;
+    ob_group_class_id type_;
+    Near<ob_obinst> instance_;
+};
+
+DisplacedApplication* displacedByDebugger;   // until the debugger stops
+
+// Links the application and makes it the one that the session runs. No class when it can't be linked.
+ob_group_class_id prepareRun(obThis* session, HMODULE executable, const char* library, const char* application,
+                             const char* commandLine, uint32_t flags) {
     session->design_time = !(flags & 1);
     rt_start_run(session);
     const uint16_t group = ob_group_reference(session, library, application, application_class);
-    const int32_t isLinked = group != no_group && ob_link_project(session, group) == 1;
+    const bool isLinked = group != no_group && ob_link_project(session, group) == 1;
     ob_register_runtime_thread(session);
+    if (!isLinked) return {no_group, no_class};
+    FN_RUNTIME_DATA& data = *session->window_data;
+    data.flags = flags;
+    data.hostInstance = data.previousInstance = 0;
+    data.executable = executable;
+    data.showCommand = -1;
+    data.commandLine = kzstg_strdup(session->heap, commandLine, nullptr);
+    return ob_class_reference(session, group, application);
+}
+
+int32_t runApplication(obThis* session, HMODULE executable, const char* library, const char* application,
+                       const char* commandLine, uint32_t flags, Outcome& outcome) {
+    const ob_group_class_id type = prepareRun(session, executable, library, application, commandLine, flags);
+    const bool isLinked = type.group != no_group;
     if (isLinked) {
-        const ob_group_class_id type = ob_class_reference(session, group, application);
+        const auto displaced = std::make_unique<DisplacedApplication>(session);
         FN_RUNTIME_DATA& data = *session->window_data;
-        data.flags = flags;
-        data.hostInstance = data.previousInstance = 0;
-        data.executable = executable;
-        data.showCommand = -1;
-        data.commandLine = kzstg_strdup(session->heap, commandLine, nullptr);
         while (FN_AppOpen(session, type)) {
             runLoop(session);
             if (!data.restart) break;
@@ -176,4 +211,20 @@ int32_t FN_RunApplicationChecked(obThis* session, const char* library, const cha
     *exitCode = outcome.exitCode;
     *succeeded = outcome.succeeded;
     return isLinked;
+}
+
+int32_t FN_StartCorvaneDebug(obThis* session, HMODULE executable, const char* library, const char* application, void*,
+                             void*, uint32_t flags, void*) {
+    if (!displacedByDebugger) displacedByDebugger = new DisplacedApplication(session);
+    const int32_t isLinked = prepareRun(session, executable, library, application, nullptr, flags).group != no_group;
+    session->window_data->isActive = isLinked;
+    return isLinked;
+}
+
+int32_t FN_StopCorvaneDebug(obThis* session) {
+    session->window_data->isActive = 0;
+    delete std::exchange(displacedByDebugger, nullptr);
+    ob_destroy_process_mgr();
+    rt_stop_run(session);
+    return 1;
 }

@@ -1,5 +1,6 @@
 // Functions that deal with the application that runs: starting it anew, its errors, what it knows of itself.
 
+#include "window/application.h"
 #include "fixture.h"
 #include "objmgr/session/session.h"
 #include "window/runtime.h"
@@ -58,6 +59,24 @@ TEST_F(ApplicationTest, TheActionCodeGoesToTheMessage) {
     EXPECT_EQ(run("PushButton b\n b = create PushButton\n Note(String(b.SetActionCode(70000)))\n"
                   " if Message.Processed then Note(String(Message.Result))"),
               "1\r\n70000\r\nclosed\r\n");
+}
+
+TEST_F(ApplicationTest, ADebuggerMakesItReadyAndGivesTheSessionBack) {
+    Compiled application(Compiled::Sources{{"test.sra", "global type test from Application\nend type\n"}});
+    obThis* session = application.session();
+    ob_end_run(session);
+    if (!session->window_data) FN_Init(session, session->heap, 0, 0);
+    const ob_group_class_id before = session->appl_class;
+    EXPECT_EQ(
+        FN_StartCorvaneDebug(session, nullptr, application.library().c_str(), "none", nullptr, nullptr, 0, nullptr), 0);
+    EXPECT_EQ(FN_RtActive(session), 0);
+    EXPECT_EQ(
+        FN_StartCorvaneDebug(session, nullptr, application.library().c_str(), "test", nullptr, nullptr, 0, nullptr), 1);
+    EXPECT_EQ(FN_RtActive(session), 1);
+    EXPECT_EQ(FN_StopCorvaneDebug(session), 1);
+    EXPECT_EQ(FN_RtActive(session), 0);
+    EXPECT_EQ(session->appl_class.handle, before.handle);
+    FN_Uninit(session);
 }
 
 }   // namespace
