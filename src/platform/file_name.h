@@ -1,4 +1,7 @@
-// The parts of paths, and comparing file names: letters of the code page count without regard to case.
+// Paths as text: their parts, and comparing the names in them.
+//
+// Either slash separates; the second byte of a double-byte character never does. Letters of the code page count
+// without regard to case.
 
 #pragma once
 
@@ -13,8 +16,14 @@ constexpr bool isSeparator(char character) {
     return character == '/' || character == '\\';
 }
 size_t firstSeparator(std::string_view path);   // the path's size when there is none
+size_t lastSeparator(std::string_view path);    // npos when there is none
+bool endsInSeparator(std::string_view path);
 
-std::string_view lastName(std::string_view path);                               // after the last separator
+std::string_view driveOf(std::string_view path);       // `C:`, `\\server\share`, or nothing
+std::string_view directoryOf(std::string_view path);   // without the separator after it, unless it is a root
+std::string_view lastName(std::string_view path);      // after the directory or the drive
+
+std::string joinPath(std::string_view directory, std::string_view name);
 std::string withExtension(std::string_view path, std::string_view extension);   // added when there is none
 
 bool sameName(std::string_view a, std::string_view b);

@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-#include "foundation/files/path_text.h"
 #include "platform/file.h"
+#include "platform/file_name.h"
 #include "platform/path.h"
 #include "platform/within_memory.h"
 
@@ -48,7 +48,7 @@ int32_t osFileGetSaveFileName(OPENFILENAMEA* dialog) {
 
 DirectorySpecification::DirectorySpecification(const char* text) : directory(text), pattern("*.*") {
     if (directory.find_first_of("?*") == std::string::npos) return;
-    pattern = paths::nameOf(text);
+    pattern = paths::lastName(text);
     directory = paths::directoryOf(text);
 }
 

@@ -8,9 +8,9 @@
 #include <cstring>
 
 #include "foundation/files/osfile.h"
-#include "foundation/files/path_text.h"
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
+#include "platform/file_name.h"
 #include "platform/hand_out.h"
 #include "platform/within_memory.h"
 
@@ -48,7 +48,7 @@ bool setFullPath(OS_PATH& record, std::string_view path) {
     if (path.size() >= sizeof record.fullPath) return false;
     std::memmove(record.fullPath, path.data(), path.size());   // the path may be the record's own
     record.fullPath[path.size()] = 0;
-    setText(record.fileName, paths::nameOf(record.fullPath));
+    setText(record.fileName, paths::lastName(record.fullPath));
     return true;
 }
 
@@ -72,7 +72,7 @@ int32_t osFileGetDirectory(const char* path, char* buffer, int32_t size) {
 }
 
 int32_t osFileGetFileName(const char* path, char* buffer, int32_t size) {
-    return handOutFitting(paths::nameOf(path), buffer, size);
+    return handOutFitting(paths::lastName(path), buffer, size);
 }
 
 int32_t osFileMakePath(const char* directory, const char* name, char* buffer, int32_t size) {

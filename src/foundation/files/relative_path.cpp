@@ -7,10 +7,10 @@
 
 #include <algorithm>
 
-#include "foundation/files/path_text.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/storage_text.h"
 #include "platform/file.h"
+#include "platform/file_name.h"
 #include "platform/path.h"
 #include "platform/within_memory.h"
 

@@ -10,8 +10,8 @@
 #include <string_view>
 
 #include "foundation/files/osfile.h"
-#include "foundation/files/path_text.h"
 #include "foundation/text/multibyte.h"
+#include "platform/file_name.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/module.h"
@@ -151,7 +151,7 @@ std::string sharedFile() {
 char* UtilIniFile(char* buffer, int32_t size, int32_t create) {
     return withinMemory<char*>(handOutPath("", "", buffer, size), [&]() -> char* {
         std::string path = settingsFile(create);
-        return handOutPath(path, paths::nameOf(path), buffer, size);
+        return handOutPath(path, paths::lastName(path), buffer, size);
     });
 }
 

@@ -6,7 +6,6 @@
 #include <cstdlib>
 
 #include "platform/compound/reader.h"
-#include "platform/compound/result.h"
 #include "platform/compound/writer.h"
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"

@@ -13,7 +13,6 @@
 
 #include "platform/compound.h"
 #include "platform/compound/format.h"
-#include "platform/compound/sectors.h"
 
 using namespace platform;
 
@@ -26,6 +25,58 @@ bool isReadable(const Header& header) {
     return std::ranges::equal(header.signature, known.signature) && header.version == known.version &&
            header.byteOrder == known.byteOrder && header.sectorShift == known.sectorShift &&
            header.miniSectorShift == known.miniSectorShift && header.miniLimit == known.miniLimit;
+}
+
+// Sectors and the table that links them into chains. Each sector can be taken once: so a chain that runs in a circle,
+// or into another one, ends at the first sector that it meets again, and no walk is longer than the file.
+class Sectors {
+public:
+    // `place` is where the sectors lie: the file after its header, or the mini stream.
+    Sectors(StoredBytes place, uint32_t sectorSize);
+
+    uint32_t count() const { return static_cast<uint32_t>(next_.size()); }
+    bool readTable(const StoredBytes& table);   // sectors that the table does not reach are free
+
+    // These add the bytes that they take to `out`. False when a sector does not exist or is taken.
+    bool take(uint32_t sector, uint32_t size, StoredBytes& out);
+    bool takeChain(uint32_t start, uint32_t most, StoredBytes& out);   // up to `most` bytes, or the chain's end
+
+private:
+    StoredBytes place_;
+    uint32_t sectorSize_;
+    std::vector<uint32_t> next_;
+    std::vector<bool> taken_;
+};
+
+Sectors::Sectors(StoredBytes place, uint32_t sectorSize)
+    : place_(std::move(place)),
+      sectorSize_(sectorSize),
+      next_(sectorsFor(place_.size(), sectorSize), free_sector),
+      taken_(next_.size()) {}
+
+bool Sectors::readTable(const StoredBytes& table) {
+    return table.read(0, next_.data(), std::min<uint32_t>(table.size(), count() * sizeof(uint32_t)));
+}
+
+bool Sectors::take(uint32_t sector, uint32_t size, StoredBytes& out) {
+    if (sector >= count() || taken_[sector]) return false;
+    // The last sector may be cut short, but not the bytes that are wanted of it.
+    const uint32_t position = sector * sectorSize_;
+    if (size > place_.size() - position) return false;
+    taken_[sector] = true;
+    out.append(place_.offsetOf(position), size);
+    return true;
+}
+
+bool Sectors::takeChain(uint32_t start, uint32_t most, StoredBytes& out) {
+    uint32_t sector = start;
+    while (most > 0 && sector != chain_end) {
+        const uint32_t size = std::min(most, sectorSize_);
+        if (!take(sector, size, out)) return false;
+        most -= size;
+        sector = next_[sector];
+    }
+    return true;
 }
 
 StoredBytes behindHeader(const std::shared_ptr<const Descriptor>& file, uint32_t fileSize) {

@@ -1,13 +1,13 @@
-// Storages as callers see them: they look up, make and destroy elements of the tree.
+// Streams and storages as callers see them. A stream is a position in the bytes of an element; a storage looks up,
+// makes and destroys elements of the tree. Each has its element open until it is released.
 
+#include <algorithm>
 #include <type_traits>
 
 #include "platform/compound.h"
-#include "platform/compound/counted_object.h"
 #include "platform/compound/document.h"
 #include "platform/compound/format.h"
-#include "platform/compound/result.h"
-#include "platform/compound/stream.h"
+#include "platform/counted.h"
 
 using namespace platform;
 
@@ -15,18 +15,93 @@ namespace compound {
 
 namespace {
 
+constexpr uint32_t access_bits = STGM_WRITE | STGM_READWRITE;
+
+// Without a document it is a stream of its own.
+class Stream final : public CountedObject<Stream, IStream> {
+public:
+    Stream(std::shared_ptr<Document> document, std::shared_ptr<Element> element, uint32_t mode)
+        : document_(std::move(document)), element_(std::move(element)), access_(mode & access_bits) {
+        element_->isOpen = true;
+    }
+    ~Stream() { element_->isOpen = false; }
+
+    HRESULT Read(void* buffer, uint32_t size, uint32_t* read) override {
+        if (read) *read = 0;
+        if (HRESULT refused = refusal(STGM_WRITE); refused != S_OK) return refused;
+        const uint32_t end = content().size();
+        const uint32_t part = position_ < end ? std::min(size, end - static_cast<uint32_t>(position_)) : 0;
+        if (!content().read(static_cast<uint32_t>(position_), buffer, part)) return STG_E_READFAULT;
+        position_ += part;
+        if (read) *read = part;
+        return S_OK;
+    }
+
+    HRESULT Write(const void* data, uint32_t size, uint32_t* written) override {
+        if (written) *written = 0;
+        if (HRESULT refused = refusal(STGM_READ); refused != S_OK) return refused;
+        if (position_ > most_bytes || size > most_bytes - position_) return STG_E_MEDIUMFULL;
+        if (document_) document_->changed();
+        return withinMemory([&] {
+            if (!content().write(static_cast<uint32_t>(position_), data, size)) return STG_E_READFAULT;
+            position_ += size;
+            if (written) *written = size;
+            return S_OK;
+        });
+    }
+
+    HRESULT Seek(int64_t distance, uint32_t from, uint64_t* position) override {
+        const uint64_t origins[] = {0, position_, content().size()};
+        if (element_->isRemoved) return STG_E_REVERTED;
+        if (from >= std::size(origins)) return STG_E_INVALIDFUNCTION;
+        const uint64_t wanted = origins[from] + static_cast<uint64_t>(distance);
+        if (distance < 0 ? wanted >= origins[from] : wanted < origins[from]) return STG_E_INVALIDFUNCTION;
+        position_ = wanted;
+        if (position) *position = wanted;
+        return S_OK;
+    }
+
+    HRESULT SetSize(uint64_t size) override {
+        if (HRESULT refused = refusal(STGM_READ); refused != S_OK) return refused;
+        if (size > most_bytes) return STG_E_MEDIUMFULL;
+        content().resize(static_cast<uint32_t>(size));
+        if (document_) document_->changed();
+        return S_OK;
+    }
+
+    HRESULT GetSize(uint64_t* size) override {
+        *size = content().size();
+        return element_->isRemoved ? STG_E_REVERTED : S_OK;
+    }
+
+private:
+    Content& content() { return element_->content; }
+
+    // `lacking` is the access with which the operation is not allowed.
+    HRESULT refusal(uint32_t lacking) const {
+        if (element_->isRemoved) return STG_E_REVERTED;
+        return access_ == lacking ? STG_E_ACCESSDENIED : S_OK;
+    }
+
+    std::shared_ptr<Document> document_;
+    std::shared_ptr<Element> element_;
+    uint32_t access_;
+    uint64_t position_ = 0;   // may lie after the end
+};
+
 bool isName(const char16_t* text) {
     if (!text) return false;
     const std::u16string_view name(text);
     return !name.empty() && name.size() <= most_name_units && name.find_first_of(u"/\\:!") == name.npos;
 }
 
-class Storage final : public CountedObject<IStorage> {
+class Storage final : public CountedObject<Storage, IStorage> {
 public:
     Storage(std::shared_ptr<Document> document, std::shared_ptr<Element> element, uint32_t mode)
         : document_(std::move(document)), element_(std::move(element)), isWritable_(writes(mode)) {
         element_->isOpen = true;
     }
+    ~Storage() { element_->isOpen = false; }
 
     HRESULT CreateStream(const char16_t* name, uint32_t mode, IStream** out) override { return make(name, mode, out); }
     HRESULT OpenStream(const char16_t* name, uint32_t mode, IStream** out) override { return open(name, mode, out); }
@@ -80,9 +155,6 @@ public:
     }
 
 private:
-    ~Storage() { element_->isOpen = false; }
-    void destroy() override { delete this; }
-
     HRESULT refusal(const char16_t* name, bool toWrite) const {
         if (element_->isRemoved) return STG_E_REVERTED;
         if (!isName(name)) return STG_E_INVALIDNAME;
@@ -125,7 +197,7 @@ private:
     }
 
     void handOut(const std::shared_ptr<Element>& element, uint32_t mode, IStream** out) {
-        *out = newStream(document_, element, mode);
+        *out = new Stream(document_, element, mode);
     }
     void handOut(const std::shared_ptr<Element>& element, uint32_t mode, IStorage** out) {
         *out = new Storage(document_, element, mode);
@@ -158,4 +230,12 @@ HRESULT StgCreateDocfile(const char16_t* path, uint32_t mode, IStorage** out) {
 
 HRESULT StgOpenStorage(const char16_t* path, uint32_t mode, IStorage** out) {
     return compound::openDocument(mode, out, [&](compound::Document& document) { return document.open(path); });
+}
+
+HRESULT CreateStreamOnMemory(IStream** out) {
+    *out = nullptr;
+    return withinMemory([&] {
+        *out = new compound::Stream(nullptr, std::make_shared<compound::Element>(), STGM_READWRITE);
+        return S_OK;
+    });
 }

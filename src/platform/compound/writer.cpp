@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "platform/compound.h"
-#include "platform/compound/result.h"
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
 

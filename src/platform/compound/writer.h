@@ -7,8 +7,14 @@
 
 #include "platform/compound/element.h"
 #include "platform/compound/format.h"
+#include "platform/types.h"
 
 namespace compound {
+
+// Storages have their own range of results, with the system's error numbers in it.
+inline HRESULT resultOfLastError() {
+    return static_cast<HRESULT>(0x80030000 | GetLastError());
+}
 
 class Writer {
 public:
