@@ -276,6 +276,30 @@ TEST_F(GroupsTest, NamesOfObjects) {
     ob_free_memory(session, types);
 }
 
+// A running session keeps the names of entries, and one between two runs asks the libraries anew.
+TEST_F(GroupsTest, EntriesAreFoundByName) {
+    {
+        TestSession maker({a_, b_});
+        openSystemClasses(maker);
+        store(maker, b_, "same", kind_menu);   // the first one of a name declares it
+        for (const char* name : {"w_main_2", "same", "w_main", "w"}) store(maker, b_, name);
+    }
+    const std::pair<const char*, const char*> cases[] = {
+        {"W", "w.win"}, {"w_main", "w_main.win"}, {"Same", "same.men"}};
+    for (bool runs : {false, true}) {
+        TestSession session({a_, b_});
+        openSystemClasses(session);
+        if (runs) ob_begin_run(session);
+        EXPECT_STREQ(ob_find_library_of_entry(session, "W_Main.win"), b_.c_str());
+        EXPECT_EQ(ob_find_library_of_entry(session, "w_mai.win"), nullptr);
+        for (const auto& [name, entry] : cases) {
+            uint16_t group = no_group;
+            ASSERT_NE(ob_search_class_in_liblist(session, name, &group), no_class) << name;
+            EXPECT_STREQ(session->groups[group].name, entry);
+        }
+    }
+}
+
 TEST_F(GroupsTest, FamiliesAreCopiedMovedAndDeleted) {
     TestSession session({a_, b_});
     openSystemClasses(session);

@@ -104,7 +104,7 @@ public:
 private:
     char** sort() const {
         const uint32_t size = names_->count * static_cast<uint32_t>(sizeof(char*));
-        auto** sorted = static_cast<char**>(kzstg_alc(session_->heap, size, session_->list_pool));
+        auto** sorted = static_cast<char**>(KzHeap_malloc(size));   // a child shares the list with its parent
         if (!sorted) return nullptr;
         char** end = sorted;
         for (char* entry : itemsOf<char>(names_)) *end++ = entry;

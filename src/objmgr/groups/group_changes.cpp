@@ -294,7 +294,7 @@ KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* ne
         session->last_status = status_no_room;
         return 0;
     }
-    KzHeap_free(std::exchange(slot->reference->name, shared));
+    session->loader->SetName(slot->reference, shared);
     ob_free_memory(session, std::exchange(slot->name, own));
     group->entryName = shared;
     return 1;

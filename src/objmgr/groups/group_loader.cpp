@@ -29,10 +29,10 @@ bool isSame(const char* a, const char* b) {
     return text::compareTextNoCase(a, b) == 0;
 }
 
-void replaceText(char*& place, const char* text) {
-    char* copy = text ? ob_heap_strdup(text) : nullptr;
-    KzHeap_free(place);
-    place = copy;
+std::string lowerCase(const char* entry) {
+    std::string name(entry);
+    text::lowerText(name.data());
+    return name;
 }
 
 // ---- references
@@ -51,9 +51,10 @@ OB_GROUP_REF& referenceAt(GroupLoader& loader, uint16_t id) {
     return *loader.references[id];
 }
 
-void name(OB_GROUP_REF& reference, uint16_t id, const char* entry, OB_LOADER_LIBRARY* library, int32_t lock) {
+void name(GroupLoader& loader, OB_GROUP_REF& reference, uint16_t id, const char* entry, OB_LOADER_LIBRARY* library,
+          int32_t lock) {
     reference.id = id;
-    if (!reference.name || !isSame(reference.name, entry)) replaceText(reference.name, entry);
+    if (!reference.name || !isSame(reference.name, entry)) loader.SetName(&reference, ob_heap_strdup(entry));
     reference.lock = lock;
     reference.hasSource = 0;
     if (reference.library == library) return;
@@ -193,10 +194,25 @@ HRESULT OB_LOADER_LIBRARY::RemoveGroupRef(OB_GROUP_REF* reference) {
     return S_OK;
 }
 
-OB_GROUP_REF* OB_LOADER_LIBRARY::FindGroupRef(const char* entry) const {
-    for (size_t i = references.size(); i-- > 0;)
-        if (references[i]->name && isSame(references[i]->name, entry)) return references[i];
+// ---- names
+
+OB_GROUP_REF* GroupLoader::FindGroupRef(const OB_LOADER_LIBRARY* library, const char* entry) const {
+    const auto known = idsOfName.find(lowerCase(entry));
+    if (known == idsOfName.end()) return nullptr;
+    for (size_t i = known->second.size(); i-- > 0;)   // the latest one
+        if (OB_GROUP_REF* reference = references[known->second[i]]; reference->library == library) return reference;
     return nullptr;
+}
+
+void GroupLoader::SetName(OB_GROUP_REF* reference, char* name) {
+    const auto id = static_cast<uint16_t>(reference->id);
+    if (name) idsOfName[lowerCase(name)].push_back(id);
+    const auto old = reference->name ? idsOfName.find(lowerCase(reference->name)) : idsOfName.end();
+    if (old != idsOfName.end()) {
+        old->second.erase(std::ranges::find(old->second, id));   // one of two when only the case changes
+        if (old->second.empty()) idsOfName.erase(old);
+    }
+    KzHeap_free(std::exchange(reference->name, name));
 }
 
 HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32_t create) {
@@ -220,9 +236,7 @@ HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32
 
 uint16_t GroupLoader::AllocateGroupId(const char* entry) {
     if (isSame(entry, typedef_entry)) return typedef_id;
-    for (const OB_GROUP_REF* reference : references)
-        if (reference && reference->name && !reference->library && isSame(reference->name, entry))
-            return static_cast<uint16_t>(reference->id);
+    if (const OB_GROUP_REF* reference = FindGroupRef(nullptr, entry)) return static_cast<uint16_t>(reference->id);
     size_t next = std::max<size_t>(references.size(), typedef_id + 1);
     return next < no_group ? static_cast<uint16_t>(next) : no_group;
 }
@@ -246,7 +260,7 @@ HRESULT GroupLoader::LoadGroup(obThis* session, uint16_t groupId, OB_GROUP** out
                 return result;
             }
             reference = &referenceAt(*this, groupId);
-            name(*reference, groupId, entry.c_str(), library, group_unlocked);
+            name(*this, *reference, groupId, entry.c_str(), library, group_unlocked);
         }
         const int32_t state = reference->state;
         if (reference->group && state != group_partial && (state == group_ready || !reloadPartial)) {
@@ -276,7 +290,7 @@ HRESULT GroupLoader::ReferenceGroup(obThis* session, const char* library, const 
             return result;
         }
         const bool partly = session->mode == mode_object_report;
-        OB_GROUP_REF* reference = from->FindGroupRef(entry);
+        OB_GROUP_REF* reference = FindGroupRef(from, entry);
         if (reference && reference->group) {
             if (reference->state == group_partial && !partly)
                 return LoadGroup(session, static_cast<uint16_t>(reference->id), out, 1);
@@ -305,7 +319,7 @@ HRESULT GroupLoader::ReferenceGroup(obThis* session, const char* library, const 
                 return E_FAIL;
             }
             reference = &referenceAt(*this, id);
-            name(*reference, id, entry, from, group ? lock : group_unlocked);
+            name(*this, *reference, id, entry, from, group ? lock : group_unlocked);
         }
         if (!group) {
             ob_bind_group_slot(session, reference, group_unlocked, 0);
@@ -320,14 +334,13 @@ HRESULT GroupLoader::ReferenceGroup(obThis* session, const char* library, const 
 
 HRESULT GroupLoader::FindGroup(obThis* session, const char* entry, OB_GROUP_REF** out) {
     *out = nullptr;
-    LoadLocked locked;
-    for (OB_GROUP_REF* reference : references) {
-        if (!reference || !reference->name || !isSame(reference->name, entry)) continue;
-        ob_bind_group_slot(session, reference, group_unlocked, 1);
-        *out = reference;
+    return underLock([&]() -> HRESULT {
+        const auto known = idsOfName.find(lowerCase(entry));
+        if (known == idsOfName.end() || known->second.empty()) return E_FAIL;
+        *out = references[std::ranges::min(known->second)];
+        ob_bind_group_slot(session, *out, group_unlocked, 1);
         return S_OK;
-    }
-    return E_FAIL;
+    });
 }
 
 // ---- groups that were made in memory
@@ -343,12 +356,12 @@ HRESULT GroupLoader::AddGroup(obThis* session, OB_GROUP* group, const char* libr
         OB_LOADER_LIBRARY* to = nullptr;
         HRESULT result = GetLibrary(library, &to, 1);
         if (result < 0) return result;
-        OB_GROUP_REF* reference = to->FindGroupRef(entry);
+        OB_GROUP_REF* reference = FindGroupRef(to, entry);
         if (!reference) {
             if (groupId == no_group) groupId = AllocateGroupId(entry);
             if (groupId == no_group) return E_FAIL;
             reference = &referenceAt(*this, groupId);
-            name(*reference, groupId, entry, to, lock);
+            name(*this, *reference, groupId, entry, to, lock);
         }
         if (reference->group != group) setAside(*reference);
         give(*reference, group, state);
@@ -380,7 +393,7 @@ HRESULT GroupLoader::NewGroup(obThis* session, const char* library, const char* 
 void GroupLoader::ShareTypedefGroup(obThis* session, OB_GROUP* group, const char* entry) {
     OB_GROUP_REF& reference = referenceAt(*this, typedef_id);
     if (!reference.group) {
-        name(reference, typedef_id, entry, libraries[0], group_permanent);
+        name(*this, reference, typedef_id, entry, libraries[0], group_permanent);
         give(reference, group, group_ready);
     }
     ob_bind_group_slot(session, &reference, group_permanent, 1);
@@ -406,7 +419,7 @@ HRESULT GroupLoader::InitGroupTable(obThis* session, const char* names, uint32_t
             const bool isOfFirst = *names == '_';
             OB_GROUP_REF& reference = referenceAt(*this, static_cast<uint16_t>(i));
             if (!reference.group)
-                name(reference, static_cast<uint16_t>(i), names, isOfFirst ? library : nullptr, group_unlocked);
+                name(*this, reference, static_cast<uint16_t>(i), names, isOfFirst ? library : nullptr, group_unlocked);
             OB_GROUP_SLOT& slot = session->groups[i];
             slot.name = ob_strdup(session, names, session->list_pool);
             sh_grwblk_init(&slot.instances, 20, sizeof(void*));
@@ -433,7 +446,7 @@ HRESULT GroupLoader::ResetGroups(obThis* session, int32_t keepTypedef, uint16_t 
         } else if (reference && !reference->references) {
             if (reference->library) reference->library->RemoveGroupRef(reference);
             deleteGroups(*reference, session);
-            replaceText(reference->name, nullptr);
+            SetName(reference, nullptr);
             reference->id = -1;
             reference->library = nullptr;
             reference->hasSource = 0;

@@ -120,7 +120,7 @@ int32_t groups::ob_make_room_for_groups(obThis* session, uint32_t count) {
         session->group_count = session->parent->group_count;
         return done;
     }
-    count = std::max(session->group_count + session->group_grow, count);
+    count = std::max(session->group_count + std::max(session->group_grow, session->group_count / 2), count);
     void* table =
         kzstg_realc(session->heap, session->groups, count * static_cast<uint32_t>(sizeof(OB_GROUP_SLOT)), nullptr);
     if (!table) return 0;

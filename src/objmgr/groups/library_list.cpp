@@ -56,7 +56,7 @@ std::vector<OB_LIBLIST_NODE*> nodesOf(SH_LIST* list) {
 }
 
 void forgetNames(obThis* session, OB_LIBLIST_NODE* node) {
-    ob_free_memory(session, std::exchange(node->sorted, nullptr));
+    KzHeap_free(std::exchange(node->sorted, nullptr));
     ob_free_name_list(session, std::exchange(node->names, nullptr));
 }
 
