@@ -92,7 +92,7 @@ void writeEntry(LMI_LIBRARY* library, std::string name, const std::string& conte
 using Figures = std::vector<double>;
 
 std::string nameOf(int number) {
-    return "w_" + std::to_string(number * 7919 % 100003);   // in no order
+    return "w_" + std::to_string(100000 + number);   // in their order, as a folder of sources comes
 }
 
 Figures openAndFind(int count) {

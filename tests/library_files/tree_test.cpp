@@ -61,4 +61,27 @@ TEST_F(Tree, HoldsWhatAModelHolds) {
     EXPECT_EQ(std::filesystem::file_size(path), 4096u);
 }
 
+uint32_t heightFrom(LMI_LIBRARY* file, uint32_t address) {
+    if (!address) return 0;
+    library::Node& node = file->directory.node(address);
+    return 1 + std::max(heightFrom(file, node.child(library::Side::left)),
+                        heightFrom(file, node.child(library::Side::right)));
+}
+
+// As a folder of sources comes, or in the opposite order.
+TEST_F(Tree, StaysLowWhenNamesComeInTheirOrder) {
+    for (bool rises : {true, false}) {
+        LMI_LIBRARY* library = open(create(rises ? "rising.tmp" : "falling.tmp"), lmi_read_write);
+        Model model;
+        for (int i = 0; i < 1000; ++i) {
+            const std::string name = std::to_string(rises ? 1000 + i : 2000 - i) + std::string(300, 'n');
+            ASSERT_EQ(writeEntry(library, name, "content"), "written");
+            model[name] = "content";
+        }
+        expectSame(library, model);
+        EXPECT_LE(heightFrom(library, library->directory.rootAddress()), 20u);   // of more than 100 nodes
+        LMI_CloseLibrary(library);
+    }
+}
+
 }   // namespace

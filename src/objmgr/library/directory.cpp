@@ -1,5 +1,7 @@
 #include "objmgr/library/directory.h"
 
+#include <bit>
+
 #include "foundation/text/multibyte.h"
 #include "objmgr/library/lmi.h"
 
@@ -65,6 +67,56 @@ void Directory::add(const EntryRecord& record, const char* name) {
         node = place == Place::inside ? &makeRoom(*node, sizeOf(record), name)
                                       : &newChild(*node, place == Place::left ? Side::left : Side::right);
     node->add(record, name);
+    try {
+        balance(*node);
+    } catch (const LibraryError&) {   // a damaged node in another branch: nothing has changed yet
+    }
+}
+
+// Names that come in their order would make the tree a row. Where the way to a node has become too long, the part of the
+// tree that is to blame gets its links anew: the lowest one that is too high for its number of nodes.
+void Directory::balance(Node& lowest) {
+    const auto isTooHigh = [](uint32_t height, uint32_t count) {
+        return height > 2 * static_cast<uint32_t>(std::bit_width(count));
+    };
+    uint32_t depth = 0;
+    for (const Node* node = &lowest; node->parent; node = node->parent) ++depth;
+    if (!isTooHigh(depth, mostNodes())) return;
+    Node* top = &lowest;
+    std::vector<Node*> nodes = {top};
+    for (uint32_t height = 1; top->parent->parent && !isTooHigh(height, static_cast<uint32_t>(nodes.size()));
+         ++height) {
+        top = top->parent;   // never the root, which has a fixed address
+        nodes = inOrder(*top);
+    }
+    Node& parent = *top->parent;
+    const Side side = parent.child(Side::left) == top->address ? Side::left : Side::right;
+    link(parent, side, nodes);
+}
+
+// Of a subtree, by their names.
+std::vector<Node*> Directory::inOrder(Node& top) {
+    std::vector<Node*> nodes, waiting;
+    for (Node* node = &top; node || !waiting.empty();) {
+        for (; node; node = childOf(*node, Side::left)) {
+            if (waiting.size() + nodes.size() > mostNodes()) throw LibraryError{lmi_bad_node};
+            waiting.push_back(node);
+        }
+        nodes.push_back(waiting.back());
+        waiting.pop_back();
+        node = childOf(*nodes.back(), Side::right);
+    }
+    return nodes;
+}
+
+void Directory::link(Node& parent, Side side, std::span<Node*> nodes) {
+    if (nodes.empty()) return parent.setChild(side, 0);
+    Node& middle = *nodes[nodes.size() / 2];
+    parent.setChild(side, middle.address);
+    middle.parent = &parent;
+    middle.setParentAddress(parent.address);
+    link(middle, Side::left, nodes.first(nodes.size() / 2));
+    link(middle, Side::right, nodes.subspan(nodes.size() / 2 + 1));
 }
 
 // An empty node between a node and its subtree on one side.

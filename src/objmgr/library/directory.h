@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -64,6 +65,9 @@ private:
     void replaceInParent(Node& node, uint32_t successor);
     void drop(const Node& node);
     void adoptChildren(Node& node);
+    void balance(Node& lowest);
+    std::vector<Node*> inOrder(Node& top);
+    void link(Node& parent, Side side, std::span<Node*> nodes);   // as a subtree of the least height
     uint32_t mostNodes() const { return store_.blockCount() / (layout_.nodeSize / block_size) + 1; }
 
     BlockStore& store_;
