@@ -191,6 +191,10 @@ constexpr Body bodies[] = {
         end try
         return x * 10 + n)",
      "67"},
+    {"an item by reference, whose array is replaced in the call", R"(
+        Items = {1, 2, 3}
+        return Replace(Items[2]) + UpperBound(Items))",
+     "6"},
     {"a finally block goes on after an error", R"(
         double x = 5
         long n = 6
@@ -275,6 +279,13 @@ public function s_point Pointed (long n)
    s_point p
    p.tail[n] = n
    return p
+end function
+public function long Replace (ref long n)
+   long none[]
+   Items = none
+   long other[] = {1, 2, 3}
+   n = 77
+   return other[1] + other[2] + other[3]
 end function
 public function n_test Me ()
    return this

@@ -12,6 +12,7 @@
 #include "engine/values/assignment.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
+#include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/groups/groups.h"
@@ -160,15 +161,31 @@ OB_DATA_NODE* target(obThis* session, const OT_REFPAK* packet) {
     }
 }
 
+namespace {
+
+// Of a packet for an item, which stands for its cell: the array, in the place that the index of a field has in others.
+ob_narray* arrayOf(const OT_REFPAK* packet) {
+    return packet->kind == reference_cell ? nearPointer<ob_narray>(static_cast<uint32_t>(packet->field)) : nullptr;
+}
+
+}   // namespace
+
+void keepArray(OT_REFPAK* packet, ob_narray* array) {
+    packet->field = static_cast<int32_t>(nearAddress(array));
+    ob_narray_keep(array);
+}
+
 void release(obThis* session, OT_REFPAK* packet) {
     if (!packet) return;
     if (packet->kind != reference_cell && packet->instance) ob_clear_instance_ref(session, &packet->instance);
+    if (ob_narray* array = arrayOf(packet)) ob_narray_give_back(session, array);
     kzstg_fee(session->heap, packet);
 }
 
 OT_REFPAK* copy(obThis* session, const OT_REFPAK* packet) {
     OT_REFPAK* copy = newData(session, *packet);
     if (copy && copy->kind != reference_cell) holdInstance(session, copy, packet->instance);
+    if (ob_narray* array = copy ? arrayOf(copy) : nullptr) ob_narray_keep(array);
     return copy;
 }
 

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstring>
 #include <utility>
+#include <vector>
 
 #include "engine/values/types.h"
 #include "engine/values/values.h"
@@ -257,8 +258,43 @@ uint32_t ob_narray_element_count(obThis*, const ob_narray* array) {
     return elementCount(array->dimensions, const_cast<ob_narray*>(array)->bounds());
 }
 
+namespace {
+
+struct KeptArray {
+    ob_narray* array;
+    uint32_t references;
+    bool isFreed;
+};
+thread_local std::vector<KeptArray> kept_arrays;   // a few at most: those of the calls that are running
+
+std::vector<KeptArray>::iterator findKept(const ob_narray* array) {
+    return std::find_if(kept_arrays.begin(), kept_arrays.end(),
+                        [array](const KeptArray& kept) { return kept.array == array; });
+}
+
+}   // namespace
+
+void ob_narray_keep(ob_narray* array) {
+    if (auto kept = findKept(array); kept != kept_arrays.end())
+        ++kept->references;
+    else
+        kept_arrays.push_back({array, 1, false});
+}
+
+void ob_narray_give_back(obThis* session, ob_narray* array) {
+    const auto kept = findKept(array);
+    if (kept == kept_arrays.end() || --kept->references) return;
+    const bool isFreed = kept->isFreed;
+    kept_arrays.erase(kept);
+    if (isFreed) ob_narray_free_with_values(session, array);
+}
+
 void ob_narray_free_with_values(obThis* session, ob_narray* array) {
     if (!array) return;
+    if (auto kept = findKept(array); kept != kept_arrays.end()) {
+        kept->isFreed = true;
+        return;
+    }
     if (array->flags)
         forEachCell(array, [&](OB_DATA_NODE* cell) {
             if (ot_type_loc(session, cell) == 1) ot_free_out_node(session, cell);
