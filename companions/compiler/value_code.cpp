@@ -504,6 +504,13 @@ Holds ValueCode::pushCall(const Value& value) {
                 releases.push_back({SM_FREE_REF_PAK_N, i});
         } else if (call.passing[i] == pass_readonly) {
             Holds holds = push(argument);
+            // A script may change the variable whose text it reads. Arrays are kept by the call.
+            const bool isOwnVariable = argument.kind == ValueKind::variable && argument.storage == Storage::local;
+            if (holds == Holds::borrowed && !argument.type.isArray && !call.isSystem &&
+                (!isOwnVariable || std::ranges::find(call.passing, pass_reference) != call.passing.end())) {
+                own(argument, holds);
+                holds = Holds::temporary;
+            }
             for (size_t next = objects + i + 1; holds == Holds::borrowed && next < value.operands.size(); ++next) {
                 if (!mayChangeVariables(*value.operands[next])) continue;
                 own(argument, holds);

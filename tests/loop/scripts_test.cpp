@@ -195,6 +195,11 @@ constexpr Body bodies[] = {
         Items = {1, 2, 3}
         return Replace(Items[2]) + UpperBound(Items))",
      "6"},
+    {"read-only arguments, whose variables change in the call", R"(
+        Note = "abc"
+        Items = {4, 5}
+        return Lent(Note, Items))",
+     "abc42"},
     {"a finally block goes on after an error", R"(
         double x = 5
         long n = 6
@@ -286,6 +291,14 @@ public function long Replace (ref long n)
    long other[] = {1, 2, 3}
    n = 77
    return other[1] + other[2] + other[3]
+end function
+public function string Lent (readonly string text, readonly long a[])
+   long none[]
+   Note = "changed"
+   Items = none
+   string other = "def"
+   long others[] = {1, 2, 3}
+   return text + String(a[1]) + String(UpperBound(a))
 end function
 public function n_test Me ()
    return this

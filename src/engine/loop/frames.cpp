@@ -223,6 +223,11 @@ void clear(OB_DATA_NODE& cell) {
     if (cell.style() == const_style) cell.setStyle(ptr_style);
 }
 
+// A read-only array is the caller's, whose variable may get another one during the call.
+bool isLentArray(const OB_DATA_NODE& cell) {
+    return (cell.flags & cell_passing) == cell_readonly && cell.isArray() && !cell.isNull() && cell.array;
+}
+
 // Puts an argument into its variable. What is passed by value gives its data away; what may only be read is borrowed.
 bool store(obThis* session, const RoutineCode& code, OB_DATA_NODE& variable, OB_DATA_NODE& argument) {
     if (argument.isReference()) {
@@ -250,7 +255,14 @@ bool store(obThis* session, const RoutineCode& code, OB_DATA_NODE& variable, OB_
         argument.value = 0;
     }
     variable.flags = static_cast<uint16_t>((variable.flags & ~cell_passing) | passing);
+    if (isLentArray(variable)) ob_narray_keep(variable.array);
     return true;
+}
+
+void giveBack(obThis* session, OB_DATA_NODE& cell) {
+    if (!isLentArray(cell)) return;
+    ob_narray_give_back(session, cell.array);
+    cell.value = 0;
 }
 
 void endVariables(obThis* session, OB_DATA_NODE* registers) {
@@ -258,6 +270,7 @@ void endVariables(obThis* session, OB_DATA_NODE* registers) {
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
         const uint16_t passing = cell.flags & cell_passing;
+        giveBack(session, cell);
         // Data that may only be read is the caller's, but for an object: the variable is one of its holders.
         if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject() && !liesBeside(cell)))
             continue;
@@ -450,6 +463,7 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
         OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1) continue;
         const uint16_t passing = cell.flags & cell_passing;
+        giveBack(session, cell);
         if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject())) continue;
         // An object that others hold too just loses a holder.
         if (cell.holdsObject() && !cell.isNull() && baseOf(cell.instance)->holders.count() > 1 &&
