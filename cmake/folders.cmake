@@ -53,6 +53,10 @@ function(add_companion module folder address)
                         -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-Ttext-segment=${address}
                         -Wl,-z,nodelete)   # sessions keep addresses of its functions
     set_target_properties(${module} PROPERTIES PREFIX "" SUFFIX ".dll" BUILD_RPATH_USE_ORIGIN ON)
+    if(KZ_SANITIZE)
+        # Checking an object's class needs its type information, and the run time exports no C++ names.
+        target_compile_options(${module} PRIVATE -fno-sanitize=vptr)
+    endif()
 endfunction()
 
 function(add_bench_folders where)
