@@ -200,6 +200,11 @@ constexpr Body bodies[] = {
         Items = {4, 5}
         return Lent(Note, Items))",
      "abc42"},
+    {"a decimal that is too large for its places", R"(
+        decimal(2) d = -4294897293
+        d *= 2147483646
+        return d < -9000000000000000000.0)",
+     "true"},
     {"a finally block goes on after an error", R"(
         double x = 5
         long n = 6

@@ -371,9 +371,8 @@ Outcome runInstructions(obThis* session) {
         if (!null) {
             const auto places = static_cast<uint16_t>((x >> 32 & cell_qualifier) >> 1);
             if (places != all_places && places != value.scale)
-                RoundDecimal(&variable, &value, static_cast<int16_t>(places));
-            else
-                storeDecimal(&r[ip->a], 0, &value);   // the cell is written anew below
+                RoundDecimal(&value, &value, static_cast<int16_t>(places));
+            storeDecimal(&r[ip->a], 0, &value);   // the cell is written anew below
         }
         SET(ip->a, (x & ~null_bit) | (null ? null_bit : 0));
         NEXT;
