@@ -6,7 +6,7 @@
 #include <atomic>
 
 #include "engine/upper_layers.h"
-#include "foundation/process/tasks.h"
+#include "foundation/process/attach.h"
 #include "platform/com.h"
 #include "platform/module.h"
 

@@ -11,6 +11,8 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/process/attach.h"
+#include "foundation/process/range_error.h"
 #include "platform/testing.h"
 #include "platform/thread.h"
 

@@ -9,6 +9,7 @@
 
 #include "foundation/objects/collections.h"
 #include "foundation/objects/text_parts.h"
+#include "foundation/process/debug_console.h"
 #include "foundation/process/trace.h"
 #include "platform/clock.h"
 #include "platform/file.h"

@@ -1,10 +1,10 @@
-// The debug console: the process's standard error stream, behind a lock that callers can hold over several pieces.
+#include "foundation/process/debug_console.h"
 
 #include <cstring>
 
-#include "foundation/process/trace.h"
 #include "platform/file.h"
 #include "platform/lock.h"
+#include "platform/text.h"
 #include "platform/user.h"
 
 namespace {
@@ -36,4 +36,18 @@ int32_t os_dbg_console_lock() {
 int32_t os_dbg_console_unlock() {
     LeaveCriticalSection(&consoleLock);
     return 1;
+}
+
+int32_t os_vfprintf(int32_t handle, const char* format, va_list arguments) {
+    char text[1024 + 1];
+    uint32_t length = static_cast<uint32_t>(wvsprintfA(text, format, arguments)), written;
+    return WriteFile(handle, text, length, &written);
+}
+
+int32_t _os_fprintf(int32_t handle, const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    int32_t result = os_vfprintf(handle, format, arguments);
+    va_end(arguments);
+    return result;
 }

@@ -17,6 +17,7 @@
 
 #include "foundation/objects/log.h"
 #include "foundation/objects/text_parts.h"
+#include "foundation/process/debug_console.h"
 #include "foundation/process/trace_format.h"
 #include "platform/file.h"
 #include "platform/path.h"

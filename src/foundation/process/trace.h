@@ -10,7 +10,6 @@
 #pragma once
 
 #include <atomic>
-#include <cstdarg>
 
 #include "foundation/memory/storage.h"
 
@@ -38,15 +37,6 @@ KZ_API int32_t _sh_dbg_out(int32_t id, const char* format, ...);
 KZ_API int32_t sh_dbg_open(SH_DBG* trace);   // keeps the file open between lines, until it is closed as often
 KZ_API int32_t sh_dbg_close(SH_DBG* trace);
 KZ_API int32_t sh_dbg_read_input(SH_DBG* trace, const char* path);   // switches on, to the output named in a file
-KZ_API int32_t os_vfprintf(int32_t handle, const char* format, va_list arguments);
-KZ_API int32_t _os_fprintf(int32_t handle, const char* format, ...);
-KZ_API int32_t os_dbg_console_open();
-KZ_API int32_t os_dbg_console_write(const char* text);
-KZ_API int32_t os_dbg_console_lock();
-KZ_API int32_t os_dbg_console_unlock();
-// From a "%" to after its conversion character.
-KZ_API const char* sh_parse_pct(const char* specification, uint32_t* flags, char* pad, char* size, int32_t* width,
-                                int32_t* precision, char* conversion);
 
 inline constexpr char trace_log_name[] = "System Debug Log";
 

@@ -7,9 +7,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
-#include "platform/file.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -104,18 +103,4 @@ void trace_format::formatTraceText(char* out, const char* format, va_list argume
         out[length++] = '\n';
     }
     out[length] = 0;
-}
-
-int32_t os_vfprintf(int32_t handle, const char* format, va_list arguments) {
-    char text[1024 + 1];
-    uint32_t length = static_cast<uint32_t>(wvsprintfA(text, format, arguments)), written;
-    return WriteFile(handle, text, length, &written);
-}
-
-int32_t _os_fprintf(int32_t handle, const char* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    int32_t result = os_vfprintf(handle, format, arguments);
-    va_end(arguments);
-    return result;
 }

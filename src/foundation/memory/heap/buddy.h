@@ -66,4 +66,8 @@ uint32_t freeBuddyBlocks(uint32_t classIndex);   // under the lock of `lockBuddy
 void lockBuddySystem();
 void unlockBuddySystem();
 
+// Memory for the heap's own records, which are never freed: zeros, in whole cache lines so that two threads' records
+// don't share one. Null when there is none.
+void* allocateForGood(uint32_t size);
+
 }   // namespace heap

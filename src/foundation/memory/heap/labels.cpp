@@ -9,7 +9,6 @@
 #include <cstring>
 #include <optional>
 
-#include "foundation/memory/heap/bookkeeping.h"
 #include "foundation/memory/heap/buddy.h"
 #include "foundation/memory/heap/report.h"
 #include "foundation/memory/heap/settings.h"
@@ -17,6 +16,7 @@
 #include "foundation/memory/skzheap.h"
 #include "platform/lock.h"
 #include "platform/memory.h"
+#include "platform/thread.h"
 
 namespace heap {
 
@@ -120,6 +120,13 @@ void releaseEverything() {
     LeaveCriticalSection(&listLock);
     unlockSlots();
     unlockBuddySystem();
+}
+
+void surviveForks() {
+    platform::aroundFork(holdEverything, releaseEverything, [] {
+        resetLogLock();
+        releaseEverything();
+    });
 }
 
 }   // namespace heap

@@ -23,6 +23,11 @@ inline void checkBlock(Block* block) {
 void holdEverything();
 void releaseEverything();
 
+// A child of `fork` has only the thread that called it. Locks that others held would stay locked for ever, over lists
+// that were being changed. So from here on the heap stands still while the process divides. The free blocks that other
+// threads kept for themselves are lost to the child: their lists have no lock.
+void surviveForks();
+
 class Standstill {
 public:
     Standstill() { holdEverything(); }

@@ -9,6 +9,7 @@
 #include <cstdlib>
 
 #include "foundation/memory/heap/buddy.h"
+#include "foundation/memory/heap/labels.h"
 #include "foundation/memory/heap/report.h"
 #include "foundation/memory/heap/sizes.h"
 #include "foundation/memory/heap/slots.h"

@@ -28,7 +28,6 @@ extern constinit Settings settings;
 
 extern constinit std::atomic<bool> initialised;
 bool initialise();   // false when that had been done
-void surviveForks();
 
 inline void ensureInitialised() {
     if (!initialised.load(std::memory_order_acquire)) initialise();

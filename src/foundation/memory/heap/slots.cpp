@@ -2,7 +2,6 @@
 
 #include "foundation/memory/heap/slots.h"
 
-#include "foundation/memory/heap/bookkeeping.h"
 #include "foundation/memory/heap/buddy.h"
 #include "foundation/memory/heap/settings.h"
 #include "platform/lock.h"
