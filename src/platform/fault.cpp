@@ -1,5 +1,5 @@
-// A signal is only a last word here: the handler is gone when it is called, so the fault happens again behind the
-// report and ends the process as it would have without us, at the same place.
+// The signal handler only writes the report. It is removed before it runs, so when it returns the faulting instruction
+// runs again and ends the process as it would have without a handler, with the same address in a core file.
 
 #include "platform/fault.h"
 

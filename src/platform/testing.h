@@ -50,7 +50,7 @@ std::vector<DiskCall> diskCallsOf(const std::function<void()>& run);
 // 1252 or 932.
 void setCodePage(uint32_t codePage);
 
-// Boxes take these answers in order, then the harmless one again.
+// Message boxes take these answers in order, and after the last one their harmless answer again.
 struct Box {
     std::string caption, text;
     uint32_t style;

@@ -2,7 +2,7 @@
 //
 // Without a display a box is written to the terminal and answered there when someone is at it;
 // otherwise its harmless answer is taken at once. Nothing ever waits for a person who is not there.
-// A test gives the answers and reads what was shown (platform/testing.h).
+// A test sets the answers and reads what was shown (platform/testing.h).
 
 #pragma once
 

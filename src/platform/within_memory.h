@@ -8,7 +8,7 @@
 
 #include "platform/types.h"
 
-// What `work` returns; when memory ends on the way, `failure`, with the error set.
+// Returns what `work` returns; when memory runs out in it, `failure`, and sets the last error.
 template <class Result, class Work>
 Result withinMemory(Result failure, Work work) {
     try {

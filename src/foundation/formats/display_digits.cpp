@@ -1,5 +1,5 @@
 // Most values that are shown are a few digits long. Such a value is scaled to an integer, whose digits are
-// written directly. That gives the same digits as the long way through 16 significant ones: a double
+// written directly. That gives the same digits as the slow path through 16 significant ones: a double
 // lies so close to the decimal number of up to 14 digits which it stands for that its 15th and 16th digit
 // can only be 00, 01 or 99, and the last two are rounded away.
 

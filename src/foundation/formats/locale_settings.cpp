@@ -85,7 +85,7 @@ void readSettings(LocaleSettings& settings) {
 }   // namespace
 
 int32_t kzshr_intl() {
-    platform::settingsChanged();   // whoever calls has heard of it
+    platform::settingsChanged();   // this is called when they have changed
     Locked lock(loading);
     const Published* old = current.load(std::memory_order_relaxed);
     Published* made = old ? new (std::nothrow) Published{old->settings, old} : &first;

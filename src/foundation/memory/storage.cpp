@@ -107,7 +107,7 @@ STG_POOL* kzstg_new_pool_sized_nofast(STG_CONTEXT* context, uint32_t) {
     return kzstg_new_pool(context);
 }
 
-// The root stays; freeing it answers something other than 0 all the same.
+// The root pool can't be freed. That returns a value other than 0 all the same, like a pool that was freed.
 uint32_t kzstg_free_pool(STG_CONTEXT* context, STG_POOL* pool) {
     if (!pool) return 0;
     if (pool == context->ringHead) return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(context));

@@ -1,7 +1,7 @@
 // Dates and times as objects that never change.
 //
-// One kind of object answers IDateTime, IDate, ITime and IPrintable; the factories differ in how they read text and
-// in the interface that they hand out. An operation that takes another of them reads its value directly, so that
+// One class implements IDateTime, IDate, ITime and IPrintable; the factories differ in how they read text and
+// in the interface that they return. An operation that takes another of them reads its value directly, so that
 // one must come from the factories here as well.
 
 #pragma once

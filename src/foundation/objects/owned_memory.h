@@ -70,8 +70,8 @@ private:
 
 // Records in a row, freed with it. A record comes from `heapNew` and has a field `next` for the row.
 //
-// Freeing a record may release objects whose last act is to call the owner of the row. So records are
-// first moved into a row of their own, and freed when the owner is in order again.
+// Freeing a record may release objects whose destructors call the owner of the row. So the owner first moves
+// the records into another row, and frees that when its own lists are consistent again.
 template <class Record>
 class Chain {
 public:

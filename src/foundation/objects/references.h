@@ -1,4 +1,4 @@
-// Arrays of references, as vectors keep them and as the collections hand out what they hold.
+// Arrays of counted references: the items of a vector, and the contents of any collection for its enumerators.
 
 #pragma once
 

@@ -1,7 +1,7 @@
 // The service context: where the parts of a session find shared services by interface id.
 //
-// A context answers what it holds itself and passes every other request to its parent. It also keeps objects that it
-// tells when it clears its services. Its operations take no lock; `Lock` and `Unlock` guard a sequence of them.
+// A context returns the services that it holds and passes every other request to its parent. Objects can ask to be
+// told when it clears its services. Its operations take no lock; `Lock` and `Unlock` guard a sequence of them.
 
 #pragma once
 

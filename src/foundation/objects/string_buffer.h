@@ -1,6 +1,6 @@
-// The string buffer: a text that changes in place, and hands out copies as strings or bytes.
+// The string buffer: a text that changes in place, and gives copies of itself as strings or bytes.
 //
-// It also answers IReadableString and IPrintable. Positions and lengths count the NUL, as those of strings do.
+// It also implements IReadableString and IPrintable. Positions and lengths count the NUL, as those of strings do.
 
 #pragma once
 

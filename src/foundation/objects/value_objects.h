@@ -1,6 +1,6 @@
 // Values as objects that never change: exact decimals, and blocks of bytes.
 //
-// Every operation gives a new object. Both kinds also answer IPrintable. An operation that takes another
+// Every operation gives a new object. Both classes also implement IPrintable. An operation that takes another
 // decimal reads its value directly, so that one must come from the factories here as well.
 
 #pragma once

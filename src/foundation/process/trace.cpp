@@ -135,7 +135,7 @@ int32_t writeCall(SH_DBG* trace, const SH_DBG& seen, int32_t id, const char* wha
     return text && writeLine(trace, seen, id, text.data());
 }
 
-// ---- what else hears a line
+// ---- the system log, which gets trace lines too
 
 objects::Counted<ILog> systemLog() {
     ILogManager* manager = nullptr;

@@ -103,8 +103,8 @@ protected:
     virtual void writeItem(const save_as::SaveValue& value) = 0;
     virtual void writeTail() {}
 
-    // Where the bytes go: into the file, unless a format overrides these. False on failure. Closing follows a good
-    // opening; with `good` false the output is to be let go without what is still pending.
+    // Where the bytes go: into the file, unless a format overrides these. False on failure. `close` is called only
+    // after `open` has worked; with `good` false it drops what has not been written yet.
     virtual bool open(const char* fileName);
     virtual bool write(std::string_view bytes);
     virtual bool writeAgain(uint32_t position, std::string_view bytes);   // over older bytes; nothing may follow

@@ -284,7 +284,7 @@ private:
             for (const Path& path : paths_) {
                 if (path.state == size()) {
                     match = {path.start, position, true};
-                    break;   // the paths behind this one would have been tried later
+                    break;   // the later paths have lower priority
                 }
                 const State& state = states_[path.state];
                 if (character && fits(state, character)) follow(next_, state.after, position + 1, path.start);

@@ -1,8 +1,8 @@
 // A token is a piece of the source text, so it is found first and copied once. Only in quoted texts does
 // the copy differ: their escapes are resolved in place, where they take less room than before.
 //
-// The source text stays the caller's and must outlive the scanner. Pending tokens hold the one reference
-// that goes to whoever takes them.
+// The source text stays the caller's and must outlive the scanner. A token that waits to be taken has one
+// reference, which passes to the caller that takes it.
 
 #include "foundation/text/tokens.h"
 

@@ -29,7 +29,7 @@ enum ShTokenKind : uint16_t {
 };
 
 struct SH_TOKEN {
-    uint32_t references;   // whoever brings it to 0 frees the token with kzstg_fee
+    uint32_t references;   // the caller that lowers it to 0 frees the token with kzstg_fee
     char text[1];
 };
 

@@ -70,7 +70,7 @@ std::string platform::settingsRoot() {
 }
 
 void platform::makeSettingsRoot() {
-    std::error_code ignored;   // whoever uses the folder finds out
+    std::error_code ignored;   // opening a file in the folder will fail then
     std::filesystem::create_directories(std::filesystem::path(root()).parent_path(), ignored);
     mkdir(root().c_str(), 0700);
 }

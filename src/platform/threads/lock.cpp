@@ -1,5 +1,5 @@
-// The lock is the usual three-state one over the kernel's wait queues: whoever finds it held marks
-// it as waited for and sleeps; whoever leaves a lock so marked wakes one sleeper.
+// The lock is the usual futex with three states: free, held, and held with waiters. A thread that finds it held
+// sets the third state and sleeps; a thread that releases a lock in that state wakes one sleeper.
 
 #include "platform/lock.h"
 

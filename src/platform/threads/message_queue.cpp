@@ -247,8 +247,9 @@ bool withdraw(uint32_t thread, const SentMessage& sent) {
     return target && std::erase_if(target->sent, [&](auto& each) { return each.get() == &sent; });
 }
 
-// The sender's wait. A procedure that it serves meanwhile may leave by an exception or end the thread: then the
-// message is withdrawn, or its end awaited while the procedure at work on it gets no more answers from here.
+// A sender waiting for its answer. It serves other messages meanwhile, and one of their procedures may throw or end
+// the thread. Then the sent message is withdrawn, or if its receiver is already at work on it, the sender waits for the
+// end of that and refuses what others send.
 struct Sending {
     ~Sending() {
         if (isAnswered(sent) || withdraw(thread, sent)) return;

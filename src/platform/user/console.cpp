@@ -1,4 +1,4 @@
-// What is left of a console and a debugger: the terminal, and whoever traces this process.
+// The console is the terminal that the process was started from; a debugger is a process that traces this one.
 
 #include <csignal>
 #include <fstream>

@@ -1,7 +1,7 @@
-// What stands before the user's bytes.
+// The headers of heap blocks, which lie in memory before the bytes that the user gets.
 //
-// From the far end: the debug part, the large part, the block itself. Which of them are there is written in
-// the block's header word. A cell of a memory pool has only the last two fields of `Block`.
+// Their order is `DebugPart`, `LargePart`, `Block`. Flags in the block's `word` tell which of the first two it
+// has. A cell of a memory pool has only the last two fields of `Block`.
 //
 // Ownership is one level deep: a block has a parent or children, never both.
 

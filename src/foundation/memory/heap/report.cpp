@@ -234,7 +234,7 @@ uint32_t KzHeap_showBufferMaximumBytes(uint32_t bytes) {
     return shownBytes = bytes;
 }
 
-// ---- the switches: switching on answers the new flags word, switching off the flag --------------------
+// ---- switches: switching on returns the new flags word, switching off the flag ------------------------
 
 static uint32_t switchOn(uint32_t bit) {
     return settings.flags |= bit;

@@ -1,7 +1,7 @@
-// The figures of the reports count these blocks like any others.
+// The figures of the heap's reports count these blocks like any others.
 //
-// Freed blocks are closed to use and wait in a queue of their class, until it holds so much that the oldest serves
-// again. Between blocks lie closed bytes.
+// A freed block is poisoned and waits in the queue of its size class. When the queue is full, its oldest block is
+// used again. Between blocks lie poisoned bytes.
 
 #include "foundation/memory/heap/separate.h"
 

@@ -1,7 +1,7 @@
 // Under the address sanitizer every block is a block of the C library's own, headers included.
 //
-// So an overrun or a use after free is seen where it happens. The bytes between the size asked for and the
-// size of the class are closed; whoever asks for a block's size may use all of it, so that opens them.
+// So an overrun or a use after free is reported where it happens. The bytes between the size asked for and the
+// size of the class are poisoned; a caller who asks for a block's size may use all of it, so that unpoisons them.
 //
 // Slots and buddy system are built all the same, but no block comes from them, nor from a pool's chunks.
 

@@ -37,7 +37,7 @@ inline bool flag(uint32_t bits) {
     return settings.flags.load(std::memory_order_relaxed) & bits;
 }
 
-// Nothing is to be labelled, checked or traced: the short ways may be taken.
+// No block is to be labelled, checked or traced, so allocating and freeing may take their fast paths.
 inline bool isPlain() {
     return !flag(debug_blocks | check_always | trace_operations);
 }

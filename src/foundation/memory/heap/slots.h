@@ -37,7 +37,7 @@ inline constexpr uint32_t most_own_large_bytes = 2 << 20;   // of all large clas
 // The calling thread's; null before its first small block and at its end. The model saves a call at each use.
 extern constinit thread_local OwnLists* ownLists __attribute__((tls_model("initial-exec")));
 
-// The short way to a block: null when the thread has none at hand.
+// Fast path of an allocation: a block from the calling thread's free list, or null when that is empty.
 inline Block* takeOwnBlock(uint32_t classIndex) {
     OwnLists* own = ownLists;
     if (!own) return nullptr;
@@ -54,8 +54,8 @@ inline bool isOwnBlock(const Block* block) {
     return ownLists && std::rotr(block->word ^ ownLists->word, 8) < small_classes;   // only the class differs
 }
 
-// The short way back, for a block without parent and children. False when it is not the thread's own, or
-// when the thread has enough of them.
+// Fast path of freeing a block without parent and children. False when the block is of another slot, or the
+// thread's free list is full.
 inline bool returnOwnBlock(Block* block) {
     OwnLists* own = ownLists;
     uint32_t classIndex = block->classIndex();

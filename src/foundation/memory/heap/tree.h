@@ -1,7 +1,7 @@
 // Allocating and freeing whole blocks, with what they own.
 //
-// Nearly every call takes a short way. The long ones do everything else: large blocks, debug blocks, parents
-// with children, checks and traces.
+// Nearly every call takes the fast path for small blocks. The slow path does everything else: large blocks, debug
+// blocks, parents with children, checks and traces.
 
 #pragma once
 
