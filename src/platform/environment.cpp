@@ -34,7 +34,7 @@ const char* findEntry(const char* name) {
     return found;
 }
 
-// One text, as a person would have typed it: arguments that hold spaces stand in quotes.
+// The command line as one text, with quotes around arguments that hold spaces.
 std::string joinedArguments() {
     std::ifstream file("/proc/self/cmdline", std::ios::binary);
     std::string line;

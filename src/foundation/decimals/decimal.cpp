@@ -73,7 +73,7 @@ inline SH_DEC* storeSum(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, bool s
     return store(result, negative, quick.scale, withSign(total, negative));
 }
 
-// A finished result, or what became of it: too large, or zero though it is not.
+// Stores the result of an operation. An overflow is a failure, a value that was rounded to zero only a warning.
 SH_DEC* storeChecked(SH_DEC* result, const std::optional<Number>& value) {
     if (!value || !isFinished(value->magnitude)) return fail(decimal_overflow);
     if (value->magnitude.isZero()) warn(decimal_underflow);

@@ -26,7 +26,7 @@ std::string_view endFromLastPoint(const char* path) {
     return point ? point : "";
 }
 
-// As the disk has it. Patterns and steps to other directories are no names.
+// The name as the directory has it. Patterns, "." and ".." are returned as they are.
 std::string longNameOf(const std::string& path, std::string_view name) {
     if (name.empty() || name == "." || name == ".." || name.find_first_of("*?") != std::string_view::npos)
         return std::string(name);

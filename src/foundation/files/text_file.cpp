@@ -33,7 +33,7 @@ void convert(const char* text, uint32_t length, int32_t direction, int32_t type,
 }
 
 // Whether the file goes on with a LF, which is then read: the text that was read before it ended in the middle of a
-// line end. A pipe would not take back another byte, so it is not asked.
+// line end. A byte read from a pipe could not be put back, so nothing is read there.
 bool takeLineFeed(HANDLE file) {
     char next;
     uint32_t count;

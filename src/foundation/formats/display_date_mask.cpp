@@ -55,7 +55,7 @@ std::string timePattern() {
     return "hh" + separator + "mm" + separator + "ss";
 }
 
-// A pattern as it was read last.
+// A keyword, and the pattern that was last read for it from the settings.
 struct RegionalPattern {
     std::string_view name;
     std::string (*read)();

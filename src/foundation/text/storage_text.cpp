@@ -15,7 +15,7 @@ char* copyInto(void* block, const char* text, uint32_t size) {
     return block ? static_cast<char*>(std::memcpy(block, text, size)) : nullptr;
 }
 
-// A buffer that grows leaves everything as it was when there is no memory.
+// When a buffer can't grow for want of memory, it and its text stay as they were.
 bool growBuffer(STG_CONTEXT* context, STG_POOL* pool, char** buffer, uint32_t* capacity, uint64_t newCapacity) {
     if (newCapacity > UINT32_MAX) return false;
     void* grown = kzstg_realc(context, *buffer, static_cast<uint32_t>(newCapacity), pool);

@@ -12,7 +12,7 @@ constexpr bool isAscii(char byte) {
     return static_cast<uint8_t>(byte) < 0x80;
 }
 
-// Takes the first character off; -1 when it is damaged or longer than it need be.
+// Removes the first character from the UTF-8 text and returns it; -1 for an invalid or overlong sequence.
 int32_t takeCharacter(std::string_view& text) {
     const uint8_t first = static_cast<uint8_t>(text[0]);
     const size_t size = first < 0x80   ? 1

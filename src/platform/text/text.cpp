@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint32_t western = 1252, japanese = 932;
 
-// 0 until someone asks: other files ask while they are being initialised.
+// 0 until the first use, which may come from the initialisation of another file's global objects.
 std::atomic<uint32_t> chosen_page{0};
 
 uint32_t codePage() {

@@ -7,7 +7,7 @@
 // A thread waits for one thing at a time, so the queue itself is what it waits for, and `interest` says
 // what ends that wait.
 //
-// A sent message usually speaks of its sender's stack, so it never outlives the call that sent it.
+// A sent message usually holds pointers into its sender's stack, so it never outlives the call that sent it.
 
 #include "platform/threads/message_queue.h"
 

@@ -111,7 +111,7 @@ HWND firstChild(HWND window) {   // that is not being destroyed already; 0 for n
     return 0;
 }
 
-// False when it is being destroyed already, for instance by the procedure that learns of it.
+// False when the window is being destroyed already, for instance when its procedure destroys it in WM_DESTROY.
 bool beginEnd(HWND window) {
     Locked guard(tables_lock);
     Window* found = find(window);

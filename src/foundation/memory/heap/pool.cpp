@@ -1,8 +1,8 @@
 // Cells are cut from the class's current chunk. A chunk whose rest is too small for its class goes on as a
 // chunk of the next class below that it can still serve.
 //
-// A free cell doesn't know its chunk, and the lists of free cells are long. So the search for chunks that are wholly free
-// runs seldom: only after so many cells have been freed that its cost for each of them is small.
+// A free cell doesn't know its chunk, and the lists of free cells are long. So the search for chunks that are wholly
+// free runs seldom: only after so many cells have been freed that its cost for each of them is small.
 
 #include "foundation/memory/heap/pool.h"
 
