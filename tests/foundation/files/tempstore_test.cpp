@@ -8,7 +8,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "file_fixture.h"
+#include "../file_fixture.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include <cstring>
 
-#include "file_fixture.h"
+#include "../file_fixture.h"
 #include "foundation/files/relative_path.h"
 #include "platform/path.h"
 

@@ -2,7 +2,7 @@
 
 #include "foundation/formats/locale_settings.h"
 
-#include "regional_settings.h"
+#include "../regional_settings.h"
 
 using namespace formats;
 

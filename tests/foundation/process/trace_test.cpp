@@ -8,7 +8,7 @@
 #include <thread>
 #include <vector>
 
-#include "file_fixture.h"
+#include "../file_fixture.h"
 #include "foundation/objects/counted.h"
 #include "foundation/objects/log.h"
 #include "foundation/process/debug_console.h"

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "file_fixture.h"
+#include "../file_fixture.h"
 #include "platform/module.h"
 #include "platform/path.h"
 

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "file_fixture.h"
+#include "../file_fixture.h"
 #include "platform/file.h"
 #include "platform/path.h"
 

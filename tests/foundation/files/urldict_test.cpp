@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "../objects/fixture.h"
+#include "../../objects/fixture.h"
 
 using namespace objects;
 

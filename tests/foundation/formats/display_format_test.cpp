@@ -7,9 +7,9 @@
 #include <string>
 #include <string_view>
 
+#include "../regional_settings.h"
 #include "platform/registry.h"
 #include "platform/text.h"
-#include "regional_settings.h"
 
 namespace {
 

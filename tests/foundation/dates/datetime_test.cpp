@@ -9,7 +9,7 @@
 #include <cmath>
 #include <ostream>
 
-#include "regional_settings.h"
+#include "../regional_settings.h"
 
 using namespace dates;
 

@@ -8,7 +8,7 @@
 #include <cstring>
 #include <vector>
 
-#include "file_fixture.h"
+#include "../file_fixture.h"
 #include "foundation/files/osdialog.h"
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
