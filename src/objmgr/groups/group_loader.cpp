@@ -63,15 +63,15 @@ void name(GroupLoader& loader, OB_GROUP_REF& reference, uint16_t id, const char*
     if (library) library->AddGroupRef(&reference);
 }
 
-// The group of the system classes belongs to all loaders, and outlives their references.
+// The group of the system classes belongs to all loaders, and outlives their references. Others may be using it.
 bool isTypedef(const OB_GROUP* group) {
     return group && loaderRegistry()->typedefGroup == group;
 }
 
 void give(OB_GROUP_REF& reference, OB_GROUP* group, int32_t state) {
-    if (group) {
+    if (group && !isTypedef(group)) {
         group->id = static_cast<uint16_t>(reference.id);
-        group->entryName = isTypedef(group) ? loaderRegistry()->typedefEntry : reference.name;
+        group->entryName = reference.name;
     }
     reference.hold(group, group ? state : group_not_loaded);
 }

@@ -235,6 +235,7 @@ KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t
     registry->GetLoader(session, work.data(), static_cast<int32_t>(work.size()), keeps, &loader);
     GroupLoader* oldLoader = session->loader;
     if (loader) {
+        LoadLocked locked;
         session->loader = loader;
         moveSystemClasses(session, loader);
         if (keeps) {

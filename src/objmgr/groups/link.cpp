@@ -51,7 +51,7 @@ struct Target {
 
 Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference) {
     Target target;
-    target.type = reference.type;
+    if (reference.kind() != global_function) target.type = reference.type;
     switch (reference.kind()) {
     case global_variable: {
         ob_class_hndl type = no_class;
@@ -84,7 +84,7 @@ void store(OB_GLBSYM_ENTRY* reference, const Target& target) {
     LoadLocked locked;
     if (reference->isResolved()) return;
     reference->group = target.group;
-    reference->type = target.type;
+    if (reference->type != target.type) reference->type = target.type;   // others may be reading that of a class
     reference->target = target.index;
     if (target.group == no_group) return;
     const auto flags = static_cast<uint16_t>((reference->flags & ~resolved_marks) | resolved_mark);
