@@ -110,7 +110,7 @@ Block* takeSeparateBlock(uint32_t classIndex, bool debug) {
     uint32_t header = headerSize(classIndex, debug), capacity = capacityOf(classIndex);
     char* start = takeMemory(wholeSize(classIndex, debug), queues[classIndex][debug]);
     if (!start) return nullptr;
-    platform::openToUse(start, wholeSize(classIndex, debug));
+    openToUse(start, wholeSize(classIndex, debug));
     count(classIndex, debug, 1);
     Block* block = blockOf(start + header);
     *block = {nullptr, nullptr, has_links | classIndex << 8, nullptr};
