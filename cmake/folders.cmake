@@ -24,6 +24,13 @@ function(source_folders where out)
     set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
+function(see_from_outside target)
+    if(KZ_SANITIZE)
+        # Checking an object's class needs its type information, and the run time exports no C++ names.
+        target_compile_options(${target} PRIVATE -fno-sanitize=vptr)
+    endif()
+endfunction()
+
 function(add_tool_folders where)
     add_custom_target(programs)   # what a user needs: all tools, and with them the library and its companions
     source_folders(${where} tool)
@@ -32,6 +39,7 @@ function(add_tool_folders where)
         target_include_directories(${name} PRIVATE src)
         target_link_libraries(${name} PRIVATE rari80)
         add_dependencies(programs ${name})
+        see_from_outside(${name})
         # Looking up what a shared C++ library offers takes a tenth of a small program's time.
         target_link_options(${name} PRIVATE -static-libstdc++ -static-libgcc)
         set_target_properties(${name} PROPERTIES BUILD_RPATH_USE_ORIGIN ON INSTALL_RPATH "$ORIGIN")
@@ -53,10 +61,7 @@ function(add_companion module folder address)
                         -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-Ttext-segment=${address}
                         -Wl,-z,nodelete)   # sessions keep addresses of its functions
     set_target_properties(${module} PROPERTIES PREFIX "" SUFFIX ".dll" BUILD_RPATH_USE_ORIGIN ON)
-    if(KZ_SANITIZE)
-        # Checking an object's class needs its type information, and the run time exports no C++ names.
-        target_compile_options(${module} PRIVATE -fno-sanitize=vptr)
-    endif()
+    see_from_outside(${module})
 endfunction()
 
 function(add_bench_folders where)
