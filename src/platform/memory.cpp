@@ -106,11 +106,11 @@ uint32_t platform::systemProcessorCount() {
 }
 
 #ifdef KZ_SANITIZE
-void closeToUse(void* address, uint32_t size) {
+void platform::closeToUse(void* address, uint32_t size) {
     __asan_poison_memory_region(address, size);
 }
 
-void openToUse(void* address, uint32_t size) {
+void platform::openToUse(void* address, uint32_t size) {
     __asan_unpoison_memory_region(address, size);
 }
 #endif

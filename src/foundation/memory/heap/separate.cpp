@@ -51,7 +51,7 @@ char* cutNew(uint32_t size) {
         const uint32_t bytes = isLarge ? roundUpToPages(size) : piece_size;
         auto* piece = static_cast<char*>(VirtualAlloc(nullptr, bytes, MEM_RESERVE | MEM_COMMIT));
         if (!piece) return nullptr;
-        closeToUse(piece, bytes);
+        platform::closeToUse(piece, bytes);
         if (isLarge) return piece;
         next = piece;
         end = piece + bytes;
@@ -66,7 +66,7 @@ char* takeMemory(uint32_t size, Queue& queue) {
     size = (size + closed_bytes + 15) & ~15u;
     Freed* oldest = queue.bytes > most_waiting ? queue.first : nullptr;
     if (!oldest) return cutNew(size);
-    openToUse(oldest, sizeof *oldest);
+    platform::openToUse(oldest, sizeof *oldest);
     queue.first = oldest->next;
     queue.bytes -= size;
     return reinterpret_cast<char*>(oldest);
@@ -75,17 +75,17 @@ char* takeMemory(uint32_t size, Queue& queue) {
 void returnMemory(char* start, uint32_t size, Queue& queue) {
     Locked locked(queueLock);
     auto* freed = reinterpret_cast<Freed*>(start);
-    openToUse(freed, sizeof *freed);
+    platform::openToUse(freed, sizeof *freed);
     freed->next = nullptr;
     if (queue.first) {
-        openToUse(queue.last, sizeof *freed);
+        platform::openToUse(queue.last, sizeof *freed);
         queue.last->next = freed;
-        closeToUse(queue.last, sizeof *freed);
+        platform::closeToUse(queue.last, sizeof *freed);
     } else {
         queue.first = freed;
     }
     queue.last = freed;
-    closeToUse(start, size);
+    platform::closeToUse(start, size);
     queue.bytes += (size + closed_bytes + 15) & ~15u;
 }
 
@@ -110,7 +110,7 @@ Block* takeSeparateBlock(uint32_t classIndex, bool debug) {
     uint32_t header = headerSize(classIndex, debug), capacity = capacityOf(classIndex);
     char* start = takeMemory(wholeSize(classIndex, debug), queues[classIndex][debug]);
     if (!start) return nullptr;
-    openToUse(start, wholeSize(classIndex, debug));
+    platform::openToUse(start, wholeSize(classIndex, debug));
     count(classIndex, debug, 1);
     Block* block = blockOf(start + header);
     *block = {nullptr, nullptr, has_links | classIndex << 8, nullptr};
@@ -134,8 +134,8 @@ void returnSeparateBlock(Block* block) {
 void openBytes(Block* block, uint32_t size) {
     if (isDebug(block)) return;   // its guard lies there
     auto* user = static_cast<char*>(block->user());
-    openToUse(user, size);
-    closeToUse(user + size, capacityOf(block->classIndex()) - size);
+    platform::openToUse(user, size);
+    platform::closeToUse(user + size, capacityOf(block->classIndex()) - size);
 }
 #endif
 
