@@ -24,12 +24,13 @@ parser.add_argument('--rounds', type=int, default=5)
 parser.add_argument('--kz', default=root / 'build/release/bin/kz', help='the tool that runs applications')
 options = parser.parse_args()
 
-languages = {'this': lambda name: [options.kz, 'run', here / 'velmorandine' / name]}
+# By language: its interpreter, and where it has a program. Some programs are not there in every language.
+languages = {'this': lambda name: ([options.kz, 'run'], here / 'velmorandine' / name)}
 if lua := shutil.which('lua5.4'):
-    languages['lua5.4'] = lambda name: [lua, here / 'lua' / f'{name}.lua']
+    languages['lua5.4'] = lambda name: ([lua], here / 'lua' / f'{name}.lua')
 if python := shutil.which('python3'):
     python = subprocess.check_output([python, '-c', 'import sys; print(sys.executable)'], text=True).strip()
-    languages['python3'] = lambda name: [python, here / 'python' / f'{name}.py']
+    languages['python3'] = lambda name: ([python], here / 'python' / f'{name}.py')
 
 os.sched_setaffinity(0, {max(os.sched_getaffinity(0))})
 
@@ -48,14 +49,17 @@ others = [language for language in languages if language != 'this']
 print('program'.ljust(12), 'ms'.rjust(8), *(language.rjust(8) for language in others))
 wrong = False
 for name in programs:
-    run(languages['this'](name))   # compiles it
+    commands = {language: [*tool, program] for language, find in languages.items()
+                for tool, program in [find(name)] if program.exists()}
+    run(commands['this'])   # compiles it
     best, lines = {}, {}
     for _ in range(options.rounds):
-        for language, command in languages.items():
-            elapsed, lines[language] = run(command(name))
+        for language, command in commands.items():
+            elapsed, lines[language] = run(command)
             best[language] = min(elapsed, best.get(language, elapsed))
-    ratios = [f"{best['this'] / best[language]:8.2f}" for language in others]
-    different = [language for language in others if lines[language] != lines['this']]
+    ratios = [f"{best['this'] / best[language]:8.2f}" if language in best else ' ' * 8 for language in others]
+    different = [language for language in lines if lines[language] != lines['this']]
     wrong = wrong or bool(different)
-    print(name.ljust(12), f"{best['this'] * 1000:8.1f}", *ratios, *(f'  not the output of {one}' for one in different))
+    print(name.ljust(12), f"{best['this'] * 1000:8.1f}", *ratios, *(f'  not the output of {one}' for one in different),
+          flush=True)
 sys.exit(wrong)

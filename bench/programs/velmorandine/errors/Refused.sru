@@ -1,0 +1,2 @@
+global type Refused from ApplicationException
+end type

@@ -1,0 +1,4 @@
+global type Node from NonVisualObject
+public:
+   Node Left, Right
+end type

@@ -1,0 +1,36 @@
+// How variables and entries lie in a frame, for the files that make frames and look at them (frames.h).
+
+#pragma once
+
+#include <algorithm>
+
+#include "engine/loop/frames.h"
+#include "engine/loop/instructions.h"
+
+namespace frames {
+
+// The first entry of the frame's part of the expression stack.
+inline EXPR_STACK_NODE* entriesOf(OB_DATA_NODE* registers) {
+    return reinterpret_cast<EXPR_STACK_NODE*>(registers + headOf(registers).code->variableCells);
+}
+
+// Whether a variable's data follows its cell.
+inline bool liesBeside(const OB_DATA_NODE& cell) {
+    return (cell.type == type_double || cell.type == type_decimal) && !cell.isArray() && !cell.isReference();
+}
+
+// Whether more is to be done for an argument than to put its cell into the variable.
+inline bool needsWork(const OB_DATA_NODE& declared) {
+    if (declared.isArray() || declared.isClassType()) return !(declared.style() == short_style);
+    if (declared.flags & cell_passing) return true;
+    if (declared.type == type_decimal) return declared.places() != all_places;
+    return declared.type == type_any || declared.type == type_blob;
+}
+
+// Of a frame that the loop made, the caller's entries end where the result goes or the new frame begins.
+inline EXPR_STACK_NODE* topOfCaller(OB_DATA_NODE* registers) {
+    const Head& head = headOf(registers);
+    return reinterpret_cast<EXPR_STACK_NODE*>(head.caller + std::min(head.resume->a, head.resume->b));
+}
+
+}   // namespace frames

@@ -1,0 +1,175 @@
+// Looking at frames (frames.h): which routines run, and what their variables and entries hold.
+
+#include "engine/loop/frame_layout.h"
+#include "engine/loop/handlers.h"
+#include "engine/loop/interpreter.h"
+#include "objmgr/session/session.h"
+
+using namespace frames;
+
+// ---- who is running
+
+namespace {
+
+// The caller's registers, for a walk.
+struct Position {
+    OB_DATA_NODE* registers;
+    EXPR_STACK_NODE* stack;
+    EXPR_STACK_NODE* top;
+    EXPR_STACK_NODE* callResult;
+    uint32_t offset;   // of the program counter
+
+    explicit Position(const obThis* session)
+        : registers(session->interpreter->registers),
+          stack(session->expr_stack),
+          top(session->expr_top),
+          callResult(stack + session->expr_capacity - 1),
+          offset(session->interp_call_position[0]) {}
+    void toCaller() {
+        if (const interpreter::Instruction* call = frames::headOf(registers).resume) {
+            top = topOfCaller(registers);
+            registers = frames::headOf(registers).caller;
+            stack = entriesOf(registers);
+            callResult = nullptr;   // nothing waits there while a routine is called
+            offset = interpreter::offsetBehind(*frames::headOf(registers).code, call);
+            return;
+        }
+        const frames::Entered& entered = frames::enteredOf(registers);
+        stack = entered.stack;
+        top = entered.top;
+        callResult = stack + entered.capacity - 1;
+        offset = entered.position;
+        registers = frames::headOf(registers).caller;
+    }
+};
+
+}   // namespace
+
+bool frames::level(obThis* session, uint32_t number, Level* out) {
+    if (!session->interpreter) return false;
+    Position position(session);
+    while (position.registers && number--) position.toCaller();
+    if (!position.registers) return false;
+    const Head& head = headOf(position.registers);
+    // The program counter is behind the instruction that runs.
+    const uint32_t offset = position.offset ? position.offset - 1 : 0;
+    *out = {head.code,     position.registers,
+            head.instance, head.code->group,
+            offset,        interpreter::lineAt(head.code->routine->pcode, offset)};
+    return true;
+}
+
+struct frames::View {
+    ob_routine* routine;
+    ob_obinst* instance;
+    OB_GROUP* group;
+    ob_group_class_id type;
+    ob_pcode_blk* code;
+    uint32_t position;
+};
+
+bool frames::lookFrom(obThis* session, uint32_t number) {
+    InterpreterState& state = *session->interpreter;
+    if (View* view = state.view) {
+        session->current_routine = view->routine;
+        session->current_instance = view->instance;
+        session->current_group = view->group;
+        session->exec_class = view->type;
+        session->pcode_cell = view->code;
+        programCounter(session) = view->position;
+        state.viewed = state.registers;
+        state.view = nullptr;
+        kzstg_fee(session->heap, view);
+    }
+    if (number == 0) return state.registers;
+    Level level;
+    if (!frames::level(session, number, &level)) return false;
+    state.view = newRecord<View>(session->heap);
+    if (!state.view) return false;
+    *state.view = {session->current_routine, session->current_instance, session->current_group,
+                   session->exec_class,      session->pcode_cell,       programCounter(session)};
+    session->current_routine = level.code->routine;
+    session->current_instance = level.instance;
+    session->current_group = level.group;
+    session->exec_class = level.code->type;
+    session->pcode_cell = level.code->routine->pcode;
+    programCounter(session) = level.offset + 1;
+    state.viewed = level.registers;
+    return true;
+}
+
+OB_DATA_NODE* frames::variable(const Level& level, uint32_t index) {
+    if (index >= level.code->variableCount || level.code->registers[index] == no_register) return nullptr;
+    return level.registers + level.code->registers[index];
+}
+
+// ---- what the frames hold
+
+bool frames::contains(const obThis* session, const void* address) {
+    const InterpreterState* state = session->interpreter;
+    return state && address >= state->begin && address < state->limit;
+}
+
+namespace {
+
+// A cell with the address of a variable holds nothing itself.
+bool holdsValue(const EXPR_STACK_NODE& entry) {
+    return !entry.lvalue || entry.value.isReference();
+}
+bool holds(const EXPR_STACK_NODE& entry, const ob_obinst* instance) {
+    return holdsValue(entry) && entry.value.holdsObject() && entry.value.value == nearAddress(instance);
+}
+
+// Also for the entries below the oldest frame.
+template <class Visit>
+void eachFrame(obThis* session, Visit visit) {
+    if (!session->interpreter) return;
+    Position position(session);
+    for (;;) {
+        visit(position);
+        if (!position.registers) return;
+        position.toCaller();
+    }
+}
+
+}   // namespace
+
+void frames::visitCells(obThis* session, void (*visit)(OB_DATA_NODE* cell, void* user), void* user) {
+    eachFrame(session, [&](const Position& position) {
+        for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
+            if (holdsValue(*entry)) visit(&entry->value, user);
+        if (position.callResult && position.callResult->value.holdsObject()) visit(&position.callResult->value, user);
+        if (!position.registers) return;
+        const Head& head = headOf(position.registers);
+        for (uint32_t i = 0; i < head.code->variableCount; ++i)
+            if (head.code->registers[i] != no_register) visit(position.registers + head.code->registers[i], user);
+        if (!head.instance) return;
+        OB_DATA_NODE self{{head.instance.address()}, pointer_flags, head.code->type.handle};
+        visit(&self, user);
+    });
+}
+
+bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t skip) {
+    bool held = false;
+    eachFrame(session, [&](const Position& position) {
+        for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;) {
+            if (skip)
+                --skip;
+            else
+                held |= holds(*entry, instance);
+        }
+        held |= position.callResult && holds(*position.callResult, instance);
+        held |= position.registers && headOf(position.registers).instance == instance;
+    });
+    return held;
+}
+
+void frames::forgetInstance(obThis* session, const ob_obinst* instance) {
+    eachFrame(session, [&](const Position& position) {
+        for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
+            if (holds(*entry, instance)) entry->value.value = 0;
+        if (position.callResult && holds(*position.callResult, instance)) position.callResult->value.value = 0;
+        if (position.registers && headOf(position.registers).instance == instance)
+            headOf(position.registers).instance = nullptr;
+    });
+}

@@ -1,0 +1,98 @@
+// Registers as instructions read and write them: a cell is one word of 64 bits, and the data of a number lies behind it.
+
+#pragma once
+
+#include <array>
+#include <cmath>
+#include <cstring>
+
+#include "engine/errors.h"
+#include "engine/loop/instructions.h"
+#include "foundation/decimals/decimal_number.h"
+
+namespace interpreter::registers {
+
+inline constexpr uint64_t null_bit = uint64_t{cell_null} << 32;
+
+inline constexpr uint64_t headWord(uint16_t flags, uint16_t type) {
+    return static_cast<uint64_t>(flags | static_cast<uint32_t>(type) << 16) << 32;
+}
+inline constexpr uint64_t long_head = headWord(long_flags, type_long), int_head = headWord(short_flags, type_integer),
+                          boolean_head = headWord(short_flags, type_boolean),
+                          number_head = headWord(pointer_flags, type_double);
+inline constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, largest_double);
+inline constexpr uint32_t simple_tag = no_group;
+
+// A whole cell in one word: written in parts and read as a whole, it would have to leave the store buffer first.
+inline uint64_t load(const OB_DATA_NODE& cell) {
+    uint64_t word;
+    memcpy(&word, &cell, sizeof word);
+    return word;
+}
+inline void store(OB_DATA_NODE& cell, uint64_t word) {
+    memcpy(&cell, &word, sizeof word);
+}
+inline double numberAt(const void* place) {
+    double value;
+    memcpy(&value, place, sizeof value);
+    return value;
+}
+inline void storeNumber(OB_DATA_NODE* cell, uint64_t null, double value) {
+    store(*cell, number_head | null | nearAddress(cell + 1));
+    memcpy(cell + 1, &value, sizeof value);
+}
+inline void storeDecimal(OB_DATA_NODE* cell, uint64_t null, const void* data) {
+    // In the pieces in which operations read and write it, for the same reason.
+    const auto* from = static_cast<const char*>(data);
+    auto* to = reinterpret_cast<char*>(cell + 1);
+    uint32_t head, tail;
+    uint64_t digits;
+    memcpy(&head, from, sizeof head);
+    memcpy(&digits, from + 4, sizeof digits);
+    memcpy(&tail, from + 12, sizeof tail);
+    store(*cell, headWord(pointer_flags, type_decimal) | null | nearAddress(cell + 1));
+    memcpy(to, &head, sizeof head);
+    memcpy(to + 4, &digits, sizeof digits);
+    memcpy(to + 12, &tail, sizeof tail);
+}
+inline uint32_t low(uint64_t word) {
+    return static_cast<uint32_t>(word);
+}
+inline int32_t toInt(uint64_t word) {
+    return static_cast<int32_t>(low(word));
+}
+// Beyond 64 bits a number has no low ones.
+inline int64_t cut(double value) {
+    return std::fabs(value) < 9.2e18 ? static_cast<int64_t>(value) : 0;
+}
+
+// Instead of dividing by a power of ten, multiplies by its reciprocal and shifts.
+struct Reciprocal {
+    uint64_t factor, half;
+    uint32_t shift;
+};
+inline constexpr auto reciprocals = [] {
+    std::array<Reciprocal, 19> table{};
+    uint64_t power = 10;
+    for (size_t i = 1; i < table.size(); ++i, power *= 10) {
+        const uint32_t bits = 64 - static_cast<uint32_t>(__builtin_clzll(power - 1));
+        const unsigned __int128 dividend = static_cast<unsigned __int128>(1) << (63 + bits);
+        table[i] = {static_cast<uint64_t>(dividend / power + 1), power / 2, bits - 1};
+    }
+    return table;
+}();
+
+// Rounds most decimals; false for those that need more care.
+inline bool roundQuickly(SH_DEC& result, const SH_DEC& from, int32_t places) {
+    const int32_t excess = decimal::scaleOf(from) - places;
+    const uint64_t low = decimal::low64(from);
+    if (excess <= 0 || excess > 18 || from.words[4] || low >> 62) return false;
+    const Reciprocal& power = reciprocals[static_cast<size_t>(excess)];
+    const auto product = static_cast<unsigned __int128>(low + power.half) * power.factor;
+    const uint64_t value = static_cast<uint64_t>(product >> 64) >> power.shift;
+    if (!value) return false;
+    decimal::store(&result, decimal::signOf(from), places, value);
+    return true;
+}
+
+}   // namespace interpreter::registers
