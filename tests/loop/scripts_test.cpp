@@ -232,6 +232,80 @@ constexpr Body bodies[] = {
         Change(Places, Note, p[5])
         return p[1].x + p[2].x + p[3].x + UpperBound(p) * 100 + UpperBound(p[4].tail) * 10 + p[5].x)",
      "528"},
+    {"arrays of several dimensions", R"(
+        double m[2, 0 to 2], sum
+        long t[3, 2], i, j, n
+        for i = 1 to 2
+            for j = 0 to 2
+                m[i, j] = i * 10 + j
+                t[j + 1, i] += i * j
+            end for
+        end for
+        m[2, 1] += 0.5
+        m[1, 2] *= 2
+        m[2, 0] -= m[1, Bump(j) - 3]
+        for i = 1 to 2
+            for j = 0 to 2
+                sum += m[i, j] * t[j + 1, i]
+            end for
+        end for
+        try
+            n = t[4, 1]
+        catch (RuntimeError e)
+            n = 100
+        end try
+        try
+            m[1, 3] = 1
+        catch (RuntimeError f)
+            n += 10
+        end try
+        SetNull(i)
+        try
+            n += t[1, i]
+        catch (RuntimeError g)
+            n++
+        end try
+        return String(sum) + " " + String(m[2, 0]) + " " + String(n))",
+     "190 -4 111"},
+    {"numbers and decimals in fields", R"(
+        Weight = 2
+        Weight += 1.5
+        Weight *= 4
+        Weight -= Sqrt(Weight + 2)
+        Places = 1.5
+        Places *= Places
+        Places -= 0.25
+        double nothing
+        SetNull(nothing)
+        Next = create n_test
+        Next.Weight += nothing
+        Next.Places = Places
+        Next.Places += 1
+        string s
+        s = String(IsNull(Next.Weight))
+        Next.Weight = Weight
+        try
+            Next.Weight *= 1.0e308
+        catch (RuntimeError e)
+            s += " too large"
+        end try
+        Next.Weight = -Abs(-Weight)
+        return s + " " + String(Weight) + " " + String(Next.Weight) + " " + String(Next.Places))",
+     "true too large 10 -10 3.00"},
+    {"an array by reference", R"(
+        long a[] = {3, 1, 2}
+        double d = 1.5
+        return Turn(a, d, 3) * 100 + a[1] * 10 + d)",
+     "623"},
+    {"no root of a negative number", R"(
+        double x = 4, y
+        try
+            y = Sqrt(x) + Sqrt(x - 5)
+        catch (RuntimeError e)
+            y += 1 + Log(1)
+        end try
+        return x * 10 + y)",
+     "41"},
     {"objects in an array", R"(
         n_test o[]
         long i
@@ -304,6 +378,17 @@ public function string Lent (readonly string text, readonly long a[])
    string other = "def"
    long others[] = {1, 2, 3}
    return text + String(a[1]) + String(UpperBound(a))
+end function
+public function long Turn (ref long a[], ref double d, long n)
+   long i, sum
+   for i = 1 to n / 2
+      a[i] = a[n + 1 - i]
+   end for
+   for i = 1 to UpperBound(a)
+      sum += a[i] * d
+   end for
+   d = d * 2
+   return sum - a[2]
 end function
 public function n_test Me ()
    return this

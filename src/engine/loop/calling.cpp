@@ -4,6 +4,8 @@
 // A script calls a script within the loop. All other calls, and those that somebody watches, go through the class like a
 // call from C++ (objmgr/calls/calls.h), with the arguments as they lie in front of the routine.
 
+#include <algorithm>
+
 #include "engine/calls/outside_functions.h"
 #include "engine/calls/script_calls.h"
 #include "engine/loop/debugging.h"
@@ -39,6 +41,26 @@ void standAt(obThis* session, OB_DATA_NODE* registers, const Instruction* instru
     frames::enter(session, registers, top);
     programCounter(session) = offsetBehind(*frames::headOf(registers).code, instruction);
 }
+
+// Hides the entries below the newest ones, which may not be in their place.
+class Hidden {
+public:
+    explicit Hidden(obThis* session, const EXPR_STACK_NODE* first)
+        : session_(session), count_(static_cast<int32_t>(first - session->expr_stack)) {
+        session->expr_stack += count_;
+        session->expr_capacity -= count_;
+    }
+    ~Hidden() {
+        session_->expr_stack -= count_;
+        session_->expr_capacity += count_;
+    }
+    Hidden(const Hidden&) = delete;
+    Hidden& operator=(const Hidden&) = delete;
+
+private:
+    obThis* session_;
+    int32_t count_;
+};
 
 // The routine of a row, when it is a script with a body.
 frames::RoutineCode* scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
@@ -223,11 +245,6 @@ int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const 
         groups[i] = (top - count)[i].group;
         if (site.readOnly >> i & 1 && !site.onlyReads && !cells[i].isReference()) cells[i].flags |= cell_readonly;
     }
-    // What is below the arguments may not be in its place.
-    EXPR_STACK_NODE* const stack = session->expr_stack;
-    const int32_t hidden = site.isAlone ? static_cast<int32_t>(top - count - stack) : 0;
-    session->expr_stack += hidden;
-    session->expr_capacity -= hidden;
     struct {
         OB_DATA_NODE* arguments;
         uint16_t* groups;
@@ -235,6 +252,7 @@ int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const 
     } before = {session->args, session->lvalue_args, session->next_arg};
     int32_t done;
     {
+        const Hidden below(session, site.isAlone ? top - count : session->expr_stack);
         CallFrame frame(session, nullptr);
         if (!frame) return 0;
         session->return_set = 0;
@@ -252,8 +270,6 @@ int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const 
                 calls::release(session, cells[i]);
         session->return_set = hasResult;
     }
-    session->expr_stack = stack;
-    session->expr_capacity += hidden;
     if (!site.isAlone) lookWhoWatches(session);
     if (!done || session->halt) {
         if (!session->exception && !session->halt) rt_error(session, error_bad_routine);
@@ -270,22 +286,22 @@ namespace {
 class LongWay {
 public:
     LongWay(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, uint32_t base)
-        : session_(session) {
-        standAt(session, registers, instruction, entryAt(registers, base));
-        // What is below may not be in its place.
-        stack_ = session->expr_stack;
-        session->expr_stack = session->expr_top;
-        session->expr_capacity -= static_cast<int32_t>(session->expr_top - stack_);
-    }
-    ~LongWay() {
-        session_->expr_capacity += static_cast<int32_t>(session_->expr_stack - stack_);
-        session_->expr_stack = stack_;
-    }
-    LongWay(const LongWay&) = delete;
-    LongWay& operator=(const LongWay&) = delete;
+        : session_(standingAt(session, registers, instruction, entryAt(registers, base))),
+          hidden_(session, session->expr_top) {}
 
     void push(const OB_DATA_NODE& cell, uint32_t tag) {
         expression::push(session_, cell, static_cast<uint16_t>(tag)).lvalue = static_cast<uint16_t>(tag >> 16);
+    }
+    // Of a register. The data of a number or decimal follows its cell there, and has to lie in the entry.
+    void pushRegister(const OB_DATA_NODE& value) {
+        uint8_t data[sizeof(SH_DEC)];
+        const bool isBeside =
+            (value.type == type_double || value.type == type_decimal) && !value.isArray() && value.data == &value + 1;
+        if (isBeside) memcpy(data, &value + 1, sizeof data);
+        EXPR_STACK_NODE& entry = expression::push(session_, value);
+        if (!isBeside) return;
+        memcpy(entry.bytes, data, sizeof data);
+        entry.value.data = &entry.bytes;
     }
     bool run(const uint16_t* words) {
         EXPR_STACK_NODE* callResult = session_->expr_stack + session_->expr_capacity - 1;
@@ -295,18 +311,34 @@ public:
     int32_t result() const { return result_; }
 
 private:
+    static obThis* standingAt(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
+                              EXPR_STACK_NODE* top) {
+        standAt(session, registers, instruction, top);
+        return session;
+    }
+
     obThis* session_;
-    EXPR_STACK_NODE* stack_;
+    Hidden hidden_;
     int32_t result_ = 1;
 };
 
-// The value that is stored: a constant of the site, or the word that is in the register.
-OB_DATA_NODE storedValue(const AccessSite& site, const OB_DATA_NODE* registers, const Instruction* instruction) {
-    if (!site.hasConstant) return registers[instruction->a];
-    return {{site.value}, static_cast<uint16_t>(site.head), static_cast<uint16_t>(site.head >> 16)};
+// The value that is stored: a constant of the site, or what is in the register.
+void pushStored(LongWay& way, const AccessSite& site, const OB_DATA_NODE* registers, const Instruction* instruction) {
+    if (!site.hasConstant) return way.pushRegister(registers[instruction->a]);
+    way.push({{site.value}, static_cast<uint16_t>(site.head), static_cast<uint16_t>(site.head >> 16)}, no_group);
 }
+constexpr Operation checked_stores[] = {do_setFieldNumber,     do_changeFieldNumber, do_setFieldDecimal,
+                                        do_changeFieldDecimal, do_setFieldText,      do_setFieldObject};
+constexpr uint32_t cells_of_free_entries = 2 * frames::cells_of_entry;   // behind a place and a value
+
 bool takesValue(uint16_t store) {
     return store < SM_INCR_INT || store > SM_DECR_DOUBLE;
+}
+
+// Whether the instruction looks itself at what the field holds.
+bool checksField(uint32_t go) {
+    return std::any_of(std::begin(checked_stores), std::end(checked_stores),
+                       [go](Operation operation) { return go == operations[operation]; });
 }
 
 // Keeps an object that nobody holds, such as a structure that a function has returned: what follows may use the data of
@@ -332,6 +364,18 @@ private:
 
 }   // namespace
 
+int32_t interpreter::runAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    EXPR_STACK_NODE* top = entryAt(registers, instruction->a);
+    if (session->interpreter->registers == registers)
+        session->expr_top = top;
+    else
+        frames::enter(session, registers, top);
+    programCounter(session) = static_cast<uint32_t>(instruction->d);
+    const Hidden below(session, entryAt(registers, instruction->b));
+    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c));
+    return opcode::handlers[*words](session, words, session, session->expr_stack + session->expr_capacity - 1, 0);
+}
+
 int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
     const frames::Head& head = frames::headOf(registers);
@@ -340,7 +384,6 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     const uint16_t group = head.code->group->id;
     OB_DATA_NODE object{{nearAddress(head.instance.get())}, pointer_flags, head.code->type.handle};
     if (instruction->b != no_register) object = registers[instruction->b];
-    const OB_DATA_NODE value = site.store ? storedValue(site, registers, instruction) : OB_DATA_NODE{};
     const KeptObject kept(session, object);
 
     LongWay way(session, registers, instruction, site.base);
@@ -348,7 +391,7 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     way.push(descriptor, group);
     if (!way.run(site.place)) return way.result();
     if (site.store) {
-        if (takesValue(*site.store)) way.push(value, no_group);
+        if (takesValue(*site.store)) pushStored(way, site, registers, instruction);
         if (!way.run(site.store)) return way.result();
     } else if (instruction->a != site.base) {
         *entryAt(registers, instruction->a) = *entryAt(registers, site.base);
@@ -362,22 +405,40 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     const OB_DATA_NODE& cell = base->cells[id->index];
     const OB_STORAGE_STYLE style = cell.style();
     const bool isWord = !cell.isArray() && (style == short_style || style == long_style || style == float_style);
-    const bool isChecked = site.store && (*site.store == SM_ASSIGN_DOUBLE || *site.store == SM_ASSIGN_STRING ||
-                                          *site.store == SM_ASSIGN_OBINST);   // by the instruction itself
-    if (!site.store || isWord || isChecked) site.index = id->index;
+    if (!site.store || isWord || checksField(instruction->go)) site.index = id->index;
     return 1;
 }
 
 int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
     const OB_DATA_NODE array = registers[instruction->b], subscript = registers[instruction->d];
-    const OB_DATA_NODE value = site.store ? storedValue(site, registers, instruction) : OB_DATA_NODE{};
     LongWay way(session, registers, instruction, site.base);
     way.push(array, site.tag == AccessSite::tag_of_entry ? entryAt(registers, instruction->b)->group : site.tag);
-    way.push(subscript, no_group);
-    if (!way.run(site.subscript) || !way.run(site.place) || !site.store) return way.result();
-    way.push(value, no_group);
+    if (site.subscript) {
+        way.push(subscript, no_group);
+        if (!way.run(site.subscript)) return way.result();
+    } else {
+        const uint32_t flags = long_flags | (subscript.flags & cell_null);
+        way.push({{subscript.value - 1}, static_cast<uint16_t>(flags), type_unsignedlong}, no_group);
+    }
+    if (!way.run(site.place) || !site.store) return way.result();
+    pushStored(way, site, registers, instruction);
     way.run(site.store);
+    return way.result();
+}
+
+int32_t interpreter::accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    LongWay way(session, registers, instruction, instruction->a + cells_of_free_entries);
+    const EXPR_STACK_NODE& place = *entryAt(registers, instruction->a);
+    way.push(place.value, place.group | static_cast<uint32_t>(place.lvalue) << 16);
+    way.pushRegister(registers[instruction->b]);
+    way.run(nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->d)));
+    return way.result();
+}
+
+int32_t interpreter::accessArgument(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    LongWay way(session, registers, instruction, instruction->a);
+    way.run(nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c)));
     return way.result();
 }
 

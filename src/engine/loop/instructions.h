@@ -53,13 +53,20 @@ struct CallSite {
     uint32_t shape = 0;   // of the arguments (frames.h)
 };
 
+// One dimension of a bounded array with several: its part of the index is the distance from the lower bound by `stride`.
+struct Dimension {
+    int32_t lower, upper;
+    uint32_t stride;
+    uint32_t first;   // what the first item counts as: 1 when the instruction behind takes a subscript, else 0
+};
+
 // What an access to a field or an item needs when it is no plain one: its opcodes, which then run by their handlers.
 struct AccessSite {
     static constexpr uint32_t unknown = UINT32_MAX, tag_of_entry = UINT32_MAX;
     uint32_t index = unknown;       // of the field, once an access has gone the long way
     Near<const uint16_t> place{};   // the opcode that gives the value or the place: `SM_DOT`, `SM_INDEX` and their kin
     Near<const uint16_t> store{};   // the one that stores there, or null
-    Near<const uint16_t> subscript{};   // the one that checks the subscript of an item
+    Near<const uint16_t> subscript{};   // the one that checks the subscript of an item; null after `dimension`
     uint32_t value = 0;                 // a constant that is stored or added
     uint32_t head = 0;                  // flags and type of its cell. Without one, the bits that are stored
     uint32_t tag = tag_of_entry;        // of the array: group and flag of its entry
@@ -109,7 +116,11 @@ frames::RoutineCode* findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUN
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
 // The object of a call that has ended, when nobody holds it any more.
 void endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, const Instruction* call);
+// Runs an opcode by its handler, with all hidden that lies below its operands.
+int32_t runAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Do the access by its handlers. 1, or 0 when it fails.
+int32_t accessArgument(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+int32_t accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Texts (text_instructions.cpp). False for one that would be too long.

@@ -41,19 +41,22 @@ inline void storeNumber(OB_DATA_NODE* cell, uint64_t null, double value) {
     store(*cell, number_head | null | nearAddress(cell + 1));
     memcpy(cell + 1, &value, sizeof value);
 }
-inline void storeDecimal(OB_DATA_NODE* cell, uint64_t null, const void* data) {
-    // In the pieces in which operations read and write it, for the same reason.
+// In the pieces in which operations read and write it, for the same reason.
+inline void copyDecimal(void* place, const void* data) {
     const auto* from = static_cast<const char*>(data);
-    auto* to = reinterpret_cast<char*>(cell + 1);
+    auto* to = static_cast<char*>(place);
     uint32_t head, tail;
     uint64_t digits;
     memcpy(&head, from, sizeof head);
     memcpy(&digits, from + 4, sizeof digits);
     memcpy(&tail, from + 12, sizeof tail);
-    store(*cell, headWord(pointer_flags, type_decimal) | null | nearAddress(cell + 1));
     memcpy(to, &head, sizeof head);
     memcpy(to + 4, &digits, sizeof digits);
     memcpy(to + 12, &tail, sizeof tail);
+}
+inline void storeDecimal(OB_DATA_NODE* cell, uint64_t null, const void* data) {
+    store(*cell, headWord(pointer_flags, type_decimal) | null | nearAddress(cell + 1));
+    copyDecimal(cell + 1, data);
 }
 inline uint32_t low(uint64_t word) {
     return static_cast<uint32_t>(word);
@@ -64,6 +67,32 @@ inline int32_t toInt(uint64_t word) {
 // Beyond 64 bits a number has no low ones.
 inline int64_t cut(double value) {
     return std::fabs(value) < 9.2e18 ? static_cast<int64_t>(value) : 0;
+}
+
+// The places to which a decimal variable rounds, by its cell.
+inline int32_t placesOf(uint64_t cell) {
+    return static_cast<int32_t>((cell >> 32 & cell_qualifier) >> 1);
+}
+inline void assignDecimal(SH_DEC& variable, const SH_DEC& from, int32_t places) {
+    SH_DEC value = from;
+    if (places != all_places && places != value.scale) RoundDecimal(&value, &value, static_cast<int16_t>(places));
+    copyDecimal(&variable, &value);
+}
+// Adds to a variable (0), subtracts from it (1) or multiplies it (2). False when there is no result: it stays then.
+inline bool changeDecimal(SH_DEC& variable, const SH_DEC& by, int32_t how, int32_t places) {
+    // Most sums are of two positive numbers with as many places, and far from the end of their range.
+    const uint64_t sum = decimal::low64(variable) + decimal::low64(by);
+    const bool isSimple = how == 0 && variable.scale <= 18 && decimal::head(variable) == decimal::head(by) &&
+                          !(variable.flags | variable.words[4] | by.words[4]) &&
+                          !((decimal::low64(variable) | decimal::low64(by)) >> 61);
+    if (isSimple && (places == all_places || places == variable.scale)) {
+        memcpy(variable.words, &sum, sizeof sum);
+        return true;
+    }
+    SH_DEC value;
+    if (!(how == 0 ? AddDecimal : how == 1 ? SubtractDecimal : MultiplyDecimal)(&value, &variable, &by)) return false;
+    assignDecimal(variable, value, places);
+    return true;
 }
 
 // Instead of dividing by a power of ten, multiplies by its reciprocal and shifts.

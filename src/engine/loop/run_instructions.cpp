@@ -95,6 +95,24 @@ Outcome runInstructions(obThis* session) {
         TAG(r, ip->a, static_cast<uint32_t>(ip->c));
         NEXT;
     }
+    OP(argument) {
+        const auto* packet = nearPointer<const OT_REFPAK>(low(W(ip->b)));
+        if (!packet || packet->kind != reference_cell || !packet->cell) [[unlikely]]
+            goto argument;
+        SET(ip->a, load(*packet->cell));
+        TAG(r, ip->a, packet->group);
+        NEXT;
+    }
+    OP(argumentNumber) {
+        const auto* packet = nearPointer<const OT_REFPAK>(low(W(ip->b)));
+        if (!packet || packet->kind != reference_cell || !packet->cell) [[unlikely]]
+            goto argument;
+        const OB_DATA_NODE& variable = *packet->cell;
+        if (variable.isNull() || variable.style() != ptr_style || !variable.value) [[unlikely]]
+            goto argument;
+        storeNumber(&r[ip->a], 0, *variable.number);
+        NEXT;
+    }
     OP(moveNumber) {
         const uint64_t null = W(ip->b) & null_bit, data = W(ip->b + 1);
         SET(ip->a, static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32 | null | nearAddress(&r[ip->a + 1]));
@@ -139,6 +157,12 @@ Outcome runInstructions(obThis* session) {
         const auto handler = reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(ip->d)));
         result = handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(ip->c)), session,
                          session->expr_stack + session->expr_capacity - 1, 0);
+        if (result != 1 || session->exception || session->halt) [[unlikely]]
+            goto settle;
+        NEXT;
+    }
+    OP(alone) {
+        result = runAlone(session, r, ip);
         if (result != 1 || session->exception || session->halt) [[unlikely]]
             goto settle;
         NEXT;
@@ -282,6 +306,14 @@ Outcome runInstructions(obThis* session) {
 
 field:
     result = accessField(session, r, ip);
+    if (result != 1 || session->exception || session->halt) goto settle;
+    NEXT;
+argument:
+    result = accessArgument(session, r, ip);
+    if (result != 1 || session->exception || session->halt) goto settle;
+    NEXT;
+through:
+    result = accessThrough(session, r, ip);
     if (result != 1 || session->exception || session->halt) goto settle;
     NEXT;
 item:

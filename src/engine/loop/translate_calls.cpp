@@ -136,10 +136,19 @@ void Translator::handler() {
         called_ = opcode;
     const bool takesResult = opcode == SM_POP_N_TIMES || (opcode >= SM_PUSH_RESULT && opcode <= SM_FREE_FREE);
     const Form form = takesResult ? formOfCall(called_) : formOfResult(opcode);
-    for (Value& value : stack_) value = {.form = value.form, .isWhole = true, .isAny = value.isAny};
+    // Addresses of variables and items stay what they are below the result.
+    const bool inserts = opcode == SM_DUP_STACKED_LVALUE;
+    for (Value& value : stack_)
+        value = {.form = value.form,
+                 .isWhole = true,
+                 .isAny = value.isAny,
+                 .a = value.a,
+                 .isPlace = value.isPlace && !inserts,
+                 .isItem = value.isItem && !inserts};
     if (stack_.empty()) return;
     // A drop leaves what lies below it as it was.
     if (effect < 0 && (opcode == SM_POP || opcode == SM_FREE || opcode == SM_LVALUE_EXPR)) return;
+    stack_.back().isPlace = stack_.back().isItem = false;
     stack_.back().form = form;
     stack_.back().isAny = form == cell && !isPlain(takesResult ? called_ : opcode);
 }
@@ -231,6 +240,13 @@ void Translator::light(size_t operands, Form form) {
          static_cast<int32_t>(nearAddress(opcode::handlers[*words_])));
     stack_.resize(first);
     push({.form = form, .isWhole = true});
+}
+
+// The same for one that may raise an error: what lies below may then not be in its place, and is hidden.
+void Translator::alone(size_t operands, Form form) {
+    light(operands, form);
+    const size_t first = stack_.size() - 1;
+    out_.back() = {do_alone, out_.back().a, entry(first), out_.back().c, static_cast<int32_t>(behind_)};
 }
 
 // A built-in function, called without leaving traces of a call. Texts that it only reads are not copied for it.

@@ -14,6 +14,8 @@ void Translator::step() {
     case SM_PUSH_LOCAL_VAR_LV:
         if (!simpleLocal(words_[1])) return handler();
         return push({.kind = place, .a = routine_.registers[words_[1]]});
+    case SM_PUSH_LOCAL_ARGREF: return argument(do_argument, cell);
+    case SM_PUSH_LOCAL_ARGREF_DOUBLE: return argument(do_argumentNumber, number);
     case SM_PUSH_THIS: return push({.kind = self});
     case SM_PUSH_CONST_REF:
         return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .tag = routine_.group->id});
@@ -33,6 +35,8 @@ void Translator::step() {
     case SM_CALC_SIMPLE_ARRAY_BOUND:
         if (!item()) handler();
         return;
+    case SM_ARRAY_BOUND_INFO: return dimension();
+    case SM_UPPERBOUND: return light(words_[1] == 2 ? 2 : 1, cell);
     case SM_PUSH_CONST_LONG: return constantLong(static_cast<int32_t>(wide(1)));
     case SM_PUSH_CONST_INT: return push({.kind = constant, .value = words_[1], .head = int_head});
     case SM_PUSH_CONST_BOOL: return push({.kind = constant, .value = words_[1], .head = boolean_head});
@@ -131,11 +135,11 @@ void Translator::step() {
             pop();
             return;
         }
-        if (words_[1] || top().kind != place || !isOf(top().a, long_head)) return handler();
+        if (words_[1] || !isPlace(top()) || !isOf(top().a, long_head)) return handler();
         return change(0, do_addLongK, {.kind = constant, .value = opcode == SM_INCR_LONG ? 1 : -1}, false);
     case SM_INCR_INT:
     case SM_DECR_INT:
-        if (words_[1] || top().kind != place || !isOf(top().a, int_head)) return handler();
+        if (words_[1] || !isPlace(top()) || !isOf(top().a, int_head)) return handler();
         return change(0, do_addIntK, {.kind = constant, .value = opcode == SM_INCR_INT ? 1 : -1}, true);
     case SM_ADDASSIGN_LONG:
     case SM_SUBASSIGN_LONG:
@@ -144,7 +148,7 @@ void Translator::step() {
             const int32_t sign = opcode == SM_ADDASSIGN_LONG ? 1 : -1;
             if (storeField(do_changeField, static_cast<uint32_t>(sign)) || changeItem(sign)) return;
         }
-        if (words_[1] || top(2).kind != place || !isOf(top(2).a, long_head) || top().form != cell) return handler();
+        if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, long_head) || top().form != cell) return handler();
         Value value = pop();
         if (opcode == SM_ADDASSIGN_LONG) return change(do_addLong, do_addLongK, value, false);
         if (opcode == SM_MULTASSIGN_LONG) return change(do_multiplyLong, do_multiplyLongK, value, false);
@@ -248,9 +252,26 @@ void Translator::step() {
     case SM_ISNULL:
     case SM_ISVALID:
     case SM_ABS_LONG: return light(1, cell);
-    case SM_ABS_DOUBLE:
+    case SM_SQRT: return ofNumber(do_squareRoot);
+    case SM_ABS_DOUBLE: return ofNumber(do_absoluteNumber);
+    case SM_NEGATE_DOUBLE: return ofNumber(do_negateNumber);
     case SM_CEILING:
-    case SM_NEGATE_DOUBLE: return light(1, number);
+    case SM_COS:
+    case SM_SIN:
+    case SM_EXP:
+    case SM_PI: return light(1, number);
+    case SM_TAN:
+    case SM_LOG:
+    case SM_LOGTEN: return alone(1, number);
+    case SM_MOD_DOUBLE:
+    case SM_POWER_DOUBLE: return alone(2, number);
+    case SM_DIV_DEC:
+    case SM_MOD_DEC:
+    case SM_POWER_DEC: return alone(2, decimal);
+    case SM_ABS_DEC:
+    case SM_NEGATE_DEC: return light(1, decimal);
+    case SM_MIN_DEC:
+    case SM_MAX_DEC: return light(2, decimal);
     case SM_NEGATE_LONG:
     case SM_NEGATE_INT: return light(1, cell);
     case SM_MIN_LONG:
@@ -277,6 +298,12 @@ void Translator::step() {
         if (words_[1] != 1) return handler();
         return light(1, decimal);
     case SM_CNV_DEC_TO_DOUBLE:
+        if (words_[1] != 1 || top().form != decimal) return handler();
+        {
+            const uint16_t from = read(stack_.size() - 1);
+            pop();
+            return result(do_decimalToNumber, from, 0, 0, number);
+        }
     case SM_CNV_FLOAT_TO_DOUBLE:
         if (words_[1] != 1) return handler();
         return light(1, number);

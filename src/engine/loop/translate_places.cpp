@@ -53,8 +53,8 @@ bool Translator::storeField(int operation, uint32_t bits, Form form) {
 
 // ---- items of arrays
 
-// The check of a subscript and what follows it.
-bool Translator::item() {
+// The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.
+bool Translator::item(bool isChecked) {
     if (next_ >= length_ || isTarget_[next_]) return false;
     const uint16_t* access = code_ + next_;
     int operation = do_getItem;
@@ -78,7 +78,7 @@ bool Translator::item() {
         bring(index, true);
     const uint16_t array = read(index), subscript = read(index + 1);
     pop(), pop();
-    site.subscript = words_;
+    if (isChecked) site.subscript = words_;
     site.place = access;
     site.base = entry(index);
     next_ += 1;
@@ -88,6 +88,31 @@ bool Translator::item() {
           .made = emit(operation, entry(index), array, addSite(site), subscript),
           .isItem = operation == do_itemPlace});
     return true;
+}
+
+// A subscript of several, with its bounds. What the last one gives is the index of the item.
+void Translator::dimension() {
+    const uint16_t* calculation = code_ + next_;
+    const bool isFused = next_ + 3 < length_ && !isTarget_[next_] && *calculation == SM_CALC_COMPLEX_ARRAY_BOUND;
+    const size_t operands = isFused && calculation[3] ? 2 : 1;
+    if (!isFused || stack_.size() < operands || top().form != cell || top(operands).form != cell) return handler();
+    const auto upper = static_cast<int32_t>(wide(1)), lower = static_cast<int32_t>(wide(3));
+    next_ += 1 + opcode::operand_words[*calculation];
+    behind_ = next_ * 2;
+    const uint16_t access = next_ < length_ && !isTarget_[next_] ? code_[next_] : uint16_t{0};
+    const bool isItem = access == SM_INDEX || access == SM_INDEX_ERR_CHK || access == SM_INDEX_DOUBLE ||
+                        access == SM_INDEX_ERR_CHK_DBL || access == SM_INDEX_DEC || access == SM_INDEX_ERR_CHK_DEC ||
+                        access == SM_INDEX_LV;
+    const size_t first = stack_.size() - operands;
+    const uint16_t subscript = read(stack_.size() - 1);
+    const int32_t partial = operands == 2 ? read(first) : -1;
+    const Dimension dimension{lower, upper, opcode::wideOperand(calculation, 1), isItem};
+    uint64_t words[2];
+    memcpy(words, &dimension, sizeof words);
+    for (size_t i = 0; i < operands; ++i) pop();
+    result(do_dimension, subscript, static_cast<int32_t>(constants_.size()), partial);
+    constants_.insert(constants_.end(), words, words + 2);
+    if (isItem) item(false);
 }
 
 bool Translator::storeItem(uint32_t mask) {
@@ -132,6 +157,16 @@ bool Translator::changeItem(int32_t sign) {
     return true;
 }
 
+// Assigns, with a negative `how`, or changes.
+bool Translator::changeItemNumber(int operation, int32_t how) {
+    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != number) return false;
+    const size_t index = stack_.size() - 2;
+    const uint16_t from = read(index + 1);
+    emit(operation, entry(index), from, how, static_cast<int32_t>(nearAddress(words_)));
+    pop(), pop();
+    return true;
+}
+
 // ---- texts
 
 // A join, with the opcode behind it that drops or frees the operands.
@@ -146,7 +181,7 @@ bool Translator::join() {
     behind_ = next_ * 2;
     // To a variable of its own: `s = s + …`.
     const bool appends = index >= 1 && !freesLeft && next_ + 1 < length_ && !isTarget_[next_] &&
-                         code_[next_] == SM_ASSIGN_STRING && !code_[next_ + 1] && stack_[index - 1].kind == place &&
+                         code_[next_] == SM_ASSIGN_STRING && !code_[next_ + 1] && isPlace(stack_[index - 1]) &&
                          top(2).kind == in_local && top(2).a == stack_[index - 1].a && isText(top(2).a);
     if (appends) {
         const uint16_t local = top(2).a;
@@ -172,7 +207,7 @@ bool Translator::isText(uint16_t local) const {
 }
 
 bool Translator::assignText() {
-    if (words_[1] || stack_.size() < 2 || top(2).kind != place || !isText(top(2).a)) return false;
+    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || !isText(top(2).a)) return false;
     const uint16_t local = top(2).a;
     const size_t index = stack_.size() - 1;
     bring(index);

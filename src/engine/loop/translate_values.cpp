@@ -32,7 +32,7 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
         break;
     case place:
         value.made = emit(do_address, to, value.a, static_cast<int32_t>(routine_.group->id | 1u << 16));
-        value.isWhole = true;
+        value.isWhole = value.isPlace = true;
         break;
     case self: {   // what is below is in its place already
         static constexpr uint16_t push_this = SM_PUSH_THIS;
@@ -112,10 +112,20 @@ void Translator::pushLocal(uint16_t index, Form form) {
     push({.kind = in_local, .form = form, .a = routine_.registers[index], .tag = routine_.group->id});
 }
 
+// What an argument by reference stands for.
+void Translator::argument(int operation, Form form) {
+    const uint16_t index = words_[1];
+    if (index >= routine_.variableCount || routine_.registers[index] == frames::no_register ||
+        !routine_.initial[routine_.registers[index]].isReference())
+        return handler();
+    emit(operation, entry(stack_.size()), routine_.registers[index], static_cast<int32_t>(nearAddress(words_)));
+    push({.form = form, .isWhole = form == cell});
+}
+
 // Stores a value that lies in the cell's word, in so many bits.
 void Translator::assign(uint32_t mask) {
     if (words_[1] ? storeField(do_setField, mask) : storeItem(mask)) return;
-    if (words_[1] || top(2).kind != place) return handler();
+    if (words_[1] || !isPlace(top(2))) return handler();
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     const OB_STORAGE_STYLE style = variable.style();
@@ -153,7 +163,9 @@ void Translator::calculateDecimal(int operation) {
 
 // Adds to a variable, subtracts or multiplies; or without `how` assigns.
 bool Translator::changeDecimal(int32_t how) {
-    if (words_[1] || stack_.size() < 2 || top(2).kind != place || top().form != decimal) return false;
+    if (storeField(how < 0 ? do_setFieldDecimal : do_changeFieldDecimal, static_cast<uint32_t>(how), decimal))
+        return true;
+    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != decimal) return false;
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     if (variable.type != type_decimal || variable.isArray()) return false;
@@ -165,8 +177,8 @@ bool Translator::changeDecimal(int32_t how) {
 }
 
 void Translator::assignNumber() {
-    if (storeField(do_setFieldNumber, 0, number)) return;
-    if (words_[1] || top(2).kind != place || top().form != number) return handler();
+    if (storeField(do_setFieldNumber, 0, number) || changeItemNumber(do_setThroughNumber, 0)) return;
+    if (words_[1] || !isPlace(top(2)) || top().form != number) return handler();
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     if (variable.type != type_double || variable.isArray()) return handler();
@@ -196,7 +208,11 @@ void Translator::change(int withRegister, int withConstant, Value value, bool is
 }
 
 void Translator::changeNumber(int operation) {
-    if (words_[1] || top(2).kind != place || top().form != number) return handler();
+    const int32_t how = operation - do_addToNumber;
+    if (storeField(do_changeFieldNumber, static_cast<uint32_t>(how), number) ||
+        changeItemNumber(do_changeThroughNumber, how))
+        return;
+    if (words_[1] || !isPlace(top(2)) || top().form != number) return handler();
     const uint16_t local = top(2).a;
     if (routine_.initial[local].type != type_double || routine_.initial[local].isArray()) return handler();
     const uint16_t from = read(stack_.size() - 1);
@@ -252,6 +268,13 @@ void Translator::calculateNumber(int operation) {
     const uint16_t right = read(stack_.size() - 1);
     pop(), pop();
     result(operation, left, right, isVariable, number);
+}
+
+void Translator::ofNumber(int operation) {
+    if (top().form != number) return handler();
+    const uint16_t from = read(stack_.size() - 1);
+    pop();
+    result(operation, from, 0, 0, number);
 }
 
 // `operation` is the comparison of the kind `not…`.

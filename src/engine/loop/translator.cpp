@@ -158,9 +158,10 @@ bool isJump(uint32_t go) {
 }
 // Whether `c` is a constant of the routine's own.
 bool hasNumber(uint32_t go) {
-    return go == do_constantNumber || go == do_constantDecimal || go == do_addNumberK || go == do_subtractNumberK ||
-           go == do_multiplyNumberK || go == do_divideNumberK || (go >= do_notNumberKEQ && go <= do_notNumberKGE) ||
-           (go >= do_ifNumberKEQ && go <= do_ifNumberKGE) || (go >= do_setNumberKEQ && go <= do_setNumberKGE);
+    return go == do_constantNumber || go == do_dimension || go == do_constantDecimal || go == do_addNumberK ||
+           go == do_subtractNumberK || go == do_multiplyNumberK || go == do_divideNumberK ||
+           (go >= do_notNumberKEQ && go <= do_notNumberKGE) || (go >= do_ifNumberKEQ && go <= do_ifNumberKGE) ||
+           (go >= do_setNumberKEQ && go <= do_setNumberKGE);
 }
 
 const Instruction* Translator::finish() {
@@ -193,7 +194,7 @@ const Instruction* Translator::finish() {
                 return nullptr;
             }
             instruction.d = (to - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
-        } else if (instruction.go >= do_getField && instruction.go <= do_setItemK) {
+        } else if (instruction.go >= do_getField && instruction.go <= do_setItemK && instruction.go != do_dimension) {
             instruction.c = static_cast<int32_t>(nearAddress(accesses + instruction.c));
         } else if (instruction.go == do_system) {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));

@@ -48,8 +48,9 @@ struct Value {
     int32_t value = 0;
     uint32_t head = 0;   // flags and type of a constant's cell
     uint32_t tag = simple_tag;
-    int32_t made = -1;     // the instruction that gives it
-    bool isItem = false;   // the address of an array's item
+    int32_t made = -1;      // the instruction that gives it
+    bool isPlace = false;   // in its entry: the address of the variable `a`
+    bool isItem = false;    // the address of an array's item
     const uint16_t* words = nullptr;
     bool isCopied = false;   // a text that gets its copy when somebody needs it
 };
@@ -68,6 +69,11 @@ static_assert(do_notLongKEQ == do_notLongEQ + to_constant && do_ifLongEQ == do_n
 
 inline bool hasConstant(const Value& condition) {
     return (condition.relation - do_notLongEQ) / to_constant % 2;
+}
+
+// Whether a value is the address of a variable: `a`. It may have been brought into its entry.
+inline bool isPlace(const Value& value) {
+    return value.kind == place || value.isPlace;
 }
 
 struct Unknown {};   // thrown for code that is left to the plain form
@@ -160,12 +166,17 @@ private:
     bool callScript(size_t count, bool hasObject, CallSite site);
     void returnValue();
     void light(size_t operands, Form form);
+    void alone(size_t operands, Form form);
     bool getField(int operation, Form form);
     bool placeOfField();
     bool storeField(int operation, uint32_t bits, Form form = cell);
     void calculateDecimal(int operation);
     bool changeDecimal(int32_t how);
-    bool item();
+    bool item(bool isChecked = true);
+    void dimension();
+    bool changeItemNumber(int operation, int32_t how);
+    void argument(int operation, Form form);
+    void ofNumber(int operation);
     bool storeItem(uint32_t mask);
     bool changeItem(int32_t sign);
     bool join();
