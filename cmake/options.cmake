@@ -31,3 +31,9 @@ if(ccache)
 endif()
 
 find_package(Threads REQUIRED)
+
+# Only headers: these libraries are loaded when something is drawn (src/platform/late/).
+find_path(cairo_headers cairo.h PATH_SUFFIXES cairo REQUIRED)
+find_path(pixman_headers pixman.h PATH_SUFFIXES pixman-1 REQUIRED)
+find_path(freetype_headers ft2build.h PATH_SUFFIXES freetype2 REQUIRED)
+include_directories(SYSTEM ${cairo_headers} ${pixman_headers} ${freetype_headers})

@@ -1,0 +1,16 @@
+// Libraries that draw (Cairo, FreeType, pixman) are loaded when something is first drawn or measured: linked to the run
+// time, they would triple the start of a program that opens no window.
+//
+// Sources include the ordinary headers of these libraries and call their functions by name. Each such name is a jump of ours
+// through a slot (late.cpp); the first call loads the function's library and fills the slots. `functions.def` lists the
+// functions: one that is missing there is an error of the linker, and a line added there mends it.
+
+#pragma once
+
+namespace platform {
+
+// Loads them all, once. False when one is missing: a program can then go on without windows. A call of their functions
+// would say so and end the process.
+bool drawingIsThere();
+
+}   // namespace platform
