@@ -111,6 +111,18 @@ inline constexpr auto reciprocals = [] {
     return table;
 }();
 
+// Multiplies most decimals; false for those that need more care.
+inline bool multiplyQuickly(SH_DEC& result, const SH_DEC& a, const SH_DEC& b) {
+    const int32_t scale = decimal::scaleOf(a) + decimal::scaleOf(b);
+    uint64_t value;
+    if ((decimal::head(a) | decimal::head(b)) < 0 || a.words[4] | b.words[4] ||
+        __builtin_mul_overflow(decimal::low64(a), decimal::low64(b), &value) || value >> 63 ||
+        static_cast<uint32_t>(scale) > decimal::result_places)
+        return false;
+    decimal::store(&result, (decimal::signOf(a) ^ decimal::signOf(b)) & (value != 0), scale, value);
+    return true;
+}
+
 // Rounds most decimals; false for those that need more care.
 inline bool roundQuickly(SH_DEC& result, const SH_DEC& from, int32_t places) {
     const int32_t excess = decimal::scaleOf(from) - places;

@@ -113,6 +113,22 @@ Outcome runInstructions(obThis* session) {
         storeNumber(&r[ip->a], 0, *variable.number);
         NEXT;
     }
+    OP(assignObject) {
+        OB_DATA_NODE& variable = r[ip->a];
+        const OB_DATA_NODE value = r[ip->b];
+        if (!variable.value) [[likely]] {
+            const uint64_t instance = value.isNull() ? null_bit : low(load(value));
+            store(variable, (load(variable) & ~(null_bit | UINT32_MAX)) | instance);
+            if (variable.value) baseOf(variable.instance)->holders.add(&variable.instance, false);
+            NEXT;
+        }
+        // The old object may end, and its destructor run.
+        frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->b + frames::cells_of_entry));
+        programCounter(session) = static_cast<uint32_t>(ip->d);
+        ot_assign_lvalue_obinst(session, &variable, value.instance, value.isNull());
+        if (session->exception || session->halt) goto settleWell;
+        NEXT;
+    }
     OP(moveNumber) {
         const uint64_t null = W(ip->b) & null_bit, data = W(ip->b + 1);
         SET(ip->a, static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32 | null | nearAddress(&r[ip->a + 1]));

@@ -290,7 +290,7 @@ void Translator::step() {
         if (!changeDecimal(-1)) handler();
         return;
     case SM_ASSIGN_OBINST:
-        if (!storeField(do_setFieldObject, behind_)) handler();
+        if (!storeField(do_setFieldObject, behind_) && !assignObject()) handler();
         return;
     case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
     case SM_CNV_INT_TO_DEC:

@@ -51,6 +51,19 @@ bool Translator::storeField(int operation, uint32_t bits, Form form) {
     return true;
 }
 
+bool Translator::assignObject() {
+    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell) return false;
+    const uint16_t local = top(2).a;
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    if (!variable.holdsObject() || variable.flags & (cell_autoinstantiate | cell_passing)) return false;
+    bringAll();   // a script may run
+    const uint16_t from = entry(stack_.size() - 1);
+    pop(), pop();
+    changing(local);
+    emit(do_assignObject, local, from, 0, static_cast<int32_t>(behind_));
+    return true;
+}
+
 // ---- items of arrays
 
 // The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.

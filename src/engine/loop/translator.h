@@ -181,6 +181,7 @@ private:
     bool changeItem(int32_t sign);
     bool join();
     bool assignText();
+    bool assignObject();
     bool callSystem();
     const Instruction* finish();
 

@@ -75,8 +75,8 @@ inline SH_DEC* store(SH_DEC* result, bool negative, int32_t scale, uint64_t low,
     const uint32_t flagsAndScale = static_cast<uint32_t>(negative) | static_cast<uint32_t>(scale) << 16;
     __builtin_memcpy(result, &flagsAndScale, sizeof flagsAndScale);
     __builtin_memcpy(result->words, &low, sizeof low);
-    result->words[4] = high;
-    result->unused = 0;
+    const uint32_t rest = high;   // with what is unused behind it
+    __builtin_memcpy(&result->words[4], &rest, sizeof rest);
     return result;
 }
 
