@@ -120,14 +120,13 @@ bool holds(const EXPR_STACK_NODE& entry, const ob_obinst* instance) {
     return holdsValue(entry) && entry.value.holdsObject() && entry.value.value == nearAddress(instance);
 }
 
-// Also for the entries below the oldest frame.
+// Also for the entries below the oldest frame. The newest comes first, and the walk ends when `visit` gives true.
 template <class Visit>
 void eachFrame(obThis* session, Visit visit) {
     if (!session->interpreter) return;
     Position position(session);
     for (;;) {
-        visit(position);
-        if (!position.registers) return;
+        if (visit(position) || !position.registers) return;
         position.toCaller();
     }
 }
@@ -139,13 +138,14 @@ void frames::visitCells(obThis* session, void (*visit)(OB_DATA_NODE* cell, void*
         for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
             if (holdsValue(*entry)) visit(&entry->value, user);
         if (position.callResult && position.callResult->value.holdsObject()) visit(&position.callResult->value, user);
-        if (!position.registers) return;
+        if (!position.registers) return false;
         const Head& head = headOf(position.registers);
         for (uint32_t i = 0; i < head.code->variableCount; ++i)
             if (head.code->registers[i] != no_register) visit(position.registers + head.code->registers[i], user);
-        if (!head.instance) return;
+        if (!head.instance) return false;
         OB_DATA_NODE self{{head.instance.address()}, pointer_flags, head.code->type.handle};
         visit(&self, user);
+        return false;
     });
 }
 
@@ -160,6 +160,7 @@ bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t 
         }
         held |= position.callResult && holds(*position.callResult, instance);
         held |= position.registers && headOf(position.registers).instance == instance;
+        return held;
     });
     return held;
 }
@@ -171,5 +172,6 @@ void frames::forgetInstance(obThis* session, const ob_obinst* instance) {
         if (position.callResult && holds(*position.callResult, instance)) position.callResult->value.value = 0;
         if (position.registers && headOf(position.registers).instance == instance)
             headOf(position.registers).instance = nullptr;
+        return false;
     });
 }
