@@ -202,6 +202,7 @@ int32_t ob_is_ancestor_newer(obThis* session, OB_GROUP* group, ob_class_hndl typ
     for (ClassPlace one : withAncestors(session, definitionOf(session, group, type))) {
         if (one.isSystem() || !hasAncestor(one)) break;
         ClassPlace ancestor = ancestorOf(session, one);
+        if (ancestor && ancestor.isSystem()) break;   // these don't change, whenever their group was loaded
         if (!ancestor || ancestor.group->modified > group->compiled) return 1;
     }
     return 0;
