@@ -166,6 +166,11 @@ TEST_F(InheritanceTest, BringsTheClassesOfInheritedFields) {
     ASSERT_EQ(count, 2u);
     EXPECT_EQ(fields[0].type, own);
     EXPECT_EQ(fields[1].type, structureType);
+
+    // The two controls have one name, and that is no fault when the ancestor changes.
+    tabs->modified = 100;
+    more->compiled = 99;
+    EXPECT_EQ(ob_validate_class(session, {more->id, descendant}, &count), nullptr);
 }
 
 TEST_F(InheritanceTest, IsTheSameAfterStoringAndLoading) {

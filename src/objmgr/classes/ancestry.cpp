@@ -86,21 +86,19 @@ private:
             ClassPlace ancestor = ancestorOf(session_, below);
             if (!ancestor) return add(ancestor_missing, place, below.group);
             if (ancestor.isSystem()) return;
-            if (place.group->compiled < ancestor.group->modified && declares(ancestor.group, nameOf(place)) &&
-                ancestor.group != place.group)
+            if (ancestor.group != place.group && place.group->compiled < ancestor.group->modified &&
+                conflicts(place, ancestor.group))
                 return add(ancestor_conflicting, place, ancestor.group);
             below = ancestor;
         }
     }
 
-    bool declares(OB_GROUP* group, const char* name) const {
-        for (uint32_t i = 0; i < group->types->descriptor->usedSlots; ++i) {
-            const ob_class_slot& slot = group->types->descriptor->slots[i];
-            if (!slot.isInUse() || (slot.kind() != slot_class && slot.kind() != slot_enum)) continue;
-            const char* known = nameOf({group, slot.handle});
-            if (known && text::compareTextNoCase(known, name) == 0) return true;
-        }
-        return false;
+    // Whether a group that the class descends from has another type of its name.
+    bool conflicts(ClassPlace place, OB_GROUP* group) const {
+        const ob_class_hndl type = ob_type_reference(session_, group, nameOf(place));
+        const ClassPlace other = {group, type};
+        if (type == no_class || (!isOfKind(other, slot_class) && !isOfKind(other, slot_enum))) return false;
+        return !isAncestor(session_, other, place);   // a control that comes with an ancestor keeps its name
     }
 
     void add(uint32_t kind, ClassPlace place, OB_GROUP* other) {
@@ -220,12 +218,12 @@ int32_t ob_check_class_valid(obThis* session, OB_GROUP* group, ob_class_hndl typ
     if (!faults) return 1;
     const OB_CLASS_FAULT fault = faults[0];
     kzstg_fee(session->heap, faults);
-    session->last_status = static_cast<int32_t>(fault.kind);
     if (fault.kind == ancestor_conflicting)
         _rt_formatted_error(session, error_conflicting_ancestor, fault.className, fault.group, fault.otherGroup);
     else if (text::compareTextNoCase(fault.group, fault.otherGroup) == 0)
         _rt_formatted_error(session, error_missing_ancestor, fault.className);
     else
         _rt_formatted_error(session, error_missing_ancestor_in, fault.className, fault.otherGroup);
+    session->last_status = static_cast<int32_t>(fault.kind);   // last, since raising an error looks for classes
     return 0;
 }

@@ -123,6 +123,7 @@ const char* ob_get_type_name(obThis* session, const OB_DATA_NODE* cell) {
 
 ob_group_class_id ob_classhndl_indirect(obThis* session, ob_group_class_id type) {
     TraceBlock trace(session->trace_ctx, trace_classes, "ob_classhndl_indirect");
+    TRACE(trace_classes, "Class : %s\n", nameOf(definitionOf(session, type)));
     return groupOf(session, type.group) || scopeOf(type.handle) == scope_system ? definitionOf(session, type).id()
                                                                                 : type;
 }

@@ -75,12 +75,11 @@ private:
             const OB_LOOKUP_ENTRY* field = fields.at(i);
             if (!field) break;
             if (!field->isInUse()) continue;
-            OB_FIELD_INFO* inherited = nullptr;
-            if (field->declaration & field_redeclared) inherited = find(fields.names->textAt(field->name));
-            if (inherited)
-                redeclare(*inherited, place, fields, *field);
-            else if (hasPlaceInList(*field))
-                status = add(place, *field);
+            if (!(field->declaration & field_redeclared)) {
+                if (hasPlaceInList(*field)) status = add(place, *field);
+            } else if (OB_FIELD_INFO* inherited = find(fields.names->textAt(field->name))) {
+                redeclare(*inherited, place, fields, *field);   // else the ancestor's has no place either
+            }
         }
         return status;
     }
@@ -346,11 +345,13 @@ int32_t ob_build_instance_image(obThis* session, OB_GROUP* group, ob_class_hndl 
 
 int32_t ob_field_requires_update_notification(obThis* session, OB_GROUP* group, ob_class_hndl type,
                                               uint16_t imageIndex) {
-    ClassPlace place = definitionOf(session, group, type);
-    if (!place) return 0;
+    const ClassPlace asked = definitionOf(session, group, type);
+    if (!asked) return 0;
+    ClassPlace place = asked;
     place.type = ob_get_ancestor_system_class(session, &place.group, place.type);
     ob_class_entry* entry = entryOf(place);
     if (place.type == no_class || !entry || !entry->definition || imageIndex >= entry->definition->imageCount) return 0;
+    if (place == asked) return 1;
     for (const char* shown : {"application", "graphicobject", "graxis", "grdispattr"}) {
         int32_t status = 0;
         ob_class_hndl known = ob_type_reference(session, place.group, shown);

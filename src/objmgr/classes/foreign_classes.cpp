@@ -138,7 +138,7 @@ ob_class_hndl ob_indirect_type_declare(obThis* session, OB_GROUP* group, const c
     // One name may stand for several classes, so the global symbol tells which reference is meant.
     uint16_t index = ob_looksym_reference(session, types, name);
     while (index != no_symbol && !isReferenceTo(types->at(index), globalSymbol))
-        index = types->at(index + 1u) ? index + 1 : no_symbol;
+        index = ob_looksym_next_reference(session, types, name, index);
     if (index == no_symbol) {
         int32_t result = 0;
         index = ob_looksym_dup_declare(session, types, name, &result);
