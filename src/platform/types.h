@@ -19,6 +19,21 @@ using HMODULE = LoadedModule*;   // a library or program in this process; null i
 using HWND = uint32_t;      // a window's number; 0 is none
 using HGLOBAL = uint32_t;   // a global memory block's number; never its address
 
+// What is drawn with and on. All come from one number space (platform/drawing.h); 0 is none.
+using HGDIOBJ = uint32_t;
+using HDC = uint32_t;
+using HBITMAP = uint32_t;
+using HBRUSH = uint32_t;   // 1 to 25 also stand for a system colour, plus 1
+using HPEN = uint32_t;
+using HFONT = uint32_t;
+using HRGN = uint32_t;
+using HPALETTE = uint32_t;
+using HICON = uint32_t;
+using HCURSOR = uint32_t;   // an icon with a hot spot
+using HMENU = uint32_t;
+using HACCEL = uint32_t;
+using COLORREF = uint32_t;   // red in the lowest byte, then green and blue
+
 // Error numbers, as `GetLastError` gives them for the calling thread.
 inline constexpr uint32_t ERROR_SUCCESS = 0;
 inline constexpr uint32_t ERROR_FILE_NOT_FOUND = 2;

@@ -1,0 +1,34 @@
+// How changes of the tree become something to paint.
+//
+// Whoever moves, sizes, shows, hides or reorders a window makes a `VisibleChange` before and finishes it after. What can be
+// kept is copied, the rest becomes part of the update regions of the window and of those that it covered.
+
+#pragma once
+
+#include "platform/drawing/region.h"
+#include "platform/windows/window_record.h"
+
+namespace platform::windows {
+
+class VisibleChange {
+public:
+    explicit VisibleChange(HWND window);                // takes the lock for itself, as `finish` does
+    void finish(bool keepPixels, bool redraw = true);   // without `redraw` nothing is copied, nor has to be painted
+
+private:
+    HWND window_;
+    RECT place_{}, client_{};   // on the screen, before the change
+    bool wasVisible_ = false;
+    drawing::Region visible_;   // what was to be seen of it, on the screen
+};
+
+// The next window of the thread that waits to be painted, children after their parents; 0 for none. It may be limited to
+// one window with its children.
+HWND nextToPaint(uint32_t thread, HWND within);
+
+// What `DefWindowProcA` does for the frame: WM_NCCALCSIZE, WM_NCPAINT, WM_NCACTIVATE, WM_NCHITTEST, the frame's mouse
+// messages, WM_SYSCOMMAND of moving, sizing and scrolling, WM_ERASEBKGND, WM_PAINT, WM_SETREDRAW.
+bool isFrameMessage(uint32_t message);
+intptr_t handleFrameMessage(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+
+}   // namespace platform::windows
