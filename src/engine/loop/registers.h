@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "engine/errors.h"
+#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "foundation/decimals/decimal_number.h"
 
