@@ -1,7 +1,8 @@
 # Shared by ./run and ./test: installs what is missing and builds. To be sourced, from the top folder.
 
 build_packages="g++ cmake ninja-build python3 libcurl4-openssl-dev
-                libcairo2-dev libfreetype-dev libpixman-1-dev fonts-liberation"
+                libcairo2-dev libfreetype-dev libpixman-1-dev fonts-liberation
+                libxkbcommon-x11-dev libxcb-xkb-dev libxcb-icccm4-dev libxcb-cursor-dev"
 
 # Installs those of the named packages that are not there. Without the right to install, it names them.
 install_missing() {

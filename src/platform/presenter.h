@@ -66,8 +66,10 @@ public:
     virtual void changed(HWND window, const Pixels& pixels, std::span<const Box> boxes) = 0;   // has copied on return
     virtual void pointer(HWND window, const PointerShape& shape) = 0;
     virtual void grab(bool on) = 0;   // while a menu or drop-down is open
-    virtual void offerText(std::string text) = 0;
-    virtual std::string fetchText() = 0;   // what other programs offer; waits for a second at most
+    virtual void offerText(const std::string& text) = 0;
+    // Gives `receive` what another program offers, perhaps an empty text; false when ours is the newest. Waits for a second
+    // at most. Texts are passed by reference only, since the module has memory of its own.
+    virtual bool fetchText(void (*receive)(const std::string& text, void* to), void* to) = 0;
     virtual void beep() = 0;
 
 protected:

@@ -1,0 +1,441 @@
+// What the run time asks of the display, and the thread that does it.
+
+#include "display.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+#include <xcb/render.h>
+#include <xcb/xcb_icccm.h>
+
+#include "platform/input.h"
+
+namespace display {
+
+namespace {
+
+constexpr uint32_t window_events = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY |
+                                   XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE |
+                                   XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
+                                   XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_PROPERTY_CHANGE;
+
+bool isPopup(const ShownWindow& shown) {
+    return shown.look.kind == Kind::popup;
+}
+
+}   // namespace
+
+Display::Display(Desk& desk, int32_t scale) : desk_(desk) {
+    if (!isOpen()) return;
+    scale_ = scale > 0 ? scale : connection_.scaleOfDisplay();
+    clipboard_ = std::make_unique<Clipboard>(connection_);
+    keyboard_ = std::make_unique<Keyboard>(connection_);
+    xcb_cursor_context_new(connection_.server, connection_.screen, &cursors_);
+    context_ = xcb_generate_id(connection_.server);
+    const uint32_t none = 0;
+    xcb_create_gc(connection_.server, context_, connection_.screen->root, XCB_GC_GRAPHICS_EXPOSURES, &none);
+
+    const int32_t width = connection_.screen->width_in_pixels / scale_;
+    const int32_t height = connection_.screen->height_in_pixels / scale_;
+    screen_ = {width, height, {0, 0, width, height}, scale_};
+    const auto work = connection_.property(connection_.screen->root, "_NET_WORKAREA", 4);
+    if (work && xcb_get_property_value_length(work.get()) == 16) {
+        int32_t values[4];
+        std::memcpy(values, xcb_get_property_value(work.get()), sizeof values);
+        screen_.work = fromScreen(values[0], values[1], values[2], values[3]);
+    }
+    wake_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    std::thread([this] { run(); }).detach();   // it lasts as long as the process
+}
+
+// ---- jobs ------------------------------------------------------------------------------------------
+
+void Display::later(Job job) {
+    {
+        const std::lock_guard guard(lock_);
+        jobs_.push_back(std::move(job));
+    }
+    eventfd_write(wake_, 1);
+}
+
+void Display::with(HWND window, std::function<void(ShownWindow&)> job) {
+    later([this, window, job = std::move(job)] {
+        if (const auto shown = find(window)) job(*shown);
+    });
+}
+
+bool Display::runJobs() {
+    bool any = false;
+    for (;; any = true) {
+        Job job;
+        {
+            const std::lock_guard guard(lock_);
+            if (jobs_.empty()) return any;
+            job = std::move(jobs_.front());
+            jobs_.pop_front();
+        }
+        job();
+    }
+}
+
+void Display::run() {
+    pollfd sources[] = {{xcb_get_file_descriptor(connection_.server), POLLIN, 0}, {wake_, POLLIN, 0}};
+    while (!xcb_connection_has_error(connection_.server)) {
+        bool acted = runJobs();
+        while (const auto event = answer(xcb_poll_for_event(connection_.server))) {
+            handle(*event);
+            acted = true;
+        }
+        const int32_t pause = settleDue();
+        xcb_flush(connection_.server);
+        if (acted) continue;   // a reply that was waited for may have brought events along
+        poll(sources, std::size(sources), pause);
+        eventfd_t count;
+        eventfd_read(wake_, &count);
+    }
+    // The display is gone: the program runs on without it, and its windows are told to close.
+    for (const auto& [id, window] : numbers_) desk_.closing(window);
+}
+
+std::shared_ptr<ShownWindow> Display::find(HWND window) {
+    const std::lock_guard guard(lock_);
+    const auto found = windows_.find(window);
+    return found == windows_.end() ? nullptr : found->second;
+}
+
+// ---- windows ---------------------------------------------------------------------------------------------
+
+Screen Display::screen() {
+    const std::lock_guard guard(lock_);
+    return screen_;
+}
+
+void Display::open(HWND window, const Look& look, Box place, bool anywhere) {
+    auto shown = std::make_shared<ShownWindow>(connection_);
+    shown->look = look;
+    shown->wanted = shown->asked = shown->real = place;
+    {
+        const std::lock_guard guard(lock_);
+        windows_[window] = shown;
+    }
+    later([this, window, anywhere, shown] {
+        xcb_connection_t* server = connection_.server;
+        const xcb_screen_t* screen = connection_.screen;
+        shown->window = xcb_generate_id(server);
+        numbers_[shown->window] = window;
+        const Box& at = shown->wanted;
+        const uint32_t values[] = {screen->white_pixel, XCB_GRAVITY_NORTH_WEST, isPopup(*shown), window_events};
+        xcb_create_window(
+            server, XCB_COPY_FROM_PARENT, shown->window, screen->root, static_cast<int16_t>(at.x * scale_),
+            static_cast<int16_t>(at.y * scale_), static_cast<uint16_t>(std::max(at.width, 1) * scale_),
+            static_cast<uint16_t>(std::max(at.height, 1) * scale_), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+            screen->root_visual, XCB_CW_BACK_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK,
+            values);
+        const xcb_atom_t protocols[] = {connection_.atom("WM_DELETE_WINDOW"), connection_.atom("_NET_WM_PING")};
+        connection_.setProperty(shown->window, "WM_PROTOCOLS", XCB_ATOM_ATOM, 32, protocols, std::size(protocols));
+        constexpr char name[] = "velmorandine\0Velmorandine";
+        connection_.setProperty(shown->window, "WM_CLASS", XCB_ATOM_STRING, 8, name, sizeof name);
+        const auto process = static_cast<uint32_t>(getpid());
+        connection_.setProperty(shown->window, "_NET_WM_PID", XCB_ATOM_CARDINAL, 32, &process, 1);
+        const char* kinds[] = {"_NET_WM_WINDOW_TYPE_NORMAL", "_NET_WM_WINDOW_TYPE_DIALOG",
+                               "_NET_WM_WINDOW_TYPE_POPUP_MENU"};   // by `Kind`
+        const xcb_atom_t kind = connection_.atom(kinds[static_cast<size_t>(shown->look.kind)]);
+        connection_.setProperty(shown->window, "_NET_WM_WINDOW_TYPE", XCB_ATOM_ATOM, 32, &kind, 1);
+        applyLook(*shown, anywhere);
+    });
+}
+
+void Display::applyLook(ShownWindow& shown, bool anywhere) {
+    xcb_connection_t* server = connection_.server;
+    const Look& look = shown.look;
+    const Box smallest = look.resizable ? Box{0, 0, look.minimumWidth, look.minimumHeight} : shown.wanted;
+    const Box largest = look.resizable ? Box{0, 0, look.maximumWidth, look.maximumHeight} : shown.wanted;
+    xcb_size_hints_t size{};
+    if (!anywhere) xcb_icccm_size_hints_set_position(&size, 1, shown.wanted.x * scale_, shown.wanted.y * scale_);
+    xcb_icccm_size_hints_set_min_size(&size, smallest.width * scale_, smallest.height * scale_);
+    xcb_icccm_size_hints_set_max_size(&size, std::min(32767, largest.width * scale_),
+                                      std::min(32767, largest.height * scale_));
+    xcb_icccm_size_hints_set_win_gravity(&size, XCB_GRAVITY_STATIC);   // the inside of the frame lies where we say
+    if (scale_ > 1) xcb_icccm_size_hints_set_resize_inc(&size, scale_, scale_);
+    xcb_icccm_set_wm_normal_hints(server, shown.window, &size);
+    xcb_icccm_wm_hints_t hints{};
+    xcb_icccm_wm_hints_set_input(&hints, 1);
+    xcb_icccm_set_wm_hints(server, shown.window, &hints);
+
+    const xcb_atom_t utf8 = connection_.atom("UTF8_STRING");
+    connection_.setProperty(shown.window, "_NET_WM_NAME", utf8, 8, look.title.data(), look.title.size());
+    connection_.setProperty(shown.window, "WM_NAME", utf8, 8, look.title.data(), look.title.size());
+    if (!isPopup(shown)) {
+        constexpr uint32_t resize = 2, move = 4, minimize = 8, maximize = 16, close = 32;   // what the person may do
+        constexpr uint32_t border = 2, handles = 4, title = 8, menu = 16, minimizer = 32,
+                           maximizer = 64;   // what is drawn
+        const bool maximizes = look.maximizable && look.resizable;
+        const uint32_t actions = move | (look.resizable ? resize : 0) | (look.minimizable ? minimize : 0) |
+                                 (maximizes ? maximize : 0) | (look.closable ? close : 0);
+        const uint32_t parts = border | title | menu | (look.resizable ? handles : 0) |
+                               (look.minimizable ? minimizer : 0) | (maximizes ? maximizer : 0);
+        const uint32_t frame[] = {1 | 2, actions, look.caption ? parts : 0, 0, 0};
+        connection_.setProperty(shown.window, "_MOTIF_WM_HINTS", connection_.atom("_MOTIF_WM_HINTS"), 32, frame,
+                                std::size(frame));
+    }
+    if (constexpr size_t side = 32; look.icon.size() == side * side) {
+        std::vector<uint32_t> icon{side, side};
+        icon.insert(icon.end(), look.icon.begin(), look.icon.end());
+        connection_.setProperty(shown.window, "_NET_WM_ICON", XCB_ATOM_CARDINAL, 32, icon.data(), icon.size());
+    }
+    if (const auto owner = look.owner ? find(look.owner) : nullptr; owner && owner->window)
+        connection_.setProperty(shown.window, "WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, 32, &owner->window, 1);
+    if (!shown.isMapped) {   // later only the window manager writes it
+        std::vector<xcb_atom_t> states;
+        if (look.modal) states.push_back(connection_.atom("_NET_WM_STATE_MODAL"));
+        if (look.topmost) states.push_back(connection_.atom("_NET_WM_STATE_ABOVE"));
+        connection_.setProperty(shown.window, "_NET_WM_STATE", XCB_ATOM_ATOM, 32, states.data(), states.size());
+    }
+}
+
+void Display::look(HWND window, const Look& look) {
+    with(window, [this, look](ShownWindow& shown) {
+        shown.look = look;
+        applyLook(shown, false);
+    });
+}
+
+void Display::place(HWND window, Box place, uint32_t serial) {
+    with(window, [=, this](ShownWindow& shown) {
+        shown.wanted = place;
+        shown.serial = serial;
+        if (!shown.look.resizable) applyLook(shown, false);   // its size is its only one
+        if (!shown.isWaiting) requestPlace(shown);
+    });
+}
+
+void Display::requestPlace(ShownWindow& shown) {
+    const Box& at = shown.wanted;
+    const uint32_t values[] = {static_cast<uint32_t>(at.x * scale_), static_cast<uint32_t>(at.y * scale_),
+                               static_cast<uint32_t>(std::max(at.width, 1) * scale_),
+                               static_cast<uint32_t>(std::max(at.height, 1) * scale_)};
+    constexpr uint16_t all =
+        XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT;
+    shown.request = xcb_configure_window(connection_.server, shown.window, all, values).sequence;
+    shown.asked = at;
+    shown.requestedAt = now();
+    shown.isWaiting = shown.isMapped && !isPopup(shown);
+}
+
+void Display::show(HWND window, State state) {
+    with(window, [=, this](ShownWindow& shown) {
+        const State before = std::exchange(shown.state, state);
+        if (state == State::hidden) return unmap(shown);
+        if (!shown.isMapped) map(shown);
+        if (isPopup(shown)) return;
+        constexpr uint32_t remove = 0, add = 1, by_application = 1;
+        const auto maximize = [&](uint32_t action) {
+            connection_.tellManager(shown.window, "_NET_WM_STATE", action,
+                                    connection_.atom("_NET_WM_STATE_MAXIMIZED_HORZ"),
+                                    connection_.atom("_NET_WM_STATE_MAXIMIZED_VERT"), by_application);
+        };
+        if (state == State::minimized)
+            connection_.tellManager(shown.window, "WM_CHANGE_STATE", XCB_ICCCM_WM_STATE_ICONIC);
+        else if (state == State::maximized)
+            maximize(add);
+        else if (before == State::maximized)
+            maximize(remove);
+        if (before == State::minimized) xcb_map_window(connection_.server, shown.window);   // brings it back
+    });
+}
+
+void Display::map(ShownWindow& shown) {
+    if (const auto owner = isPopup(shown) && shown.look.owner ? find(shown.look.owner) : nullptr;
+        owner && owner->window) {
+        // Some compositors move a window and say nothing: a menu opens beside the place where its owner really is.
+        const auto real = answer(xcb_translate_coordinates_reply(
+            connection_.server,
+            xcb_translate_coordinates(connection_.server, owner->window, connection_.screen->root, 0, 0), nullptr));
+        if (real) {
+            const uint32_t at[] = {static_cast<uint32_t>(real->dst_x + (shown.wanted.x - owner->wanted.x) * scale_),
+                                   static_cast<uint32_t>(real->dst_y + (shown.wanted.y - owner->wanted.y) * scale_),
+                                   XCB_STACK_MODE_ABOVE};
+            xcb_configure_window(connection_.server, shown.window,
+                                 XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_STACK_MODE, at);
+            foundAt(shown.look.owner, *owner, real->dst_x, real->dst_y);
+        }
+    }
+    if (const uint32_t time = connection_.time; time && !isPopup(shown))
+        connection_.setProperty(shown.window, "_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, 32, &time, 1);
+    xcb_map_window(connection_.server, shown.window);
+    shown.isMapped = true;
+}
+
+void Display::unmap(ShownWindow& shown) {
+    if (!std::exchange(shown.isMapped, false)) return;
+    shown.isWaiting = false;
+    xcb_unmap_window(connection_.server, shown.window);
+    if (isPopup(shown)) return;
+    xcb_unmap_notify_event_t event{};   // tells the window manager also when the window was minimised
+    event.response_type = XCB_UNMAP_NOTIFY;
+    event.event = connection_.screen->root;
+    event.window = shown.window;
+    xcb_send_event(connection_.server, 0, connection_.screen->root,
+                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&event));
+}
+
+void Display::raise(HWND window) {
+    with(window, [this](ShownWindow& shown) {
+        const uint32_t above = XCB_STACK_MODE_ABOVE;
+        xcb_configure_window(connection_.server, shown.window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+    });
+}
+
+void Display::activate(HWND window) {
+    with(window, [this](ShownWindow& shown) {
+        if (!shown.isMapped) return;
+        constexpr uint32_t from_application = 1;
+        const auto before = find(focus_);
+        connection_.tellManager(shown.window, "_NET_ACTIVE_WINDOW", from_application, connection_.time,
+                                before ? before->window : 0);
+    });
+}
+
+void Display::close(HWND window) {
+    with(window, [this, window](ShownWindow& shown) {
+        numbers_.erase(shown.window);
+        xcb_destroy_window(connection_.server, shown.window);
+        const std::lock_guard guard(lock_);
+        windows_.erase(window);
+    });
+}
+
+// ---- pixels and pointer ---------------------------------------------------------------------------------------
+
+void Display::changed(HWND window, const Pixels& pixels, std::span<const Box> boxes) {
+    const auto shown = find(window);
+    if (!shown) return;
+    {
+        const std::lock_guard guard(shown->lock);
+        shown->copy.take(pixels, boxes, scale_);
+    }
+    with(window, [this](ShownWindow& changed) { putChanges(changed); });
+}
+
+void Display::putChanges(ShownWindow& shown) {
+    const std::lock_guard guard(shown.lock);
+    for (const Box& box : shown.copy.takeChanges()) shown.copy.put(shown.window, context_, box);
+}
+
+xcb_cursor_t Display::cursorOf(const PointerShape& shape) {
+    static const std::map<uint32_t, const char*> names = {{IDC_ARROW, "left_ptr"},
+                                                          {IDC_IBEAM, "xterm"},
+                                                          {IDC_WAIT, "watch"},
+                                                          {IDC_CROSS, "crosshair"},
+                                                          {IDC_UPARROW, "sb_up_arrow"},
+                                                          {IDC_SIZENWSE, "bd_double_arrow"},
+                                                          {IDC_SIZENESW, "fd_double_arrow"},
+                                                          {IDC_SIZEWE, "sb_h_double_arrow"},
+                                                          {IDC_SIZENS, "sb_v_double_arrow"},
+                                                          {IDC_SIZEALL, "fleur"},
+                                                          {IDC_NO, "crossed_circle"},
+                                                          {IDC_HAND, "hand2"},
+                                                          {IDC_APPSTARTING, "left_ptr_watch"},
+                                                          {IDC_HELP, "question_arrow"}};
+    if (const auto name = names.find(shape.number); name != names.end() && cursors_) {
+        xcb_cursor_t& made = systemCursors_[shape.number];
+        if (!made) made = xcb_cursor_load_cursor(cursors_, name->second);
+        return made;
+    }
+    return shape.pixels.empty() ? invisibleCursor() : drawnCursor(shape);
+}
+
+xcb_cursor_t Display::invisibleCursor() {
+    return drawnCursor({.width = 1, .height = 1, .pixels = {0}});
+}
+
+xcb_cursor_t Display::drawnCursor(const PointerShape& shape) {
+    xcb_connection_t* server = connection_.server;
+    const auto formats =
+        answer(xcb_render_query_pict_formats_reply(server, xcb_render_query_pict_formats(server), nullptr));
+    if (!formats) return XCB_CURSOR_NONE;
+    const auto* all = xcb_render_query_pict_formats_formats(formats.get());
+    const auto* end = all + xcb_render_query_pict_formats_formats_length(formats.get());
+    const auto* format = std::find_if(all, end, [](const xcb_render_pictforminfo_t& each) {
+        return each.depth == 32 && each.direct.alpha_mask == 0xFF && each.direct.alpha_shift == 24 &&
+               each.direct.red_shift == 16;
+    });
+    if (format == end) return XCB_CURSOR_NONE;
+
+    std::vector<uint32_t> pixels(shape.pixels);   // the server wants colours that are multiplied by their alpha
+    for (uint32_t& pixel : pixels) {
+        const uint32_t alpha = pixel >> 24;
+        const auto part = [&](uint32_t shift) { return (pixel >> shift & 0xFF) * alpha / 255 << shift; };
+        pixel = alpha << 24 | part(16) | part(8) | part(0);
+    }
+    const auto width = static_cast<uint16_t>(shape.width), height = static_cast<uint16_t>(shape.height);
+    const xcb_pixmap_t pixmap = xcb_generate_id(server);
+    const xcb_gcontext_t context = xcb_generate_id(server);
+    const xcb_render_picture_t picture = xcb_generate_id(server);
+    const xcb_cursor_t cursor = xcb_generate_id(server);
+    xcb_create_pixmap(server, 32, pixmap, connection_.screen->root, width, height);
+    xcb_create_gc(server, context, pixmap, 0, nullptr);
+    xcb_put_image(server, XCB_IMAGE_FORMAT_Z_PIXMAP, pixmap, context, width, height, 0, 0, 0, 32,
+                  static_cast<uint32_t>(pixels.size() * sizeof pixels[0]), reinterpret_cast<uint8_t*>(pixels.data()));
+    xcb_render_create_picture(server, picture, pixmap, format->id, 0, nullptr);
+    xcb_render_create_cursor(server, cursor, picture, static_cast<uint16_t>(shape.hotX),
+                             static_cast<uint16_t>(shape.hotY));
+    xcb_render_free_picture(server, picture);
+    xcb_free_gc(server, context);
+    xcb_free_pixmap(server, pixmap);
+    return cursor;
+}
+
+void Display::pointer(HWND window, const PointerShape& shape) {
+    with(window, [this, shape](ShownWindow& shown) {
+        const uint32_t cursor = cursorOf(shape);
+        xcb_change_window_attributes(connection_.server, shown.window, XCB_CW_CURSOR, &cursor);
+        if (!systemCursors_.contains(shape.number))
+            xcb_free_cursor(connection_.server, cursor);   // the window keeps it
+    });
+}
+
+void Display::grab(bool on) {
+    later([this, on] {
+        if (!on) {
+            if (grabs_ > 0 && --grabs_ == 0) xcb_ungrab_pointer(connection_.server, connection_.time);
+            return;
+        }
+        const auto owner = find(focus_);
+        if (grabs_++ > 0 || !owner) return;
+        constexpr uint16_t events =
+            XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
+        xcb_grab_pointer_unchecked(connection_.server, 1, owner->window, events, XCB_GRAB_MODE_ASYNC,
+                                   XCB_GRAB_MODE_ASYNC, XCB_NONE, XCB_NONE, connection_.time);
+    });
+}
+
+void Display::beep() {
+    later([this] { xcb_bell(connection_.server, 0); });
+}
+
+// ---- clipboard ---------------------------------------------------------------------------------------------------
+
+void Display::offerText(const std::string& text) {
+    later([this, text] { clipboard_->offer(text); });
+}
+
+bool Display::fetchText(void (*receive)(const std::string& text, void* to), void* to) {
+    later([this] { clipboard_->ask(); });
+    const auto text = clipboard_->fetch();
+    if (text) receive(*text, to);
+    return text.has_value();
+}
+
+}   // namespace display
+
+// The run time loads the module by name and asks for its presenter.
+extern "C" __attribute__((visibility("default"))) platform::presenting::Presenter* openPresenter(
+    platform::presenting::Desk& desk, int32_t scale) {
+    auto* display = new display::Display(desk, scale);   // lasts as long as the process
+    return display->isOpen() ? display : nullptr;
+}

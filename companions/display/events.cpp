@@ -1,0 +1,189 @@
+// What the server and the window manager tell, and what becomes of it.
+
+#include <algorithm>
+#include <cstring>
+
+#include "display.h"
+
+namespace display {
+
+namespace {
+
+constexpr uint64_t answer_time = 250;   // milliseconds that a window manager has to answer a request
+constexpr uint64_t focus_pause = 50;    // before a lost focus counts as lost
+
+template <class Event>
+const Event& as(const xcb_generic_event_t& event) {
+    return reinterpret_cast<const Event&>(event);
+}
+
+// Halves are rounded down, also left of the screen.
+int32_t divided(int32_t value, int32_t by) {
+    return value >= 0 ? value / by : -((by - 1 - value) / by);
+}
+
+}   // namespace
+
+HWND Display::numberOf(xcb_window_t window) const {
+    const auto found = numbers_.find(window);
+    return found == numbers_.end() ? 0 : found->second;
+}
+
+Box Display::fromScreen(int32_t x, int32_t y, int32_t width, int32_t height) const {
+    return {divided(x, scale_), divided(y, scale_), width / scale_, height / scale_};
+}
+
+void Display::settle(HWND window, ShownWindow& shown) {
+    const bool wantsMore = shown.isWaiting && shown.wanted != shown.asked;
+    shown.isWaiting = false;
+    if (wantsMore) return requestPlace(shown);
+    if (shown.real == shown.wanted) return;
+    shown.wanted = shown.real;
+    desk_.placed(window, shown.real, shown.serial);
+}
+
+int32_t Display::settleDue() {
+    int32_t pause = -1;
+    for (const auto& [id, window] : numbers_) {
+        const auto shown = find(window);
+        if (!shown || !shown->isWaiting) continue;
+        if (now() - shown->requestedAt > answer_time) settle(window, *shown);
+        pause = static_cast<int32_t>(focus_pause);
+    }
+    if (!focusIsLeaving_) return pause;
+    if (now() < focusLeavesAt_) return 10;
+    focusIsLeaving_ = false;
+    focus_ = 0;
+    desk_.focused(0);
+    return pause;
+}
+
+// Some compositors move a window and say nothing. Every mouse event tells where it is.
+void Display::foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y) {
+    if (shown.look.kind == Kind::popup || shown.isWaiting) return;
+    Box place = shown.real;
+    place.x = divided(x, scale_);
+    place.y = divided(y, scale_);
+    if (place == shown.real && place == shown.wanted) return;
+    shown.real = shown.wanted = place;
+    desk_.placed(window, place, shown.serial);
+}
+
+void Display::handleConfigure(const xcb_configure_notify_event_t& event, bool byManager) {
+    const HWND window = numberOf(event.window);
+    const auto shown = find(window);
+    if (!shown || shown->look.kind == Kind::popup) return;
+    int32_t x = event.x, y = event.y;
+    if (!byManager) {   // it counts from the frame then
+        const auto real = answer(xcb_translate_coordinates_reply(
+            connection_.server,
+            xcb_translate_coordinates(connection_.server, shown->window, connection_.screen->root, 0, 0), nullptr));
+        if (!real) return;
+        x = real->dst_x;
+        y = real->dst_y;
+    }
+    shown->real = fromScreen(x, y, event.width, event.height);
+    const bool isOlder = static_cast<int16_t>(event.sequence - static_cast<uint16_t>(shown->request)) < 0;
+    if (!shown->isWaiting || (!isOlder && shown->real == shown->asked)) settle(window, *shown);
+}
+
+void Display::handleState(xcb_window_t id) {
+    const HWND window = numberOf(id);
+    const auto shown = find(window);
+    const auto states = shown && shown->isMapped ? connection_.property(id, "_NET_WM_STATE", 64) : nullptr;
+    if (!states) return;
+    const auto* atoms = static_cast<const xcb_atom_t*>(xcb_get_property_value(states.get()));
+    const auto* end = atoms + static_cast<size_t>(xcb_get_property_value_length(states.get())) / sizeof *atoms;
+    const auto has = [&](const char* name) { return std::find(atoms, end, connection_.atom(name)) != end; };
+    const State state = has("_NET_WM_STATE_HIDDEN")                                                  ? State::minimized
+                        : has("_NET_WM_STATE_MAXIMIZED_HORZ") && has("_NET_WM_STATE_MAXIMIZED_VERT") ? State::maximized
+                                                                                                     : State::normal;
+    if (std::exchange(shown->state, state) != state) desk_.shown(window, state);
+}
+
+void Display::handleFocus(const xcb_focus_in_event_t& event, bool in) {
+    if (event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB ||
+        event.detail == XCB_NOTIFY_DETAIL_POINTER || event.detail == XCB_NOTIFY_DETAIL_INFERIOR)
+        return;
+    const HWND window = numberOf(event.event);
+    if (!in) {
+        if (window != focus_) return;
+        focusIsLeaving_ = true;
+        focusLeavesAt_ = now() + focus_pause;
+        return;
+    }
+    focusIsLeaving_ = false;
+    if (std::exchange(focus_, window) != window) desk_.focused(window);
+}
+
+void Display::handleMessage(const xcb_client_message_event_t& event) {
+    if (event.type != connection_.atom("WM_PROTOCOLS")) return;
+    const xcb_atom_t what = event.data.data32[0];
+    if (what == connection_.atom("WM_DELETE_WINDOW")) {
+        connection_.time = event.data.data32[1];
+        desk_.closing(numberOf(event.window));
+    } else if (what == connection_.atom("_NET_WM_PING")) {
+        xcb_client_message_event_t reply = event;
+        reply.window = connection_.screen->root;
+        xcb_send_event(connection_.server, 0, reply.window,
+                       XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                       reinterpret_cast<const char*>(&reply));
+    }
+}
+
+void Display::handleButton(const xcb_button_press_event_t& event, bool down) {
+    connection_.time = event.time;
+    const HWND window = numberOf(event.event);
+    if (const auto shown = find(window))
+        foundAt(window, *shown, event.root_x - event.event_x, event.root_y - event.event_y);
+    const int32_t x = divided(event.event_x, scale_), y = divided(event.event_y, scale_);
+    constexpr uint8_t wheel_up = 4, wheel_down = 5;
+    if (event.detail < wheel_up)
+        desk_.mouse(window, x, y, event.detail, down, event.state);
+    else if (down && event.detail <= wheel_down)
+        desk_.wheel(window, x, y, event.detail == wheel_up ? 1 : -1, event.state);
+}
+
+void Display::handle(const xcb_generic_event_t& event) {
+    const uint8_t kind = event.response_type & 0x7F;
+    switch (kind) {
+    case XCB_EXPOSE: {
+        const auto& part = as<xcb_expose_event_t>(event);
+        if (const auto shown = find(numberOf(part.window))) {
+            const std::lock_guard guard(shown->lock);
+            shown->copy.put(shown->window, context_, {part.x, part.y, part.width, part.height});
+        }
+        return;
+    }
+    case XCB_CONFIGURE_NOTIFY:
+        return handleConfigure(as<xcb_configure_notify_event_t>(event), event.response_type & 0x80);
+    case XCB_CLIENT_MESSAGE: return handleMessage(as<xcb_client_message_event_t>(event));
+    case XCB_FOCUS_IN:
+    case XCB_FOCUS_OUT: return handleFocus(as<xcb_focus_in_event_t>(event), kind == XCB_FOCUS_IN);
+    case XCB_KEY_PRESS:
+    case XCB_KEY_RELEASE: {
+        const auto& key = as<xcb_key_press_event_t>(event);
+        connection_.time = key.time;
+        if (const auto taken = keyboard_->take(key.detail, kind == XCB_KEY_PRESS))
+            desk_.key(numberOf(key.event), taken->number, taken->text, key.state, kind == XCB_KEY_PRESS);
+        return;
+    }
+    case XCB_BUTTON_PRESS:
+    case XCB_BUTTON_RELEASE: return handleButton(as<xcb_button_press_event_t>(event), kind == XCB_BUTTON_PRESS);
+    case XCB_MOTION_NOTIFY: {
+        const auto& move = as<xcb_motion_notify_event_t>(event);
+        connection_.time = move.time;
+        const HWND window = numberOf(move.event);
+        if (const auto shown = find(window))
+            foundAt(window, *shown, move.root_x - move.event_x, move.root_y - move.event_y);
+        return desk_.mouse(window, divided(move.event_x, scale_), divided(move.event_y, scale_), 0, false, move.state);
+    }
+    default: break;
+    }
+    if (keyboard_->handleEvent(event) || clipboard_->handleEvent(event) || kind != XCB_PROPERTY_NOTIFY) return;
+    const auto& change = as<xcb_property_notify_event_t>(event);
+    if (change.atom == connection_.atom("_NET_WM_STATE") || change.atom == connection_.atom("WM_STATE"))
+        handleState(change.window);
+}
+
+}   // namespace display

@@ -1,0 +1,187 @@
+#include "keyboard.h"
+
+#include <cstdlib>
+
+#define explicit explicit_   // the next header has members of this name
+#include <xcb/xkb.h>
+#undef explicit
+#include <xkbcommon/xkbcommon-compose.h>
+#include <xkbcommon/xkbcommon-keysyms.h>
+#include <xkbcommon/xkbcommon-x11.h>
+
+#include "platform/input.h"
+
+namespace display {
+
+namespace {
+
+struct Row {
+    xkb_keysym_t symbol;
+    int32_t key;
+};
+
+constexpr Row keys[] = {
+    {XKB_KEY_BackSpace, VK_BACK},
+    {XKB_KEY_Tab, VK_TAB},
+    {XKB_KEY_ISO_Left_Tab, VK_TAB},
+    {XKB_KEY_Clear, VK_CLEAR},
+    {XKB_KEY_Return, VK_RETURN},
+    {XKB_KEY_KP_Enter, VK_RETURN},
+    {XKB_KEY_Shift_L, VK_SHIFT},
+    {XKB_KEY_Shift_R, VK_SHIFT},
+    {XKB_KEY_Control_L, VK_CONTROL},
+    {XKB_KEY_Control_R, VK_CONTROL},
+    {XKB_KEY_Alt_L, VK_MENU},
+    {XKB_KEY_Alt_R, VK_MENU},
+    {XKB_KEY_Meta_L, VK_MENU},
+    {XKB_KEY_Pause, VK_PAUSE},
+    {XKB_KEY_Break, VK_CANCEL},
+    {XKB_KEY_Caps_Lock, VK_CAPITAL},
+    {XKB_KEY_Escape, VK_ESCAPE},
+    {XKB_KEY_space, VK_SPACE},
+    {XKB_KEY_Prior, VK_PRIOR},
+    {XKB_KEY_Next, VK_NEXT},
+    {XKB_KEY_End, VK_END},
+    {XKB_KEY_Home, VK_HOME},
+    {XKB_KEY_Left, VK_LEFT},
+    {XKB_KEY_Up, VK_UP},
+    {XKB_KEY_Right, VK_RIGHT},
+    {XKB_KEY_Down, VK_DOWN},
+    {XKB_KEY_Print, VK_SNAPSHOT},
+    {XKB_KEY_Insert, VK_INSERT},
+    {XKB_KEY_Delete, VK_DELETE},
+    {XKB_KEY_Help, VK_HELP},
+    {XKB_KEY_Menu, VK_APPS},
+    {XKB_KEY_Num_Lock, VK_NUMLOCK},
+    {XKB_KEY_Scroll_Lock, VK_SCROLL},
+    {XKB_KEY_KP_Multiply, VK_MULTIPLY},
+    {XKB_KEY_KP_Add, VK_ADD},
+    {XKB_KEY_KP_Subtract, VK_SUBTRACT},
+    {XKB_KEY_KP_Divide, VK_DIVIDE},
+    {XKB_KEY_KP_Decimal, VK_DECIMAL},
+    {XKB_KEY_KP_Separator, VK_DECIMAL},
+    {XKB_KEY_KP_Prior, VK_PRIOR},
+    {XKB_KEY_KP_Next, VK_NEXT},
+    {XKB_KEY_KP_End, VK_END},
+    {XKB_KEY_KP_Home, VK_HOME},
+    {XKB_KEY_KP_Left, VK_LEFT},
+    {XKB_KEY_KP_Up, VK_UP},
+    {XKB_KEY_KP_Right, VK_RIGHT},
+    {XKB_KEY_KP_Down, VK_DOWN},
+    {XKB_KEY_KP_Begin, VK_CLEAR},
+    {XKB_KEY_KP_Insert, VK_INSERT},
+    {XKB_KEY_KP_Delete, VK_DELETE},
+    {XKB_KEY_semicolon, VK_OEM_1},
+    {XKB_KEY_plus, VK_OEM_PLUS},
+    {XKB_KEY_equal, VK_OEM_PLUS},
+    {XKB_KEY_comma, VK_OEM_COMMA},
+    {XKB_KEY_minus, VK_OEM_MINUS},
+    {XKB_KEY_period, VK_OEM_PERIOD},
+    {XKB_KEY_slash, VK_OEM_2},
+    {XKB_KEY_grave, VK_OEM_3},
+    {XKB_KEY_bracketleft, VK_OEM_4},
+    {XKB_KEY_backslash, VK_OEM_5},
+    {XKB_KEY_bracketright, VK_OEM_6},
+    {XKB_KEY_apostrophe, VK_OEM_7},
+};
+
+int32_t numberOfSymbol(xkb_keysym_t symbol) {
+    if (symbol >= XKB_KEY_a && symbol <= XKB_KEY_z) return static_cast<int32_t>(symbol - XKB_KEY_a) + 'A';
+    if ((symbol >= XKB_KEY_A && symbol <= XKB_KEY_Z) || (symbol >= XKB_KEY_0 && symbol <= XKB_KEY_9))
+        return static_cast<int32_t>(symbol);
+    if (symbol >= XKB_KEY_F1 && symbol <= XKB_KEY_F24) return static_cast<int32_t>(symbol - XKB_KEY_F1) + VK_F1;
+    if (symbol >= XKB_KEY_KP_0 && symbol <= XKB_KEY_KP_9)
+        return static_cast<int32_t>(symbol - XKB_KEY_KP_0) + VK_NUMPAD0;
+    for (const Row& row : keys)
+        if (row.symbol == symbol) return row.key;
+    return 0;
+}
+
+}   // namespace
+
+Keyboard::Keyboard(Connection& connection) : connection_(connection), context_(xkb_context_new(XKB_CONTEXT_NO_FLAGS)) {
+    xcb_connection_t* server = connection.server;
+    if (!xkb_x11_setup_xkb_extension(server, 1, 0, XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &firstEvent_,
+                                     nullptr))
+        return;
+    device_ = xkb_x11_get_core_keyboard_device_id(server);
+    loadLayout();
+
+    const char* locale = "C.UTF-8";   // tells how dead keys combine
+    for (const char* name : {"LANG", "LC_CTYPE", "LC_ALL"})
+        if (const char* set = std::getenv(name); set && *set) locale = set;
+    if (xkb_compose_table* table = xkb_compose_table_new_from_locale(context_, locale, XKB_COMPOSE_COMPILE_NO_FLAGS))
+        compose_ = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
+
+    constexpr uint16_t events =
+        XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY | XCB_XKB_EVENT_TYPE_STATE_NOTIFY;
+    constexpr uint16_t all_parts = 0xFF, all_states = 0x3FFF;
+    xcb_xkb_select_events_details_t details{};   // without them a change of layout goes unnoticed
+    details.affectState = details.stateDetails = all_states;
+    details.affectNewKeyboard = details.newKeyboardDetails = XCB_XKB_NKN_DETAIL_KEYCODES;
+    const auto device = static_cast<uint16_t>(device_);
+    xcb_xkb_select_events_aux(server, device, events, 0, 0, all_parts, all_parts, &details);
+    constexpr uint32_t repeats =
+        XCB_XKB_PER_CLIENT_FLAG_DETECTABLE_AUTO_REPEAT;   // no release between repeated presses
+    xcb_xkb_per_client_flags(server, device, repeats, repeats, 0, 0, 0);
+}
+
+void Keyboard::loadLayout() {
+    xkb_state_unref(state_);
+    xkb_keymap_unref(layout_);
+    layout_ = xkb_x11_keymap_new_from_device(context_, connection_.server, device_, XKB_KEYMAP_COMPILE_NO_FLAGS);
+    state_ = layout_ ? xkb_x11_state_new_from_device(layout_, connection_.server, device_) : nullptr;
+}
+
+// A key has its number from the symbol that it makes alone, else from that with Shift (digits on some layouts), else from
+// another layout of the person's (letters that are not Latin).
+int32_t Keyboard::numberOf(uint8_t code) const {
+    if (const int32_t number = numberOfSymbol(xkb_state_key_get_one_sym(state_, code));
+        number >= VK_NUMPAD0 || code == 0)
+        return number;   // the keypad's depend on its lock
+    const xkb_layout_index_t layouts = xkb_keymap_num_layouts_for_key(layout_, code);
+    const xkb_layout_index_t current = xkb_state_key_get_layout(state_, code);
+    for (xkb_layout_index_t each = 0; each < layouts; ++each)
+        for (xkb_level_index_t level = 0; level < 2; ++level) {
+            const xkb_keysym_t* symbols = nullptr;
+            const xkb_layout_index_t layout = (current + each) % layouts;
+            if (xkb_keymap_key_get_syms_by_level(layout_, code, layout, level, &symbols) > 0)
+                if (const int32_t number = numberOfSymbol(symbols[0])) return number;
+        }
+    return 0;
+}
+
+std::optional<Keyboard::Key> Keyboard::take(uint8_t code, bool down) {
+    if (!state_) return std::nullopt;
+    char text[64] = "";
+    xkb_state_key_get_utf8(state_, code, text, sizeof text);
+    if (down && compose_) {
+        xkb_compose_state_feed(compose_, xkb_state_key_get_one_sym(state_, code));
+        switch (xkb_compose_state_get_status(compose_)) {
+        case XKB_COMPOSE_COMPOSING: return std::nullopt;
+        case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(compose_); return std::nullopt;
+        case XKB_COMPOSE_COMPOSED:
+            xkb_compose_state_get_utf8(compose_, text, sizeof text);
+            xkb_compose_state_reset(compose_);
+            break;
+        case XKB_COMPOSE_NOTHING: break;
+        }
+    }
+    const int32_t number = numberOf(code);
+    if (number == VK_DELETE) text[0] = 0;   // it makes no character
+    return Key{number, down ? text : ""};
+}
+
+bool Keyboard::handleEvent(const xcb_generic_event_t& event) {
+    if (!firstEvent_ || (event.response_type & 0x7F) != firstEvent_) return false;
+    const auto& change = reinterpret_cast<const xcb_xkb_state_notify_event_t&>(event);
+    if (change.xkbType != XCB_XKB_STATE_NOTIFY)
+        loadLayout();
+    else if (state_)
+        xkb_state_update_mask(state_, change.baseMods, change.latchedMods, change.lockedMods,
+                              static_cast<xkb_layout_index_t>(change.baseGroup),
+                              static_cast<xkb_layout_index_t>(change.latchedGroup), change.lockedGroup);
+    return true;
+}
+
+}   // namespace display
