@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "platform/drawing.h"
@@ -21,6 +22,7 @@ struct State {   // what `SaveDC` keeps
     HBRUSH brush = 0;
     HFONT font = 0;
     HPALETTE palette = 0;
+    HBITMAP bitmap = 0;   // of a memory context
     COLORREF textColor = 0, backColor = 0xFFFFFF;
     int32_t backMode = OPAQUE, mixMode = R2_COPYPEN, fillMode = ALTERNATE, stretchMode = BLACKONWHITE;
     uint32_t textAlign = 0;
@@ -34,14 +36,13 @@ struct State {   // what `SaveDC` keeps
 
 struct Context : State {
     std::shared_ptr<Picture> picture;   // null for the screen: measuring works, drawing shows nothing
-    HBITMAP bitmap = 0;                 // of a memory context
     HWND window = 0;
     POINT origin;
     Region visible;
     std::vector<State> saved;
 
     // Logical units to the context's pixels and back.
-    POINT toPixels(POINT point) const;
+    POINT toPixels(POINT point) const;   // kept so near that sums of a few don't overflow
     POINT toLogical(POINT point) const;
     RECT toPixels(const RECT& rectangle) const;   // ordered, whatever the direction of the axes
     int32_t widthInPixels(int32_t width) const;   // without its sign

@@ -14,6 +14,16 @@
 
 namespace platform::drawing {
 
+class Picture;
+
+// Pixels that the program also writes by itself: they are fetched before a picture is used, and follow what is drawn.
+class OutsideBits {
+public:
+    virtual ~OutsideBits() = default;
+    virtual void fetch(Picture& picture) = 0;
+    virtual void follow(const Picture& picture, const RECT& box) = 0;
+};
+
 class Picture {
 public:
     // Null when there is no memory for it, or a size is not between 1 and 32,767. All pixels are black at first.
@@ -29,18 +39,24 @@ public:
 
     uint32_t* row(int32_t real) const { return pixels + static_cast<ptrdiff_t>(real) * stride; }
 
-    // What was drawn since the presenter last took it. Whoever changes pixels says where.
+    // What was drawn since the presenter last took it; the first time all of it. Whoever changes pixels says where.
     void changed(const RECT& box);
     Region takeChanges();
 
-    // The text library's view of the pixels, made at first use. `beforeText` and `afterText` go around its use.
+    // The text library's view of the pixels, made at first use, with the function that ends it.
     void* surface = nullptr;
+    void (*endSurface)(void* surface) = nullptr;
+
+    std::unique_ptr<OutsideBits> outside;   // of `CreateDIBSection`
 
 private:
     Picture(int32_t width, int32_t height, int32_t scale, bool twoColors, uint32_t* pixels);
+    bool watched_ = false;
     Region changes_;
 };
 
-int32_t screenScale();   // 1, or more on dense screens: from the setting, else from the display
+// 1, or more on dense screens: what $VELMORANDINE_SCALE says, else what the display told.
+int32_t screenScale();
+void setDisplayScale(int32_t scale);
 
 }   // namespace platform::drawing

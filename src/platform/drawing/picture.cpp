@@ -1,0 +1,74 @@
+#include "platform/drawing/picture.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <new>
+#include <utility>
+
+#include "platform/testing_screen.h"
+
+namespace platform::drawing {
+
+namespace {
+
+constexpr int32_t largest_side = 32767, largest_scale = 4;
+
+std::atomic<int32_t> display_scale{1}, chosen_scale{0};   // the second is 0 until somebody asked, or a test chose
+
+int32_t scaleWithin(int32_t scale) {
+    return std::clamp(scale, 1, largest_scale);
+}
+
+}   // namespace
+
+// The pixels lie outside the system's heap: no script sees their address, and pages that are never drawn on cost nothing.
+std::shared_ptr<Picture> Picture::make(int32_t width, int32_t height, int32_t scale, bool twoColors) {
+    if (width < 1 || height < 1 || width > largest_side || height > largest_side || scale < 1) return nullptr;
+    const size_t count = static_cast<size_t>(width) * static_cast<size_t>(height) * static_cast<size_t>(scale * scale);
+    auto* pixels = static_cast<uint32_t*>(std::calloc(count, sizeof(uint32_t)));
+    if (!pixels) return nullptr;
+    try {
+        return std::shared_ptr<Picture>(new Picture(width, height, scale, twoColors, pixels));
+    } catch (const std::bad_alloc&) {
+        std::free(pixels);
+        return nullptr;
+    }
+}
+
+Picture::Picture(int32_t width, int32_t height, int32_t scale, bool twoColors, uint32_t* pixels)
+    : width(width), height(height), scale(scale), stride(width * scale), twoColors(twoColors), pixels(pixels) {}
+
+Picture::~Picture() {
+    if (surface && endSurface) endSurface(surface);
+    std::free(pixels);
+}
+
+void Picture::changed(const RECT& box) {
+    if (outside) outside->follow(*this, box.within({0, 0, width, height}));
+    if (watched_ && !changes_.holds(box)) changes_.add(box.within({0, 0, width, height}));
+}
+
+Region Picture::takeChanges() {
+    if (!watched_) {
+        watched_ = true;
+        return Region(RECT{0, 0, width, height});
+    }
+    return std::exchange(changes_, Region());
+}
+
+int32_t screenScale() {
+    const int32_t chosen = chosen_scale.load(std::memory_order_relaxed);
+    if (chosen) return chosen;
+    const char* setting = std::getenv("VELMORANDINE_SCALE");
+    return scaleWithin(setting ? std::atoi(setting) : display_scale.load(std::memory_order_relaxed));
+}
+
+void setDisplayScale(int32_t scale) {
+    display_scale.store(scale, std::memory_order_relaxed);
+}
+
+}   // namespace platform::drawing
+
+void testing_platform::setScreenScale(int32_t scale) {
+    platform::drawing::chosen_scale.store(platform::drawing::scaleWithin(scale), std::memory_order_relaxed);
+}

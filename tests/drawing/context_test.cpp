@@ -1,0 +1,167 @@
+// Contexts, their units and clip regions; regions; who keeps an object.
+
+#include "canvas.h"
+
+namespace {
+
+using platform::drawing::countThings;
+
+constexpr COLORREF red = 0x0000FF;
+
+TEST(Objects, StayWhileTheyAreSelected) {
+    const auto before = countThings();
+    {
+        Canvas canvas(4, 4);
+        const HPEN pen = CreatePen(PS_SOLID, 1, red);
+        const HGDIOBJ old = SelectObject(canvas.context, pen);
+        EXPECT_EQ(old, GetStockObject(BLACK_PEN));
+        DeleteObject(pen);
+        MoveToEx(canvas.context, 0, 0, nullptr);
+        LineTo(canvas.context, 4, 0);
+        EXPECT_EQ(canvas.at(1, 0), red);
+        EXPECT_EQ(SelectObject(canvas.context, old), pen);
+        EXPECT_EQ(SelectObject(canvas.context, pen), 0u);   // gone now
+        EXPECT_EQ(DeleteObject(canvas.bitmap), 0);
+        EXPECT_EQ(canvas.at(1, 0), red);
+
+        const HBRUSH saved = CreateSolidBrush(red);
+        SelectObject(canvas.context, saved);
+        SaveDC(canvas.context);
+        SelectObject(canvas.context, GetStockObject(WHITE_BRUSH));
+        DeleteObject(saved);
+        EXPECT_EQ(RestoreDC(canvas.context, -1), 1);
+        PatBlt(canvas.context, 0, 0, 4, 4, PATCOPY);
+        EXPECT_EQ(canvas.at(3, 3), red);
+    }
+    const auto after = countThings();
+    EXPECT_EQ(after.contexts, before.contexts);
+    EXPECT_EQ(after.objects, before.objects);
+    EXPECT_EQ(DeleteObject(GetStockObject(BLACK_PEN)), 1);
+    EXPECT_EQ(GetObjectA(GetStockObject(BLACK_PEN), 0, nullptr), static_cast<int32_t>(sizeof(LOGPEN)));
+}
+
+TEST(Contexts, RestoreAllThatTheySaved) {
+    Canvas canvas(10, 10);
+    SetTextColor(canvas.context, red);
+    IntersectClipRect(canvas.context, 0, 0, 5, 5);
+    EXPECT_EQ(SaveDC(canvas.context), 1);
+    SetTextColor(canvas.context, 0);
+    SetMapMode(canvas.context, MM_HIENGLISH);
+    SelectClipRgn(canvas.context, 0);
+    EXPECT_EQ(SaveDC(canvas.context), 2);
+    EXPECT_EQ(RestoreDC(canvas.context, 3), 0);
+    EXPECT_EQ(RestoreDC(canvas.context, 1), 1);
+    EXPECT_EQ(GetTextColor(canvas.context), red);
+    EXPECT_EQ(GetMapMode(canvas.context), MM_TEXT);
+    RECT box;
+    EXPECT_EQ(GetClipBox(canvas.context, &box), SIMPLEREGION);
+    EXPECT_EQ(box, (RECT{0, 0, 5, 5}));
+    EXPECT_EQ(RestoreDC(canvas.context, -1), 0);
+}
+
+TEST(Units, LeadToPixelsAndBack) {
+    struct Case {
+        int32_t mode;
+        POINT logical, pixel;
+    };
+    constexpr Case cases[] = {
+        {MM_TEXT, {7, 9}, {7, 9}},
+        {MM_HIENGLISH, {1000, -500}, {96, 48}},
+        {MM_LOMETRIC, {254, -254}, {96, 96}},
+        {MM_TWIPS, {720, -1440}, {48, 96}},
+    };
+    const HDC context = CreateCompatibleDC(0);
+    for (const Case& each : cases) {
+        SetMapMode(context, each.mode);
+        POINT point = each.logical;
+        LPtoDP(context, &point, 1);
+        EXPECT_EQ(point, each.pixel) << each.mode;
+        DPtoLP(context, &point, 1);
+        EXPECT_EQ(point, each.logical) << each.mode;
+    }
+    SetMapMode(context, MM_ANISOTROPIC);
+    SetWindowOrgEx(context, 100, 100, nullptr);
+    SetWindowExtEx(context, 200, 100, nullptr);
+    SetViewportOrgEx(context, 10, 20, nullptr);
+    SetViewportExtEx(context, 50, 50, nullptr);
+    POINT corners[] = {{100, 100}, {300, 200}, {INT32_MAX, INT32_MIN}};
+    LPtoDP(context, corners, 3);
+    EXPECT_EQ(corners[0], (POINT{10, 20}));
+    EXPECT_EQ(corners[1], (POINT{60, 70}));
+    EXPECT_GT(corners[2].x, 1000000);
+    EXPECT_LT(corners[2].y, -1000000);
+    DeleteDC(context);
+}
+
+TEST(ClipRegions, LetOnlyTheirPixelsThrough) {
+    Canvas canvas(8, 4);
+    const HRGN round = CreateEllipticRgn(0, 0, 8, 4);
+    EXPECT_EQ(SelectClipRgn(canvas.context, round), COMPLEXREGION);
+    DeleteObject(round);
+    ExcludeClipRect(canvas.context, 3, 0, 5, 4);
+    EXPECT_TRUE(PtVisible(canvas.context, 2, 1));
+    EXPECT_FALSE(PtVisible(canvas.context, 3, 1));
+    PatBlt(canvas.context, 0, 0, 8, 4, BLACKNESS);
+    EXPECT_EQ(canvas.at(3, 1), 0xFFFFFFFF);
+    SaveDC(canvas.context);
+    SelectClipRgn(canvas.context, 0);
+    EXPECT_EQ(canvas.text(),
+              ".##..##.\n"
+              "###..###\n"
+              "###..###\n"
+              ".##..##.\n");
+    RestoreDC(canvas.context, -1);
+    const RECT hole{3, 0, 5, 4};
+    EXPECT_FALSE(RectVisible(canvas.context, &hole));
+    EXPECT_EQ(IntersectClipRect(canvas.context, 3, 0, 5, 4), NULLREGION);
+}
+
+TEST(Regions, AreCombined) {
+    struct Case {
+        int32_t mode, kind;
+        RECT box;
+        bool left, middle, right;
+    };
+    constexpr Case cases[] = {
+        {RGN_AND, SIMPLEREGION, {5, 0, 10, 10}, false, true, false},
+        {RGN_OR, SIMPLEREGION, {0, 0, 15, 10}, true, true, true},
+        {RGN_XOR, COMPLEXREGION, {0, 0, 15, 10}, true, false, true},
+        {RGN_DIFF, SIMPLEREGION, {0, 0, 5, 10}, true, false, false},
+        {RGN_COPY, SIMPLEREGION, {0, 0, 10, 10}, true, true, false},
+    };
+    const HRGN first = CreateRectRgn(10, 10, 0, 0), second = CreateRectRgn(5, 0, 15, 10),
+               result = CreateRectRgn(0, 0, 0, 0);
+    for (const Case& each : cases) {
+        EXPECT_EQ(CombineRgn(result, first, second, each.mode), each.kind) << each.mode;
+        RECT box;
+        GetRgnBox(result, &box);
+        EXPECT_EQ(box, each.box) << each.mode;
+        EXPECT_EQ(PtInRegion(result, 2, 5), each.left) << each.mode;
+        EXPECT_EQ(PtInRegion(result, 7, 5), each.middle) << each.mode;
+        EXPECT_EQ(PtInRegion(result, 12, 5), each.right) << each.mode;
+    }
+    EXPECT_EQ(CombineRgn(result, first, first, RGN_XOR), NULLREGION);
+    const HRGN empty = CreateRectRgn(3, 3, 3, 9);
+    EXPECT_TRUE(EqualRgn(result, empty));
+    EXPECT_EQ(CombineRgn(result, empty, second, RGN_OR), SIMPLEREGION);
+    EXPECT_TRUE(EqualRgn(result, second));
+    for (const HRGN region : {first, second, result, empty}) DeleteObject(region);
+}
+
+TEST(Regions, HaveAFrameAllAround) {
+    Canvas canvas(9, 6);
+    const HRGN region = CreateRectRgn(0, 0, 9, 6), hole = CreateRectRgn(4, 0, 9, 2);
+    CombineRgn(region, region, hole, RGN_DIFF);
+    FrameRgn(canvas.context, region, GetStockObject(BLACK_BRUSH), 1, 1);
+    EXPECT_EQ(canvas.text(),
+              "####.....\n"
+              "#..#.....\n"
+              "#..######\n"
+              "#.......#\n"
+              "#.......#\n"
+              "#########\n");
+    DeleteObject(region);
+    DeleteObject(hole);
+}
+
+}   // namespace
