@@ -13,7 +13,8 @@
 
 namespace testing_platform {
 
-// The messages that arrive at `window` and its children while `run` runs, in the order in which they began.
+// The messages that arrive at `window` and its children (0: at all windows) while `run` runs, in the order in which they
+// began.
 struct SeenMessage {
     HWND window;
     uint32_t message;
@@ -58,7 +59,8 @@ struct LiveCounts {
 };
 LiveCounts liveCounts();
 
-// Without this a test never uses a display, even when there is one.
+// Test programs begin with the first; after the second a display is used, if there is one.
+void hideDisplay();
 void useDisplay();
 uint32_t shownCursor();   // the IDC_ number of the pointer's shape; 0 for another or none
 int32_t beepsSoFar();

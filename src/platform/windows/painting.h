@@ -16,15 +16,16 @@ public:
     void finish(bool keepPixels, bool redraw = true);   // without `redraw` nothing is copied, nor has to be painted
 
 private:
-    HWND window_;
-    RECT place_{}, client_{};   // on the screen, before the change
-    bool wasVisible_ = false;
-    drawing::Region visible_;   // what was to be seen of it, on the screen
+    HWND window_, parent_ = 0, top_ = 0;
+    RECT place_{}, client_{};   // before the change, in the top-level window's picture
+    drawing::Region visible_;   // what was to be seen of it there
 };
 
+// Whether any window waits to be painted, perhaps one of another thread. Takes no lock.
+bool somethingToPaint();
 // The next window of the thread that waits to be painted, children after their parents; 0 for none. It may be limited to
-// one window with its children.
-HWND nextToPaint(uint32_t thread, HWND within);
+// one window with its children, and to those that were not painted in a round of painting at once.
+HWND nextToPaint(uint32_t thread, HWND within, uint32_t round = 0);
 
 // What `DefWindowProcA` does for the frame: WM_NCCALCSIZE, WM_NCPAINT, WM_NCACTIVATE, WM_NCHITTEST, the frame's mouse
 // messages, WM_SYSCOMMAND of moving, sizing and scrolling, WM_ERASEBKGND, WM_PAINT, WM_SETREDRAW.

@@ -1,10 +1,12 @@
 // Between the windows in memory and the presenter: tells the display what changed of top-level windows.
 //
-// Every function may be called for any window, also without a display, and without the tables' lock.
+// Every function may be called for any window, also without a display, and without the tables' lock. The program decides at
+// once: a change is told by comparing the window with what the display was told last. The window manager decides last: what
+// it reports is noted here first, so that the change that follows from it is not told back.
 
 #pragma once
 
-#include "platform/types.h"
+#include "platform/presenter.h"
 
 namespace platform::windows {
 
@@ -15,5 +17,9 @@ void showPointer(HWND window);      // the pointer over it has another shape
 // What was drawn since the last call, by this thread. Called before a thread waits, after `UpdateWindow`, and from time to
 // time while a program draws without asking for messages.
 void showPixels();
+
+// Reports. False when they are older than what the program asked for meanwhile, or tell nothing new.
+bool notePlace(HWND window, presenting::Box place, uint32_t serial);
+bool noteState(HWND window, presenting::State state);
 
 }   // namespace platform::windows

@@ -58,9 +58,14 @@ struct Window {
     Window *front = nullptr, *back = nullptr;    // the children at both ends of the z-order
     Window *above = nullptr, *below = nullptr;   // siblings next in the z-order
 
-    RECT place;           // in the parent's client area, or on the screen
-    RECT client;          // counts from the upper left corner of `place`
-    RECT normalPlace;     // while it is minimised or maximised
+    bool onlyMessages = false;   // made to receive messages; never seen, nor in the desktop's order
+    bool wasShown = false;       // a top-level window that has been visible
+
+    RECT place;                  // in the parent's client area, or on the screen
+    RECT client;                 // counts from the upper left corner of `place`
+    RECT normalPlace;            // while it is minimised or maximised
+    bool wasMaximised = false;   // before it was minimised
+    HICON icon = 0, smallIcon = 0;
     HWND lastFocus = 0;   // of a top-level window: who gets the focus when it is activated
 
     std::vector<uint8_t> extra;
@@ -76,7 +81,38 @@ extern CRITICAL_SECTION tables_lock;
 // All under the lock.
 Window* find(HWND window);   // null, with the error set, when there is none
 Window*& frontOfDesktop();   // top-level windows in their z-order
+Window*& backOfDesktop();
 RECT placeOnScreen(const Window& window);
 RECT clientOnScreen(const Window& window);
+
+Window& addWindow(Window window);           // gives it a number; not in any order yet
+void removeWindow(Window& window);          // out of the tree and the table
+void link(Window& window, Window* above);   // among its siblings, right behind `above`; null: in front of all
+void unlink(Window& window);
+Window* anyOf(uint32_t thread);                                // null when the thread has no windows
+bool isWithin(const Window* window, const Window& ancestor);   // also the window itself
+template <class Visit>
+void eachSibling(Window* front, Visit visit) {   // towards the back; the visited one may be unlinked
+    while (Window* each = front) {
+        front = each->below;
+        visit(*each);
+    }
+}
+
+// These take the lock for themselves.
+struct Target {
+    uint32_t thread = 0;
+    WNDPROC procedure = nullptr;
+};
+Target targetOf(HWND window);                // zeros, with the error set, for no window
+std::vector<HWND> childrenOf(HWND parent);   // the children, or with 0 the top-level windows, from the front
+int32_t countOfWindows();
+template <class Visit>
+int32_t eachTopWindow(Visit visit) {
+    for (const HWND each : childrenOf(0)) visit(each);
+    return 1;
+}
+
+inline constexpr HWND desktop_window = 0x10000;   // it has no record; windows have higher numbers
 
 }   // namespace platform::windows

@@ -1,0 +1,27 @@
+// Which window a thread's person works with: the active top-level window, and the focus inside it.
+
+#pragma once
+
+#include "platform/types.h"
+
+namespace platform::windows {
+
+enum class ActivatedBy : uint8_t { program, mouse, report };   // the display is told only of what the program does
+
+// 0: none of the thread's windows. False when a procedure prevented it.
+bool activate(HWND window, ActivatedBy by);
+
+// The top-level window that a click or the focus in this window activates; 0 for a child window that was moved to the
+// desktop, as drop-downs are: the window that controls it stays active.
+HWND activatedWith(HWND window);
+
+// The window is hidden, minimised or about to end: whatever it or its children have goes to another.
+void giveUpFocus(HWND window);
+void forgetFocus(HWND window);   // it is gone
+
+// For a disabled window: the dialog that it waits for is activated instead.
+void activateDialogOf(HWND window);
+
+HWND lastFocusIn(HWND window);   // who gets the focus when this top-level window is activated
+
+}   // namespace platform::windows

@@ -1,0 +1,72 @@
+// Names that stand for numbers in the whole process: atoms, and messages that programs agree on by name.
+//
+// Atoms are counted: each `AddAtomA` needs its `DeleteAtom`. A message keeps its number as long as the process lasts.
+
+#include "platform/windows/names.h"
+
+#include <algorithm>
+
+#include "platform/lasting.h"
+#include "platform/message.h"
+#include "platform/windows/window_record.h"
+#include "platform/within_memory.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr uint32_t first_number = 0xC000, last_number = 0xFFFF;   // for both kinds
+
+struct Atom {
+    uint32_t number, uses;
+};
+struct Names {
+    CRITICAL_SECTION lock;
+    windows::ByName<uint32_t> messages;
+    windows::ByName<Atom> atoms;
+    uint32_t lastAtom = first_number - 1;
+};
+
+}   // namespace
+
+std::string platform::windows::nameOfAtom(const char* atom) {
+    const auto number = reinterpret_cast<uintptr_t>(atom);
+    auto& names = lasting<Names>();
+    Locked guard(names.lock);
+    for (const auto& [text, each] : names.atoms)
+        if (each.number == number) return text;
+    return "#" + std::to_string(number);
+}
+
+uint32_t RegisterWindowMessageA(const char* name) {
+    auto& names = lasting<Names>();
+    Locked guard(names.lock);
+    const uint32_t next = first_number + static_cast<uint32_t>(names.messages.size());
+    if (auto known = names.messages.find(name); known != names.messages.end()) return known->second;
+    if (next > last_number) return 0;
+    return withinMemory(0u, [&] { return names.messages.emplace(name, next).first->second; });
+}
+
+uint16_t AddAtomA(const char* name) {
+    auto& names = lasting<Names>();
+    Locked guard(names.lock);
+    return withinMemory(uint16_t{0}, [&] {
+        auto known = names.atoms.find(name);
+        if (known == names.atoms.end()) {
+            if (names.lastAtom == last_number) return uint16_t{0};
+            known = names.atoms.emplace(name, Atom{names.lastAtom + 1, 0}).first;
+            ++names.lastAtom;
+        }
+        ++known->second.uses;
+        return static_cast<uint16_t>(known->second.number);
+    });
+}
+
+uint16_t DeleteAtom(uint16_t atom) {
+    auto& names = lasting<Names>();
+    Locked guard(names.lock);
+    auto known = std::ranges::find_if(names.atoms, [=](const auto& each) { return each.second.number == atom; });
+    if (known == names.atoms.end()) return atom;
+    if (--known->second.uses == 0) names.atoms.erase(known);
+    return 0;
+}

@@ -1,0 +1,43 @@
+// Finds the module that shows windows to a person, when there is a display.
+
+#include "platform/presenter.h"
+
+#include <atomic>
+#include <cstdlib>
+
+#include "platform/module.h"
+#include "platform/testing_screen.h"
+
+namespace platform::presenting {
+
+namespace {
+
+constexpr char module_name[] = "display80.dll";   // companions/display
+
+std::atomic<bool> display_is_hidden{false};
+
+Presenter* findPresenter() {
+    const char* display = std::getenv("DISPLAY");
+    if (!display || !*display) return nullptr;
+    const HMODULE module = LoadLibraryA(module_name);   // stays as long as the process
+    const auto open = module ? reinterpret_cast<OpenPresenter>(GetProcAddress(module, "openPresenter")) : nullptr;
+    return open ? open(desk(), 0) : nullptr;
+}
+
+}   // namespace
+
+Presenter* presenter() {
+    if (display_is_hidden) return nullptr;
+    static Presenter* const found = findPresenter();
+    return found;
+}
+
+}   // namespace platform::presenting
+
+void testing_platform::hideDisplay() {
+    platform::presenting::display_is_hidden = true;
+}
+
+void testing_platform::useDisplay() {
+    platform::presenting::display_is_hidden = false;
+}

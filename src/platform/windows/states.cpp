@@ -1,0 +1,169 @@
+// Showing and hiding, minimising and maximising.
+//
+// A minimised window keeps its place and has an empty client area. A maximised one remembers its place for later
+// (`normalPlace`). What a person's window manager does arrives here too, from desk.cpp.
+
+#include "platform/message.h"
+#include "platform/windows/activation.h"
+#include "platform/windows/placing.h"
+
+using namespace platform::windows;
+
+namespace {
+
+constexpr uint32_t place_stays = SWP_NOMOVE | SWP_NOSIZE, quietly = SWP_NOACTIVATE | SWP_NOZORDER;
+
+struct Seen {
+    bool exists = false, isVisible = false, parentIsShown = true, wasMaximised = false;
+    uint32_t style = 0;
+    RECT normalPlace;
+};
+
+Seen look(HWND window) {
+    Locked guard(tables_lock);
+    const Window* found = find(window);
+    if (!found) return {};
+    Seen seen{true, found->isVisible(), true, found->wasMaximised, found->style, found->normalPlace};
+    for (const Window* above = found->parent; above; above = above->parent) seen.parentIsShown &= above->isVisible();
+    return seen;
+}
+
+void setVisibleBit(HWND window, bool visible) {   // below a hidden window nothing else changes
+    Locked guard(tables_lock);
+    if (Window* found = find(window)) found->style = visible ? found->style | WS_VISIBLE : found->style & ~WS_VISIBLE;
+}
+
+RECT maximisedPlace(HWND window) {
+    const MINMAXINFO limits = limitsOf(window);
+    const auto [x, y] = limits.maximumPosition;
+    return {x, y, x + limits.maximumSize.x, y + limits.maximumSize.y};
+}
+
+void show(HWND window, int32_t command, const Seen& seen) {
+    uint32_t flags = SWP_SHOWWINDOW | place_stays;
+    if (isChildStyle(seen.style)) flags |= quietly;
+    if (command == SW_SHOWNOACTIVATE || command == SW_SHOWNA) flags |= SWP_NOACTIVATE;
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, flags);
+}
+
+// Another window gets the activation that a hidden or minimised one had.
+void hide(HWND window) {
+    SetWindowPos(window, 0, 0, 0, 0, 0, SWP_HIDEWINDOW | place_stays | quietly);
+    giveUpFocus(window);
+}
+
+uint32_t stateAfter(int32_t command, const Seen& seen) {
+    switch (command) {
+    case SW_SHOWMINIMIZED:
+    case SW_MINIMIZE:
+    case SW_SHOWMINNOACTIVE: return WS_MINIMIZE;
+    case SW_SHOWMAXIMIZED: return WS_MAXIMIZE;
+    case SW_RESTORE: return seen.style & WS_MINIMIZE && seen.wasMaximised ? WS_MAXIMIZE : 0;
+    case SW_SHOWNORMAL:
+    case SW_SHOWNOACTIVATE:
+    case SW_SHOWDEFAULT: return 0;
+    default: return seen.style & (WS_MINIMIZE | WS_MAXIMIZE);
+    }
+}
+
+}   // namespace
+
+void platform::windows::setState(HWND window, uint32_t state, uint32_t flags) {
+    const RECT maximised = state == WS_MAXIMIZE ? maximisedPlace(window) : RECT{};
+    RECT place;
+    {
+        Locked guard(tables_lock);
+        Window* found = find(window);
+        if (!found) return;
+        const uint32_t before = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
+        if (before == state) return;
+        if (!before) found->normalPlace = found->place;
+        if (state == WS_MINIMIZE) found->wasMaximised = before == WS_MAXIMIZE;
+        found->style = (found->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
+        place = state == WS_MAXIMIZE ? maximised : state == WS_MINIMIZE ? found->place : found->normalPlace;
+    }
+    setPosition({window, HWND_TOP, place.left, place.top, place.width(), place.height(),
+                 flags | SWP_FRAMECHANGED | state_changed});
+}
+
+void platform::windows::followState(HWND window, uint32_t state) {
+    {
+        Locked guard(tables_lock);
+        Window* found = find(window);
+        if (!found) return;
+        const uint32_t before = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
+        if (!before) found->normalPlace = found->place;
+        if (state == WS_MINIMIZE) found->wasMaximised = before == WS_MAXIMIZE;
+        found->style = (found->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
+    }
+    setPosition({window, 0, 0, 0, 0, 0, SWP_NOSENDCHANGING | place_stays | quietly | SWP_FRAMECHANGED | state_changed});
+}
+
+int32_t ShowWindow(HWND window, int32_t command) {
+    const Seen seen = look(window);
+    if (!seen.exists) return 0;
+    const bool shows = command != SW_HIDE;
+    const uint32_t state = shows ? stateAfter(command, seen) : seen.style & (WS_MINIMIZE | WS_MAXIMIZE);
+    const bool changesState = state != (seen.style & (WS_MINIMIZE | WS_MAXIMIZE));
+    if (shows == seen.isVisible && !changesState) return seen.isVisible;
+    if (shows != seen.isVisible) SendMessageA(window, WM_SHOWWINDOW, shows, 0);
+    if (!IsWindow(window)) return seen.isVisible;
+
+    if (changesState) {
+        uint32_t flags = shows && !seen.isVisible ? SWP_SHOWWINDOW : 0;
+        const bool isQuiet = command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE || command == SW_MINIMIZE;
+        if (isQuiet || state == WS_MINIMIZE) flags |= SWP_NOACTIVATE;
+        if (isChildStyle(seen.style)) flags |= quietly;
+        setState(window, state, flags);
+        if (state == WS_MINIMIZE) giveUpFocus(window);
+    } else if (!seen.parentIsShown) {
+        setVisibleBit(window, shows);
+    } else if (shows) {
+        show(window, command, seen);
+    } else {
+        hide(window);
+    }
+    return seen.isVisible;
+}
+
+int32_t IsWindowVisible(HWND window) {
+    const Seen seen = look(window);
+    return seen.isVisible && seen.parentIsShown;
+}
+
+int32_t IsIconic(HWND window) {
+    return (look(window).style & WS_MINIMIZE) != 0;
+}
+
+int32_t IsZoomed(HWND window) {
+    return (look(window).style & WS_MAXIMIZE) != 0;
+}
+
+int32_t GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement) {
+    Locked guard(tables_lock);
+    const Window* found = find(window);
+    if (!found) return 0;
+    const uint32_t state = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
+    placement->flags = state == WS_MINIMIZE && found->wasMaximised ? 2 : 0;   // it will be maximised again
+    placement->showCommand = static_cast<uint32_t>(state == WS_MINIMIZE   ? SW_SHOWMINIMIZED
+                                                   : state == WS_MAXIMIZE ? SW_SHOWMAXIMIZED
+                                                                          : SW_SHOWNORMAL);
+    placement->minimum = placement->maximum = {-1, -1};
+    placement->normal = state ? found->normalPlace : found->place;
+    return 1;
+}
+
+int32_t SetWindowPlacement(HWND window, const WINDOWPLACEMENT* placement) {
+    const RECT& normal = placement->normal;
+    {
+        Locked guard(tables_lock);
+        Window* found = find(window);
+        if (!found) return 0;
+        found->normalPlace = normal;
+        found->wasMaximised = placement->flags & 2;
+    }
+    if (!(look(window).style & (WS_MINIMIZE | WS_MAXIMIZE)))
+        MoveWindow(window, normal.left, normal.top, normal.width(), normal.height(), 1);
+    ShowWindow(window, static_cast<int32_t>(placement->showCommand));
+    return 1;
+}
