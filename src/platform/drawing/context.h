@@ -63,6 +63,11 @@ HDC openContext(HWND window, std::shared_ptr<Picture> picture, POINT origin,
                 Region visible);   // null picture: the screen
 void setVisible(HDC context, std::shared_ptr<Picture> picture, POINT origin, Region visible);
 
+// The end of a side, where a program may have said anything.
+constexpr int32_t endOf(int32_t start, int32_t length) {
+    return static_cast<int32_t>(std::clamp<int64_t>(int64_t{start} + length, INT32_MIN, INT32_MAX));
+}
+
 // The red, green and blue of a COLORREF as a pixel (0x00RRGGBB), and back. A palette's index is looked up.
 uint32_t pixelOf(const Context& context, COLORREF color);
 constexpr COLORREF colorOf(uint32_t pixel) {

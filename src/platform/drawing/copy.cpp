@@ -98,6 +98,11 @@ public:
         count_ = static_cast<int32_t>(columns.second - columns.first);
         row_.resize(static_cast<size_t>(count_));
         pattern_.resize(usesPattern_ ? row_.size() : 0);
+        if (!across_.isPlain()) {
+            columns_.resize(row_.size());
+            for (size_t i = 0; i < columns_.size(); ++i)
+                columns_[i] = static_cast<int32_t>(across_.begin(first_ + static_cast<int64_t>(i)));
+        }
 
         const auto boxes = context_.paintable().rectangles();
         const bool upward = &from_ == &to_ && down_.at(rows.first) < top_ + rows.first;
@@ -145,7 +150,7 @@ private:
         } else if ((across_.shrinks() || down_.shrinks()) && mergesRows()) {
             for (int32_t i = 0; i < count_; ++i) row_[static_cast<size_t>(i)] = merged(first_ + i, row);
         } else {
-            for (int32_t i = 0; i < count_; ++i) row_[static_cast<size_t>(i)] = from[across_.begin(first_ + i)];
+            for (size_t i = 0; i < row_.size(); ++i) row_[i] = from[columns_[i]];
         }
         if (converts_) convert();
         return row_.data();
@@ -211,6 +216,7 @@ private:
     int64_t first_ = 0;
     int32_t count_ = 0;
     std::vector<uint32_t> row_, pattern_;
+    std::vector<int32_t> columns_;   // where each pixel of a row comes from, when its length changes
 };
 
 // A copy of the part that is read, for copies within a picture that change the size.
@@ -258,7 +264,7 @@ int32_t PatBlt(HDC handle, int32_t x, int32_t y, int32_t width, int32_t height, 
         const auto twoOperands = static_cast<int32_t>((code & 3) | (code >> 4 & 3) << 2);
         Prepared brush;
         if ((twoOperands >> 2 ^ twoOperands) & 3) prepareBrush(*context, context->brush, brush);
-        fillBox(*context, context->toPixels(RECT{x, y, x + width, y + height}), brush.paint, twoOperands);
+        fillBox(*context, context->toPixels(RECT{x, y, endOf(x, width), endOf(y, height)}), brush.paint, twoOperands);
         return 1;
     });
 }
@@ -276,7 +282,8 @@ int32_t StretchBlt(HDC handle, int32_t x, int32_t y, int32_t width, int32_t heig
     if (!context || !from) return 0;
     return withinMemory(0, [&] {
         const auto boxOf = [](const Context& context, int32_t x, int32_t y, int32_t width, int32_t height) {
-            const POINT a = context.toPixels(POINT{x, y}), b = context.toPixels(POINT{x + width, y + height});
+            const POINT a = context.toPixels(POINT{x, y}),
+                        b = context.toPixels(POINT{endOf(x, width), endOf(y, height)});
             return RECT{a.x, a.y, b.x, b.y};
         };
         Copying copying;

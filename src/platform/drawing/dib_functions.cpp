@@ -276,7 +276,8 @@ int32_t SetDIBitsToDevice(HDC handle, int32_t x, int32_t y, uint32_t width, uint
                       bandTop = dib->fromTop ? first : dib->height - first - count;
         const auto offset = static_cast<int32_t>(std::clamp<int64_t>(top - bandTop, -65536, 65536));
         const POINT at = context->toPixels(POINT{x, y});
-        copyPixels(*context, {at.x, at.y, at.x + w, at.y + h}, {band, {sourceX, offset, sourceX + w, offset + h}}, {});
+        copyPixels(*context, {at.x, at.y, at.x + w, at.y + h}, {band, {sourceX, offset, endOf(sourceX, w), offset + h}},
+                   {});
         return count;
     });
 }
@@ -291,12 +292,14 @@ int32_t StretchDIBits(HDC handle, int32_t x, int32_t y, int32_t width, int32_t h
         const auto dib = readDibHead(info, unknown_size, colors, context);
         const auto picture = dib ? readDib(*dib, bits, unknown_size) : nullptr;
         if (!picture) return 0;
-        const POINT from = context->toPixels(POINT{x, y}), to = context->toPixels(POINT{x + width, y + height});
-        const int32_t top = dib->fromTop ? sourceY : dib->height - sourceY - sourceHeight;
+        const POINT from = context->toPixels(POINT{x, y}),
+                    to = context->toPixels(POINT{endOf(x, width), endOf(y, height)});
+        const int32_t top =
+            dib->fromTop ? sourceY : endOf(dib->height, -std::max(-INT32_MAX, endOf(sourceY, sourceHeight)));
         Copying copying;
         copying.code = static_cast<uint8_t>(operation >> 16);
         copyPixels(*context, {from.x, from.y, to.x, to.y},
-                   {picture, {sourceX, top, sourceX + sourceWidth, top + sourceHeight}}, copying);
+                   {picture, {sourceX, top, endOf(sourceX, sourceWidth), endOf(top, sourceHeight)}}, copying);
         return dib->height;
     });
 }

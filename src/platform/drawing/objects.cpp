@@ -8,16 +8,17 @@
 #include "platform/font.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
+#include "platform/window.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
 
 namespace {
 
-// A handle is the number of its place and how often that was used before. The first places are for stock objects; their
-// numbers lie above those that stand for a system colour.
+// A handle is the number of its place and how often that was used before. The first places are for what belongs to the
+// system: the brushes of its colours, each at the colour's number plus 1, then the stock objects.
 constexpr uint32_t place_bits = 20, most_places = 1u << place_bits, most_uses = 1u << (31 - place_bits);
-constexpr uint32_t first_stock = 32, first_place = 64;
+constexpr uint32_t last_color = 25, first_stock = 32, first_place = 64;
 constexpr size_t places_at_rest = 256;   // so many stay unused before the first of them is used again
 
 struct Place {
@@ -44,7 +45,7 @@ int32_t& countOf(Table& all, const Thing& thing) {
 
 Place* placeOf(Table& all, uint32_t handle) {
     const uint32_t index = handle & (most_places - 1);
-    if (index < first_stock || index >= all.places.size()) return nullptr;
+    if (index >= all.places.size()) return nullptr;
     Place& place = all.places[index];
     return place.thing && place.uses == handle >> place_bits ? &place : nullptr;
 }
@@ -74,7 +75,10 @@ std::unique_ptr<Thing> stockFont(int32_t index) {
     return take(table(), made);
 }
 
-std::unique_ptr<Thing> makeStock(int32_t index) {
+std::unique_ptr<Thing> makeStock(uint32_t handle) {
+    if (handle <= last_color)
+        return std::make_unique<Brush>(LOGBRUSH{BS_SOLID, GetSysColor(static_cast<int32_t>(handle) - 1), 0});
+    const int32_t index = static_cast<int32_t>(handle - first_stock);
     constexpr COLORREF grays[] = {0xFFFFFF, 0xC0C0C0, 0x808080, 0x404040, 0};
     switch (index) {
     case WHITE_BRUSH:
@@ -137,9 +141,9 @@ Thing* findThing(uint32_t handle) {
         Locked locked(all.lock);
         if (Place* place = placeOf(all, handle)) return place->thing.get();
     }
-    if (handle < first_stock || handle >= first_place) return nullptr;
+    if (!handle || handle >= first_place) return nullptr;
     return withinMemory(static_cast<Thing*>(nullptr), [&] {
-        std::unique_ptr<Thing> made = makeStock(static_cast<int32_t>(handle - first_stock));
+        std::unique_ptr<Thing> made = makeStock(handle);
         if (!made) return static_cast<Thing*>(nullptr);
         made->system = true;
         Locked locked(all.lock);

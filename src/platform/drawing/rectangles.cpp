@@ -125,8 +125,11 @@ HRGN CreatePolygonRgn(const POINT* points, int32_t count, int32_t mode) {
     if (!points || count < 3 || (mode != ALTERNATE && mode != WINDING))
         return static_cast<HRGN>(platform::refuse(ERROR_INVALID_PARAMETER));
     return withinMemory(0u, [&] {
+        std::vector<POINT> corners(points, points + count);
+        for (POINT& corner : corners)
+            corner = {std::clamp(corner.x, -far_away, far_away), std::clamp(corner.y, -far_away, far_away)};
         Spans spans;
-        addPolygon(spans, points, count, mode, {-32768, -32768, 32767, 32767});
+        addPolygon(spans, corners.data(), count, mode, {-32768, -32768, 32767, 32767});
         return addRegion(regionOf(spans));
     });
 }

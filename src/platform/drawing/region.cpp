@@ -54,6 +54,10 @@ Region::Region(std::span<const RECT> rectangles) {
 
 Region::Region(const Region& other) {
     if (other.isEmpty()) return;
+    if (other.isRectangle()) {
+        record(storage_)->extents = record(other.storage_)->extents;
+        return;
+    }
     pixman_region32_init(record(storage_));
     pixman_region32_copy(record(storage_), record(other.storage_));
 }

@@ -89,7 +89,7 @@ std::vector<POINT> edgeOf(const Rounded& shape) {
     const RECT last{shape.box.left, shape.box.top, shape.box.right - 1, shape.box.bottom - 1};
     const double across = std::max(0, shape.cornerWidth - 1) / 2.0, down = std::max(0, shape.cornerHeight - 1) / 2.0;
     std::vector<POINT> points;
-    const int32_t steps = across < 1 || down < 1 ? 0 : std::min(64, 4 + static_cast<int32_t>(across + down) / 8);
+    const int32_t steps = across < 1 || down < 1 ? 0 : std::min(256, 2 + static_cast<int32_t>(across + down) / 3);
     for (int32_t corner = 0; corner < 4; ++corner)   // from the upper left one, with the clock
         for (int32_t step = 0; step <= steps; ++step) {
             const double angle = (corner + (steps ? double(step) / steps : 0)) * std::numbers::pi / 2;

@@ -101,11 +101,11 @@ bool arrow(double x, double y) {
 }
 
 bool beam(double x, double y) {
-    return inBox(x, y, 15.5, 8, 16.5, 24) || inBox(x, y, 13, 7.5, 19, 8.5) || inBox(x, y, 13, 23.5, 19, 24.5);
+    return inBox(x, y, 16, 8, 17, 24) || inBox(x, y, 13, 7, 20, 8) || inBox(x, y, 13, 24, 20, 25);
 }
 
 bool cross(double x, double y) {
-    return inBox(x, y, 15.5, 6, 16.5, 26) || inBox(x, y, 6, 15.5, 26, 16.5);
+    return inBox(x, y, 16, 6, 17, 27) || inBox(x, y, 6, 16, 27, 17);
 }
 
 // An arrow with two heads along the x axis around (0, 0).

@@ -3,14 +3,11 @@
 #include "platform/drawing/tools.h"
 
 #include "platform/drawing/bitmap.h"
-#include "platform/window.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
 
 namespace {
-
-constexpr uint32_t system_colors = 25;
 
 // Eight rows of eight pixels, the first one in the highest bit; set where the hatch has its lines.
 constexpr uint64_t hatches[] = {
@@ -48,11 +45,6 @@ int32_t Palette::describe(int32_t size, void* buffer) const {
 void prepareBrush(Context& context, HBRUSH handle, Prepared& prepared) {
     prepared.paint = {};
     prepared.draws = false;
-    if (handle > 0 && handle <= system_colors) {
-        prepared.paint.color = pixelOf(context, GetSysColor(static_cast<int32_t>(handle) - 1));
-        prepared.draws = true;
-        return;
-    }
     const auto* brush = findAs<Brush>(handle);
     if (!brush || brush->values.style == BS_NULL) return;
     prepared.draws = true;

@@ -52,6 +52,6 @@ struct Prepared {
     Prepared(const Prepared&) = delete;   // the paint points to the pixels
     Prepared& operator=(const Prepared&) = delete;
 };
-void prepareBrush(Context& context, HBRUSH brush, Prepared& prepared);   // also one that stands for a system colour
+void prepareBrush(Context& context, HBRUSH brush, Prepared& prepared);
 
 }   // namespace platform::drawing
