@@ -5,7 +5,20 @@
 
 #pragma once
 
+#include "platform/rectangle.h"
 #include "platform/types.h"
+
+// The value of WM_DRAWITEM, which asks the parent to draw a control of an "owner-drawn" style.
+inline constexpr uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5;
+inline constexpr uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
+inline constexpr uint32_t ODS_SELECTED = 1, ODS_GRAYED = 2, ODS_DISABLED = 4, ODS_CHECKED = 8, ODS_FOCUS = 16;
+struct DRAWITEMSTRUCT {
+    uint32_t controlType, controlId, itemId, action, state;
+    HWND window;   // or the menu
+    HDC context;
+    RECT place;
+    uintptr_t itemData;
+};
 
 // ---- button ---------------------------------------------------------------------------------------------------------
 

@@ -59,6 +59,8 @@ struct LiveCounts {
 };
 LiveCounts liveCounts();
 
+void showBoxes(bool show);   // message boxes open as windows, which input can answer
+
 // Test programs begin with the first; after the second a display is used, if there is one.
 void hideDisplay();
 void useDisplay();

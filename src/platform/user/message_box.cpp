@@ -6,15 +6,19 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <span>
 #include <utility>
 
 #include "platform/lock.h"
+#include "platform/presenter.h"
 #include "platform/testing.h"
+#include "platform/testing_screen.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "platform/user/box_window.h"
 #include "platform/user/terminal.h"
 
 using namespace platform;
@@ -26,6 +30,7 @@ constexpr int32_t buttons[][3] = {
     {IDOK}, {IDOK, IDCANCEL}, {IDABORT, IDRETRY, IDIGNORE}, {IDYES, IDNO, IDCANCEL}, {IDYES, IDNO}, {IDRETRY, IDCANCEL},
 };
 constexpr const char* words[] = {"", "OK", "Cancel", "Abort", "Retry", "Ignore", "Yes", "No"};   // by answer
+constexpr const char* labels[] = {"", "OK", "Cancel", "&Abort", "&Retry", "&Ignore", "&Yes", "&No"};
 constexpr int32_t most_harmless_first[] = {IDCANCEL, IDNO, IDIGNORE, IDOK};
 
 std::span<const int32_t> buttonsOf(uint32_t style) {
@@ -37,6 +42,12 @@ std::span<const int32_t> buttonsOf(uint32_t style) {
 int32_t harmlessAnswer(std::span<const int32_t> choices) {
     return *std::ranges::find_if(most_harmless_first,
                                  [&](int32_t answer) { return std::ranges::find(choices, answer) != choices.end(); });
+}
+
+// What closing a box means: nothing while there is a choice without Cancel.
+int32_t answerOfClosing(std::span<const int32_t> choices) {
+    if (choices.size() == 1) return choices[0];
+    return std::ranges::find(choices, IDCANCEL) == choices.end() ? 0 : IDCANCEL;
 }
 
 // ---- what tests say and see
@@ -97,10 +108,28 @@ int32_t answerOfPerson(std::span<const int32_t> choices) {
     }
 }
 
+std::atomic<int32_t> beeps{0};
+
+thread_local bool box_is_open;   // a box that opens another one has failed: memory has run out
+
+int32_t answerAtWindow(HWND owner, const char* text, const char* caption, uint32_t style,
+                       std::span<const int32_t> choices) {
+    if (box_is_open || !canShowBoxes()) return 0;
+    BoxButton row[std::size(buttons[0])];
+    for (size_t i = 0; i < choices.size(); ++i) row[i] = {choices[i], labels[choices[i]]};
+    struct Open {
+        Open() { box_is_open = true; }
+        ~Open() { box_is_open = false; }
+    } open;
+    return showBox(owner, text, caption, style, std::span(row, choices.size()), answerOfClosing(choices));
+}
+
 }   // namespace
 
-int32_t MessageBoxA(HWND, const char* text, const char* caption, uint32_t style) {
+int32_t MessageBoxA(HWND owner, const char* text, const char* caption, uint32_t style) {
     if (int32_t answer = record(text, caption, style)) return answer;
+    const std::span<const int32_t> choices = buttonsOf(style);
+    if (int32_t answer = answerAtWindow(owner, text, caption, style, choices)) return answer;
     Locked guard(conversation_lock);
     if (caption && *caption) {
         writeToPerson(caption);
@@ -108,13 +137,18 @@ int32_t MessageBoxA(HWND, const char* text, const char* caption, uint32_t style)
     }
     writeToPerson(text);
     writeToPerson("\n");
-    std::span<const int32_t> choices = buttonsOf(style);
     return isSomeoneThere() ? answerOfPerson(choices) : harmlessAnswer(choices);
 }
 
 void MessageBeep(uint32_t) {
+    ++beeps;
+    if (presenting::Presenter* display = presenting::presenter()) return display->beep();
     if (isatty(STDERR_FILENO)) [[maybe_unused]]
         ssize_t written = write(STDERR_FILENO, "\a", 1);
+}
+
+int32_t testing_platform::beepsSoFar() {
+    return beeps;
 }
 
 void testing_platform::answerBoxes(std::vector<int32_t> answers) {

@@ -1,0 +1,51 @@
+// What the standard controls have in common.
+//
+// A control keeps its state in its window's extra words, so that a class made from it can add words of its own behind them.
+
+#pragma once
+
+#include <string>
+
+#include "platform/controls.h"
+#include "platform/drawing.h"
+#include "platform/window.h"
+
+namespace platform::controls {
+
+inline uint32_t styleOf(HWND window) {
+    return static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE));
+}
+
+inline void notifyParent(HWND window, uint16_t notification) {
+    SendMessageA(GetParent(window), WM_COMMAND, halves(GetDlgCtrlID(window), notification),
+                 static_cast<intptr_t>(window));
+}
+
+// Lets the parent choose colours and background, by one of the WM_CTLCOLOR… messages.
+inline HBRUSH colorsFromParent(HWND window, HDC context, uint32_t message) {
+    return static_cast<HBRUSH>(SendMessageA(GetParent(window), message, context, static_cast<intptr_t>(window)));
+}
+
+// The text of a control, in the process's code page.
+std::string textOf(HWND window);
+
+// A text as labels are written: grey when the control is disabled, with the letter after "&" underlined.
+void drawLabel(HWND window, HDC context, const std::string& text, RECT place, uint32_t format);
+
+class Painting {   // BeginPaint to EndPaint, with the control's font
+public:
+    Painting(HWND window, HDC given, HFONT font);   // `given`: the context that came with the message, or 0
+    ~Painting();
+    Painting(const Painting&) = delete;
+    Painting& operator=(const Painting&) = delete;
+    operator HDC() const { return context_; }
+
+private:
+    HWND window_;
+    PAINTSTRUCT paint_{};
+    HDC context_;
+    HGDIOBJ fontBefore_ = 0;
+    bool isOurs_;
+};
+
+}   // namespace platform::controls
