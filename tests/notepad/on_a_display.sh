@@ -1,0 +1,64 @@
+#!/usr/bin/env bash
+# on_a_display.sh PROGRAM: uses the notepad as a person does, on a display in memory with a window manager.
+#
+# Typed text appears, goes to other programs and comes from them; the window manager moves, sizes and closes the window.
+set -euo pipefail
+program=$1
+folder=$(mktemp -d)
+trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$folder"' EXIT
+
+exec 3>"$folder/number"
+Xvfb -displayfd 3 -screen 0 1024x768x24 >"$folder/server" 2>&1 &
+
+fail() { echo "$*" >&2; cat "$folder"/{program,manager} >&2; exit 1; }
+# Waits until a command succeeds, ten seconds at most.
+await() {
+    for _ in $(seq 100); do "$@" >/dev/null 2>&1 && return; sleep 0.1; done
+    fail "in vain: $*"
+}
+await test -s "$folder/number"
+export DISPLAY=:$(cat "$folder/number") VELMORANDINE_HOME=$folder/home
+openbox --sm-disable >"$folder/manager" 2>&1 &
+await xprop -root _NET_SUPPORTING_WM_CHECK
+"$program" >"$folder/program" 2>&1 &
+notepad=$!
+
+titled() { xdotool search --onlyvisible --name "$1"; }
+has_focus() { [ "$(xdotool getwindowname "$(xdotool getwindowfocus)")" = "$1" ]; }
+clipboard_is() { [ "$(timeout 2 xclip -o -selection clipboard)" = "$1" ]; }
+is_sized() { xdotool getwindowgeometry "$window" | grep -q "Geometry: $1"; }
+
+await titled '^Untitled - Notepad$'
+window=$(titled '^Untitled - Notepad$' | head -1)
+await has_focus 'Untitled - Notepad'
+xdotool type --delay 20 'Hello, "World" (1+1=2)'
+await titled '^Untitled\* - Notepad$'
+xdotool key ctrl+a key ctrl+c
+await clipboard_is 'Hello, "World" (1+1=2)'
+
+printf 'Grüße\nfrom elsewhere' | xclip -i -selection clipboard
+xdotool key ctrl+a key ctrl+v key End type '!'
+xdotool key ctrl+a key ctrl+c
+await clipboard_is $'Grüße\nfrom elsewhere!'
+
+xdotool windowsize "$window" 600 400
+await is_sized 600x400
+xdotool windowmove "$window" 200 150
+[ -z "${SHOTS:-}" ] || { sleep 0.5; xwd -root -silent -out "$SHOTS/text.xwd"; }
+
+xdotool key alt+h
+[ -z "${SHOTS:-}" ] || { sleep 0.5; xwd -root -silent -out "$SHOTS/menu.xwd"; }
+xdotool key a
+await has_focus 'About Notepad'
+[ -z "${SHOTS:-}" ] || { sleep 0.5; xwd -root -silent -out "$SHOTS/box.xwd"; }
+xdotool key Return
+await has_focus 'Untitled* - Notepad'
+
+xdotool key alt+F4   # the window manager asks the window to close
+await has_focus 'Notepad'
+xdotool key n        # and the person keeps the text
+await has_focus 'Untitled* - Notepad'
+xdotool key alt+F4
+await has_focus 'Notepad'
+xdotool key y
+wait $notepad || fail "the notepad ended with $?"
