@@ -60,6 +60,7 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message);   // 1: 
 
 namespace platform {
 
-int32_t menuBarHeight(HWND window, int32_t width);   // for this inner width; 0 without a menu
+int32_t menuBarHeight(HWND window, int32_t width);              // for this inner width; 0 without a menu
+void paintMenuBar(HWND window, HDC context, const RECT& bar);   // in a context of the whole window
 
 }   // namespace platform

@@ -183,6 +183,9 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint);   // the update region is empty
 int32_t EndPaint(HWND window, const PAINTSTRUCT* paint);
 HDC GetDC(HWND window);         // its client area; 0 is the screen, where measuring works and drawing shows nothing
 HDC GetWindowDC(HWND window);   // the whole window
+inline constexpr uint32_t DCX_WINDOW = 0x01, DCX_CACHE = 0x02, DCX_CLIPCHILDREN = 0x08, DCX_CLIPSIBLINGS = 0x10;
+// The window's styles don't count, only the flags. Without DCX_CLIPCHILDREN it draws over the children. `clip` may be 0.
+HDC GetDCEx(HWND window, HRGN clip, uint32_t flags);
 int32_t ReleaseDC(HWND window, HDC context);
 HWND WindowFromDC(HDC context);
 
@@ -212,8 +215,11 @@ inline constexpr int32_t HTERROR = -2, HTTRANSPARENT = -1, HTNOWHERE = 0, HTCLIE
                          HTBOTTOMRIGHT = 17, HTBORDER = 18, HTCLOSE = 20;
 // The word of WM_SYSCOMMAND; its lowest four bits are the system's own.
 inline constexpr uint32_t SC_SIZE = 0xF000, SC_MOVE = 0xF010, SC_MINIMIZE = 0xF020, SC_MAXIMIZE = 0xF030,
-                          SC_NEXTWINDOW = 0xF040, SC_PREVWINDOW = 0xF050, SC_CLOSE = 0xF060, SC_KEYMENU = 0xF100,
-                          SC_RESTORE = 0xF120;
+                          SC_NEXTWINDOW = 0xF040, SC_PREVWINDOW = 0xF050, SC_CLOSE = 0xF060, SC_VSCROLL = 0xF070,
+                          SC_HSCROLL = 0xF080, SC_KEYMENU = 0xF100, SC_RESTORE = 0xF120;
+// The word of WM_SIZING: the edge or corner that moves.
+inline constexpr uint32_t WMSZ_LEFT = 1, WMSZ_RIGHT = 2, WMSZ_TOP = 3, WMSZ_TOPLEFT = 4, WMSZ_TOPRIGHT = 5,
+                          WMSZ_BOTTOM = 6, WMSZ_BOTTOMLEFT = 7, WMSZ_BOTTOMRIGHT = 8;
 
 inline constexpr int32_t SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2, SB_BOTH = 3;   // which bar; 2: the window is one itself
 inline constexpr uint16_t SB_LINEUP = 0, SB_LINELEFT = 0, SB_LINEDOWN = 1, SB_LINERIGHT = 1, SB_PAGEUP = 2,

@@ -1,0 +1,118 @@
+// Buttons, labels and message boxes, operated by injected input.
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/testing.h"
+#include "platform/testing_screen.h"
+#include "platform/user.h"
+#include "platform/window.h"
+
+using namespace testing_platform;
+
+namespace {
+
+std::vector<int32_t> clicks;   // the ids that the dialog was told of
+
+intptr_t dialogProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_COMMAND && platform::highHalf(static_cast<intptr_t>(word)) == BN_CLICKED)
+        clicks.push_back(platform::lowHalf(static_cast<intptr_t>(word)));
+    return DefWindowProcA(window, message, word, value);
+}
+
+class Buttons : public testing::Test {
+protected:
+    Buttons() {
+        const WNDCLASSA dialog{.name = "dialog", .procedure = dialogProcedure, .background = COLOR_BTNFACE + 1};
+        RegisterClassA(&dialog);
+        clicks.clear();
+        window = CreateWindowExA(0, "dialog", "Options", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 50, 50, 300, 260, 0, 0,
+                                 nullptr, nullptr);
+    }
+    ~Buttons() override { DestroyWindow(window); }
+
+    HWND add(uint32_t style, const char* text) {
+        const int32_t id = next_++;
+        return CreateWindowExA(0, "button", text, WS_CHILD | WS_VISIBLE | style, 10, id * 24, 120, 20, window,
+                               static_cast<uint32_t>(id), nullptr, nullptr);
+    }
+    static POINT middleOf(HWND control) {
+        RECT place;
+        GetWindowRect(control, &place);
+        return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+    }
+    static intptr_t checkOf(HWND control) { return SendMessageA(control, BM_GETCHECK, 0, 0); }
+
+    HWND window;
+
+private:
+    int32_t next_ = 1;
+};
+
+TEST_F(Buttons, AreClickedWhereTheMouseWentDownAndUp) {
+    const HWND button = add(BS_PUSHBUTTON, "Push"), box = add(BS_AUTOCHECKBOX, "Check"),
+               third = add(BS_AUTO3STATE, "Three");
+    click(middleOf(button));
+    serveMessages();
+    pressButton(middleOf(button));
+    serveMessages();
+    EXPECT_EQ(SendMessageA(button, BM_GETSTATE, 0, 0), BST_PUSHED | BST_FOCUS);
+    moveMouse(middleOf(box));
+    serveMessages();
+    EXPECT_EQ(SendMessageA(button, BM_GETSTATE, 0, 0), BST_FOCUS);
+    releaseButton(middleOf(box));   // elsewhere, so nothing happens
+    click(middleOf(box));
+    serveMessages();
+    EXPECT_EQ(checkOf(box), BST_CHECKED);
+    SetFocus(third);
+    for (const intptr_t expected : {1, 2, 0}) {
+        typeKey(VK_SPACE);
+        serveMessages();
+        EXPECT_EQ(checkOf(third), expected);
+    }
+    EXPECT_EQ(clicks, (std::vector{1, 2, 3, 3, 3}));
+}
+
+TEST_F(Buttons, OfAGroupHaveOneCheckedRadioButton) {
+    const HWND first = add(BS_AUTORADIOBUTTON | WS_GROUP, "a"), second = add(BS_AUTORADIOBUTTON, "b"),
+               other = add(BS_AUTORADIOBUTTON | WS_GROUP, "c");
+    for (const HWND each : {other, first, second}) click(middleOf(each));
+    serveMessages();
+    EXPECT_EQ(checkOf(first), 0);
+    EXPECT_EQ(checkOf(second), BST_CHECKED);
+    EXPECT_EQ(checkOf(other), BST_CHECKED);
+}
+
+TEST_F(Buttons, AnswerMessageBoxes) {
+    showBoxes(true);
+    struct Case {
+        uint32_t style;
+        std::vector<int32_t> keys;
+        int32_t answer;
+    };
+    const Case cases[] = {{MB_OK, {VK_RETURN}, IDOK},
+                          {MB_OK, {VK_ESCAPE}, IDOK},
+                          {MB_YESNOCANCEL, {VK_ESCAPE}, IDCANCEL},
+                          {MB_YESNOCANCEL | MB_ICONQUESTION, {VK_TAB, VK_SPACE}, IDNO},
+                          {MB_YESNO, {VK_ESCAPE, VK_LEFT, VK_RETURN}, IDNO},   // there is no way around a choice
+                          {MB_ABORTRETRYIGNORE | MB_ICONHAND, {'I'}, IDIGNORE}};
+    for (const Case& each : cases) {
+        // The box has a loop of its own: a timer presses the keys in it.
+        static const Case* current;
+        current = &each;
+        SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+            KillTimer(0, timer);
+            for (const int32_t key : current->keys) typeKey(key);
+        });
+        EXPECT_EQ(MessageBoxA(window, "A question?", "Caption", each.style), each.answer);
+        EXPECT_TRUE(IsWindowEnabled(window));
+        EXPECT_EQ(GetActiveWindow(), window);
+    }
+    showBoxes(false);
+}
+
+}   // namespace
