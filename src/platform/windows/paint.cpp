@@ -13,6 +13,7 @@
 #include "platform/drawing/regions.h"
 #include "platform/message.h"
 #include "platform/thread.h"
+#include "platform/windows/caret.h"
 #include "platform/windows/paint_state.h"
 #include "platform/windows/painting.h"
 #include "platform/windows/window_contexts.h"
@@ -160,6 +161,7 @@ using namespace platform::windows;
 
 HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
     *paint = {};
+    takeCaretAway(window);
     return withinMemory(0u, [&]() -> HDC {
         const Due due = takeDue(window, false);
         if (due.frame) SendMessageA(window, WM_NCPAINT, 1, 0);
@@ -172,9 +174,10 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
     });
 }
 
-int32_t EndPaint(HWND, const PAINTSTRUCT* paint) {
+int32_t EndPaint(HWND window, const PAINTSTRUCT* paint) {
     if (!paint) return 0;
     closeWindowContext(paint->context);
+    putCaretBack(window);
     return 1;
 }
 

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <vector>
 
+#include "platform/windows/caret.h"
 #include "platform/windows/painting.h"
 #include "platform/windows/window_contexts.h"
 #include "platform/within_memory.h"
@@ -130,7 +131,8 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
 using namespace platform::windows;
 
 int32_t ScrollWindow(HWND handle, int32_t x, int32_t y, const RECT* scrolled, const RECT* clip) {
-    return withinMemory(0, [&] {
+    takeCaretAway(handle);
+    const int32_t done = withinMemory(0, [&] {
         Region toPaint;
         std::vector<std::pair<HWND, POINT>> children;
         {
@@ -167,4 +169,6 @@ int32_t ScrollWindow(HWND handle, int32_t x, int32_t y, const RECT* scrolled, co
         if (window && !toPaint.isEmpty()) invalidate(*window, toPaint, true, false, !scrolled);
         return 1;
     });
+    putCaretBack(handle);
+    return done;
 }
