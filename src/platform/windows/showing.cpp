@@ -43,7 +43,7 @@ Kind kindOf(const Window& window) {
     const bool hasCaption = (window.style & WS_CAPTION) == WS_CAPTION;
     if (isChildStyle(window.style)) return Kind::popup;
     if (!hasCaption && window.extendedStyle & (WS_EX_TOOLWINDOW | WS_EX_TOPMOST)) return Kind::popup;
-    return window.owner ? Kind::dialog : Kind::frame;
+    return window.owner || window.extendedStyle & WS_EX_DLGMODALFRAME ? Kind::dialog : Kind::frame;
 }
 
 Told toldOf(const Window& window) {   // under the tables' lock; without the limits of its size
