@@ -16,6 +16,7 @@
 #include "platform/windows/caret.h"
 #include "platform/windows/paint_state.h"
 #include "platform/windows/painting.h"
+#include "platform/windows/showing.h"
 #include "platform/windows/window_contexts.h"
 #include "platform/within_memory.h"
 
@@ -191,10 +192,12 @@ int32_t RedrawWindow(HWND window, const RECT* rectangle, HRGN region, uint32_t f
         }
         if (!mark(window, rectangle, region, flags)) return 0;
         const bool deep = flags & RDW_ALLCHILDREN || !(flags & RDW_NOCHILDREN);
-        if (flags & RDW_UPDATENOW)
+        if (flags & RDW_UPDATENOW) {
             paintNow(window, deep);
-        else if (flags & RDW_ERASENOW)
+            showPixels();
+        } else if (flags & RDW_ERASENOW) {
             eraseNow(window);
+        }
         return 1;
     });
 }

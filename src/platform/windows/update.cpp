@@ -8,14 +8,9 @@
 
 #include "platform/message.h"
 #include "platform/thread.h"
+#include "platform/threads/message_queue.h"
 #include "platform/windows/paint_state.h"
 #include "platform/windows/painting.h"
-
-namespace platform {
-
-void wakeToPaint(uint32_t thread);
-
-}   // namespace platform
 
 namespace platform::windows {
 

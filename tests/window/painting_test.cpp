@@ -1,0 +1,295 @@
+// Painting: who draws which pixel, what has to be painted after a change, and what programs are told of it.
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <memory>
+#include <random>
+
+#include "platform/drawing.h"
+#include "platform/message.h"
+#include "platform/testing_screen.h"
+#include "platform/window.h"
+
+namespace {
+
+using testing_platform::shotOf;
+
+std::map<HWND, int> painted;   // how often each window was painted
+
+COLORREF colorOf(HWND window) {
+    const uint32_t mixed = window * 2654435761u >> 8;
+    return mixed & 0xFFFFFF;
+}
+
+uint32_t pixelOf(HWND window) {   // the same colour as pictures keep it
+    const COLORREF color = colorOf(window);
+    return (color & 0xFF) << 16 | (color & 0xFF00) | color >> 16;
+}
+
+intptr_t paintInOwnColor(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message != WM_PAINT) return DefWindowProcA(window, message, word, value);
+    PAINTSTRUCT paint;
+    const HDC context = BeginPaint(window, &paint);
+    ++painted[window];
+    RECT all;
+    GetClientRect(window, &all);
+    const HBRUSH brush = CreateSolidBrush(colorOf(window));
+    FillRect(context, &all, brush);
+    DeleteObject(brush);
+    EndPaint(window, &paint);
+    return 0;
+}
+
+void paintAll() {
+    MSG message;
+    while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) DispatchMessageA(&message);
+}
+
+class Painting : public testing::Test {
+protected:
+    void SetUp() override {
+        const WNDCLASSA colored{.name = "colored", .procedure = paintInOwnColor};
+        ASSERT_TRUE(RegisterClassA(&colored));
+        top_ = make(0, {100, 50, 500, 450}, WS_POPUP | WS_VISIBLE | WS_CLIPCHILDREN);
+    }
+
+    static HWND make(HWND parent, const RECT& place, uint32_t style) {
+        return CreateWindowExA(0, "colored", "", style, place.left, place.top, place.width(), place.height(), parent, 0,
+                               nullptr, nullptr);
+    }
+    HWND child(const RECT& place, HWND parent = 0, uint32_t style = 0) {
+        return make(parent ? parent : top_, place, WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | style);
+    }
+
+    HWND top_ = 0;
+};
+
+// The window that a pixel of the top-level window's picture belongs to, found from the outside by place and z-order.
+HWND ownerOf(HWND window, POINT screen) {
+    for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
+        RECT place;
+        GetWindowRect(child, &place);
+        if (IsWindowVisible(child) && place.contains(screen)) return ownerOf(child, screen);
+    }
+    return window;
+}
+
+int wrongPixels(HWND top) {
+    const auto shot = shotOf(top);
+    RECT place;
+    GetWindowRect(top, &place);
+    EXPECT_EQ(shot.width, place.width());
+    EXPECT_EQ(shot.height, place.height());
+    int wrong = 0;
+    for (int32_t y = 0; y < shot.height; ++y)
+        for (int32_t x = 0; x < shot.width; ++x)
+            wrong += shot.at(x, y) != pixelOf(ownerOf(top, {place.left + x, place.top + y}));
+    return wrong;
+}
+
+TEST_F(Painting, EveryPixelIsDrawnByTheWindowThatIsSeenThere) {
+    std::mt19937 random(7);
+    const auto upTo = [&](int32_t limit) { return static_cast<int32_t>(random() % static_cast<uint32_t>(limit)); };
+    std::vector<HWND> windows{top_};
+    while (windows.size() < 200) {
+        const HWND parent = windows[static_cast<size_t>(upTo(static_cast<int32_t>(windows.size())))];
+        RECT inside;
+        GetClientRect(parent, &inside);
+        if (inside.width() < 20 || inside.height() < 20) continue;
+        const int32_t left = upTo(inside.width()) - 10, top = upTo(inside.height()) - 10;
+        windows.push_back(
+            child({left, top, left + 15 + upTo(inside.width()), top + 15 + upTo(inside.height())}, parent));
+    }
+    paintAll();
+    EXPECT_EQ(wrongPixels(top_), 0);
+
+    for (int round = 0; round < 300; ++round) {
+        const HWND window = windows[1 + static_cast<size_t>(upTo(199))];
+        const int32_t x = upTo(300) - 20, y = upTo(300) - 20, width = upTo(200), height = upTo(200);
+        switch (upTo(6)) {
+        case 0: SetWindowPos(window, 0, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE); break;
+        case 1: SetWindowPos(window, 0, x, y, width, height, SWP_NOZORDER | SWP_NOACTIVATE); break;
+        case 2: SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOACTIVATE); break;
+        case 3: SetWindowPos(window, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOACTIVATE); break;
+        case 4: ShowWindow(window, IsWindowVisible(window) ? SW_HIDE : SW_SHOWNA); break;
+        default:
+            SetWindowPos(top_, 0, 0, 0, 300 + upTo(200), 300 + upTo(200), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        }
+        if (round % 3 == 0) paintAll();
+        if (round % 30 == 0) {
+            paintAll();
+            ASSERT_EQ(wrongPixels(top_), 0) << "after " << round << " changes";
+        }
+    }
+}
+
+TEST_F(Painting, AWindowThatMovesKeepsItsPixels) {
+    const HWND moved = child({10, 10, 110, 110}), other = child({200, 10, 260, 60});
+    paintAll();
+    painted.clear();
+    SetWindowPos(moved, 0, 60, 90, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    paintAll();
+    EXPECT_EQ(painted[moved], 0);
+    EXPECT_EQ(painted[other], 0);
+    EXPECT_EQ(painted[top_], 1);   // where it was before
+    EXPECT_EQ(wrongPixels(top_), 0);
+}
+
+TEST_F(Painting, UpdateRegionsGrowShrinkAndAreTold) {
+    paintAll();
+    RECT update;
+    EXPECT_FALSE(GetUpdateRect(top_, &update, 0));
+    const RECT one{10, 10, 40, 40}, two{60, 20, 80, 30}, inside{20, 15, 70, 35};
+    InvalidateRect(top_, &one, 0);
+    InvalidateRect(top_, &two, 0);
+    EXPECT_TRUE(GetUpdateRect(top_, &update, 0));
+    EXPECT_EQ(update, (RECT{10, 10, 80, 40}));
+    const HRGN region = CreateRectRgn(0, 0, 0, 0);
+    EXPECT_EQ(GetUpdateRgn(top_, region, 0), COMPLEXREGION);
+    EXPECT_FALSE(PtInRegion(region, 50, 25));
+    ValidateRect(top_, &inside);
+    EXPECT_TRUE(GetUpdateRect(top_, &update, 0));
+    EXPECT_EQ(update, (RECT{10, 10, 80, 40}));
+    ValidateRgn(top_, region);
+    EXPECT_FALSE(GetUpdateRect(top_, &update, 0));
+    DeleteObject(region);
+
+    painted.clear();
+    UpdateWindow(top_);
+    EXPECT_EQ(painted[top_], 0);
+    InvalidateRect(top_, &one, 0);
+    UpdateWindow(top_);
+    UpdateWindow(top_);
+    EXPECT_EQ(painted[top_], 1);
+}
+
+TEST_F(Painting, WhatIsNotInTheUpdateRegionStays) {
+    paintAll();
+    const HDC context = GetDC(top_);
+    const RECT mark{0, 0, 20, 20}, next{10, 0, 30, 20};
+    FillRect(context, &mark, GetSysColorBrush(COLOR_WINDOWTEXT));
+    ReleaseDC(top_, context);
+    InvalidateRect(top_, &next, 0);
+    paintAll();
+    const auto shot = shotOf(top_);
+    EXPECT_EQ(shot.at(9, 5), 0u);
+    EXPECT_EQ(shot.at(10, 5), pixelOf(top_));
+}
+
+TEST_F(Painting, ThousandsOfWindowsLeaveNothingBehind) {
+    const auto makeAndEnd = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            const HWND top = make(0, {0, 0, 200, 100}, WS_OVERLAPPEDWINDOW | WS_VISIBLE);
+            child({10, 10, 60, 40}, top, WS_BORDER | WS_VSCROLL);
+            child({40, 20, 90, 60}, top, WS_THICKFRAME);
+            if (i % 50 == 0) paintAll();
+            DestroyWindow(top);
+        }
+    };
+    makeAndEnd(1);
+    const auto before = testing_platform::liveCounts();
+    makeAndEnd(700);
+    EXPECT_EQ(testing_platform::liveCounts(), before);
+}
+
+TEST_F(Painting, ScrollingMovesPixelsAndPaintsTheRest) {
+    const HWND window = child({0, 0, 200, 200}), control = child({100, 100, 140, 140}, window);
+    paintAll();
+    const auto mark = [&] {
+        const HDC context = GetDC(window);
+        const RECT place{20, 50, 40, 60};
+        FillRect(context, &place, GetSysColorBrush(COLOR_WINDOWTEXT));
+        ReleaseDC(window, context);
+    };
+    mark();
+    painted.clear();
+    ScrollWindow(window, 0, -30, nullptr, nullptr);
+    RECT update;
+    EXPECT_TRUE(GetUpdateRect(window, &update, 0));
+    EXPECT_EQ(update, (RECT{0, 170, 200, 200}));
+    paintAll();
+    EXPECT_EQ(painted[control], 0);
+    RECT place;
+    GetWindowRect(control, &place);
+    EXPECT_EQ(place.top, 50 + 70);
+    auto shot = shotOf(window);
+    EXPECT_EQ(shot.at(25, 25), 0u);
+    EXPECT_EQ(shot.at(25, 55), pixelOf(window));
+    EXPECT_EQ(shot.at(110, 75), pixelOf(control));
+
+    // Only a strip, and only what stays within the clip; the control stays and is not smeared.
+    const RECT strip{0, 0, 200, 100}, clip{0, 0, 200, 50};
+    ScrollWindow(window, 0, 10, &strip, &clip);
+    EXPECT_TRUE(GetUpdateRect(window, &update, 0));
+    EXPECT_EQ(update, (RECT{0, 0, 200, 10}));
+    paintAll();
+    shot = shotOf(window);
+    EXPECT_EQ(shot.at(25, 31), 0u);
+    EXPECT_EQ(shot.at(25, 29), pixelOf(window));
+    EXPECT_EQ(shot.at(110, 70), pixelOf(control));
+}
+
+TEST_F(Painting, NothingShowsWhileRedrawingIsOff) {
+    const HWND window = child({0, 0, 100, 100}), inner = child({10, 10, 30, 30}, window);
+    paintAll();
+    SendMessageA(window, WM_SETREDRAW, 0, 0);
+    const auto fill = [&](HWND in) {
+        const HDC context = GetDC(in);
+        const RECT all{0, 0, 100, 100};
+        FillRect(context, &all, GetSysColorBrush(COLOR_WINDOWTEXT));
+        ReleaseDC(in, context);
+    };
+    fill(window);
+    fill(inner);
+    InvalidateRect(inner, nullptr, 1);
+    painted.clear();
+    paintAll();
+    EXPECT_EQ(painted[inner], 0);
+    EXPECT_EQ(wrongPixels(top_), 0);
+    SendMessageA(window, WM_SETREDRAW, 1, 0);
+    paintAll();
+    EXPECT_EQ(painted[inner], 1);
+}
+
+TEST_F(Painting, AContextThatIsKeptFollowsItsWindow) {
+    const HWND window = child({10, 10, 60, 60}), cover = child({100, 100, 160, 160});
+    const HDC context = GetDC(window);
+    SetWindowPos(window, 0, 110, 110, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    SetWindowPos(cover, HWND_TOP, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOACTIVATE);
+    paintAll();
+    const RECT all{0, 0, 50, 50};
+    FillRect(context, &all, GetSysColorBrush(COLOR_WINDOWTEXT));
+    EXPECT_EQ(wrongPixels(top_), 0);   // all of it is covered
+    SetWindowPos(cover, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOACTIVATE);
+    FillRect(context, &all, GetSysColorBrush(COLOR_WINDOWTEXT));
+    EXPECT_EQ(shotOf(window).at(49, 49), 0u);
+    ReleaseDC(window, context);
+
+    const WNDCLASSA withOwn{.name = "with own", .procedure = paintInOwnColor, .style = CS_OWNDC};
+    RegisterClassA(&withOwn);
+    const HWND owner =
+        CreateWindowExA(0, "with own", "", WS_CHILD | WS_VISIBLE, 0, 0, 50, 50, top_, 0, nullptr, nullptr);
+    const HDC own = GetDC(owner);
+    SetTextColor(own, 0x123456);
+    ReleaseDC(owner, own);
+    paintAll();
+    EXPECT_EQ(GetDC(owner), own);
+    EXPECT_EQ(GetTextColor(own), 0x123456u);
+}
+
+TEST_F(Painting, AParentThatDrawsOverItsChildrenIsPaintedFirst) {
+    const HWND window = make(top_, {0, 0, 100, 100}, WS_CHILD | WS_VISIBLE);   // without WS_CLIPCHILDREN
+    const HWND inner = child({10, 10, 30, 30}, window);
+    paintAll();
+    painted.clear();
+    InvalidateRect(window, nullptr, 1);
+    UpdateWindow(inner);
+    EXPECT_EQ(painted[window], 1);
+    EXPECT_EQ(painted[inner], 1);
+    EXPECT_EQ(wrongPixels(top_), 0);
+    RedrawWindow(window, nullptr, 0, RDW_INVALIDATE | RDW_NOCHILDREN | RDW_UPDATENOW);
+    EXPECT_EQ(painted[inner], 1);
+}
+
+}   // namespace
