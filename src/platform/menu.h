@@ -25,6 +25,20 @@ int32_t IsMenu(HMENU menu);
 int32_t AppendMenuA(HMENU menu, uint32_t flags, uintptr_t item, const char* text);
 int32_t InsertMenuA(HMENU menu, uint32_t position, uint32_t flags, uintptr_t item, const char* text);
 int32_t ModifyMenuA(HMENU menu, uint32_t position, uint32_t flags, uintptr_t item, const char* text);
+// The same with a record, whose mask tells which of its fields count.
+inline constexpr uint32_t MIIM_STATE = 1, MIIM_ID = 2, MIIM_SUBMENU = 4, MIIM_CHECKMARKS = 8, MIIM_TYPE = 16,
+                          MIIM_DATA = 32;
+inline constexpr uint32_t MFT_RADIOCHECK = 0x200;    // a dot in place of the check mark
+inline constexpr uint32_t MFT_RIGHTORDER = 0x2000;   // of the first item: the whole menu runs from right to left
+struct MENUITEMINFOA {
+    uint32_t mask, type, state, id;   // type and state: MF_ flags
+    HMENU subMenu;
+    HBITMAP checked, unchecked;
+    uintptr_t data;
+    const char* text;
+};
+int32_t InsertMenuItemA(HMENU menu, uint32_t position, int32_t byPosition, const MENUITEMINFOA* info);
+int32_t SetMenuItemInfoA(HMENU menu, uint32_t position, int32_t byPosition, const MENUITEMINFOA* info);
 int32_t RemoveMenu(HMENU menu, uint32_t position, uint32_t flags);   // leaves the menu below alive
 int32_t DeleteMenu(HMENU menu, uint32_t position, uint32_t flags);
 int32_t EnableMenuItem(HMENU menu, uint32_t position, uint32_t flags);   // these two return the old state, or -1
@@ -60,7 +74,10 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message);   // 1: 
 
 namespace platform {
 
+// For the code of the frame.
 int32_t menuBarHeight(HWND window, int32_t width);              // for this inner width; 0 without a menu
 void paintMenuBar(HWND window, HDC context, const RECT& bar);   // in a context of the whole window
+void pressMenuBar(HWND window, POINT point);   // a button went down there, on the screen; returns when all has closed
+void enterMenuBar(HWND window, uint32_t letter);   // by a key: to the item with this letter, or with 0 to the first one
 
 }   // namespace platform

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "platform/menu.h"
 #include "platform/thread.h"
 #include "platform/threads/message_queue.h"
 #include "platform/threads/thread_end.h"
@@ -157,14 +158,19 @@ void finishEnd(HWND window) {
     SendMessageA(window, WM_NCDESTROY, 0, 0);
     forgetFocus(window);
     bool wasShown = false;
+    HMENU bar = 0, systemMenu = 0;
     {
         Locked guard(tables_lock);
         if (Window* gone = find(window)) {
             wasShown = gone->wasShown;
+            if (!isChildStyle(gone->style)) bar = gone->id;
+            systemMenu = gone->systemMenu;
             --gone->windowClass->windows;
             removeWindow(*gone);
         }
     }
+    for (const HMENU menu : {bar, systemMenu})
+        if (IsMenu(menu)) DestroyMenu(menu);
     if (wasShown) showEnd(window);
     forgetWindow(thread, window);
 }

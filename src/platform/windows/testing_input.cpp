@@ -5,6 +5,7 @@
 #include "platform/drawing/icon.h"
 #include "platform/files/host_text.h"
 #include "platform/input.h"
+#include "platform/menus/menu_record.h"
 #include "platform/message.h"
 #include "platform/presenter.h"
 #include "platform/testing_screen.h"
@@ -145,7 +146,7 @@ std::string testing_platform::treeOf(HWND window) {
 
 testing_platform::LiveCounts testing_platform::liveCounts() {
     const auto [contexts, objects] = drawing::countThings();
-    return {windows::countOfWindows(), contexts, objects, 0};
+    return {windows::countOfWindows(), contexts, objects, menus::countOfMenus()};
 }
 
 uint32_t testing_platform::shownCursor() {
