@@ -135,22 +135,24 @@ HWND unclippedAbove(HWND handle, uint32_t round) {
 // Sends WM_PAINT to what waits in a window. Each gets it once, or one that always invalidates itself would never end it.
 void paintNow(HWND within, bool deep) {
     static std::atomic<uint32_t> rounds{0};
-    const uint32_t thread = GetWindowThreadId(within);
     uint32_t round = ++rounds;
     if (round == 0) round = ++rounds;
     const auto paint = [&](HWND window) {
         {
             Locked guard(tables_lock);
             Window* found = find(window);
-            if (!found) return;
-            paintOf(*found).paintedInRound = round;
+            if (!found || !paintOf(*found).waits()) return;
+            found->paint->paintedInRound = round;
         }
         SendMessageA(window, WM_PAINT, 0, 0);
     };
     while (const HWND above = unclippedAbove(within, round)) paint(above);
-    while (const HWND next = nextToPaint(thread, within, round)) {
-        if (!deep && next != within) break;
-        paint(next);
+    for (auto waiting = waitingIn(within, round); !waiting.empty(); waiting = waitingIn(within, round)) {
+        if (!deep && waiting[0] != within) return;
+        for (const HWND next : waiting) {
+            paint(next);
+            if (!deep) return;
+        }
     }
 }
 

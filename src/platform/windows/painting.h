@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <vector>
+
 #include "platform/drawing/region.h"
 #include "platform/windows/window_record.h"
 
@@ -26,6 +28,8 @@ bool somethingToPaint();
 // The next window of the thread that waits to be painted, children after their parents; 0 for none. It may be limited to
 // one window with its children, and to those that were not painted in a round of painting at once.
 HWND nextToPaint(uint32_t thread, HWND within, uint32_t round = 0);
+// All windows in one, and itself, that wait to be painted and were not yet in this round; parents before their children.
+std::vector<HWND> waitingIn(HWND within, uint32_t round);
 
 // What `DefWindowProcA` does for the frame: WM_NCCALCSIZE, WM_NCPAINT, WM_NCACTIVATE, WM_NCHITTEST, the frame's mouse
 // messages, WM_SYSCOMMAND of moving, sizing and scrolling, WM_ERASEBKGND, WM_PAINT, WM_SETREDRAW.

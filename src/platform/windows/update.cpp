@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <utility>
+#include <vector>
 
 #include "platform/message.h"
 #include "platform/thread.h"
@@ -49,6 +50,13 @@ public:
         state->childrenWait = passed_;
         passed_ |= passedBefore;
         return nullptr;
+    }
+    void collect(Window& window, std::vector<HWND>& found) {   // all that wait, parents before their children
+        PaintState* state = window.paint.get();
+        if (!state || !window.isVisible() || state->frozen) return;
+        if (state->waits() && isToPaint(window, *state)) found.push_back(window.handle);
+        for (Window* child = state->childrenWait ? window.back : nullptr; child; child = child->above)
+            collect(*child, found);
     }
     bool passedAny() const { return passed_; }   // that wait, but were not looked for
 
@@ -106,6 +114,14 @@ void freeze(Window& window, bool frozen) {
 
 bool somethingToPaint() {
     return anything_waits.load(std::memory_order_acquire);
+}
+
+std::vector<HWND> waitingIn(HWND within, uint32_t round) {
+    std::vector<HWND> found;
+    Locked guard(tables_lock);
+    Window* window = find(within);
+    if (window && isShown(*window)) Search(window->thread, round).collect(*window, found);
+    return found;
 }
 
 HWND nextToPaint(uint32_t thread, HWND within, uint32_t round) {
