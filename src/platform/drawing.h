@@ -160,6 +160,9 @@ struct BITMAP {
 };
 HBITMAP CreateBitmap(int32_t width, int32_t height, uint32_t planes, uint32_t bitsPerPixel, const void* bits);
 HBITMAP CreateCompatibleBitmap(HDC context, int32_t width, int32_t height);   // like the one selected there
+inline constexpr uint32_t IMAGE_BITMAP = 0, IMAGE_ICON = 1, IMAGE_CURSOR = 2;
+// A copy in another size; a width or height of 0 is the picture's own. Icons and cursors keep their size.
+uint32_t CopyImage(uint32_t picture, uint32_t kind, int32_t width, int32_t height, uint32_t flags);
 int32_t GetBitmapBits(HBITMAP bitmap, int32_t size, void* bits);   // rows from the top, each of an even number of bytes
 int32_t SetBitmapBits(HBITMAP bitmap, int32_t size, const void* bits);
 
@@ -207,6 +210,11 @@ namespace platform {
 
 // From the bytes of a .bmp file, or of one without its file header. 0 when they are damaged.
 HBITMAP readBitmap(const void* bytes, size_t size);
+
+// The system's own pictures; the caller deletes them. Check boxes stand in a strip of 4 x 3: plain, checked, pressed, both;
+// in rows of check boxes, radio buttons, and boxes with a third state.
+inline constexpr uint32_t OBM_CHECKBOXES = 32759, OBM_SIZE = 32761;   // the second: a window's corner for sizing
+HBITMAP systemBitmap(uint32_t number);                                // 0 for an unknown one
 
 }   // namespace platform
 
@@ -261,7 +269,7 @@ struct ICONINFO {
     int32_t isIcon;   // 0: a cursor, with a hot spot
     uint32_t hotX, hotY;
     HBITMAP
-        mask;   // 1 where what lies below stays; of a picture in two colours it has both halves, one above the other
+    mask;   // 1 where what lies below stays; of a picture in two colours it has both halves, one above the other
     HBITMAP color;   // 0 for one in two colours
 };
 HICON CreateIconIndirect(const ICONINFO* icon);    // copies the bitmaps
@@ -270,6 +278,7 @@ HICON CreateIcon(HMODULE instance, int32_t width, int32_t height, uint8_t planes
                  const void* mask, const void* color);
 HCURSOR CreateCursor(HMODULE instance, int32_t hotX, int32_t hotY, int32_t width, int32_t height, const void* mask,
                      const void* color);
+HICON CopyIcon(HICON icon);
 int32_t DestroyIcon(HICON icon);
 int32_t DestroyCursor(HCURSOR cursor);
 int32_t DrawIcon(HDC context, int32_t x, int32_t y, HICON icon);
@@ -282,7 +291,8 @@ namespace platform {
 
 HICON systemIcon(uint32_t number);       // IDI_; belongs to the system
 HCURSOR systemCursor(uint32_t number);   // IDC_ of input.h; belongs to the system
-// The picture of a .ico or .cur file that suits the size best. 0 when the bytes are damaged.
+// The picture of a .ico or .cur file, or the first one of a moving pointer (.ani), that suits the size best. 0 when the
+// bytes are damaged.
 HICON readIcon(const void* bytes, size_t size, int32_t width = 32, int32_t height = 32);
 
 }   // namespace platform

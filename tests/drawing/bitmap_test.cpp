@@ -1,9 +1,11 @@
 // Pictures as bytes: every depth, both headers, packed ones, cut ones; palettes; icons and cursors.
 
 #include <cstring>
+#include <set>
 #include <vector>
 
 #include "canvas.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -166,6 +168,40 @@ TEST(Bitmaps, GiveAndTakeTheirOwnBytes) {
     EXPECT_EQ(CreateBitmap(4, 4, 1, 5, nullptr), 0u);
 }
 
+TEST(Bitmaps, AreCopiedInAnotherSize) {
+    const uint8_t rows[] = {0x40, 0, 0x80, 0};
+    const HBITMAP mono = CreateBitmap(2, 2, 1, 1, rows), wide = CopyImage(mono, IMAGE_BITMAP, 4, 0, 0);
+    EXPECT_EQ(textOf(wide), "##..\n..##\n");
+    BITMAP measures;
+    GetObjectA(wide, sizeof measures, &measures);
+    EXPECT_EQ(measures.bitsPerPixel, 1);
+    DeleteObject(mono);
+    DeleteObject(wide);
+}
+
+// Programs cut single boxes out of the strip.
+TEST(Bitmaps, OfTheSystemHoldItsCheckBoxes) {
+    const HBITMAP strip = platform::systemBitmap(platform::OBM_CHECKBOXES);
+    BITMAP measures;
+    GetObjectA(strip, sizeof measures, &measures);
+    const int32_t width = measures.width / 4, height = measures.height / 3;
+    const HDC context = CreateCompatibleDC(0);
+    const HGDIOBJ before = SelectObject(context, strip);
+    std::set<std::vector<COLORREF>> different;   // but for the pressed and checked ones
+    for (int32_t row = 0; row < 3; ++row)
+        for (int32_t column = 0; column < 3; ++column) {
+            std::vector<COLORREF> box;
+            for (int32_t i = 0; i < width * height; ++i)
+                box.push_back(GetPixel(context, column * width + i % width, row * height + i / width));
+            different.insert(box);
+        }
+    EXPECT_GE(different.size(), 7u);   // boxes with a third state look like others until they are checked
+    EXPECT_EQ(GetPixel(context, width / 2, height / 2), GetSysColor(COLOR_WINDOW));
+    SelectObject(context, before);
+    DeleteDC(context);
+    DeleteObject(strip);
+}
+
 TEST(Palettes, NameColors) {
     const PALETTEENTRY entries[] = {{255, 0, 0, 0}, {0, 255, 0, 0}, {10, 10, 10, 0}};
     const HPALETTE palette = CreatePalette(entries, 3);
@@ -241,6 +277,26 @@ TEST(Icons, AreReadInTheBestSize) {
     const std::string only = iconFile(1, {small}, {1});
     for (size_t size = 0; size < only.size(); ++size)
         EXPECT_EQ(platform::readIcon(std::string(only, 0, size).data(), size), 0u) << size;
+}
+
+TEST(Icons, OfMovingPointersShowTheirFirstPicture) {
+    const std::string first =
+        iconFile(2, {bytesOf(header(1, 2, 24)) + bytes({0, 0, 255, 0}) + std::string(4, '\0')}, {1});
+    const auto piece = [](const char* name, const std::string& contents) {
+        return name + bytesOf(static_cast<uint32_t>(contents.size())) + contents +
+               std::string(contents.size() & 1, '\0');
+    };
+    const std::string file =
+        piece("RIFF", "ACON" + piece("anih", std::string(35, 'x')) + piece("LIST", "fram" + piece("icon", first)));
+    const HCURSOR cursor = platform::readIcon(file.data(), file.size());
+    const HCURSOR copy = CopyIcon(cursor);
+    DestroyCursor(cursor);
+    Canvas canvas(2, 1);
+    EXPECT_EQ(DrawIcon(canvas.context, 0, 0, copy), 1);
+    EXPECT_EQ(canvas.text(), "r.\n");
+    DestroyCursor(copy);
+    for (size_t size = 0; size < file.size(); ++size)
+        EXPECT_EQ(platform::readIcon(std::string(file, 0, size).data(), size), 0u) << size;
 }
 
 TEST(Icons, OfTheSystemStay) {

@@ -1,6 +1,7 @@
 // Contexts, their units and clip regions; regions; who keeps an object.
 
 #include "canvas.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -57,6 +58,49 @@ TEST(Contexts, RestoreAllThatTheySaved) {
     EXPECT_EQ(GetClipBox(canvas.context, &box), SIMPLEREGION);
     EXPECT_EQ(box, (RECT{0, 0, 5, 5}));
     EXPECT_EQ(RestoreDC(canvas.context, -1), 0);
+}
+
+TEST(SystemColors, AreBrushesByTheirNumber) {
+    Canvas canvas(2, 1);
+    const HBRUSH brush = GetSysColorBrush(COLOR_HIGHLIGHT);
+    const HGDIOBJ before = SelectObject(canvas.context, brush);
+    EXPECT_NE(before, 0u);
+    PatBlt(canvas.context, 0, 0, 1, 1, PATCOPY);
+    EXPECT_EQ(SelectObject(canvas.context, before), brush);
+    EXPECT_EQ(canvas.at(0, 0), GetSysColor(COLOR_HIGHLIGHT));
+    const RECT rest{1, 0, 2, 1};
+    FillRect(canvas.context, &rest, COLOR_HIGHLIGHT + 1);
+    EXPECT_EQ(canvas.at(1, 0), GetSysColor(COLOR_HIGHLIGHT));
+}
+
+TEST(Edges, LightFromTheUpperLeft) {
+    struct Case {
+        uint32_t edge, flags;
+        int32_t outerUpper, innerUpper, innerLower, outerLower;
+    };
+    constexpr Case cases[] = {
+        {EDGE_RAISED, BF_RECT | BF_SOFT, COLOR_BTNHIGHLIGHT, COLOR_3DLIGHT, COLOR_BTNSHADOW, COLOR_3DDKSHADOW},
+        {EDGE_SUNKEN, BF_RECT, COLOR_BTNSHADOW, COLOR_3DDKSHADOW, COLOR_3DLIGHT, COLOR_BTNHIGHLIGHT},
+        {EDGE_ETCHED, BF_RECT, COLOR_BTNSHADOW, COLOR_BTNHIGHLIGHT, COLOR_BTNSHADOW, COLOR_BTNHIGHLIGHT},
+    };
+    for (const Case& each : cases) {
+        Canvas canvas(9, 9, red);
+        RECT box{0, 0, 9, 9};
+        DrawEdge(canvas.context, &box, each.edge, each.flags | BF_ADJUST);
+        EXPECT_EQ(box, (RECT{2, 2, 7, 7}));
+        const int32_t colors[] = {each.outerUpper, each.innerUpper, -1, each.innerLower, each.outerLower};
+        constexpr int32_t places[] = {0, 1, 4, 7, 8};
+        for (int32_t i = 0; i < 5; ++i) {
+            const COLORREF expected = colors[i] < 0 ? red : GetSysColor(colors[i]);
+            EXPECT_EQ(canvas.at(4, places[i]), expected) << each.edge << ", " << i;
+            EXPECT_EQ(canvas.at(places[i], 4), expected) << each.edge << ", " << i;
+        }
+    }
+    Canvas canvas(5, 5, red);
+    RECT box{0, 0, 5, 5};
+    DrawEdge(canvas.context, &box, BDR_SUNKENOUTER, BF_BOTTOM | BF_ADJUST);
+    EXPECT_EQ(box, (RECT{0, 0, 5, 4}));
+    EXPECT_EQ(canvas.at(4, 0), red);
 }
 
 TEST(Units, LeadToPixelsAndBack) {

@@ -70,7 +70,12 @@ std::string someFile() {
                      bytesOf(static_cast<uint32_t>(6 + 16 * count + rest.size()));
         rest += dib;
     }
-    return directory + rest;
+    const std::string icons = directory + rest;
+    if (upTo(4)) return icons;
+    const auto sized = [](const std::string& contents) {
+        return bytesOf(static_cast<uint32_t>(contents.size())) + contents;
+    };
+    return "RIFF" + sized("ACONLIST" + sized("framicon" + sized(icons)));
 }
 
 // Mostly in the first bytes, where measures and counts are.

@@ -1,5 +1,6 @@
 #include "platform/drawing/bitmap.h"
 
+#include "platform/drawing/copy.h"
 #include "platform/drawing/dib.h"
 #include "platform/drawing/tools.h"
 #include "platform/screen.h"
@@ -63,6 +64,25 @@ HBITMAP CreateCompatibleBitmap(HDC handle, int32_t width, int32_t height) {
     const bool twoColors = context->picture && context->picture->twoColors;
     return addBitmap(Picture::make(width, height, screenScale(), twoColors),
                      twoColors ? 1 : platform::screen_color_bits);
+}
+
+uint32_t CopyImage(uint32_t source, uint32_t kind, int32_t width, int32_t height, uint32_t) {
+    if (kind == IMAGE_ICON || kind == IMAGE_CURSOR) return CopyIcon(source);
+    const auto* bitmap = kind == IMAGE_BITMAP ? findAs<Bitmap>(source) : nullptr;
+    if (!bitmap) return 0;
+    return withinMemory(0u, [&] {
+        const std::shared_ptr<Picture>& from = bitmap->picture;
+        const RECT whole{0, 0, from->width, from->height},
+            box{0, 0, width ? width : from->width, height ? height : from->height};
+        auto to = Picture::make(box.right, box.bottom, screenScale(), from->twoColors);
+        if (!to) return static_cast<HBITMAP>(platform::refuse(ERROR_NOT_ENOUGH_MEMORY));
+        Context context;
+        context.stretchMode = COLORONCOLOR;
+        context.picture = to;
+        context.visible = Region(box);
+        copyPixels(context, box, {from, whole}, {});
+        return addBitmap(std::move(to), bitmap->bitsPerPixel);
+    });
 }
 
 int32_t GetBitmapBits(HBITMAP handle, int32_t size, void* bits) {

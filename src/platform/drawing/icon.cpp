@@ -181,6 +181,23 @@ HCURSOR CreateCursor(HMODULE, int32_t hotX, int32_t hotY, int32_t width, int32_t
     return makeIcon(true, static_cast<uint32_t>(hotX), static_cast<uint32_t>(hotY), width, height, 1, mask, color);
 }
 
+HICON CopyIcon(HICON handle) {
+    const auto* icon = findAs<Icon>(handle);
+    if (!icon) return 0;
+    return withinMemory(0u, [&] {
+        auto copy = std::make_unique<Icon>(icon->width, icon->height);
+        copy->isCursor = icon->isCursor;
+        copy->twoColors = icon->twoColors;
+        copy->hasShares = icon->hasShares;
+        copy->hotX = icon->hotX;
+        copy->hotY = icon->hotY;
+        copy->number = icon->number;
+        copy->pixels = icon->pixels;
+        copy->keeps = icon->keeps;
+        return addThing(std::move(copy));
+    });
+}
+
 int32_t DestroyIcon(HICON icon) {
     return deleteThing(icon, kind_icon);
 }

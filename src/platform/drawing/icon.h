@@ -19,8 +19,7 @@ struct Icon : Thing {
 
     const int32_t width, height;
     bool isCursor = false, twoColors = false;
-    bool hasShares =
-        false;   // the highest byte of a pixel says how much of it covers what is below; `keeps` is not used
+    bool hasShares = false;   // a pixel's highest byte says how much it covers what is below, and `keeps` nothing
     uint32_t hotX = 0, hotY = 0;
     uint32_t number = 0;            // IDI_ or IDC_ of one that belongs to the system
     std::vector<uint32_t> pixels;   // rows from the top; exchanged with what is below, where that stays

@@ -1,4 +1,5 @@
 // Contents of .ico and .cur files: a directory of pictures, each in the form of a bitmap whose height counts its mask too.
+// A moving pointer (.ani) has several such files in the pieces of a RIFF file; here it stands still.
 
 #include <cstring>
 
@@ -25,6 +26,28 @@ static_assert(sizeof(Entry) == 16);
 
 int32_t side(uint8_t stored) {
     return stored ? stored : 256;
+}
+
+// The first picture file in a moving pointer, or all bytes of another file.
+std::span<const uint8_t> firstFrame(std::span<const uint8_t> file) {
+    struct {
+        char name[4];
+        uint32_t size;
+    } piece;
+    const auto is = [](const void* bytes, const char* name) { return !std::memcmp(bytes, name, 4); };
+    if (file.size() < 12 || !is(file.data(), "RIFF") || !is(file.data() + 8, "ACON")) return file;
+    for (size_t at = 12; file.size() - at >= sizeof piece;) {
+        std::memcpy(&piece, file.data() + at, sizeof piece);
+        at += sizeof piece;
+        if (is(piece.name, "LIST") && file.size() - at >= 4) {   // a list's pieces follow its kind
+            at += 4;
+            continue;
+        }
+        if (piece.size > file.size() - at) break;
+        if (is(piece.name, "icon")) return file.subspan(at, piece.size);
+        at = std::min(file.size(), at + piece.size + (piece.size & 1));
+    }
+    return {};
 }
 
 std::unique_ptr<Icon> readPicture(const uint8_t* bytes, size_t size) {
@@ -66,7 +89,9 @@ using namespace platform::drawing;
 // The picture of just that size is the best one, else the smallest that is larger, else the largest; among equals the one
 // with the most colours.
 HICON platform::readIcon(const void* bytes, size_t size, int32_t width, int32_t height) {
-    const auto* file = static_cast<const uint8_t*>(bytes);
+    const auto frame = firstFrame({static_cast<const uint8_t*>(bytes), bytes ? size : 0});
+    const uint8_t* file = frame.data();
+    size = frame.size();
     Directory directory;
     if (!file || size < sizeof directory) return static_cast<HICON>(refuse(ERROR_INVALID_PARAMETER));
     std::memcpy(&directory, file, sizeof directory);
