@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/presenter.h"
 #include "platform/rectangle.h"
 #include "platform/types.h"
 
@@ -64,6 +65,7 @@ void showBoxes(bool show);   // message boxes open as windows, which input can a
 // Test programs begin with the first; after the second a display is used, if there is one.
 void hideDisplay();
 void useDisplay();
+void useDisplay(platform::presenting::Presenter& presenter);   // the test's own
 uint32_t shownCursor();   // the IDC_ number of the pointer's shape; 0 for another or none
 int32_t beepsSoFar();
 

@@ -15,6 +15,7 @@ namespace {
 constexpr char module_name[] = "display80.dll";   // companions/display
 
 std::atomic<bool> display_is_hidden{false};
+std::atomic<Presenter*> of_test{nullptr};
 
 Presenter* findPresenter() {
     const char* display = std::getenv("DISPLAY");
@@ -27,7 +28,7 @@ Presenter* findPresenter() {
 }   // namespace
 
 Presenter* presenter() {
-    if (display_is_hidden) return nullptr;
+    if (display_is_hidden) return of_test;
     static Presenter* const found = findPresenter();
     return found;
 }
@@ -40,4 +41,9 @@ void testing_platform::hideDisplay() {
 
 void testing_platform::useDisplay() {
     platform::presenting::display_is_hidden = false;
+}
+
+void testing_platform::useDisplay(platform::presenting::Presenter& presenter) {
+    hideDisplay();
+    platform::presenting::of_test = &presenter;
 }

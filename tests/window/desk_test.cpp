@@ -1,0 +1,150 @@
+// Between the windows in memory and a display: who tells whom what, and who decides.
+
+#include "platform/presenter.h"
+#include "platform/testing.h"
+#include "window_fixture.h"
+
+namespace {
+
+using namespace platform::presenting;
+
+// Writes down what it is asked for, and never answers by itself.
+class Listener final : public Presenter {
+public:
+    Screen screen() override { return {1000, 800, {0, 30, 1000, 770}, 1}; }
+    void open(HWND window, const Look& look, Box box, bool) override {
+        note("open", window, box);
+        looks[window] = look;
+    }
+    void look(HWND window, const Look& changed) override {
+        asked += "look ";
+        looks[window] = changed;
+    }
+    void place(HWND window, Box box, uint32_t number) override {
+        note("place", window, box);
+        serial = number;
+    }
+    void show(HWND, State state) override { asked += "show" + std::to_string(static_cast<int>(state)) + " "; }
+    void raise(HWND) override { asked += "raise "; }
+    void activate(HWND) override { asked += "activate "; }
+    void close(HWND) override { asked += "close "; }
+    void changed(HWND, const Pixels&, std::span<const Box>) override { asked += "pixels "; }
+    void pointer(HWND, const PointerShape&) override {}
+    void grab(bool) override {}
+    void offerText(const std::string&) override {}
+    bool fetchText(void (*)(const std::string&, void*), void*) override { return false; }
+    void beep() override {}
+
+    std::string take() { return std::exchange(asked, ""); }
+
+    std::string asked;
+    std::map<HWND, Look> looks;
+    uint32_t serial = 0;
+
+private:
+    void note(const char* what, HWND, Box box) {
+        asked += std::string(what) + "(" + std::to_string(box.x) + "," + std::to_string(box.y) + " " +
+                 std::to_string(box.width) + "x" + std::to_string(box.height) + ") ";
+    }
+};
+
+struct Display : WindowTest {
+    Display() { testing_platform::useDisplay(listener); }
+
+    // What windows get of it, and after ">" what the display is asked for then.
+    std::string after(const std::function<void()>& report) {
+        std::string got = messagesWhile(
+            [&] {
+                report();
+                testing_platform::serveMessages();
+            },
+            "NCPAINT ERASEBKGND PAINT NCCALCSIZE");
+        return got + "> " + listener.take();
+    }
+    static inline Listener listener;
+};
+
+TEST_F(Display, IsToldWhatTheProgramChanges) {
+    const HWND top = make('t', 0, WS_POPUP, {100, 100, 300, 200});
+    EXPECT_EQ(listener.take(), "");   // a hidden window is none of its business
+    ShowWindow(top, SW_SHOW);
+    EXPECT_EQ(listener.take(), "open(100,100 200x100) show1 activate ");
+    MoveWindow(top, 110, 100, 200, 100, 1);
+    SetWindowTextA(top, "title");
+    EXPECT_EQ(listener.take(), "place(110,100 200x100) look ");
+    EXPECT_EQ(listener.looks[top].title, "title");
+    const HWND dialog = make('d', top, WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_VISIBLE);
+    EXPECT_EQ(listener.looks[dialog].owner, top);
+    EXPECT_EQ(listener.looks[dialog].kind, Kind::dialog);
+    listener.take();
+    DestroyWindow(dialog);
+    EXPECT_EQ(listener.take(), "show0 activate close ");
+}
+
+TEST_F(Display, DecidesLastAndIsNeverAnsweredWithARequest) {
+    const HWND top = make('t', 0, WS_OVERLAPPEDWINDOW | WS_VISIBLE, {100, 100, 400, 300});
+    RECT client;
+    GetClientRect(top, &client);
+    const Box inside{120, 140, client.width(), client.height()};
+    testing_platform::serveMessages();
+    listener.take();
+    EXPECT_EQ(after([&] { desk().placed(top, inside, listener.serial); }), "t:WINDOWPOSCHANGED t:MOVE> ");
+    POINT corner{0, 0};
+    ClientToScreen(top, &corner);
+    EXPECT_EQ(corner, (POINT{120, 140}));
+    EXPECT_EQ(after([&] { desk().placed(top, inside, listener.serial); }), "> ");   // known already
+    EXPECT_EQ(after([&] { desk().placed(top, {120, 140, 333, 222}, listener.serial); }),
+              "t:WINDOWPOSCHANGED t:SIZE> ");
+    GetClientRect(top, &client);
+    EXPECT_EQ(client, (RECT{0, 0, 333, 222}));
+
+    // A report that crosses a newer wish of the program is old.
+    const uint32_t old = listener.serial;
+    MoveWindow(top, 50, 60, 300, 200, 1);
+    listener.take();
+    EXPECT_EQ(after([&] { desk().placed(top, {1, 2, 333, 222}, old); }), "> ");
+
+    EXPECT_EQ(after([&] { desk().shown(top, State::maximized); }), "t:WINDOWPOSCHANGED t:SIZE> ");
+    EXPECT_TRUE(IsZoomed(top));
+    EXPECT_EQ(after([&] { desk().shown(top, State::normal); }), "t:WINDOWPOSCHANGED t:SIZE> ");
+}
+
+TEST_F(Display, TellsOfFocusAndTheWishToClose) {
+    const HWND top = make('t', 0, WS_OVERLAPPEDWINDOW | WS_VISIBLE, {100, 100, 400, 300});
+    const HWND field = make('f', top, WS_CHILD | WS_VISIBLE);
+    SetFocus(field);
+    testing_platform::serveMessages();
+    listener.take();
+    EXPECT_EQ(after([&] { desk().focused(0); }), "t:NCACTIVATE t:ACTIVATE t:ACTIVATEAPP f:KILLFOCUS> ");
+    EXPECT_EQ(after([&] { desk().focused(top); }),
+              "t:WINDOWPOSCHANGING t:ACTIVATEAPP t:NCACTIVATE t:ACTIVATE f:SETFOCUS> ");
+    const HWND dialog = make('d', top, WS_POPUP | WS_CAPTION | WS_VISIBLE);
+    EnableWindow(top, 0);
+    testing_platform::serveMessages();
+    listener.take();
+    EXPECT_EQ(after([&] { desk().closing(top); }), "> ");
+    desk().focused(0);
+    testing_platform::serveMessages();
+    desk().focused(top);   // it waits for its dialog
+    testing_platform::serveMessages();
+    EXPECT_EQ(GetActiveWindow(), dialog);
+    EXPECT_EQ(listener.take(), "activate ");
+    EnableWindow(top, 1);
+    DestroyWindow(dialog);
+    testing_platform::serveMessages();
+    listener.take();
+    EXPECT_EQ(after([&] { desk().closing(top); }).substr(0, 21), "t:SYSCOMMAND t:CLOSE ");
+    EXPECT_FALSE(IsWindow(top));
+}
+
+TEST_F(Display, GetsPixelsBeforeTheThreadWaits) {
+    make('t', 0, WS_POPUP | WS_VISIBLE, {100, 100, 300, 200});
+    testing_platform::serveMessages();
+    listener.take();
+    SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t, uint32_t) {});
+    MSG message;
+    GetMessageA(&message, 0, 0, 0);
+    EXPECT_EQ(listener.take(), "pixels ");
+}
+
+}   // namespace

@@ -1,0 +1,104 @@
+// The active window, the focus, and who gets them when windows go.
+
+#include <thread>
+
+#include "platform/thread.h"
+#include "window_fixture.h"
+
+namespace {
+
+constexpr char aside[] = "NCPAINT ERASEBKGND PAINT WINDOWPOSCHANGING WINDOWPOSCHANGED SHOWWINDOW";
+
+struct Focus : WindowTest {
+    Focus() {
+        first = makeTop('a');
+        second = makeTop('b');
+        field = make('f', first, WS_CHILD | WS_VISIBLE);
+        other = make('o', first, WS_CHILD | WS_VISIBLE);
+    }
+    std::string now() { return nameOf(GetActiveWindow()) + nameOf(GetFocus()); }
+
+    HWND first, second, field, other;
+};
+
+TEST_F(Focus, GoesWithTheActivationAndComesBackToTheSameChild) {
+    EXPECT_EQ(now(), "bb");
+    EXPECT_EQ(messagesWhile([&] { EXPECT_EQ(SetFocus(field), second); }, aside),
+              "b:NCACTIVATE b:ACTIVATE a:NCACTIVATE a:ACTIVATE b:KILLFOCUS f:SETFOCUS");
+    EXPECT_EQ(messagesWhile([&] { SetFocus(other); }, aside), "f:KILLFOCUS o:SETFOCUS");
+    SetActiveWindow(second);
+    EXPECT_EQ(now(), "bb");
+    EXPECT_EQ(messagesWhile([&] { SetForegroundWindow(first); }, aside),
+              "b:NCACTIVATE b:ACTIVATE a:NCACTIVATE a:ACTIVATE b:KILLFOCUS o:SETFOCUS");
+    EXPECT_EQ(GetForegroundWindow(), first);
+}
+
+TEST_F(Focus, AProcedureMayChangeItAgain) {
+    SetFocus(field);
+    own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+        if (message == WM_KILLFOCUS && window == field) SetFocus(field);   // refuses to let it go
+        return DefWindowProcA(window, message, word, value);
+    };
+    SetFocus(other);
+    EXPECT_EQ(now(), "af");
+}
+
+TEST_F(Focus, LeavesWhatIsDisabledHiddenOrGone) {
+    const HWND inner = make('i', other, WS_CHILD | WS_VISIBLE);
+    SetFocus(inner);
+    ShowWindow(other, SW_HIDE);
+    EXPECT_EQ(now(), "aa");
+    SetFocus(field);
+    EnableWindow(field, 0);
+    EXPECT_EQ(now(), "a-");
+    EXPECT_EQ(SetFocus(field), 0u);
+    EXPECT_EQ(now(), "a-");
+
+    // A dialog gives the activation back to its owner, also when other windows lie in front of that.
+    SetFocus(first);
+    const HWND dialog = makeTop('d', {0, 0, 50, 50}, first);
+    EnableWindow(first, 0);
+    EXPECT_EQ(now(), "dd");
+    EnableWindow(first, 1);
+    DestroyWindow(dialog);
+    EXPECT_EQ(now(), "aa");
+    DestroyWindow(first);
+    EXPECT_EQ(now(), "bb");
+    DestroyWindow(second);
+    EXPECT_EQ(now(), "--");
+    EXPECT_EQ(GetForegroundWindow(), 0u);
+}
+
+TEST_F(Focus, StaysWithTheOwnerOfADropDown) {
+    SetFocus(field);
+    const HWND list = make('l', first, WS_CHILD | WS_VISIBLE, {0, 0, 40, 200});
+    SetParent(list, 0);   // over the edge of its window
+    EXPECT_EQ(GetWindow(list, GW_HWNDNEXT), first);
+    SetWindowPos(list, HWND_TOP, 600, 400, 0, 0, SWP_NOSIZE);
+    EXPECT_EQ(SetFocus(list), 0u);
+    std::string got = messagesWhile(
+        [&] {
+            testing_platform::click({610, 410});
+            testing_platform::serveMessages();
+        },
+        aside);
+    EXPECT_EQ(got, "l:NCHITTEST l:SETCURSOR l:LBUTTONDOWN l:NCHITTEST l:SETCURSOR l:LBUTTONUP");
+    EXPECT_EQ(now(), "af");
+}
+
+TEST_F(Focus, MovesBetweenThreads) {
+    SetFocus(field);
+    std::thread([&] {
+        const HWND theirs = makeTop('t');
+        EXPECT_EQ(GetForegroundWindow(), theirs);
+        EXPECT_EQ(GetFocus(), theirs);
+        EXPECT_EQ(SetFocus(field), 0u);
+        DestroyWindow(theirs);
+    }).join();
+    EXPECT_EQ(now(), "af");   // until the thread asks for messages
+    EXPECT_EQ(messagesWhile(testing_platform::serveMessages, aside),
+              "a:NCACTIVATE a:ACTIVATE b:ACTIVATEAPP a:ACTIVATEAPP f:KILLFOCUS");
+    EXPECT_EQ(now(), "--");
+}
+
+}   // namespace
