@@ -93,8 +93,7 @@ TEST_F(Display, DecidesLastAndIsNeverAnsweredWithARequest) {
     ClientToScreen(top, &corner);
     EXPECT_EQ(corner, (POINT{120, 140}));
     EXPECT_EQ(after([&] { desk().placed(top, inside, listener.serial); }), "> ");   // known already
-    EXPECT_EQ(after([&] { desk().placed(top, {120, 140, 333, 222}, listener.serial); }),
-              "t:WINDOWPOSCHANGED t:SIZE> ");
+    EXPECT_EQ(after([&] { desk().placed(top, {120, 140, 333, 222}, listener.serial); }), "t:WINDOWPOSCHANGED t:SIZE> ");
     GetClientRect(top, &client);
     EXPECT_EQ(client, (RECT{0, 0, 333, 222}));
 

@@ -97,7 +97,7 @@ TEST_F(Focus, MovesBetweenThreads) {
     }).join();
     EXPECT_EQ(now(), "af");   // until the thread asks for messages
     EXPECT_EQ(messagesWhile(testing_platform::serveMessages, aside),
-              "a:NCACTIVATE a:ACTIVATE b:ACTIVATEAPP a:ACTIVATEAPP f:KILLFOCUS");
+              "a:NCACTIVATE a:ACTIVATE a:ACTIVATEAPP b:ACTIVATEAPP f:KILLFOCUS");
     EXPECT_EQ(now(), "--");
 }
 

@@ -72,7 +72,8 @@ TEST_F(Input, DoubleClicksComeOnlyWhereTheyAreAskedFor) {
                   for (int i = 0; i < 3; ++i) pressButton(in_right), releaseButton(in_right);
               }).find("DBLCLK"),
               std::string("t:PARENTNOTIFY r:MOUSEACTIVATE t:MOUSEACTIVATE r:LBUTTONDOWN r:LBUTTONUP t:PARENTNOTIFY "
-                          "r:MOUSEACTIVATE t:MOUSEACTIVATE r:LBUTTON").size());   // the second of three
+                          "r:MOUSEACTIVATE t:MOUSEACTIVATE r:LBUTTON")
+                  .size());   // the second of three
 }
 
 TEST_F(Input, AnswersDecideWhatAPressDoes) {
@@ -89,8 +90,9 @@ TEST_F(Input, AnswersDecideWhatAPressDoes) {
         intptr_t answer;
         bool activates, arrives;
     };
-    for (const auto& [given, activates, arrives] : {Case{MA_ACTIVATE, true, true}, Case{MA_ACTIVATEANDEAT, true, false},
-                                                    Case{MA_NOACTIVATE, false, true}, Case{MA_NOACTIVATEANDEAT, false, false}}) {
+    for (const auto& [given, activates, arrives] :
+         {Case{MA_ACTIVATE, true, true}, Case{MA_ACTIVATEANDEAT, true, false}, Case{MA_NOACTIVATE, false, true},
+          Case{MA_NOACTIVATEANDEAT, false, false}}) {
         SetActiveWindow(back);
         answer = given;
         presses = 0;

@@ -29,8 +29,7 @@ TEST_F(MessageOrder, EveryCallTellsWhatItChanges) {
         const char* expected;
     };
     const Case cases[] = {
-        {"moved", [&] { MoveWindow(child, 20, 10, 50, 30, 1); },
-         "c:WINDOWPOSCHANGING c:WINDOWPOSCHANGED c:MOVE"},
+        {"moved", [&] { MoveWindow(child, 20, 10, 50, 30, 1); }, "c:WINDOWPOSCHANGING c:WINDOWPOSCHANGED c:MOVE"},
         {"sized", [&] { MoveWindow(child, 20, 10, 70, 30, 1); },
          "c:WINDOWPOSCHANGING c:NCCALCSIZE c:WINDOWPOSCHANGED c:SIZE"},
         {"both", [&] { MoveWindow(child, 10, 10, 50, 30, 1); },
@@ -43,7 +42,11 @@ TEST_F(MessageOrder, EveryCallTellsWhatItChanges) {
         {"shown", [&] { ShowWindow(child, SW_SHOW); }, "c:SHOWWINDOW c:WINDOWPOSCHANGING c:WINDOWPOSCHANGED"},
         {"a border", [&] { SetWindowLongA(child, GWL_STYLE, WS_CHILD | WS_VISIBLE | WS_BORDER); },
          "c:STYLECHANGING c:STYLECHANGED"},
-        {"its frame", [&] { SetWindowPos(child, 0, 0, 0, 0, 0, SWP_FRAMECHANGED | SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE); },
+        {"its frame",
+         [&] {
+             SetWindowPos(child, 0, 0, 0, 0, 0,
+                          SWP_FRAMECHANGED | SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+         },
          "c:WINDOWPOSCHANGING c:NCCALCSIZE c:WINDOWPOSCHANGED c:MOVE c:SIZE"},
         {"disabled", [&] { EnableWindow(child, 0); }, "c:CANCELMODE c:ENABLE"},
         {"text", [&] { SetWindowTextA(child, "new"); }, "c:SETTEXT"},

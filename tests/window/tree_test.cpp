@@ -11,7 +11,8 @@ namespace {
 struct Tree : WindowTest {
     std::string order(HWND parent) {   // its children or the top-level windows, from the front
         std::string text;
-        for (HWND each = GetWindow(parent ? parent : GetDesktopWindow(), GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
+        for (HWND each = GetWindow(parent ? parent : GetDesktopWindow(), GW_CHILD); each;
+             each = GetWindow(each, GW_HWNDNEXT))
             text += nameOf(each);
         return text;
     }
@@ -167,9 +168,10 @@ TEST_F(Tree, BroadcastsReachAllTopLevelWindows) {
     make('c', a, WS_CHILD);
     make('b', 0, WS_POPUP);
     CreateWindowA("plain", "only messages", 0, nullptr);
-    EXPECT_EQ(messagesWhile([] { SendMessageA(HWND_BROADCAST, WM_SYSCOLORCHANGE, 0, 0); }), "a:SYSCOLORCHANGE b:SYSCOLORCHANGE");
+    EXPECT_EQ(messagesWhile([] { SendMessageA(HWND_BROADCAST, WM_SYSCOLORCHANGE, 0, 0); }),
+              "b:SYSCOLORCHANGE a:SYSCOLORCHANGE");
     PostMessageA(HWND_BROADCAST, WM_FONTCHANGE, 0, 0);
-    EXPECT_EQ(messagesWhile(testing_platform::serveMessages, "NCPAINT ERASEBKGND PAINT"), "a:FONTCHANGE b:FONTCHANGE");
+    EXPECT_EQ(messagesWhile(testing_platform::serveMessages, "NCPAINT ERASEBKGND PAINT"), "b:FONTCHANGE a:FONTCHANGE");
 }
 
 }   // namespace

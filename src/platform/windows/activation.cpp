@@ -225,7 +225,11 @@ int32_t EnableWindow(HWND window, int32_t enabled) {
         isShownTop = found->wasShown;
     }
     if (!enabled && isInside(thread_state.focus, window)) changeFocus(0);
-    if (isShownTop) showChanges(window);
+    if (isShownTop) {
+        showChanges(window);
+        for (const HWND each : childrenOf(0))   // its dialogs are modal now, or no longer
+            if (GetWindow(each, GW_OWNER) == window) showChanges(each);
+    }
     SendMessageA(window, WM_ENABLE, enabled != 0, 0);
     return wasDisabled;
 }

@@ -58,6 +58,15 @@ char plainCharacter(int32_t key) {   // for messages that a program made up
     return 0;
 }
 
+const KeyText* keptText(int32_t key, uint32_t time) {   // the newest one, since a key may come twice at a time
+    const auto& texts = thread_state.texts;
+    for (size_t back = 1; back <= texts.size(); ++back) {
+        const KeyText& each = texts[(thread_state.nextText - back) % texts.size()];
+        if (each.key == key && each.time == time) return &each;
+    }
+    return nullptr;
+}
+
 }   // namespace
 
 void setHeldNow(int32_t key, bool down) {
@@ -148,11 +157,10 @@ int32_t TranslateMessage(const MSG* message) {
     const bool isSystem = message->message == WM_SYSKEYDOWN;
     if (message->message != WM_KEYDOWN && !isSystem) return 0;
     const auto key = static_cast<int32_t>(message->word);
-    const auto kept = std::ranges::find_if(
-        thread_state.texts, [&](const KeyText& each) { return each.key == key && each.time == message->time; });
     const bool control = thread_state.keys[VK_CONTROL] & held;
-    char text[sizeof kept->text] = {controlCharacter(key, control)};
-    if (!text[0] && kept != thread_state.texts.end())
+    char text[sizeof(KeyText::text)] = {controlCharacter(key, control)};
+    const KeyText* kept = text[0] ? nullptr : keptText(key, message->time);
+    if (kept)
         std::memcpy(text, kept->text, sizeof text);
     else if (!text[0])
         text[0] = plainCharacter(key);

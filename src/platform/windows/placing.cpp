@@ -34,16 +34,27 @@ bool isInFrontOf(const Window& window, const Window& other) {
     return each;
 }
 
-// Windows stay in front of their owners.
-void bringOwnedWith(Window& owner) {
-    for (Window* each = owner.below; each;) {
-        Window* const next = each->below;
-        if (each->owner == &owner) {
-            unlink(*each);
-            link(*each, owner.above);
-            bringOwnedWith(*each);
-        }
-        each = next;
+void setTopmost(Window& window, bool topmost) {   // with all that it owns
+    const uint32_t others = window.extendedStyle & ~WS_EX_TOPMOST;
+    window.extendedStyle = topmost ? others | WS_EX_TOPMOST : others;
+    for (Window* each = window.parent ? nullptr : frontOfDesktop(); each; each = each->below)
+        if (each->owner == &window) setTopmost(*each, topmost);
+}
+
+// Windows stay in front of their owners. Those that are already may stay where they are, unless `all` have to move.
+void bringOwnedWith(Window& owner, bool all) {
+    Window* taken = nullptr;   // in their order, linked by `below`
+    Window** end = &taken;
+    eachSibling(all ? frontOfDesktop() : owner.below, [&](Window& each) {
+        if (each.owner != &owner) return;
+        unlink(each);
+        *end = &each;
+        end = &each.below;
+    });
+    while (Window* each = taken) {
+        taken = each->below;
+        link(*each, owner.above);
+        bringOwnedWith(*each, all);
     }
 }
 
@@ -148,8 +159,8 @@ void Change::changeRecord(Window& window) {
     if (has(SWP_SHOWWINDOW)) window.style |= WS_VISIBLE;
     if (has(SWP_HIDEWINDOW)) window.style &= ~WS_VISIBLE;
     if (has(SWP_NOZORDER)) return;
-    if (wish_.insertAfter == HWND_TOPMOST) window.extendedStyle |= WS_EX_TOPMOST;
-    if (wish_.insertAfter == HWND_NOTOPMOST || wish_.insertAfter == HWND_BOTTOM) window.extendedStyle &= ~WS_EX_TOPMOST;
+    if (wish_.insertAfter == HWND_TOPMOST) setTopmost(window, true);
+    if (wish_.insertAfter == HWND_NOTOPMOST || wish_.insertAfter == HWND_BOTTOM) setTopmost(window, false);
     Window* const above = newPlaceInOrder(window, wish_.insertAfter);
     unlink(window);
     link(window, above);
@@ -158,7 +169,7 @@ void Change::changeRecord(Window& window) {
         unlink(window);
         link(window, window.owner->above);
     }
-    bringOwnedWith(window);
+    bringOwnedWith(window, wish_.insertAfter == HWND_TOPMOST || wish_.insertAfter == HWND_NOTOPMOST);
 }
 
 void Change::carryOut() {
@@ -212,11 +223,8 @@ Sizes sizesOf(HWND window) {
 Window* behindTopmost(const Window& window) {
     if (window.parent || window.extendedStyle & WS_EX_TOPMOST) return nullptr;
     Window* last = nullptr;
-    for (Window* each = frontOfDesktop(); each; each = each->below) {
-        if (each == &window) continue;
-        if (!(each->extendedStyle & WS_EX_TOPMOST)) break;
-        last = each;
-    }
+    for (Window* each = frontOfDesktop(); each; each = each->below)
+        if (each->extendedStyle & WS_EX_TOPMOST) last = each;
     return last;
 }
 
