@@ -2,9 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/input.h"
 #include "platform/menu.h"
+#include "platform/message.h"
+#include "platform/testing_screen.h"
+#include "platform/window.h"
 
 namespace {
+
+using namespace testing_platform;
 
 std::string textOf(HMENU menu, uint32_t position, uint32_t flags = MF_BYPOSITION) {
     char text[64] = "none";
@@ -69,6 +75,163 @@ TEST_F(Menus, EndWithTheMenuAboveUnlessRemovedFromIt) {
     EXPECT_TRUE(DestroyMenu(bar_));
     EXPECT_FALSE(IsMenu(file_));
     EXPECT_EQ(GetMenuItemCount(bar_), -1);
+}
+
+// ---- a person chooses ------------------------------------------------------------------------------------------------
+
+std::vector<uint32_t> commands;
+
+intptr_t withMenu(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_COMMAND) commands.push_back(static_cast<uint32_t>(word));
+    return DefWindowProcA(window, message, word, value);
+}
+
+class MenusOfWindows : public Menus {
+protected:
+    void SetUp() override {
+        Menus::SetUp();
+        AppendMenuA(more_, 0, 104, "&Recent");
+        AppendMenuA(more_, 0, 105, "O&ther");
+        AppendMenuA(file_, MF_POPUP, more_, "&More");
+        commands.clear();
+        const WNDCLASSA plain{.name = "with menu", .procedure = withMenu, .background = COLOR_WINDOW + 1};
+        ASSERT_TRUE(RegisterClassA(&plain));
+        window_ = CreateWindowExA(0, "with menu", "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 100, 100, 400, 300, 0, bar_,
+                                  nullptr, nullptr);
+        serveMessages();
+        GetWindowRect(window_, &place_);
+        POINT client;
+        ClientToScreen(window_, &client);
+        barBottom_ = client.y;
+    }
+    void TearDown() override {
+        DestroyWindow(window_);
+        EXPECT_EQ(liveCounts().menus, 0);   // they end with their window
+    }
+
+    POINT header(int32_t x) const { return {place_.left + x, barBottom_ - 8}; }
+    POINT inFile(int32_t y) const { return {place_.left + 50, barBottom_ + y}; }
+    // What the window is told of menus, by name and numbers.
+    std::string toldWhile(const std::function<void()>& run) const {
+        std::string told;
+        for (const SeenMessage& seen : messagesOf(window_, run)) {
+            if (seen.message != WM_COMMAND && (seen.message < WM_INITMENU || seen.message > WM_MENUCHAR) &&
+                seen.message != WM_ENTERMENULOOP && seen.message != WM_EXITMENULOOP)
+                continue;
+            char line[80];
+            const auto name = [&](intptr_t menu) {
+                return menu == bar_ ? "bar" : menu == file_ ? "file" : menu == more_ ? "more" : "";
+            };
+            const bool isAbout = seen.message == WM_INITMENU || seen.message == WM_INITMENUPOPUP;
+            std::snprintf(line, sizeof line, "%s %X %s%s\n", nameOfMessage(seen.message).c_str() + 3,
+                          isAbout ? static_cast<uint32_t>(seen.value) : static_cast<uint32_t>(seen.word),
+                          isAbout ? name(static_cast<intptr_t>(seen.word)) : "", isAbout ? "" : name(seen.value));
+            told += line;
+        }
+        return told;
+    }
+
+    const HMENU more_ = CreatePopupMenu();
+    HWND window_ = 0;
+    RECT place_;
+    int32_t barBottom_ = 0;
+};
+
+TEST_F(MenusOfWindows, TellWhatHappensWhileTheMouseChooses) {
+    const std::string told = toldWhile([&] {
+        click(header(20));
+        moveMouse(inFile(10));
+        click(inFile(12));
+        serveMessages();
+    });
+    EXPECT_EQ(told,
+              "ENTERMENULOOP 0 \nINITMENU 0 bar\nMENUSELECT 80900000 bar\nINITMENUPOPUP 0 file\n"
+              "MENUSELECT 80800065 file\nMENUSELECT FFFF0000 \nEXITMENULOOP 0 \nCOMMAND 65 \n");
+    EXPECT_EQ(GetCapture(), 0u);
+}
+
+TEST_F(MenusOfWindows, AreChosenFromByLettersAndArrows) {
+    const auto choose = [&](const std::function<void()>& keys) {
+        commands.clear();
+        pressKey(VK_MENU);
+        pressKey('F', "f");
+        releaseKey('F');
+        releaseKey(VK_MENU);
+        keys();
+        serveMessages();
+        return commands.empty() ? 0 : commands.front();
+    };
+    EXPECT_EQ(choose([] { typeText("o"); }), 101u);
+    EXPECT_EQ(choose([] { typeText("mt"); }), 105u);
+    EXPECT_EQ(choose([] {
+                  typeKey(VK_UP);   // from the first item to the last one
+                  typeKey(VK_RIGHT);
+                  typeKey(VK_RETURN);
+              }),
+              104u);
+    EXPECT_EQ(choose([] {
+                  typeKey(VK_DOWN);     // over the separator
+                  typeKey(VK_RETURN);   // disabled: it stays open
+                  typeKey(VK_ESCAPE);
+                  typeKey(VK_RIGHT);
+                  typeKey(VK_RETURN);
+              }),
+              103u);
+    EXPECT_EQ(choose([] {
+                  typeKey(VK_ESCAPE);
+                  typeKey(VK_ESCAPE);
+              }),
+              0u);
+}
+
+TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
+    const auto track = [&](uint32_t flags) { return TrackPopupMenu(file_, flags, 900, 750, window_, nullptr); };
+    typeText("o");
+    EXPECT_EQ(track(TPM_RETURNCMD), 101);
+    click(header(20));   // beside it
+    EXPECT_EQ(track(TPM_RETURNCMD), 0);
+    typeText("o");
+    EXPECT_EQ(toldWhile([&] { track(TPM_NONOTIFY); }), "");
+    MSG message;
+    EXPECT_TRUE(PeekMessageA(&message, window_, WM_COMMAND, WM_COMMAND, PM_REMOVE));
+    EXPECT_EQ(message.word, 101u);
+    PostMessageA(window_, WM_CANCELMODE, 0, 0);
+    EXPECT_EQ(track(TPM_RETURNCMD), 0);
+}
+
+TEST_F(MenusOfWindows, TakeRoomFromTheClientArea) {
+    const auto clientHeight = [&] {
+        RECT client;
+        GetClientRect(window_, &client);
+        return client.height();
+    };
+    const int32_t with = clientHeight(), row = GetSystemMetrics(SM_CYMENU);
+    SetMenu(window_, 0);
+    EXPECT_EQ(clientHeight(), with + row);
+    SetMenu(window_, bar_);
+    EXPECT_EQ(clientHeight(), with);
+    for (int32_t more = 0; more < 5; ++more) AppendMenuA(bar_, 0, 110, "A rather long item");
+    DrawMenuBar(window_);
+    EXPECT_EQ(clientHeight(), with - row);
+}
+
+TEST_F(MenusOfWindows, HaveKeysForTheirCommands) {
+    const ACCEL entries[] = {{FVIRTKEY | FNOINVERT | FCONTROL, 'O', 101}, {FVIRTKEY | FCONTROL, 'S', 102}};
+    const HACCEL keys = CreateAcceleratorTableA(entries, 2);
+    const auto press = [&](int32_t key) {
+        typeKey(key);
+        MSG message;
+        int32_t used = 0;
+        while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) used += TranslateAcceleratorA(window_, keys, &message);
+        return used;
+    };
+    EXPECT_EQ(press('O'), 0);
+    pressKey(VK_CONTROL);
+    EXPECT_EQ(press('O'), 1);
+    EXPECT_EQ(press('S'), 1);   // its item is disabled
+    releaseKey(VK_CONTROL);
+    EXPECT_EQ(commands, std::vector<uint32_t>{101u | 1u << 16});
+    EXPECT_TRUE(DestroyAcceleratorTable(keys));
 }
 
 }   // namespace

@@ -96,6 +96,7 @@ intptr_t pressFrame(HWND window, int32_t part, intptr_t value) {
         if (style & WS_MINIMIZEBOX) pressButton(window, part, style & WS_MINIMIZE ? SC_RESTORE : SC_MINIMIZE);
         break;
     case HTSYSMENU: openSystemMenu(window); break;
+    case HTMENU: pressMenuBar(window, pointOf(value)); break;
     case HTHSCROLL: command(SC_HSCROLL | HTHSCROLL); break;
     case HTVSCROLL: command(SC_VSCROLL | HTVSCROLL); break;
     default:
@@ -122,6 +123,12 @@ intptr_t systemCommand(HWND window, uint32_t command, intptr_t value) {
     case SC_VSCROLL: trackScrollBar(window, SB_VERT, pointOf(value)); break;
     case SC_MINIMIZE: ShowWindow(window, SW_MINIMIZE); break;
     case SC_MAXIMIZE: ShowWindow(window, SW_SHOWMAXIMIZED); break;
+    case SC_KEYMENU:
+        if (value == VK_SPACE)
+            openSystemMenu(window);
+        else
+            enterMenuBar(window, static_cast<uint32_t>(value));
+        break;
     case SC_RESTORE: ShowWindow(window, SW_RESTORE); break;
     case SC_CLOSE: return SendMessageA(window, WM_CLOSE, 0, 0);
     default: break;
