@@ -1,5 +1,6 @@
 #include "platform/drawing/picture.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <new>
@@ -12,6 +13,7 @@ namespace platform::drawing {
 namespace {
 
 constexpr int32_t largest_side = 32767, largest_scale = 4;
+constexpr size_t most_changes = 16;
 
 std::atomic<int32_t> display_scale{1}, chosen_scale{0};   // the second is 0 until somebody asked, or a test chose
 
@@ -45,7 +47,17 @@ Picture::~Picture() {
 
 void Picture::changed(const RECT& box) {
     if (outside) outside->follow(*this, box.within({0, 0, width, height}));
-    if (watched_ && !changes_.holds(box)) changes_.add(box.within({0, 0, width, height}));
+    if (!watched_) return;
+    const RECT inside = box.within({0, 0, width, height});
+    const auto holds = [&](const RECT& each) { return inside.within(each) == inside; };
+    if (inside.isEmpty() || std::ranges::any_of(changes_, holds)) return;
+    if (changes_.size() == most_changes) {   // copying some pixels too many is cheaper than telling so many boxes apart
+        RECT all;
+        for (const RECT& each : changes_) all = all.with(each);
+        changes_.assign(1, all);
+        if (holds(all)) return;
+    }
+    changes_.push_back(inside);
 }
 
 Region Picture::takeChanges() {
@@ -53,7 +65,9 @@ Region Picture::takeChanges() {
         watched_ = true;
         return Region(RECT{0, 0, width, height});
     }
-    return std::exchange(changes_, Region());
+    const Region taken(changes_);
+    changes_.clear();
+    return taken;
 }
 
 int32_t screenScale() {

@@ -52,7 +52,7 @@ public:
 private:
     Picture(int32_t width, int32_t height, int32_t scale, bool twoColors, uint32_t* pixels);
     bool watched_ = false;
-    Region changes_;
+    std::vector<RECT> changes_;
 };
 
 // 1, or more on dense screens: what $VELMORANDINE_SCALE says, else what the display told.
