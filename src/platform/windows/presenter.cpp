@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdlib>
 
+#include "platform/drawing/picture.h"
 #include "platform/module.h"
 #include "platform/testing_screen.h"
 
@@ -22,7 +23,9 @@ Presenter* findPresenter() {
     if (!display || !*display) return nullptr;
     const HMODULE module = LoadLibraryA(module_name);   // stays as long as the process
     const auto open = module ? reinterpret_cast<OpenPresenter>(GetProcAddress(module, "openPresenter")) : nullptr;
-    return open ? open(desk(), 0) : nullptr;
+    Presenter* const found = open ? open(desk(), 0) : nullptr;
+    if (found) drawing::setDisplayScale(found->screen().scale);   // for the pictures that are made from now on
+    return found;
 }
 
 }   // namespace
