@@ -27,9 +27,11 @@ Shown shownBy(HWND handle) {
     Window* window = find(handle);
     if (!window) return {};
     const PaintState& state = paintOf(*window);
-    return {window->title,       window->style,          window->extendedStyle,
-            state.captionActive, hasOuterFrame(*window), window->windowClass->values.icon,
-            state.bars};
+    const HICON icon = window->smallIcon ? window->smallIcon
+                       : window->icon    ? window->icon
+                                         : window->windowClass->values.icon;
+    return {window->title,          window->style, window->extendedStyle, state.captionActive,
+            hasOuterFrame(*window), icon,          state.bars};
 }
 
 void fill(HDC context, const RECT& box, int32_t color) {
@@ -56,10 +58,12 @@ void drawBorder(HDC context, const Frame& frame, const Shown& shown) {
         box = drawRings(context, box, {ring == 0 ? line : COLOR_BTNFACE});
 }
 
-void drawCaption(HDC context, const Frame& frame, const Shown& shown) {
+void drawCaption(HDC context, Frame frame, const Shown& shown) {
     if (frame.caption.isEmpty()) return;
-    const RECT bar{1, 1, frame.window.right - 1, frame.caption.bottom};   // up to the border's outer line
-    fill(context, bar, shown.active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
+    // The caption's colour reaches up to the border's outer line, and what stands in it to the middle of that.
+    for (RECT* part : {&frame.caption, &frame.icon, &frame.close, &frame.maximize, &frame.minimize})
+        if (!part->isEmpty()) part->top = 1;
+    fill(context, {1, 1, frame.window.right - 1, frame.caption.bottom}, shown.active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
     const uint32_t look = DFCS_FLAT | (shown.active ? 0 : DFCS_INACTIVE);
     const auto button = [&](const RECT& box, uint32_t sign, bool enabled = true) {
         if (!box.isEmpty()) DrawFrameControl(context, &box, DFC_CAPTION, sign | look | (enabled ? 0 : DFCS_INACTIVE));
