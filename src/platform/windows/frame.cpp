@@ -21,6 +21,10 @@ int32_t borderOf(uint32_t style, uint32_t extendedStyle) {
     return thickness + (dialog || style & (WS_BORDER | WS_DLGFRAME) ? 1 : 0);
 }
 
+int32_t captionHeight(uint32_t extendedStyle) {
+    return GetSystemMetrics(extendedStyle & WS_EX_TOOLWINDOW ? SM_CYSMCAPTION : SM_CYCAPTION);
+}
+
 RECT takeFrom(RECT& rest, int32_t RECT::*side, int32_t amount) {   // a strip at one side
     RECT strip = rest;
     rest.*side += amount;
@@ -54,8 +58,7 @@ Frame frameOf(uint32_t style, uint32_t extendedStyle, SIZE size, int32_t menuHei
     frame.border = borderOf(style, extendedStyle);
     RECT rest = frame.window.grownBy(-frame.border, -frame.border);
     if ((style & WS_CAPTION) == WS_CAPTION) {
-        frame.caption = takeFrom(rest, &RECT::top,
-                                 GetSystemMetrics(extendedStyle & WS_EX_TOOLWINDOW ? SM_CYSMCAPTION : SM_CYCAPTION));
+        frame.caption = takeFrom(rest, &RECT::top, captionHeight(extendedStyle));
         placeInCaption(frame, style, extendedStyle);
     }
     if (style & WS_MINIMIZE) {
@@ -133,10 +136,12 @@ int32_t Frame::hit(POINT point, bool sizable) const {
 
 RECT shownPart(const Window& top) {
     if (!hasOuterFrame(top)) return top.place;
-    const Frame frame = frameOf(top.style, top.extendedStyle, {top.place.width(), top.place.height()}, 0);
-    RECT inside = frame.window.grownBy(-frame.border, -frame.border);
-    inside.top = std::max(inside.top, frame.caption.bottom);
-    return inside.movedBy(top.place.left, top.place.top);
+    const int32_t border = borderOf(top.style, top.extendedStyle);
+    RECT inside = top.place.grownBy(-border, -border);
+    inside.top += captionHeight(top.extendedStyle);
+    inside.right = std::max(inside.left, inside.right);
+    inside.bottom = std::max(inside.top, inside.bottom);
+    return inside;
 }
 
 }   // namespace platform::windows

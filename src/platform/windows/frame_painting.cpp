@@ -30,8 +30,8 @@ Shown shownBy(HWND handle) {
     const HICON icon = window->smallIcon ? window->smallIcon
                        : window->icon    ? window->icon
                                          : window->windowClass->values.icon;
-    return {window->title,          window->style, window->extendedStyle, state.captionActive,
-            hasOuterFrame(*window), icon,          state.bars};
+    return {window->title, window->style, window->extendedStyle, state.captionActive, hasOuterFrame(*window),
+            icon,          state.bars};
 }
 
 void fill(HDC context, const RECT& box, int32_t color) {
@@ -63,7 +63,8 @@ void drawCaption(HDC context, Frame frame, const Shown& shown) {
     // The caption's colour reaches up to the border's outer line, and what stands in it to the middle of that.
     for (RECT* part : {&frame.caption, &frame.icon, &frame.close, &frame.maximize, &frame.minimize})
         if (!part->isEmpty()) part->top = 1;
-    fill(context, {1, 1, frame.window.right - 1, frame.caption.bottom}, shown.active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
+    fill(context, {1, 1, frame.window.right - 1, frame.caption.bottom},
+         shown.active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
     const uint32_t look = DFCS_FLAT | (shown.active ? 0 : DFCS_INACTIVE);
     const auto button = [&](const RECT& box, uint32_t sign, bool enabled = true) {
         if (!box.isEmpty()) DrawFrameControl(context, &box, DFC_CAPTION, sign | look | (enabled ? 0 : DFCS_INACTIVE));

@@ -28,12 +28,14 @@ struct ScrollBar {
 
 struct PaintState {
     drawing::Region update;
-    bool erase = false;                          // with the update region the background has to be erased
-    bool paintAsked = false;                     // WM_PAINT is wanted even with nothing to paint
-    bool childrenWait = false;                   // perhaps: one of the windows below waits to be painted
-    bool frozen = false;                         // WM_SETREDRAW or a lock: nothing that is drawn now shows
-    bool captionActive = false;                  // as the last WM_NCACTIVATE said
-    uint32_t paintedInRound = 0;                 // see `nextToPaint`
+    bool erase = false;            // with the update region the background has to be erased
+    bool paintAsked = false;       // WM_PAINT is wanted even with nothing to paint
+    bool childrenWait = false;     // perhaps: one of the windows below waits to be painted
+    bool frozen = false;           // WM_SETREDRAW or a lock: nothing that is drawn now shows
+    bool captionActive = false;    // as the last WM_NCACTIVATE said
+    uint32_t paintedInRound = 0;   // see `nextToPaint`
+    drawing::Region visible;       // as styled, with the frame: see `visibleOf`
+    uint64_t visibleSince = 0;
     std::array<ScrollBar, 3> bars{};             // SB_HORZ, SB_VERT, SB_CTL
     HDC ownContext = 0;                          // of a class with CS_OWNDC, from its first use on
     std::shared_ptr<drawing::Picture> picture;   // of a top-level window, once something was drawn in it
@@ -55,10 +57,10 @@ enum class Covered {
     by_children,   // and without its own children
     as_styled,     // by siblings with WS_CLIPSIBLINGS, by children with WS_CLIPCHILDREN
 };
-bool isShown(const Window& window);                                             // it and all above it are visible
-RECT placeInPicture(const Window& window);                                      // the whole window
-RECT clientInPicture(const Window& window);                                     // only its client area
-drawing::Region visibleOf(const Window& window, bool frame, Covered covered);   // with or without its frame
+bool isShown(const Window& window);                                       // it and all above it are visible
+RECT placeInPicture(const Window& window);                                // the whole window
+RECT clientInPicture(const Window& window);                               // only its client area
+drawing::Region visibleOf(Window& window, bool frame, Covered covered);   // with or without its frame
 
 // ---- what waits to be painted -----------------------------------------------------------------------------------
 

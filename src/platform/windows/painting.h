@@ -23,6 +23,9 @@ private:
     drawing::Region visible_;   // what was to be seen of it there
 };
 
+// Under the lock, after a change of styles: which pixels a window has is remembered until something changes.
+void forgetVisible();
+
 // Whether any window waits to be painted, perhaps one of another thread. Takes no lock.
 bool somethingToPaint();
 // The next window of the thread that waits to be painted, children after their parents; 0 for none. It may be limited to

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/windows/paint_state.h"
+#include "platform/windows/painting.h"
 
 namespace platform::windows {
 
@@ -69,7 +70,11 @@ RECT clientInPicture(const Window& window) {
     return window.client.movedBy(place.left, place.top);
 }
 
-Region visibleOf(const Window& window, bool frame, Covered covered) {
+namespace {
+
+uint64_t changes = 1;   // of what is visible anywhere
+
+Region computeVisible(const Window& window, bool frame, Covered covered) {
     if (!isShown(window)) return {};
     RECT box = frame ? placeInPicture(window) : clientInPicture(window);
     const Window* top = &window;
@@ -86,6 +91,24 @@ Region visibleOf(const Window& window, bool frame, Covered covered) {
         if (each == &window && !styled ? covered != Covered::by_nothing : (each->style & WS_CLIPSIBLINGS) != 0)
             cover.addFrom(each->above, clientOrigin(*each->parent));
     return cover.rest();
+}
+
+}   // namespace
+
+Region visibleOf(Window& window, bool frame, Covered covered) {
+    if (covered != Covered::as_styled) return computeVisible(window, frame, covered);
+    PaintState& state = paintOf(window);
+    if (state.visibleSince != changes) {   // what a window has is asked for at each paint, and seldom changes
+        state.visible = computeVisible(window, true, covered);
+        state.visibleSince = changes;
+    }
+    Region visible = state.visible;
+    if (!frame) visible.keep(clientInPicture(window));
+    return visible;
+}
+
+void forgetVisible() {
+    ++changes;
 }
 
 }   // namespace platform::windows

@@ -83,6 +83,7 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
     HWND top = top_;
     withinMemory(0, [&] {
         Locked guard(tables_lock);
+        forgetVisible();
         Window* window = find(window_);
         Region now;
         if (window) now = visibleOf(*window, true, Covered::by_others);

@@ -58,6 +58,7 @@ intptr_t setStyle(HWND window, int32_t which, uint32_t value) {
             found->style = change.after;
         else   // only SetWindowPos moves a window in front of all others
             found->extendedStyle = (change.after & ~WS_EX_TOPMOST) | (found->extendedStyle & WS_EX_TOPMOST);
+        forgetVisible();   // the bits for clipping
     }
     if (visible) visible->finish(false, false);
     SendMessageA(window, WM_STYLECHANGED, word, reinterpret_cast<intptr_t>(&change));
