@@ -154,6 +154,64 @@ TEST_F(EditControl, TakesBackAndAgain) {
     EXPECT_FALSE(SendMessageA(edit, EM_CANUNDO, 0, 0));
 }
 
+TEST_F(EditControl, TakesCharactersOfTwoBytes) {
+    setCodePage(932);
+    make(ES_AUTOHSCROLL);
+    press("\"a\xE3\x81\x82\xE4\xBA\x9C\" left left \"b\"");
+    EXPECT_EQ(shown(), "ab|\x82\xA0\x88\x9F");
+    press("end back");
+    EXPECT_EQ(shown(), "ab\x82\xA0|");
+}
+
+// Letters are 6 or 7 wide; the text has 200 - 4 pixels.
+TEST_F(EditControl, TakesNoMoreThanItShowsUnlessItScrolls) {
+    make(0, "");
+    press("\"mmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmm\"");
+    EXPECT_EQ(GetWindowTextLengthA(edit), 196 / 9);
+    EXPECT_EQ(notified.back(), EN_MAXTEXT);
+    DestroyWindow(parent);
+    DeleteObject(font);
+    make(ES_MULTILINE, "", 200, 45);
+    press("enter enter enter enter \"x\"");
+    EXPECT_EQ(shown(), "\r\n\r\nx|");
+}
+
+TEST_F(EditControl, MovesThroughWrappedLines) {
+    make(ES_MULTILINE | ES_AUTOVSCROLL, "one two three four", 50);   // "one two " / "three " / "four"
+    ASSERT_EQ(SendMessageA(edit, EM_GETLINECOUNT, 0, 0), 3);
+    struct {
+        const char *keys, *after;
+    } cases[] = {
+        {"end", "one two |three four"},        // shown behind the blank
+        {"home", "|one two three four"},       // so this is still the first line
+        {"end down home", "one two |three four"},
+        {"end \"x\"", "one two three x|four"},
+    };
+    for (const auto& expected : cases) {
+        press(expected.keys);
+        EXPECT_EQ(shown(), expected.after) << expected.keys;
+    }
+    SetWindowPos(edit, 0, 0, 0, 200, 100, SWP_NOMOVE | SWP_NOZORDER);
+    EXPECT_EQ(SendMessageA(edit, EM_GETLINECOUNT, 0, 0), 1);
+}
+
+TEST_F(EditControl, PlacesItsTextAsToldByTheProgram) {
+    make(ES_RIGHT, "abc");
+    const int32_t width = 6 + 6 + 6;
+    EXPECT_EQ(placeOf(0).x, 200 - 2 - width);
+    const RECT narrow{0, 0, 150, 20};
+    SendMessageA(edit, EM_SETRECT, 0, reinterpret_cast<intptr_t>(&narrow));
+    EXPECT_EQ(placeOf(0).x, 150 - width);
+    DestroyWindow(parent);
+    DeleteObject(font);
+    make(ES_MULTILINE | ES_AUTOHSCROLL, "a\tb\tc");
+    const int32_t stops[] = {40, 100};   // in quarters of 6 pixels
+    SendMessageA(edit, EM_SETMARGINS, EC_LEFTMARGIN, 5);
+    SendMessageA(edit, EM_SETTABSTOPS, 2, reinterpret_cast<intptr_t>(stops));
+    EXPECT_EQ(placeOf(2).x, 7 + 60);
+    EXPECT_EQ(placeOf(4).x, 7 + 150);
+}
+
 TEST_F(EditControl, SharesTheClipboard) {
     make(ES_AUTOHSCROLL, "one two");
     press("ctrl+a ctrl+c end ctrl+v");

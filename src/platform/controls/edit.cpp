@@ -162,7 +162,10 @@ intptr_t Edit::answerEdit(uint32_t message, uintptr_t word, intptr_t value) {
         else
             select(place, std::min(static_cast<size_t>(static_cast<int32_t>(value)), text_.size()));
         return 1;
-    case EM_REPLACESEL: replaceSelection(reinterpret_cast<const char*>(value), Source::program); return 1;
+    case EM_REPLACESEL:
+        replaceSelection(reinterpret_cast<const char*>(value), Source::program);
+        if (!word) history_.clear();   // the program does not want it to be taken back
+        return 1;
     case EM_SCROLLCARET: scrollToCaret(); return 1;
     case EM_GETRECT: *reinterpret_cast<RECT*>(value) = format_; return 1;
     case EM_SETRECT:
