@@ -31,7 +31,8 @@ TEST(Caret, BlinksAndLeavesThePixelsAsTheyWere) {
     setClock(2020, 1, 1);
     const WNDCLASSA ownClass{"caret_test", procedure};
     RegisterClassA(&ownClass);
-    const HWND window = CreateWindowExA(0, "caret_test", "", WS_POPUP | WS_VISIBLE, 50, 50, 200, 100, 0, 0, nullptr, nullptr);
+    const HWND window =
+        CreateWindowExA(0, "caret_test", "", WS_POPUP | WS_VISIBLE, 50, 50, 200, 100, 0, 0, nullptr, nullptr);
     serveMessages();
     const Shot plain = shotOf(window);
     const auto inverted = [&] {   // the box of pixels that are not as they were, which all have to be inverted
