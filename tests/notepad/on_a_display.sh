@@ -16,10 +16,12 @@ await() {
     for _ in $(seq 100); do "$@" >/dev/null 2>&1 && return; sleep 0.1; done
     fail "in vain: $*"
 }
+manager_is_there() { xprop -root _NET_SUPPORTING_WM_CHECK | grep -q "window id"; }
+
 await test -s "$folder/number"
 export DISPLAY=:$(cat "$folder/number") VELMORANDINE_HOME=$folder/home
 openbox --sm-disable >"$folder/manager" 2>&1 &
-await xprop -root _NET_SUPPORTING_WM_CHECK
+await manager_is_there
 "$program" >"$folder/program" 2>&1 &
 notepad=$!
 
