@@ -80,8 +80,11 @@ TEST_F(Menus, EndWithTheMenuAboveUnlessRemovedFromIt) {
 // ---- a person chooses ------------------------------------------------------------------------------------------------
 
 std::vector<uint32_t> commands;
+std::vector<RECT> opened;   // where menus were while an item was selected in them
 
 intptr_t withMenu(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_MENUSELECT && value)
+        if (const HWND popup = FindWindowA("menu", nullptr)) GetWindowRect(popup, &opened.emplace_back());
     if (message == WM_COMMAND) commands.push_back(static_cast<uint32_t>(word));
     return DefWindowProcA(window, message, word, value);
 }
@@ -94,6 +97,7 @@ protected:
         AppendMenuA(more_, 0, 105, "O&ther");
         AppendMenuA(file_, MF_POPUP, more_, "&More");
         commands.clear();
+        opened.clear();
         const WNDCLASSA plain{.name = "with menu", .procedure = withMenu, .background = COLOR_WINDOW + 1};
         ASSERT_TRUE(RegisterClassA(&plain));
         window_ = CreateWindowExA(0, "with menu", "", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 100, 100, 400, 300, 0, bar_,
@@ -197,6 +201,64 @@ TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
     EXPECT_EQ(message.word, 101u);
     PostMessageA(window_, WM_CANCELMODE, 0, 0);
     EXPECT_EQ(track(TPM_RETURNCMD), 0);
+}
+
+TEST_F(MenusOfWindows, StayOnTheScreenAndBesideWhatIsSpared) {
+    const RECT button{500, 700, 560, 720};
+    const struct {
+        uint32_t flags;
+        POINT point;
+        const RECT* spare;
+        std::function<bool(const RECT&)> isRight;
+    } cases[] = {
+        {0, {300, 200}, nullptr, [](const RECT& at) { return at.left == 300 && at.top == 200; }},
+        {TPM_RIGHTALIGN | TPM_BOTTOMALIGN,
+         {300, 200},
+         nullptr,
+         [](const RECT& at) { return at.right == 300 && at.bottom == 200; }},
+        {0, {1000, 750}, nullptr, [](const RECT& at) { return at.right == 1024 && at.bottom == 750; }},
+        {0, {500, 720}, &button, [](const RECT& at) { return at.left == 500 && at.bottom == 700; }},
+    };
+    for (const auto& [flags, point, spare, isRight] : cases) {
+        opened.clear();
+        typeKey(VK_DOWN);
+        typeKey(VK_ESCAPE);
+        TrackPopupMenu(file_, flags, point.x, point.y, window_, spare);
+        ASSERT_EQ(opened.size(), 1u);
+        const RECT& at = opened.front();
+        EXPECT_TRUE(isRight(at)) << at.left << ", " << at.top << " to " << at.right << ", " << at.bottom;
+    }
+}
+
+TEST_F(MenusOfWindows, RunFromTheRightWhenTheFirstItemSaysSo) {
+    const MENUITEMINFOA mirrored{.mask = MIIM_TYPE,
+                                 .type = MFT_RIGHTORDER,
+                                 .state = 0,
+                                 .id = 0,
+                                 .subMenu = 0,
+                                 .checked = 0,
+                                 .unchecked = 0,
+                                 .data = 0,
+                                 .text = "&File"};
+    SetMenuItemInfoA(bar_, 0, 1, &mirrored);
+    DrawMenuBar(window_);
+    click(header(place_.width() - 20));
+    typeText("m");   // its menu opens to the left
+    typeKey(VK_DOWN);
+    typeKey(VK_RETURN);
+    serveMessages();
+    EXPECT_EQ(commands, std::vector<uint32_t>{105});
+    ASSERT_FALSE(opened.empty());
+    EXPECT_LT(opened.back().right, place_.right - 20);
+}
+
+TEST_F(MenusOfWindows, KeepAWindowOpenWhoseCloseCommandIsDisabled) {
+    EnableMenuItem(GetSystemMenu(window_, 0), SC_CLOSE, MF_GRAYED);
+    SendMessageA(window_, WM_SYSCOMMAND, SC_CLOSE, 0);
+    EXPECT_TRUE(IsWindow(window_));
+    GetSystemMenu(window_, 1);   // as it was at first
+    SendMessageA(window_, WM_SYSCOMMAND, SC_CLOSE, 0);
+    EXPECT_FALSE(IsWindow(window_));
 }
 
 TEST_F(MenusOfWindows, TakeRoomFromTheClientArea) {

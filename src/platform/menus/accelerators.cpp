@@ -47,11 +47,14 @@ Known stateOf(HMENU menu, uint16_t command) {
     return state & (MF_GRAYED | MF_DISABLED) ? Known::disabled : Known::enabled;
 }
 
-void tellOfMenu(HWND window, HMENU menu) {   // the window may enable or disable the item now, as when a person opens it
-    SendMessageA(window, WM_INITMENU, menu, 0);
-    for (int32_t position = 0; position < GetMenuItemCount(menu); ++position)
-        if (const HMENU below = GetSubMenu(menu, position))
-            SendMessageA(window, WM_INITMENUPOPUP, below, static_cast<intptr_t>(halves(position, 0)));
+// The window may enable or disable the item now, as when a person opens the menus that lead to it.
+void tellOfMenus(HWND window, HMENU menu, uint16_t command) {
+    for (int32_t position = 0; position < GetMenuItemCount(menu); ++position) {
+        const HMENU below = GetSubMenu(menu, position);
+        if (stateOf(below, command) == Known::no) continue;
+        SendMessageA(window, WM_INITMENUPOPUP, below, position);
+        return tellOfMenus(window, below, command);
+    }
 }
 
 }   // namespace
@@ -86,7 +89,10 @@ int32_t TranslateAcceleratorA(HWND window, HACCEL table, MSG* message) {
     }
     if (!command) return 0;
     const HMENU bar = GetMenu(window);
-    if (stateOf(bar, command) != Known::no) tellOfMenu(window, bar);
+    if (stateOf(bar, command) != Known::no) {
+        SendMessageA(window, WM_INITMENU, bar, 0);
+        tellOfMenus(window, bar, command);
+    }
     if (stateOf(bar, command) == Known::disabled || !IsWindowEnabled(window)) return 1;   // the key is used up
     SendMessageA(window, WM_COMMAND, halves(command, 1), 0);   // the high half tells that it was a key
     return 1;

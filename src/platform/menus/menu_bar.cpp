@@ -65,6 +65,12 @@ HMENU systemMenuOf(HWND window) {
     return found ? found->systemMenu : 0;
 }
 
+bool mayClose(HWND window) {
+    const HMENU menu = systemMenuOf(window);
+    const uint32_t state = menu ? GetMenuState(menu, SC_CLOSE, MF_BYCOMMAND) : 0;
+    return state == UINT32_MAX || !(state & (MF_GRAYED | MF_DISABLED));
+}
+
 }   // namespace platform::menus
 
 int32_t platform::menuBarHeight(HWND window, int32_t width) {

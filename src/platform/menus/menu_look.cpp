@@ -6,6 +6,7 @@
 #include "platform/font.h"
 #include "platform/text.h"
 #include "platform/window.h"
+#include "platform/windows/strokes.h"
 
 namespace platform::menus {
 
@@ -77,10 +78,6 @@ void mirror(Layout& layout) {
     }
 }
 
-bool runsFromRight(const std::vector<Item>& items) {
-    return !items.empty() && items.front().flags & MFT_RIGHTORDER;
-}
-
 // Without the marks of letters, for a menu that is used with the mouse.
 std::string withoutMarks(std::string_view label) {
     std::string plain;
@@ -124,14 +121,10 @@ void drawSign(HDC context, const RECT& box, const Item& item) {
         (item.flags & MFT_RADIOCHECK ? DFCS_MENUBULLET : DFCS_MENUCHECK) | (item.isEnabled() ? 0 : DFCS_INACTIVE));
 }
 
-void drawArrow(HDC context, const RECT& box, bool mirrored) {   // three lines that become shorter
-    const HBRUSH brush = GetSysColorBrush(COLOR_MENUTEXT);
-    const int32_t middle = (box.top + box.bottom) / 2, left = (box.left + box.right) / 2 - 2;
-    for (int32_t step = 0; step < 4; ++step) {
-        const int32_t x = mirrored ? left + 3 - step : left + step;
-        const RECT line{x, middle - 3 + step, x + 1, middle + 4 - step};
-        FillRect(context, &line, brush);
-    }
+void drawArrow(HDC context, const RECT& box, bool mirrored) {
+    const float back = mirrored ? 1.5f : -1.5f, tip = -back;
+    const windows::Stroke arrow[] = {{back, -3.5f, tip, 0}, {tip, 0, back, 3.5f}};
+    windows::drawStrokes(context, box, arrow, 1.3f, GetSysColor(COLOR_MENUTEXT));
 }
 
 void drawPopupItem(Text& text, const Item& item, const RECT& box, int32_t keyAt, bool mirrored, Showing showing,
@@ -197,11 +190,11 @@ Layout layOutBar(const std::vector<Item>& items, int32_t width) {
     }
     endRow();
     layout.size = {width, y + height};
-    if (runsFromRight(items)) mirror(layout);
+    if (!items.empty() && items.front().flags & MFT_RIGHTORDER) mirror(layout);
     return layout;
 }
 
-Layout layOutPopup(const std::vector<Item>& items, int32_t maximumHeight) {
+Layout layOutPopup(const std::vector<Item>& items, int32_t maximumHeight, bool mirrored) {
     const Screen screen;
     Text text(screen.context);
     Layout layout;
@@ -231,7 +224,7 @@ Layout layOutPopup(const std::vector<Item>& items, int32_t maximumHeight) {
     }
     endColumn();
     layout.size = {left + frame, bottom + frame};
-    if (runsFromRight(items)) mirror(layout);
+    if (mirrored) mirror(layout);
     return layout;
 }
 

@@ -1,8 +1,8 @@
 // How menus look: where their items are, and drawing them.
 //
 // A bar has its items side by side, in rows when they don't fit. A pop-up has them below each other, in columns when they
-// are more than the screen is high: room for a check mark, the text, the name of its key, an arrow for a menu below. When
-// the first item says so (MFT_RIGHTORDER), all of it is mirrored.
+// are more than the screen is high: room for a check mark, the text, the name of its key, an arrow for a menu below. In a
+// menu that runs from right to left all of it is mirrored.
 
 #pragma once
 
@@ -23,7 +23,7 @@ struct Layout {
 };
 
 Layout layOutBar(const std::vector<Item>& items, int32_t width);
-Layout layOutPopup(const std::vector<Item>& items, int32_t maximumHeight);
+Layout layOutPopup(const std::vector<Item>& items, int32_t maximumHeight, bool mirrored);
 
 struct Showing {
     int32_t selected = -1;

@@ -181,7 +181,7 @@ bool MenuLoop::openMenu(HMENU menu, int32_t position, const Wish& wish) {
     tell(WM_INITMENUPOPUP, menu, static_cast<intptr_t>(halves(position, isSystemMenu_)));
     Level level{.menu = menu, .items = itemsOf(menu)};
     if (level.items.empty() || !IsWindow(window_)) return false;
-    level.layout = layOutPopup(level.items, workArea().height());
+    level.layout = layOutPopup(level.items, workArea().height(), runsFromRight(menu));
     level.origin = placeFor(wish, level.layout);
     level.popup = makePopup(window_, level.origin, level.layout.size);
     if (!level.popup) return false;

@@ -32,6 +32,7 @@ struct Item {
 };
 
 std::vector<Item> itemsOf(HMENU menu);   // a copy; empty when there is no such menu
+bool runsFromRight(HMENU menu);          // its first item says so (MFT_RIGHTORDER), or that of a menu above it
 int32_t countOfMenus();
 
 }   // namespace platform::menus

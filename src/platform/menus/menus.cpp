@@ -166,6 +166,17 @@ std::vector<Item> itemsOf(HMENU menu) {
     return items ? *items : Items{};
 }
 
+bool runsFromRight(HMENU menu) {
+    Locked guard(menus_lock);
+    const Items* items = find(menu);
+    if (items && !items->empty() && items->front().flags & MFT_RIGHTORDER) return true;
+    const auto opensIt = [&](const Item& item) { return item.below == menu; };
+    const auto& table = lasting<Menus>();
+    const auto above =
+        std::ranges::find_if(table, [&](const auto& each) { return std::ranges::any_of(each.second, opensIt); });
+    return above != table.end() && runsFromRight(above->first);
+}
+
 int32_t countOfMenus() {
     Locked guard(menus_lock);
     return static_cast<int32_t>(lasting<Menus>().size());

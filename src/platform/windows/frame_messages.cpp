@@ -5,6 +5,7 @@
 #include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/menu.h"
+#include "platform/menus/menu_bar.h"
 #include "platform/message.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/mouse_loop.h"
@@ -130,7 +131,7 @@ intptr_t systemCommand(HWND window, uint32_t command, intptr_t value) {
             enterMenuBar(window, static_cast<uint32_t>(value));
         break;
     case SC_RESTORE: ShowWindow(window, SW_RESTORE); break;
-    case SC_CLOSE: return SendMessageA(window, WM_CLOSE, 0, 0);
+    case SC_CLOSE: return menus::mayClose(window) ? SendMessageA(window, WM_CLOSE, 0, 0) : 0;
     default: break;
     }
     return 0;

@@ -5,6 +5,7 @@
 #include "platform/drawing.h"
 #include "platform/font.h"
 #include "platform/menu.h"
+#include "platform/menus/menu_bar.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/scroll_bars.h"
 #include "platform/windows/window_contexts.h"
@@ -20,6 +21,7 @@ struct Shown {   // what a frame shows beside its parts
     bool active = false, outerFrame = false;
     HICON icon = 0;
     std::array<ScrollBar, 3> bars{};
+    bool closable = true;
 };
 
 Shown shownBy(HWND handle) {
@@ -30,8 +32,8 @@ Shown shownBy(HWND handle) {
     const HICON icon = window->smallIcon ? window->smallIcon
                        : window->icon    ? window->icon
                                          : window->windowClass->values.icon;
-    return {window->title, window->style, window->extendedStyle, state.captionActive, hasOuterFrame(*window),
-            icon,          state.bars};
+    return {window->title, window->style, window->extendedStyle, state.captionActive, hasOuterFrame(*window), icon,
+            state.bars,    true};
 }
 
 void fill(HDC context, const RECT& box, int32_t color) {
@@ -69,7 +71,7 @@ void drawCaption(HDC context, Frame frame, const Shown& shown) {
     const auto button = [&](const RECT& box, uint32_t sign, bool enabled = true) {
         if (!box.isEmpty()) DrawFrameControl(context, &box, DFC_CAPTION, sign | look | (enabled ? 0 : DFCS_INACTIVE));
     };
-    button(frame.close, DFCS_CAPTIONCLOSE);
+    button(frame.close, DFCS_CAPTIONCLOSE, shown.closable);
     button(frame.maximize, shown.style & WS_MAXIMIZE ? DFCS_CAPTIONRESTORE : DFCS_CAPTIONMAX,
            shown.style & WS_MAXIMIZEBOX);
     button(frame.minimize, shown.style & WS_MINIMIZE ? DFCS_CAPTIONRESTORE : DFCS_CAPTIONMIN,
@@ -100,7 +102,9 @@ void withFrame(HWND window, Draw draw) {
         if (frame.window == frame.client) return 0;
         const HDC context = openWindowContext(window, {.frame = true});
         if (!context) return 0;
-        draw(context, frame, shownBy(window));
+        Shown shown = shownBy(window);
+        shown.closable = menus::mayClose(window);
+        draw(context, frame, shown);
         return closeWindowContext(context);
     });
 }
