@@ -6,6 +6,7 @@
 
 #include "canvas.h"
 #include "platform/testing_screen.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -59,6 +60,15 @@ TEST(BitBlt, BetweenColorsAndBlackAndWhite) {
     SetBkColor(result.context, yellow);
     BitBlt(result.context, 0, 0, 4, 1, mask.context, 0, 0, SRCCOPY);
     EXPECT_EQ(result.text(), "ybby\n");
+}
+
+TEST(BitBlt, SaysWhenThereIsNothingToRead) {
+    Canvas canvas(2, 1, red);
+    const HDC screen = GetDC(0);
+    EXPECT_EQ(BitBlt(canvas.context, 0, 0, 2, 1, screen, 0, 0, SRCCOPY), 0);
+    EXPECT_EQ(BitBlt(canvas.context, 0, 0, 2, 1, 0, 0, 0, SRCCOPY), 0);
+    ReleaseDC(0, screen);
+    EXPECT_EQ(canvas.text(), "rr\n");
 }
 
 // The way in which controls draw pictures with a transparent colour.

@@ -280,6 +280,7 @@ int32_t StretchBlt(HDC handle, int32_t x, int32_t y, int32_t width, int32_t heig
     Context* context = contextOf(handle);
     Context* from = contextOf(source);
     if (!context || !from) return 0;
+    if (!from->picture) return platform::refuse(ERROR_INVALID_HANDLE);   // the screen as a whole has no pixels to read
     return withinMemory(0, [&] {
         const auto boxOf = [](const Context& context, int32_t x, int32_t y, int32_t width, int32_t height) {
             const POINT a = context.toPixels(POINT{x, y}),
