@@ -80,11 +80,13 @@ TEST_F(Menus, EndWithTheMenuAboveUnlessRemovedFromIt) {
 // ---- a person chooses ------------------------------------------------------------------------------------------------
 
 std::vector<uint32_t> commands;
+std::function<void(HWND)> whenOpening;
 std::vector<RECT> opened;   // where menus were while an item was selected in them
 
 intptr_t withMenu(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     if (message == WM_MENUSELECT && value)
-        if (const HWND popup = FindWindowA("menu", nullptr)) GetWindowRect(popup, &opened.emplace_back());
+        if (const HWND popup = FindWindowA("#Menu", nullptr)) GetWindowRect(popup, &opened.emplace_back());
+    if (message == WM_INITMENUPOPUP && whenOpening) whenOpening(window);
     if (message == WM_COMMAND) commands.push_back(static_cast<uint32_t>(word));
     return DefWindowProcA(window, message, word, value);
 }
@@ -201,6 +203,20 @@ TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
     EXPECT_EQ(message.word, 101u);
     PostMessageA(window_, WM_CANCELMODE, 0, 0);
     EXPECT_EQ(track(TPM_RETURNCMD), 0);
+}
+
+TEST_F(MenusOfWindows, ShowWhatTheirWindowMadeOfThemJustBefore) {
+    whenOpening = [&](HWND) { DeleteMenu(file_, 0, MF_BYPOSITION | MF_POPUP); };
+    typeText("o");   // "Open" is gone
+    typeKey(VK_ESCAPE);
+    EXPECT_EQ(TrackPopupMenu(file_, TPM_RETURNCMD, 300, 200, window_, nullptr), 0);
+    EXPECT_EQ(GetMenuItemCount(file_), 3);
+
+    whenOpening = [](HWND window) { DestroyWindow(window); };
+    click(header(20));
+    serveMessages();
+    EXPECT_FALSE(IsWindow(window_));
+    whenOpening = nullptr;
 }
 
 TEST_F(MenusOfWindows, StayOnTheScreenAndBesideWhatIsSpared) {

@@ -19,7 +19,7 @@ namespace {
 
 thread_local MenuLoop* running_loop = nullptr;
 
-constexpr const char* popup_class = "menu";
+constexpr const char* popup_class = "#Menu";
 constexpr uint32_t tick = 100;   // milliseconds
 constexpr uint32_t ticks_before_opening = 2;
 constexpr int32_t overlap = 3;   // of a menu with the one that it opened from

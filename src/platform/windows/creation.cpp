@@ -152,25 +152,35 @@ void tellEnd(HWND window) {
     while (const HWND child = firstChild(window, [](const Window& each) { return !each.ending; })) tellEnd(child);
 }
 
+struct Menus {   // of a window; they end with it
+    HMENU bar = 0, system = 0;
+    void end() const {
+        for (const HMENU menu : {bar, system})
+            if (IsMenu(menu)) DestroyMenu(menu);
+    }
+};
+
+Menus menusOf(const Window& window) {
+    return {isChildStyle(window.style) ? 0 : window.id, window.systemMenu};
+}
+
 void finishEnd(HWND window) {
     const uint32_t thread = GetWindowThreadId(window);
     while (const HWND child = firstChild(window, [](const Window&) { return true; })) finishEnd(child);
     SendMessageA(window, WM_NCDESTROY, 0, 0);
     forgetFocus(window);
     bool wasShown = false;
-    HMENU bar = 0, systemMenu = 0;
+    Menus menus;
     {
         Locked guard(tables_lock);
         if (Window* gone = find(window)) {
             wasShown = gone->wasShown;
-            if (!isChildStyle(gone->style)) bar = gone->id;
-            systemMenu = gone->systemMenu;
+            menus = menusOf(*gone);
             --gone->windowClass->windows;
             removeWindow(*gone);
         }
     }
-    for (const HMENU menu : {bar, systemMenu})
-        if (IsMenu(menu)) DestroyMenu(menu);
+    menus.end();
     if (wasShown) showEnd(window);
     forgetWindow(thread, window);
 }
@@ -231,11 +241,16 @@ void platform::windows::tellParents(HWND window, uint32_t message, POINT point) 
 }
 
 void platform::forgetWindows(uint32_t thread) {
-    Locked guard(tables_lock);
-    while (Window* gone = anyOf(thread)) {
+    const auto removeOne = [&](Menus& menus) {
+        Locked guard(tables_lock);
+        Window* gone = anyOf(thread);
+        if (!gone) return false;
+        menus = menusOf(*gone);
         --gone->windowClass->windows;
         removeWindow(*gone);
-    }
+        return true;
+    };
+    for (Menus menus; removeOne(menus);) menus.end();
 }
 
 HWND CreateWindowExA(uint32_t extendedStyle, const char* className, const char* title, uint32_t style, int32_t x,
