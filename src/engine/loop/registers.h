@@ -56,8 +56,8 @@ inline void copyDecimal(void* place, const void* data) {
     memcpy(to + 12, &tail, sizeof tail);
 }
 inline void storeDecimal(OB_DATA_NODE* cell, uint64_t null, const void* data) {
+    copyDecimal(cell + 1, data);   // first, since the cell may lie over what it is made of
     store(*cell, headWord(pointer_flags, type_decimal) | null | nearAddress(cell + 1));
-    copyDecimal(cell + 1, data);
 }
 inline uint32_t low(uint64_t word) {
     return static_cast<uint32_t>(word);

@@ -268,10 +268,10 @@ Outcome runInstructions(obThis* session) {
     const frames::Head& head = frames::headOf(r); \
     const Instruction* call = head.resume;        \
     if (!call) goto finished;                     \
-    OB_DATA_NODE* caller = head.caller
+    ob_obinst* self = head.instance;              \
+    OB_DATA_NODE* caller = head.caller   // all of them read now: the result may lie over the head
 #define RESUME                                                                      \
     do {                                                                            \
-        ob_obinst* self = head.instance;                                            \
         r = caller;                                                                 \
         ip = call;                                                                  \
         if (self && !static_cast<OB_OBJECT*>(self)->holders.count()) [[unlikely]] { \
