@@ -17,14 +17,12 @@ using testing_platform::shotOf;
 
 std::map<HWND, int> painted;   // how often each window was painted
 
-COLORREF colorOf(HWND window) {
-    const uint32_t mixed = window * 2654435761u >> 8;
-    return mixed & 0xFFFFFF;
-}
+constexpr int32_t cell = 16;
 
-uint32_t pixelOf(HWND window) {   // the same colour as pictures keep it
-    const COLORREF color = colorOf(window);
-    return (color & 0xFF) << 16 | (color & 0xFF00) | color >> 16;
+// Windows have a pattern of cells of their own, so that a pixel in the wrong place is seen as well as one of another window.
+uint32_t pixelOf(HWND window, int32_t x, int32_t y) {
+    const auto part = static_cast<uint32_t>(x / cell * 211 + y / cell * 3571);
+    return (window * 2654435761u + part * 40503u) >> 8;
 }
 
 intptr_t paintInOwnColor(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
@@ -32,11 +30,14 @@ intptr_t paintInOwnColor(HWND window, uint32_t message, uintptr_t word, intptr_t
     PAINTSTRUCT paint;
     const HDC context = BeginPaint(window, &paint);
     ++painted[window];
-    RECT all;
-    GetClientRect(window, &all);
-    const HBRUSH brush = CreateSolidBrush(colorOf(window));
-    FillRect(context, &all, brush);
-    DeleteObject(brush);
+    for (int32_t y = paint.paint.top / cell * cell; y < paint.paint.bottom; y += cell)
+        for (int32_t x = paint.paint.left / cell * cell; x < paint.paint.right; x += cell) {
+            const uint32_t pixel = pixelOf(window, x, y);
+            const HBRUSH brush = CreateSolidBrush((pixel & 0xFF) << 16 | (pixel & 0xFF00) | pixel >> 16);
+            const RECT place{x, y, x + cell, y + cell};
+            FillRect(context, &place, brush);
+            DeleteObject(brush);
+        }
     EndPaint(window, &paint);
     return 0;
 }
@@ -58,21 +59,22 @@ protected:
         return CreateWindowExA(0, "colored", "", style, place.left, place.top, place.width(), place.height(), parent, 0,
                                nullptr, nullptr);
     }
-    HWND child(const RECT& place, HWND parent = 0, uint32_t style = 0) {
-        return make(parent ? parent : top_, place, WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | style);
+    HWND child(const RECT& place, HWND parent = 0, uint32_t style = WS_CLIPCHILDREN) {
+        return make(parent ? parent : top_, place, WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | style);
     }
 
     HWND top_ = 0;
 };
 
-// The window that a pixel of the top-level window's picture belongs to, found from the outside by place and z-order.
-HWND ownerOf(HWND window, POINT screen) {
+// The pixel at a point of the screen, found from the outside by place and z-order.
+uint32_t expectedAt(HWND window, POINT screen) {
     for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
         RECT place;
         GetWindowRect(child, &place);
-        if (IsWindowVisible(child) && place.contains(screen)) return ownerOf(child, screen);
+        if (IsWindowVisible(child) && place.contains(screen)) return expectedAt(child, screen);
     }
-    return window;
+    ScreenToClient(window, &screen);
+    return pixelOf(window, screen.x, screen.y);
 }
 
 int wrongPixels(HWND top) {
@@ -84,7 +86,7 @@ int wrongPixels(HWND top) {
     int wrong = 0;
     for (int32_t y = 0; y < shot.height; ++y)
         for (int32_t x = 0; x < shot.width; ++x)
-            wrong += shot.at(x, y) != pixelOf(ownerOf(top, {place.left + x, place.top + y}));
+            wrong += shot.at(x, y) != expectedAt(top, {place.left + x, place.top + y});
     return wrong;
 }
 
@@ -98,8 +100,8 @@ TEST_F(Painting, EveryPixelIsDrawnByTheWindowThatIsSeenThere) {
         GetClientRect(parent, &inside);
         if (inside.width() < 20 || inside.height() < 20) continue;
         const int32_t left = upTo(inside.width()) - 10, top = upTo(inside.height()) - 10;
-        windows.push_back(
-            child({left, top, left + 15 + upTo(inside.width()), top + 15 + upTo(inside.height())}, parent));
+        const RECT place{left, top, left + 15 + upTo(inside.width()), top + 15 + upTo(inside.height())};
+        windows.push_back(child(place, parent, upTo(3) ? WS_CLIPCHILDREN : 0));   // the others draw over their children
     }
     paintAll();
     EXPECT_EQ(wrongPixels(top_), 0);
@@ -116,7 +118,8 @@ TEST_F(Painting, EveryPixelIsDrawnByTheWindowThatIsSeenThere) {
         default:
             SetWindowPos(top_, 0, 0, 0, 300 + upTo(200), 300 + upTo(200), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
         }
-        if (round % 3 == 0) paintAll();
+        if (round % 3 == 0) UpdateWindow(windows[static_cast<size_t>(upTo(200))]);
+        if (round % 7 == 0) paintAll();
         if (round % 30 == 0) {
             paintAll();
             ASSERT_EQ(wrongPixels(top_), 0) << "after " << round << " changes";
@@ -174,7 +177,7 @@ TEST_F(Painting, WhatIsNotInTheUpdateRegionStays) {
     paintAll();
     const auto shot = shotOf(top_);
     EXPECT_EQ(shot.at(9, 5), 0u);
-    EXPECT_EQ(shot.at(10, 5), pixelOf(top_));
+    EXPECT_EQ(shot.at(10, 5), pixelOf(top_, 10, 5));
 }
 
 TEST_F(Painting, ThousandsOfWindowsLeaveNothingBehind) {
@@ -215,8 +218,8 @@ TEST_F(Painting, ScrollingMovesPixelsAndPaintsTheRest) {
     EXPECT_EQ(place.top, 50 + 70);
     auto shot = shotOf(window);
     EXPECT_EQ(shot.at(25, 25), 0u);
-    EXPECT_EQ(shot.at(25, 55), pixelOf(window));
-    EXPECT_EQ(shot.at(110, 75), pixelOf(control));
+    EXPECT_EQ(shot.at(25, 55), pixelOf(window, 25, 85));
+    EXPECT_EQ(shot.at(110, 75), pixelOf(control, 10, 5));
 
     // Only a strip, and only what stays within the clip; the control stays and is not smeared.
     const RECT strip{0, 0, 200, 100}, clip{0, 0, 200, 50};
@@ -226,8 +229,8 @@ TEST_F(Painting, ScrollingMovesPixelsAndPaintsTheRest) {
     paintAll();
     shot = shotOf(window);
     EXPECT_EQ(shot.at(25, 31), 0u);
-    EXPECT_EQ(shot.at(25, 29), pixelOf(window));
-    EXPECT_EQ(shot.at(110, 70), pixelOf(control));
+    EXPECT_EQ(shot.at(25, 29), pixelOf(window, 25, 49));
+    EXPECT_EQ(shot.at(110, 70), pixelOf(control, 10, 0));
 }
 
 TEST_F(Painting, NothingShowsWhileRedrawingIsOff) {
