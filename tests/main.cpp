@@ -30,6 +30,13 @@ private:
 
 }   // namespace
 
+#ifdef KZ_SANITIZE
+// The library that finds the machine's fonts loses a little at its first search.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig.so";
+}
+#endif
+
 int main(int count, char** arguments) {
     testing_platform::hideDisplay();
     interpreter::onlyPlain = std::getenv("PLAIN_FORM") != nullptr;
