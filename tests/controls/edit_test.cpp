@@ -252,6 +252,19 @@ TEST_F(EditControl, IsSelectedInByMouse) {
     EXPECT_EQ(shown(), "one [two] three\r\nfour five");
 }
 
+TEST_F(EditControl, HasAMenu) {
+    make(ES_AUTOHSCROLL, "one two");
+    click(onScreen(20, 5), 3);
+    pressKey(VK_UP);   // the last one
+    pressKey(VK_RETURN);
+    serveMessages();
+    EXPECT_EQ(shown(), "[one two]");
+    click(onScreen(20, 5), 3);
+    typeText("t");
+    serveMessages();
+    EXPECT_EQ(shown(), "|");
+}
+
 TEST_F(EditControl, AnswersQuestionsAboutItsLines) {
     make(ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL, "one\r\nthree\r\n");
     EXPECT_EQ(SendMessageA(edit, EM_GETLINECOUNT, 0, 0), 3);

@@ -130,6 +130,7 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_HSCROLL:
         return scrollByBar(message == WM_VSCROLL ? SB_VERT : SB_HORZ, lowHalf(static_cast<intptr_t>(word)));
 
+    case WM_CONTEXTMENU: openMenu(point); return 0;
     case WM_COPY: copy(); return 0;
     case WM_CUT:
         if (is(ES_READONLY) || is(ES_PASSWORD)) return 0;

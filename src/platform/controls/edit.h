@@ -57,6 +57,7 @@ private:
     void endDrag();
     void copy() const;
     void paste();
+    void openMenu(POINT point);   // on the screen; (-1, -1) was asked for by a key
 
     // ---- edit_view.cpp: what is seen, and where ----
     void useFormat(const RECT* rectangle);   // null: what the window's size gives

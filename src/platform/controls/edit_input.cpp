@@ -9,6 +9,7 @@
 #include "platform/controls/edit.h"
 #include "platform/global.h"
 #include "platform/input.h"
+#include "platform/menu.h"
 #include "platform/text.h"
 #include "platform/user.h"
 
@@ -210,6 +211,38 @@ void Edit::paste() {
     }
     CloseClipboard();
     if (!pasted.empty()) replaceSelection(pasted, Source::pasted);
+}
+
+void Edit::openMenu(POINT point) {
+    SetFocus(window_);
+    if (point == POINT{-1, -1}) {
+        point = pointOf(caretLine(), caret_);
+        point.y += lineHeight_;
+        ClientToScreen(window_, &point);
+    }
+    const bool changes = !is(ES_READONLY), selects = anchor_ != caret_, copies = selects && !is(ES_PASSWORD);
+    OpenClipboard(window_);
+    const bool pastes = changes && GetClipboardData(CF_TEXT);
+    CloseClipboard();
+    const struct {
+        uint32_t message;   // that does it; also the item's command
+        const char* name;   // null: a line
+        bool isEnabled;
+    } items[] = {{WM_UNDO, "&Undo", changes && history_.canUndo()},
+                 {0, nullptr, false},
+                 {WM_CUT, "Cu&t", changes && copies},
+                 {WM_COPY, "&Copy", copies},
+                 {WM_PASTE, "&Paste", pastes},
+                 {WM_CLEAR, "&Delete", changes && selects},
+                 {0, nullptr, false},
+                 {EM_SETSEL, "Select &All", text_.size() != 0}};
+    const HMENU menu = CreatePopupMenu();
+    for (const auto& [message, name, isEnabled] : items)
+        AppendMenuA(menu, name ? (isEnabled ? MF_ENABLED : MF_GRAYED) : MF_SEPARATOR, message, name);
+    const auto chosen = static_cast<uint32_t>(
+        TrackPopupMenu(menu, TPM_RIGHTBUTTON | TPM_RETURNCMD | TPM_NONOTIFY, point.x, point.y, window_, nullptr));
+    DestroyMenu(menu);
+    if (chosen) SendMessageA(window_, chosen, 0, chosen == EM_SETSEL ? -1 : 0);
 }
 
 }   // namespace platform::controls
