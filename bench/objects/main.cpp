@@ -156,6 +156,25 @@ Figures saveAndLoad(int count) {
     return {saved / count, cold, loadGroups(second, count)};
 }
 
+// Between runs, when development tools and hosts ask, and nothing is cached.
+Figures findClass(int count) {
+    const testing_platform::TemporaryFolder folder;
+    const std::string library = newLibrary(folder);
+    {
+        Session session(library, mode_idle);
+        for (int i = 0; i < count; ++i) saveGroup(session, library, nameOf(i));
+    }
+    Session session(library, mode_idle);
+    constexpr int times = 50;
+    const double time = nanoseconds([&] {
+        uint16_t group = no_group;
+        for (int i = 0; i < times; ++i)
+            require(ob_search_class_in_liblist(session, nameOf(i * (count / times)).c_str(), &group) != no_class,
+                    "finding a class");
+    });
+    return {time / times};
+}
+
 // A class with ten fields and that many functions, which do nothing.
 std::string sourceOf(int functions) {
     std::string fields, prototypes, scripts;
@@ -265,6 +284,7 @@ int main() {
         compare(5000, openAndFind, {"open a library and find an entry"});
         compare(200, saveAndLoad, {"save a group", "load a group", "... from a second session"});
         compare(1000, saveAndLoad, {"save a group", "load a group", "... from a second session"});
+        compare(500, findClass, {"find a class between runs"});
         compare(10000, createAndDrop, {"create an object of ten fields", "... and drop it"});
         compare(25, invoke, {"call an empty function by row", "... by name"});
     });

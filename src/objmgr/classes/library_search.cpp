@@ -2,18 +2,20 @@
 //
 // What a library declares is told by the names of its entries: the window "main" lies in "main.win", and what that
 // group declares for others is in its global symbols. So a search loads at most one group of a library, besides the
-// application's, which holds the global variables. Names of entries are cached with the library, also sorted, so that a
-// large library costs a search no more than a small one.
+// application's, which holds the global variables. Names of entries are cached with the library, also sorted, or else
+// looked up in its directory, so that a large library costs a search no more than a small one.
 
 #include <algorithm>
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/work_text.h"
+#include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
@@ -153,7 +155,7 @@ public:
 
     // Only the entry of that name.
     bool searchNamedEntry(OB_LIBLIST_NODE* library, const char* entry) {
-        entry_ = ob_strdupOf(entry);
+        entry_ = copyOf(entry);
         searchEntries(library);
         return found_.found;
     }
@@ -161,14 +163,33 @@ public:
     const Declaration& result() const { return found_; }
 
 private:
-    char* ob_strdupOf(const char* text) { return WorkText(session_, text).detach(); }
+    char* copyOf(const char* text) { return WorkText(session_, text).detach(); }
 
     // In the first entry that matches, whatever its group declares.
     void searchEntries(OB_LIBLIST_NODE* library) {
-        const EntryNames names(session_, *library);
         const LowerName wanted(session_, entry_ ? entry_ : name_);
+        if (!library->names && !keepsNames(session_, *library) && searchDirectory(library, wanted)) return;
+        const EntryNames names(session_, *library);
         const char* entry = entry_ ? names.find(wanted) : names.findFirst(std::string_view(wanted), declaresByName);
         if (entry) searchEntry(library->name, entry);
+    }
+
+    // The same without a list of all entries. False when several have the name: then their order decides.
+    bool searchDirectory(OB_LIBLIST_NODE* library, const char* wanted) {
+        if (ob_open_lib_for_read(session_, library->name)) return true;
+        char* found = nullptr;
+        int count = 0;
+        for (ob_class_hndl kind : {kind_function, kind_structure, kind_user_object, kind_window, kind_menu, kind_proxy}) {
+            char* entry = entry_ ? copyOf(wanted) : ob_get_qualified_name(session_, wanted, kind);
+            const bool exists = entry && LMI_EntryExists(session_->current_lib, entry) == 0;
+            if (exists && ++count == 1) std::swap(entry, found);
+            kzstg_fee(session_->heap, entry);
+            if (entry_) break;
+        }
+        ob_close_lib(session_);
+        if (count == 1) searchEntry(library->name, found);
+        kzstg_fee(session_->heap, found);
+        return count < 2;
     }
 
     bool searchEntry(const char* library, const char* entry) {
