@@ -150,6 +150,28 @@ TEST_F(OverloadsTest, KnowsDeclarationsByNameAndTypes) {
     EXPECT_EQ(call(base, baseClass, "g11", {{I}}), "12");
 }
 
+TEST_F(OverloadsTest, FindsEachOfManyAmongThoseOfTheAncestorsAndOtherNames) {
+    constexpr uint16_t many = 50;
+    const std::vector<Actual> actuals(many, {L});
+    const auto declareMany = [&](OB_GROUP* group, ob_class_hndl type, uint16_t first) {
+        begin(group, type);
+        for (uint16_t i = first; i < many; i += 2) {
+            function(group, type, i % 4 ? "f" : "F", std::vector<Formal>(i, {L}));
+            function(group, type, ("g" + std::to_string(i)).c_str(), {});
+        }
+        finish(group, type);
+    };
+    declareMany(base, baseClass, 0);
+    declareMany(child, childClass, 1);
+    for (uint16_t i = 0; i < many; ++i) {
+        const std::vector<Actual> some(actuals.begin(), actuals.begin() + i);
+        EXPECT_EQ(call(child, childClass, "f", some), std::to_string(i / 2 * 2)) << i;
+        EXPECT_EQ(call(child, childClass, ("G" + std::to_string(i)).c_str(), {}), std::to_string(i / 2 * 2 + 1)) << i;
+    }
+    EXPECT_EQ(call(child, childClass, "g50", {}), "status 1");
+    EXPECT_EQ(call(child, childClass, "f", {}, relation_unchecked, 1), "status 1") << "it is no event";
+}
+
 TEST_F(OverloadsTest, WritesSignatures) {
     begin(base, baseClass);
     const OB_ARRAY_DEF bounded = {0x4001, 0};

@@ -10,6 +10,8 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/prototypes.h"
+#include "objmgr/classes/variables.h"
+#include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
@@ -171,4 +173,41 @@ TEST_F(CreationTest, EveryObjectHasItsOwnArrays) {
     EXPECT_EQ(ob_get_array_field(session, first, 0, &count), nullptr);
     ob_destroy_obinst(session, first);
     ob_destroy_obinst(session, second);
+}
+
+// Shared variables of a class whose variables have an object each.
+TEST_F(CreationTest, ObjectsOfAGroupAreMadeOnceAndGoTogether) {
+    const ob_class_hndl part = declare("part", root, true);
+    constexpr uint16_t flags = pointer_flags | cell_null;
+    int32_t status = 0;
+    ob_global_var_declare(session, group, "own", flags | cell_autoinstantiate, 0, part, &status);
+    ob_global_var_declare(session, group, "other", flags, 0, part, &status);
+    EXPECT_EQ(ob_clear_group_objects(session, group), 0);
+    ob_init_group_objects(session, group);
+    ob_init_group_objects(session, group);
+    EXPECT_EQ(happened, "+part ");
+    const OB_DATA_NODE *own = ob_shared_lv(session, group, 0), *other = ob_shared_lv(session, group, 1);
+    ASSERT_TRUE(own->instance);
+    EXPECT_FALSE(own->isNull());
+    EXPECT_FALSE(other->instance);
+    EXPECT_EQ(ob_clear_group_objects(session, group), 1);
+    EXPECT_EQ(happened, "+part -part ");
+    EXPECT_TRUE(own->isNull() && !own->instance);
+}
+
+TEST_F(CreationTest, ByNameFailsWithTheClassThatTheNameStandsFor) {
+    int32_t isEnum = 0;
+    OB_DATA_NODE out;
+    EXPECT_EQ(ob_create_object_using(session, &out, nullptr, "no_such_class"), ob_class_not_found);
+    EXPECT_TRUE(out.isNull() && out.type == no_class);
+    for (const char* name : {"part", "whole"}) {
+        const ob_class_hndl type = declare(name, root, name[0] == 'p');
+        ob_add_glbsym_class(session, group, name, global_declaration, 0, group->id, type, no_class);
+        const HRESULT made = ob_create_object_using(session, &out, nullptr, name);
+        EXPECT_EQ(made, name[0] == 'p' ? ob_class_autoinstantiated : S_OK);
+        EXPECT_EQ(out.isNull(), made != S_OK);
+        EXPECT_EQ(out.type, type);
+    }
+    EXPECT_EQ(ob_get_class_from_name(session, "no_such_class", &isEnum).word(), 0xFFFFFFFF);
+    EXPECT_EQ(ob_get_class_from_name(session, "string", &isEnum).handle, type_string);
 }

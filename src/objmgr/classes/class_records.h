@@ -222,8 +222,9 @@ struct ob_class_entry {
     ob_class_def* definition;   // of a class; else null
     OB_LOOKSYM fields;
     ob_proto* protoRecords;
-    ob_proto_entry* protos;   // one for each record
-    OB_LOOKSYM modules;       // the names of its routines
+    ob_proto_entry* protos;       // one for each record
+    uint16_t* prototypesByName;   // null until the class is complete (prototypes.h)
+    OB_LOOKSYM modules;           // the names of its routines
     ob_routlist* routines;
     ob_vtable_row* functionTable;   // one row more than the definition says
     ob_event_row* eventRows;

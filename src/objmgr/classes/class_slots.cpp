@@ -66,6 +66,7 @@ void release(obThis* session, Record*& block) {
 void freeClass(obThis* session, ob_class_entry& entry) {
     release(session, entry.protoRecords);
     release(session, entry.protos);
+    release(session, entry.prototypesByName);
     release(session, entry.indirectRows);
     release(session, entry.image);
     release(session, entry.functionTable);

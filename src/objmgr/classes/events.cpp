@@ -48,9 +48,10 @@ uint16_t findOwn(obThis* session, ClassPlace place, const char* name) {
     const uint16_t count = entry->definition->prototypeCount;
     const OB_LOOKUP_ENTRY* module = entry->modules.at(ob_looksym_reference(session, &entry->modules, stored));
     if (module && module->target() < count) return module->target();
-    for (uint16_t i = 0; i < count; ++i)
-        if (std::strcmp(nameOf(place, entry->protoRecords[i]), stored) == 0) return i;
-    return no_symbol;
+    uint16_t i = firstNamed(place.group, entry, stored);
+    while (i != no_symbol && std::strcmp(nameOf(place, entry->protoRecords[i]), stored) != 0)
+        i = nextNamed(place.group, entry, stored, i);
+    return i;
 }
 
 ob_proto* findRow(ClassPlace place, ob_vtable_id row) {
@@ -91,6 +92,7 @@ bool rename(obThis* session, ClassPlace place, ob_proto& event, const char* name
     if (position == no_position) return false;
     event.name = position;
     ob_looksym_rename(session, &entryOf(place)->modules, oldName, stored);
+    ob_index_prototypes(session, place.group, entryOf(place));
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "objmgr/calls/calls.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/named_rows.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
@@ -57,7 +58,7 @@ ClassPlace classOf(obThis* session, ob_obinst* instance) {
 // The rows whose routine has the name, in their order. `visit` returns false to end the search.
 template <class Visit>
 void forEachNamed(obThis* session, ClassPlace place, const char* name, Visit visit) {
-    for (uint32_t row = 0; rowAt(place, row); ++row) {
+    for (uint16_t row : NamedRows(session, place, name)) {
         Implementation found = implementationOf(session, place, row);
         if (found && text::compareTextNoCase(found.name(), name) == 0 && !visit(row, found)) return;
     }
@@ -86,7 +87,7 @@ ob_proto_entry* ob_get_prototype(obThis* session, OB_GROUP** group, ob_class_hnd
 
 uint16_t ob_type_vtable_module_srch(obThis* session, OB_GROUP** group, ob_class_hndl* type, ob_vtable_id row) {
     Implementation found = implementationOf(session, definitionOf(session, *group, *type), row);
-    *type = found ? found.place.type : no_class;
+    *type = found ? found.place.type : uint16_t{0xFFFF};
     if (found) *group = found.place.group;
     return found.prototype;
 }

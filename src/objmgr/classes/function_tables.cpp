@@ -5,14 +5,12 @@
 
 #include <algorithm>
 #include <cstring>
-#include <string>
 #include <utility>
 
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session.h"
 
 namespace {
@@ -84,27 +82,17 @@ bool addRows(obThis* session, OB_GROUP* group, ob_class_entry* entry, const OB_P
     return true;
 }
 
-// The prototype of this class that the given one is: by the names of its routines, which overloads share, and then
-// among those that have no script and so no such name.
+// The prototype of this class that the given one is.
 ob_proto* findDeclared(obThis* session, OB_GROUP* group, ob_class_entry* entry, const OB_PROTO_NAME* wanted) {
     OB_GROUP* wantedGroup = groupOf(session, wanted->groupId);
-    auto isWanted = [&](const ob_proto* prototype) {
+    for (uint16_t i = firstNamed(group, entry, wanted->name); i != no_symbol;
+         i = nextNamed(group, entry, wanted->name, i)) {
         int32_t difference = proto_equal;
-        return ob_proto_matches_decl(session, group, prototype, wantedGroup, wanted->name, wanted->isEvent,
-                                     wanted->returnType, wanted->arguments,
-                                     static_cast<uint16_t>(wanted->argumentCount), &difference);
-    };
-    std::string name = wanted->isEvent && *wanted->name != '+' ? "+" : "";
-    name += wanted->name;
-    for (uint16_t symbol = ob_looksym_reference(session, &entry->modules, name.c_str()); symbol != no_symbol;
-         symbol = ob_looksym_next_reference(session, &entry->modules, name.c_str(), symbol)) {
-        const uint16_t index = entry->modules.at(symbol)->target();
-        if (index < entry->definition->prototypeCount && isWanted(entry->protoRecords + index))
-            return entry->protoRecords + index;
-    }
-    for (uint16_t i = 0; i < entry->definition->prototypeCount; ++i)
-        if (entry->protoRecords[i].module_id == no_symbol && isWanted(entry->protoRecords + i))
+        if (ob_proto_matches_decl(session, group, entry->protoRecords + i, wantedGroup, wanted->name, wanted->isEvent,
+                                  wanted->returnType, wanted->arguments, static_cast<uint16_t>(wanted->argumentCount),
+                                  &difference))
             return entry->protoRecords + i;
+    }
     return nullptr;
 }
 

@@ -179,7 +179,8 @@ private:
         if (ob_open_lib_for_read(session_, library->name)) return true;
         char* found = nullptr;
         int count = 0;
-        for (ob_class_hndl kind : {kind_function, kind_structure, kind_user_object, kind_window, kind_menu, kind_proxy}) {
+        for (ob_class_hndl kind :
+             {kind_function, kind_structure, kind_user_object, kind_window, kind_menu, kind_proxy}) {
             char* entry = entry_ ? copyOf(wanted) : ob_get_qualified_name(session_, wanted, kind);
             const bool exists = entry && LMI_EntryExists(session_->current_lib, entry) == 0;
             if (exists && ++count == 1) std::swap(entry, found);

@@ -101,7 +101,9 @@ public:
         ob_global_func_decl_search(session_, name_, &groupId, &declaring);
         if (session_->last_status == status_too_old)
             status = match_group_missing;
-        else if (groupId != no_group && match(groupOf(session_, groupId), declaring)) {
+        else if (groupId == no_group)
+            status = match_no_name;
+        else if (match(groupOf(session_, groupId), declaring)) {
             scope = function_global;
             return true;
         }

@@ -1,6 +1,6 @@
 // Choosing among routines of one name (overloads.h).
 //
-// The candidates are the rows of the class's function table, in their order. Each argument has the cost of the best
+// The candidates are the rows of the class's function table that have the name, in their order. Each argument has the cost of the best
 // candidate so far. A further one is dropped at the first argument where it costs more, and replaces the best when it
 // costs less at one: so the first argument that differs decides.
 
@@ -14,6 +14,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
+#include "objmgr/classes/named_rows.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/groups.h"
@@ -149,8 +150,10 @@ public:
     // The row of the best candidate, or none and a status.
     ob_vtable_id run(int32_t* status) {
         const ob_class_entry* entry = entryOf(place_);
-        for (uint32_t row = 0; row < entry->definition->rowCount && !isExact_; ++row)
+        for (uint16_t row : NamedRows(session_, place_, name_)) {
             consider(entry->functionTable[row], static_cast<ob_vtable_id>(row));
+            if (isExact_) break;
+        }
         if (isAmbiguous_) status_ = match_ambiguous;
         const bool found = best_ != ob_vtable_id::none && !isAmbiguous_;
         *status = found ? match_found : status_ == match_found ? match_no_name : status_;
@@ -183,8 +186,7 @@ private:
         Candidate candidate;
         if (!candidateIn(row, &candidate) || candidate.prototype->isEvent() != isEvent_) return;
         const ob_proto& prototype = *candidate.prototype;
-        if (text::compareTextNoCase(candidate.group->types->classTexts->textAt(prototype.name), name_))
-            return fail(match_no_name, {match_found});
+        if (text::compareTextNoCase(candidate.group->types->classTexts->textAt(prototype.name), name_)) return;
         const int32_t relation =
             isPseudo_ && candidate.group == systemGroup(session_) ? int32_t{relation_unchecked} : relation_;
         if (!ob_is_class_member_accessable(session_, prototype.access(), relation, candidate.group != place_.group, 0))
@@ -315,7 +317,8 @@ int32_t ob_proto_overload_search(obThis* session, OB_GROUP* group, ob_class_hndl
     for (ClassPlace ancestor : ancestorsOf(session, definitionOf(session, group, type))) {
         const ob_class_entry* entry = entryOf(ancestor);
         if (!entry || !entry->definition) break;
-        for (uint16_t i = 0; i < entry->definition->prototypeCount; ++i) {
+        for (uint16_t i = firstNamed(ancestor.group, entry, name); i != no_symbol;
+             i = nextNamed(ancestor.group, entry, name, i)) {
             int32_t difference = 0;
             if (!ob_proto_matches_decl(session, ancestor.group, entry->protoRecords + i, group, name, isEvent,
                                        returnType, arguments, argumentCount, &difference))

@@ -188,6 +188,7 @@ int32_t fillList(obThis* session, OB_GROUP* group, ClassPlace place, uint16_t le
 void freePrototypes(obThis* session, ob_class_entry* entry) {
     kzstg_fee(session->heap, std::exchange(entry->protoRecords, nullptr));
     kzstg_fee(session->heap, std::exchange(entry->protos, nullptr));
+    kzstg_fee(session->heap, std::exchange(entry->prototypesByName, nullptr));
     entry->definition->prototypeCount = 0;
 }
 
@@ -233,6 +234,7 @@ bool setPrototypes(obThis* session, OB_GROUP* group, ob_class_entry* entry, cons
     definition->eventCount = events;
     definition->hasEvents = localEvents;
     definition->currentFunction = lastFunction;
+    ob_index_prototypes(session, group, entry);
     return ob_build_proto_vtable(session, group, entry);
 }
 

@@ -90,7 +90,8 @@ const char* ob_get_rout_symbol_name(obThis*, ob_class_entry* entry, uint16_t mod
 }
 
 int32_t ob_func_indirect(obThis* session, OB_GROUP** group, ob_class_entry** entry, uint16_t* module) {
-    for (;;) {
+    constexpr int longest_way = 64;   // a damaged library could make a ring
+    for (int steps = 0; steps < longest_way; ++steps) {
         const OB_LOOKUP_ENTRY* symbol = *entry ? (*entry)->modules.at(*module) : nullptr;
         if (!symbol) return 0;
         if (kindOf(*symbol) != kind_indirect) return 1;
@@ -104,6 +105,7 @@ int32_t ob_func_indirect(obThis* session, OB_GROUP** group, ob_class_entry** ent
         *group = groupOf(session, reference.group);
         *entry = *group ? ob_get_class_entry(session, group, reference.type) : nullptr;
     }
+    return 0;
 }
 
 int32_t ob_does_event_script_exist(obThis* session, ob_group_class_id type, ob_vtable_id row) {

@@ -97,7 +97,8 @@ int32_t ob_clear_group_objects(obThis* session, OB_GROUP* group) {
     int32_t cleared = 0;
     forEachVariable(sharedVariablesOf(session, group), [&](OB_LOOKUP_ENTRY& entry) {
         if (!hasOwnObject(entry.cell) || !entry.cell.instance) return 1;
-        ob_clear_instance_ref(session, &entry.cell.instance);
+        entry.cell.setNull(true);
+        ob_clear_instance_ref(session, &entry.cell.instance);   // last, since its script may declare variables
         cleared = 1;
         return 1;
     });

@@ -15,6 +15,7 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/prototypes.h"
 #include "objmgr/development/build.h"
 #include "objmgr/development/dump.h"
 #include "objmgr/groups/group_loader.h"
@@ -84,6 +85,7 @@ void hashAllNames(obThis* session, OB_GROUP* group) {
     forEachType(group, slot_class, [&](uint32_t i) {
         hashNames(session, entryAt(group, i)->fields, group->pool);
         hashNames(session, entryAt(group, i)->modules, group->pool);
+        ob_index_prototypes(session, group, entryAt(group, i));
         return true;
     });
 }

@@ -268,11 +268,12 @@ void* ob_get_underlying_object(obThis*, ob_obinst* instance) {
 
 OB_DATA_NODE* ob_get_indirect_obdata(obThis* session, ob_obinst* instance, OB_FIELD_INFO* field) {
     constexpr int32_t read_function = 1;
+    if (!field->functions[read_function]) return nullptr;
     OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(instance);
     rtRoutineExecByName(session, field->functions[read_function], type ? type->id() : no_class_id, instance,
                         class_of_instance, 0, nullptr, 0, 0, 1);
     OB_DATA_NODE* value = rtReturnValGet(session);
-    if (value && !field->itemName && value->type >= 0x4000 &&
+    if (value && !field->itemName && scopeOf(value->type) == scope_system &&
         ob_is_type_enum(session, session->typedef_group, value->type))
         field->itemName = ob_get_enum_item_name(session, session->typedef_group, value->type, value->unsignedInteger);
     return value;

@@ -53,9 +53,9 @@ int32_t ob_create_object(obThis* session, OB_DATA_NODE* out, OB_GROUP* group, ob
 
 namespace {
 
-HRESULT createByName(obThis* session, OB_DATA_NODE* out, ob_obinst* scope, const char* className) {
+// `type` gets the class that the name stands for, also when it can't be created.
+HRESULT createByName(obThis* session, ob_obinst* scope, const char* className, ob_class_hndl& type, ob_obinst** out) {
     OB_GROUP* group = nullptr;
-    ob_class_hndl type = no_class;
     if (scope) {
         OB_GROUP* scopeGroup = nullptr;
         const ob_class_hndl scopeType = ob_get_obinst_class_and_group(session, scope, &scopeGroup);
@@ -72,19 +72,19 @@ HRESULT createByName(obThis* session, OB_DATA_NODE* out, ob_obinst* scope, const
     type = entry->slot->handle;   // the group is now the one that defines the class
     if (entry->slot->kind() == slot_enum) return ob_class_is_enum;
     if (entry->slot->flags & slot_autoinstantiate) return ob_class_autoinstantiated;
-    ob_obinst* instance;
-    if (OB_OBJECT_LOCAL::create(session, group, type, nullptr, &instance) < 0 || !instance) return ob_creation_failed;
-    out->set(nearAddress(instance), pointer_flags, type);
-    return S_OK;
+    const bool created = OB_OBJECT_LOCAL::create(session, group, type, nullptr, out) >= 0 && *out;
+    return created ? S_OK : ob_creation_failed;
 }
 
 }   // namespace
 
 HRESULT ob_create_object_using(obThis* session, OB_DATA_NODE* out, ob_obinst* scope, const char* className) {
     TraceBlock trace(session->trace_ctx, trace_creation, "ob_create_object_using");
-    const HRESULT result = createByName(session, out, scope, className);
+    ob_class_hndl type = no_class;
+    ob_obinst* instance = nullptr;
+    const HRESULT result = createByName(session, scope, className, type, &instance);
+    out->set(nearAddress(instance), pointer_flags | !instance, type);
     if (result >= 0) return result;
-    out->set(0, pointer_flags | cell_null, no_class);
     _rt_formatted_error(session, result == ob_class_autoinstantiated ? error_made_by_variables : error_unknown_type,
                         className);
     return result;

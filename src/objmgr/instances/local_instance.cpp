@@ -183,11 +183,11 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
     *out = nullptr;
     OB_GROUP* group = type->group;
     if (!type->has(class_is_known)) learn(session, type);
+    const int32_t checksMenus = std::exchange(session->check_menus, 0);
     if (!session->objects.creating)
-        session->objects.lockedMenusRefused = session->check_menus;
+        session->objects.lockedMenusRefused = checksMenus;
     else if (session->objects.lockedMenusRefused && type->has(class_is_menu) && session->groups[group->id].isLocked())
         return E_FAIL;
-    session->check_menus = 0;
 
     DeeperLevel level(session->objects.creating);
     OB_OBJECT_LOCAL* object;
