@@ -6,6 +6,7 @@
 #include <memory>
 #include <random>
 
+#include "../platform/no_memory.h"
 #include "platform/drawing.h"
 #include "platform/message.h"
 #include "platform/testing_screen.h"
@@ -77,16 +78,19 @@ uint32_t expectedAt(HWND window, POINT screen) {
     return pixelOf(window, screen.x, screen.y);
 }
 
+int32_t screen_scale = 1;
+
 int wrongPixels(HWND top) {
     const auto shot = shotOf(top);
     RECT place;
     GetWindowRect(top, &place);
-    EXPECT_EQ(shot.width, place.width());
-    EXPECT_EQ(shot.height, place.height());
+    const int32_t scale = screen_scale;
+    EXPECT_EQ(shot.width, place.width() * scale);
+    EXPECT_EQ(shot.height, place.height() * scale);
     int wrong = 0;
     for (int32_t y = 0; y < shot.height; ++y)
         for (int32_t x = 0; x < shot.width; ++x)
-            wrong += shot.at(x, y) != expectedAt(top, {place.left + x, place.top + y});
+            wrong += shot.at(x, y) != expectedAt(top, {place.left + x / scale, place.top + y / scale});
     return wrong;
 }
 
@@ -128,6 +132,9 @@ TEST_F(Painting, EveryPixelIsDrawnByTheWindowThatIsSeenThere) {
 }
 
 TEST_F(Painting, AWindowThatMovesKeepsItsPixels) {
+    testing_platform::setScreenScale(screen_scale = 2);
+    ShowWindow(top_, SW_HIDE);   // it gets a picture of the new scale
+    ShowWindow(top_, SW_SHOW);
     const HWND moved = child({10, 10, 110, 110}), other = child({200, 10, 260, 60});
     paintAll();
     painted.clear();
@@ -279,6 +286,32 @@ TEST_F(Painting, AContextThatIsKeptFollowsItsWindow) {
     paintAll();
     EXPECT_EQ(GetDC(owner), own);
     EXPECT_EQ(GetTextColor(own), 0x123456u);
+}
+
+TEST_F(Painting, GoesOnAfterMemoryHasRunOut) {
+#ifdef KZ_SANITIZE
+    GTEST_SKIP() << "the sanitizers need memory of their own";
+#endif
+    const HWND window = child({10, 10, 200, 200}), cover = child({100, 100, 160, 160});
+    child({20, 20, 50, 50}, window);
+    paintAll();
+    {
+        const NoMemory none;
+        InvalidateRect(window, nullptr, 1);
+        UpdateWindow(top_);
+        MoveWindow(window, 50, 40, 150, 170, 1);
+        MoveWindow(top_, 0, 0, 700, 600, 1);
+        SetWindowPos(cover, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOACTIVATE);
+        ScrollWindow(window, 5, 5, nullptr, nullptr);
+        SetScrollRange(cover, SB_VERT, 0, 100, 1);
+        SetScrollRange(cover, SB_VERT, 0, 0, 1);
+        ReleaseDC(window, GetDC(window));
+        EXPECT_EQ(make(top_, {0, 0, 10, 10}, WS_CHILD | WS_VISIBLE), 0u);
+        paintAll();
+    }
+    RedrawWindow(top_, nullptr, 0, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN);
+    paintAll();
+    EXPECT_EQ(wrongPixels(top_), 0);
 }
 
 TEST_F(Painting, AParentThatDrawsOverItsChildrenIsPaintedFirst) {

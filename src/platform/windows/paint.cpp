@@ -113,7 +113,7 @@ void eraseNow(HWND window) {
     if (due.frame) SendMessageA(window, WM_NCPAINT, 1, 0);
     if (!due.erase || due.update.isEmpty()) return;
     const HDC context = openWindowContext(window, {.limit = due.update});
-    const bool erased = erase(window, context);
+    const bool erased = context && erase(window, context);
     closeWindowContext(context);
     if (erased) return;
     Locked guard(tables_lock);
@@ -165,7 +165,7 @@ using namespace platform::windows;
 HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
     *paint = {};
     takeCaretAway(window);
-    return withinMemory(0u, [&]() -> HDC {
+    const HDC begun = withinMemory(0u, [&]() -> HDC {
         const Due due = takeDue(window, false);
         if (due.frame) SendMessageA(window, WM_NCPAINT, 1, 0);
         const HDC context = openWindowContext(window, {.limit = due.update});
@@ -175,10 +175,12 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
         paint->erase = due.erase && !erased;
         return paint->context = context;
     });
+    if (!begun) putCaretBack(window);
+    return begun;
 }
 
 int32_t EndPaint(HWND window, const PAINTSTRUCT* paint) {
-    if (!paint) return 0;
+    if (!paint || !paint->context) return 0;
     closeWindowContext(paint->context);
     putCaretBack(window);
     return 1;
@@ -263,10 +265,12 @@ int32_t GetUpdateRgn(HWND window, HRGN region, int32_t erase) {
 
 int32_t LockWindowUpdate(HWND window) {
     static HWND locked = 0;
-    Locked guard(tables_lock);
-    if (window && locked) return 0;   // one at a time
-    Window* changed = find(window ? window : locked);
-    if (changed) freeze(*changed, window != 0);
-    locked = window;
-    return 1;
+    return withinMemory(0, [&] {
+        Locked guard(tables_lock);
+        if (window && locked) return 0;   // one at a time
+        Window* changed = find(window ? window : locked);
+        if (changed) freeze(*changed, window != 0);
+        locked = window;
+        return 1;
+    });
 }

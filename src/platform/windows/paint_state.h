@@ -33,7 +33,7 @@ struct PaintState {
     bool childrenWait = false;     // perhaps: one of the windows below waits to be painted
     bool frozen = false;           // WM_SETREDRAW or a lock: nothing that is drawn now shows
     bool captionActive = false;    // as the last WM_NCACTIVATE said
-    uint32_t paintedInRound = 0;   // see `nextToPaint`
+    uint32_t paintedInRound = 0;   // see `waitingIn`
     drawing::Region visible;       // as styled, with the frame: see `visibleOf`
     uint64_t visibleSince = 0;
     std::array<ScrollBar, 3> bars{};             // SB_HORZ, SB_VERT, SB_CTL
@@ -58,6 +58,7 @@ enum class Covered {
     as_styled,     // by siblings with WS_CLIPSIBLINGS, by children with WS_CLIPCHILDREN
 };
 bool isShown(const Window& window);                                       // it and all above it are visible
+bool isFrozen(const Window& window);                                      // it or one above it
 RECT placeInPicture(const Window& window);                                // the whole window
 RECT clientInPicture(const Window& window);                               // only its client area
 drawing::Region visibleOf(Window& window, bool frame, Covered covered);   // with or without its frame

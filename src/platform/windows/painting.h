@@ -29,9 +29,10 @@ void forgetVisible();
 // Whether any window waits to be painted, perhaps one of another thread. Takes no lock.
 bool somethingToPaint();
 // The next window of the thread that waits to be painted, children after their parents; 0 for none. It may be limited to
-// one window with its children, and to those that were not painted in a round of painting at once.
-HWND nextToPaint(uint32_t thread, HWND within, uint32_t round = 0);
-// All windows in one, and itself, that wait to be painted and were not yet in this round; parents before their children.
+// one window with its children.
+HWND nextToPaint(uint32_t thread, HWND within);
+// All windows in one, and itself, that wait to be painted, parents before their children. Each round of painting at once
+// has a number, and what was painted in it already is left out.
 std::vector<HWND> waitingIn(HWND within, uint32_t round);
 
 // What `DefWindowProcA` does for the frame: WM_NCCALCSIZE, WM_NCPAINT, WM_NCACTIVATE, WM_NCHITTEST, the frame's mouse

@@ -36,14 +36,15 @@ Place placeOf(HWND handle, int32_t bar) {
     const RECT screen = placeOnScreen(*window);
     const bool vertical = bar == SB_VERT || (bar == SB_CTL && window->style & SBS_VERT);
     const RECT& box = bar == SB_CTL ? frame.client : vertical ? frame.vertical : frame.horizontal;
-    return {box, vertical, paintOf(*window).bars[static_cast<size_t>(bar)], {screen.left, screen.top}};
+    const ScrollBar state = window->paint ? window->paint->bars[static_cast<size_t>(bar)] : ScrollBar{};
+    return {box, vertical, state, {screen.left, screen.top}};
 }
 
 void setState(HWND handle, int32_t bar, BarPart pressed, int32_t trackPosition) {
     Locked guard(tables_lock);
     Window* window = find(handle);
-    if (!window) return;
-    ScrollBar& state = paintOf(*window).bars[static_cast<size_t>(bar)];
+    if (!window || !window->paint) return;
+    ScrollBar& state = window->paint->bars[static_cast<size_t>(bar)];
     state.pressed = static_cast<uint8_t>(pressed);
     state.trackPosition = trackPosition;
 }

@@ -159,18 +159,19 @@ int32_t ShowScrollBar(HWND window, int32_t bar, int32_t show) {
 }
 
 int32_t EnableScrollBar(HWND handle, int32_t bar, uint32_t arrows) {
-    bool changed = false;
+    const uint32_t disabled = arrows & ESB_DISABLE_BOTH;
+    int32_t changed = 0;
     for (const int32_t each : {SB_HORZ, SB_VERT, SB_CTL}) {
         if (each != bar && (bar != SB_BOTH || each == SB_CTL)) continue;
-        {
+        const bool isChange = withinMemory(false, [&] {
             Locked guard(tables_lock);
             Window* window = find(handle);
-            if (!window) return 0;
-            uint32_t& disabled = platform::windows::paintOf(*window).bars[static_cast<size_t>(each)].disabledArrows;
-            if (std::exchange(disabled, arrows & ESB_DISABLE_BOTH) == (arrows & ESB_DISABLE_BOTH)) continue;
-        }
-        changed = true;
-        if (each == SB_CTL) EnableWindow(handle, (arrows & ESB_DISABLE_BOTH) != ESB_DISABLE_BOTH);
+            return window &&
+                   std::exchange(paintOf(*window).bars[static_cast<size_t>(each)].disabledArrows, disabled) != disabled;
+        });
+        if (!isChange) continue;
+        changed = 1;
+        if (each == SB_CTL) EnableWindow(handle, disabled != ESB_DISABLE_BOTH);
         paintScrollBar(handle, each);
     }
     return changed;

@@ -12,6 +12,7 @@
 #include "platform/threads/message_queue.h"
 #include "platform/windows/paint_state.h"
 #include "platform/windows/painting.h"
+#include "platform/within_memory.h"
 
 namespace platform::windows {
 
@@ -124,19 +125,21 @@ std::vector<HWND> waitingIn(HWND within, uint32_t round) {
     return found;
 }
 
-HWND nextToPaint(uint32_t thread, HWND within, uint32_t round) {
+HWND nextToPaint(uint32_t thread, HWND within) {
     if (!somethingToPaint()) return 0;
-    Locked guard(tables_lock);
-    Search search(thread, round);
-    Window* found = nullptr;
-    if (within) {
-        Window* window = find(within);
-        if (window && isShown(*window)) found = search.below(*window);
-    } else {
-        for (Window* top = frontOfDesktop(); top && !found; top = top->below) found = search.below(*top);
-        if (!found && !search.passedAny()) anything_waits.store(false, std::memory_order_release);
-    }
-    return found ? found->handle : 0;
+    return withinMemory(0u, [&] {
+        Locked guard(tables_lock);
+        Search search(thread, 0);
+        Window* found = nullptr;
+        if (within) {
+            Window* window = find(within);
+            if (window && isShown(*window)) found = search.below(*window);
+        } else {
+            for (Window* top = frontOfDesktop(); top && !found; top = top->below) found = search.below(*top);
+            if (!found && !search.passedAny()) anything_waits.store(false, std::memory_order_release);
+        }
+        return found ? found->handle : 0u;
+    });
 }
 
 }   // namespace platform::windows

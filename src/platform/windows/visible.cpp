@@ -56,6 +56,12 @@ bool isShown(const Window& window) {
     return true;
 }
 
+bool isFrozen(const Window& window) {
+    for (const Window* each = &window; each; each = each->parent)
+        if (each->paint && each->paint->frozen) return true;
+    return false;
+}
+
 RECT placeInPicture(const Window& window) {
     if (window.parent) {
         const POINT origin = clientOrigin(*window.parent);

@@ -97,7 +97,9 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
         if (!redraw) return 0;
 
         Region kept;   // what has its pixels already
-        if (keepPixels && top == top_ && !now.isEmpty() && !visible_.isEmpty()) {
+        // Nothing moves in a parent that shows no changes now. All is painted afterwards.
+        const bool moves = window && !(window->parent && isFrozen(*window->parent));
+        if (keepPixels && moves && top == top_ && !now.isEmpty() && !visible_.isEmpty()) {
             const RECT place = placeInPicture(*window), client = clientInPicture(*window);
             const int32_t x = client.left - client_.left, y = client.top - client_.top;
             const bool whole = sameSize(place, place_) && sameSize(client, client_) && place.left - place_.left == x &&
@@ -123,8 +125,11 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
         if (!now.isEmpty()) invalidate(*window, now, true, true, true);
         return 1;
     });
-    refreshContexts(top);
-    if (top != top_) refreshContexts(top_);
+    withinMemory(0, [&] {
+        refreshContexts(top);
+        if (top != top_) refreshContexts(top_);
+        return 1;
+    });
 }
 
 }   // namespace platform::windows
@@ -147,7 +152,8 @@ int32_t ScrollWindow(HWND handle, int32_t x, int32_t y, const RECT* scrolled, co
             const RECT from = named(scrolled), bounds = named(clip);
             const Region visible = visibleOf(*window, false, scrolled ? Covered::by_children : Covered::by_others);
 
-            Region kept = visible;
+            Region kept;
+            if (!isFrozen(*window)) kept = visible;
             kept.keep(from);
             kept.move(x, y);
             kept.keep(bounds);

@@ -35,12 +35,6 @@ struct View {
     Region visible;
 };
 
-bool isFrozen(const Window& window) {
-    for (const Window* each = &window; each; each = each->parent)
-        if (each->paint && each->paint->frozen) return true;
-    return false;
-}
-
 // Without a picture while nothing of the window is to be seen: such windows never need the drawing libraries.
 View viewOf(Window& window, const Reach& reach) {
     if (!isShown(window) || isFrozen(window)) return {};
