@@ -120,6 +120,7 @@ private:
         ob_type_init_process(session_, group_, handle, nullptr);
         for (const Member& member : membersOf(type)) {
             if (member.kind == member_field) declareField(handle, member);
+            if (member.kind == member_indirect) declareIndirect(handle, member);
             if (member.kind == member_event || member.kind == member_function) declareRoutine(handle, member);
         }
         ob_type_process_protos(session_, group_, handle);
@@ -137,6 +138,32 @@ private:
                                              isArray ? &unbounded : nullptr, &initialised, &refused);
         if (symbol == no_symbol) fail(std::string(field.name) + " can't be declared");
         if (*field.extra) setValue(handle, symbol, field);
+    }
+
+    // A pair of functions that looks like a field: the one that writes it, the one that reads it, and those that read an
+    // array's items and bounds.
+    void declareIndirect(ob_class_hndl handle, const Member& field) {
+        const uint16_t type = typeOf(field.type);
+        const bool isArray = *field.bounds;
+        const OB_ARRAY_DEF unbounded = {};
+        int32_t initialised = 0, refused = 0;
+        const uint16_t symbol = ob_type_field_decl(
+            session_, group_, handle, lower(field.name).c_str(),
+            static_cast<uint16_t>(ot_default_node_flags(session_, {0, type}) | (isArray ? cell_array : 0)),
+            field_indirect, type, isArray ? &unbounded : nullptr, &initialised, &refused);
+        if (symbol == no_symbol) fail(std::string(field.name) + " can't be declared");
+        OB_CONPOOL* names = ob_get_field_symtab(session_, group_, handle)->names;
+        std::vector<ob_indirect_row> functions;
+        for (std::string_view rest = field.extra; !rest.empty();) {
+            const std::string name(rest.substr(0, rest.find(' ')));
+            rest.remove_prefix(std::min(rest.size(), name.size() + 1));
+            const uint32_t position = name == "none" ? no_position
+                                                     : ob_add_const_data(session_, names, name.c_str(), constant_text,
+                                                                         1, static_cast<uint32_t>(name.size() + 1));
+            functions.push_back({{position, 0}, {}, {}});
+        }
+        ob_field_decl_indattr_funcs(session_, group_, handle, symbol, functions.data(),
+                                    static_cast<uint16_t>(functions.size()));
     }
 
     void setValue(ob_class_hndl handle, uint16_t symbol, const Member& field) {

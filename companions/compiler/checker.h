@@ -42,6 +42,13 @@ public:
     // Of the type wanted, or reported.
     ValuePtr check(const Expression& expression, const ValueType& wanted);
     ValuePtr checkPlace(const Expression& expression);   // of an assignment: a variable, a field or an item
+    // The same for a plain assignment, whose target may also be a field that is written through a function: then that
+    // call, with the value.
+    struct Target {
+        ValuePtr place;
+        bool isCall;
+    };
+    Target checkTarget(const Expression& target, const Expression& value);
     ValuePtr convert(ValuePtr value, const ValueType& wanted);
 
     ValuePtr compare(Operator op, Position at, ValuePtr left, ValuePtr right);
@@ -60,6 +67,7 @@ private:
     ValuePtr outer(Position at, uint16_t levels, ob_class_hndl type);
     ValuePtr ownField(Position at, const std::string& name);
     // Null when the class has no such field; a refused one is reported.
+    ValuePtr asPlace(Position at, ValuePtr place);
     ValuePtr field(Position at, ValuePtr object, const std::string& name);
     ValuePtr property(Position at, ValuePtr object, OB_GROUP* group, ob_class_hndl type, const std::string& name);
     ValuePtr enumerationItem(Position at, const std::string& name);

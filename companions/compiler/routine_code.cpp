@@ -229,7 +229,13 @@ void RoutineCode::write(const Declaration& declaration) {
 
 void RoutineCode::write(Position at, const Assignment& assignment) {
     if (assignment.how != Assigning::plain) return writeChange(at, assignment);
-    ValuePtr place = checker_.checkPlace(*assignment.target);
+    auto [place, isCall] = checker_.checkTarget(*assignment.target, *assignment.value);
+    if (isCall) {
+        if (!place->call) return;   // the function was refused
+        values_.push(*place);
+        code_.emit(SM_LVALUE_EXPR);
+        return;
+    }
     ValuePtr value = checker_.check(*assignment.value, place->type);
     if (place->type.isKnown() && value->type.isKnown()) values_.assign(*place, *value);
 }

@@ -62,6 +62,9 @@ struct CallTarget {
     uint16_t flags = 0;              // call_posted and the like
     std::vector<OB_PASS_MODE> passing;
     bool isSystem = false;   // no script runs for it
+    // Of a function that reads a field: it stands for the field, and this one writes it. Empty when none does.
+    bool readsField = false;
+    std::string writer;
 };
 
 struct Value {

@@ -53,4 +53,16 @@ TEST(ClassesTest, AccessIsChecked) {
               "n_other.sru:9: a constant can't be changed\n");
 }
 
+TEST(ClassesTest, FieldsMayBeFunctions) {
+    Compiled application(Sources{{"n_test.sru",
+                                  "global type n_test from ConnectionBase\nend type\n"
+                                  "public function string f ()\n Location = ErrorText + DriverName\n"
+                                  " ErrorText = \"\"\n Location = ErrorNumber\n DriverName += \"x\"\n"
+                                  " return Location\nend function\n"}});
+    EXPECT_EQ(application.messages,
+              "n_test.sru:5: the field errortext can't be changed here\n"
+              "n_test.sru:6: expected a value of the type string, not long\n"
+              "n_test.sru:7: only a variable, a field or an array's item can be assigned to\n");
+}
+
 }   // namespace

@@ -234,7 +234,9 @@ void ob_field_decl_indattr_funcs(obThis* session, OB_GROUP* group, ob_class_hndl
     if (!entry || !entry->fields.at(symbol)) return;
     uint32_t position = ob_add_const_data(session, entry->fields.names, rows, constant_template, count,
                                           static_cast<uint32_t>(count * sizeof(ob_indirect_row)));
-    entry->fields.at(symbol)->cell.value = position;
+    OB_DATA_NODE& cell = entry->fields.at(symbol)->cell;
+    cell.value = position;
+    cell.setStyle(no_style);   // it is no data of the field's type
 }
 
 ob_indirect_row* ob_field_get_indattr_funcs(obThis* session, OB_GROUP* group, ob_class_hndl type, uint16_t symbol,
