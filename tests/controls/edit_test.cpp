@@ -201,7 +201,7 @@ TEST_F(EditControl, PlacesItsTextAsToldByTheProgram) {
     EXPECT_EQ(placeOf(0).x, 200 - 2 - width);
     const RECT narrow{0, 0, 150, 20};
     SendMessageA(edit, EM_SETRECT, 0, reinterpret_cast<intptr_t>(&narrow));
-    EXPECT_EQ(placeOf(0).x, 150 - width);
+    EXPECT_EQ(placeOf(0).x, 150 - 2 - width);
     DestroyWindow(parent);
     DeleteObject(font);
     make(ES_MULTILINE | ES_AUTOHSCROLL, "a\tb\tc");

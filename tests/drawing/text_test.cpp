@@ -1,6 +1,7 @@
 // Fonts and text: how wide and high texts are, where their pixels lie, and how they fill rectangles.
 
 #include <cstring>
+#include <thread>
 
 #include "canvas.h"
 #include "platform/font.h"
@@ -186,6 +187,25 @@ TEST(TextOut, IsLaidOutTheSameOnDenseScreens) {
     SetBkColor(dense.context, RGB(0, 255, 0));
     write(dense.context, 10, 10, "Illinois");
     EXPECT_EQ(inkOf(dense, {0, 0, 100, 30}), (RECT{10, 10, 39, 23}));
+}
+
+// Threads share fonts and the shapes of characters.
+TEST(TextOut, IsTheSameOnSeveralThreads) {
+    std::string pictures[4];
+    std::vector<std::thread> threads;
+    for (std::string& picture : pictures) {
+        threads.emplace_back([&picture] {
+            for (int32_t height = 8; height < 30; ++height) {
+                Canvas canvas(300, 40, 1, 0xFFFFFF);
+                Selected font(canvas.context, fontOf("Times New Roman", -height));
+                write(canvas.context, 0, 0, "The quick brown fox");
+                picture += canvas.text();
+            }
+        });
+    }
+    for (std::thread& thread : threads) thread.join();
+    for (const std::string& picture : pictures) EXPECT_EQ(picture, pictures[0]);
+    EXPECT_NE(pictures[0].find('#'), std::string::npos);
 }
 
 TEST(TextOut, FillsAndClipsItsRectangle) {

@@ -60,8 +60,8 @@ private:
     void openMenu(POINT point);   // on the screen; (-1, -1) was asked for by a key
 
     // ---- edit_view.cpp: what is seen, and where ----
-    void useFormat(const RECT* rectangle);   // null: what the window's size gives
-    size_t visibleLines() const;             // that are whole, at least 1
+    void useFormat(const RECT* part);   // where the text may stand; null: in the whole window
+    size_t visibleLines() const;        // that are whole, at least 1
     size_t caretLine() const;
     int32_t lineX(size_t line) const;   // where it begins
     POINT pointOf(size_t line, size_t position) const;

@@ -10,22 +10,18 @@ namespace platform::controls {
 
 namespace {
 
-constexpr int32_t side_gap = 2, most_top_gap = 3;   // between the frame and the text
+constexpr int32_t side_gap = 2, most_top_gap = 2;   // between the frame and the text
 constexpr int32_t wheel_lines = 3;
 
 }   // namespace
 
-void Edit::useFormat(const RECT* rectangle) {
-    RECT client;
-    GetClientRect(window_, &client);
-    if (rectangle) {
-        format_ = rectangle->within(client);
-    } else {
-        // A single line stands in the middle of a field that is made for one, and above it in a higher one.
-        const int32_t top = hasLines() ? 1 : std::clamp((client.height() - lineHeight_) / 2, 0, most_top_gap);
-        format_ = {client.left + side_gap + leftMargin_, client.top + top, client.right - side_gap - rightMargin_,
-                   client.bottom};
-    }
+void Edit::useFormat(const RECT* part) {
+    RECT room;
+    GetClientRect(window_, &room);
+    if (part) room = part->within(room);
+    // A line stands in the middle of a field that is made for one.
+    const int32_t top = std::clamp((room.height() - lineHeight_) / 2, 0, most_top_gap);
+    format_ = {room.left + side_gap + leftMargin_, room.top + top, room.right - side_gap - rightMargin_, room.bottom};
     const bool wraps = hasLines() && !scrollsSideways();
     if (wraps || is(ES_RIGHT | ES_CENTER)) InvalidateRect(window_, nullptr, 1);
     if (wraps) return useRules();

@@ -3,6 +3,8 @@
 
 #include "platform/fonts/writing.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -51,23 +53,22 @@ struct Box {   // along the line and below it
     int32_t from, top, to, bottom;
 };
 
+std::array<POINT, 4> cornersOf(const Direction& direction, const Box& box) {
+    return {direction.pixelAt(box.from, box.top), direction.pixelAt(box.to, box.top),
+            direction.pixelAt(box.to, box.bottom), direction.pixelAt(box.from, box.bottom)};
+}
+
 RECT aroundOf(const Direction& direction, const Box& box) {
-    RECT around;
-    const POINT corners[] = {direction.pixelAt(box.from, box.top), direction.pixelAt(box.to, box.top),
-                             direction.pixelAt(box.to, box.bottom), direction.pixelAt(box.from, box.bottom)};
-    around = {corners[0].x, corners[0].y, corners[0].x, corners[0].y};
-    for (POINT corner : corners)
-        around = {std::min(around.left, corner.x), std::min(around.top, corner.y), std::max(around.right, corner.x),
-                  std::max(around.bottom, corner.y)};
-    return around;
+    const auto corners = cornersOf(direction, box);
+    const auto [left, right] = std::ranges::minmax(corners, {}, &POINT::x);
+    const auto [top, bottom] = std::ranges::minmax(corners, {}, &POINT::y);
+    return {left.x, top.y, right.x, bottom.y};
 }
 
 void fillTurned(Context& context, const Direction& direction, const Box& box, const RECT& clip, const Paint& paint) {
     if (!direction.isOdd) return fillBox(context, aroundOf(direction, box).within(clip), paint, just_paint);
-    const POINT corners[] = {direction.pixelAt(box.from, box.top), direction.pixelAt(box.to, box.top),
-                             direction.pixelAt(box.to, box.bottom), direction.pixelAt(box.from, box.bottom)};
     Spans spans;
-    addPolygon(spans, corners, 4, ALTERNATE, clip);
+    addPolygon(spans, cornersOf(direction, box).data(), 4, ALTERNATE, clip);
     for (Span& span : spans) {
         const bool inside = clip.top <= span.y && span.y < clip.bottom;
         span = {span.y, std::max(span.left, clip.left), inside ? std::min(span.right, clip.right) : clip.left};
@@ -79,6 +80,20 @@ struct Letter {
     uint16_t code;
     int32_t along;
 };
+
+// Fills in where the letters stand; returns how far they reach.
+int32_t layOut(const Context& context, const SizedFont& font, const Writing& writing, std::vector<Letter>& letters) {
+    letters.clear();
+    const int32_t* distance = writing.distances;
+    int64_t reached = 0;   // in units, as far as the distances are given
+    const auto place = [&] { return context.widthInPixels(static_cast<int32_t>(reached)); };
+    const int32_t width =
+        Line(context, font).walk(writing.text, [&](uint16_t code, size_t size, int32_t left, int32_t) {
+            letters.push_back({code, distance ? place() : left});
+            for (; distance && size; --size) reached += *distance++;
+        });
+    return distance ? place() : width;
+}
 
 void fillLetters(Context& context, const Direction& direction, const SizedFont& font,
                  const std::vector<Letter>& letters, const RECT& around, uint32_t pixel) {
@@ -107,16 +122,8 @@ void fillLetters(Context& context, const Direction& direction, const SizedFont& 
 int32_t writeLine(const Selected& selected, POINT place, const Writing& writing) {
     Context& context = *selected.context;
     const SizedFont& font = *selected.font;
-    thread_local std::vector<Letter> letters;
-    letters.clear();
-    int64_t distance = 0;   // in units, as far as it is given
-    const char* byte = writing.text.data();
-    int32_t width = Line(context, font).walk(writing.text, [&](uint16_t code, size_t size, int32_t left, int32_t) {
-        letters.push_back({code, writing.distances ? context.widthInPixels(static_cast<int32_t>(distance)) : left});
-        if (!writing.distances) return;
-        for (; size; --size) distance += writing.distances[byte++ - writing.text.data()];
-    });
-    if (writing.distances) width = context.widthInPixels(static_cast<int32_t>(distance));
+    thread_local std::vector<Letter> letters;   // keeps its room from text to text
+    const int32_t width = layOut(context, font, writing, letters);
     if (!context.picture) return width;
 
     Direction direction(place, font.turn);

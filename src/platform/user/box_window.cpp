@@ -13,6 +13,7 @@
 #include "platform/drawing.h"
 #include "platform/font.h"
 #include "platform/input.h"
+#include "platform/late/late.h"
 #include "platform/presenter.h"
 #include "platform/testing_screen.h"
 #include "platform/user.h"
@@ -213,7 +214,7 @@ int32_t Box::wait() {
 }   // namespace
 
 bool canShowBoxes() {
-    return boxes_are_tested || presenting::presenter();
+    return boxes_are_tested || (presenting::presenter() && drawingIsThere());
 }
 
 int32_t showBox(HWND owner, const char* text, const char* caption, uint32_t style, std::span<const BoxButton> buttons,
