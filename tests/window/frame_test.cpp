@@ -71,6 +71,12 @@ TEST_F(Frames, HavePartsInTheSizesOfTheSystem) {
                  {75, 60, HTCLIENT},       {-1, 5, HTNOWHERE}};
     for (const auto& [x, y, answer] : cases) EXPECT_EQ(hit(x, y), answer) << x << ", " << y;
 
+    const HWND mirrored = CreateWindowExA(WS_EX_LEFTSCROLLBAR, "plain", "", WS_CHILD | WS_VSCROLL | WS_BORDER, 0, 0,
+                                          100, 50, top_, 2, nullptr, nullptr);
+    POINT corner;
+    MapWindowPoints(mirrored, top_, &corner, 1);
+    EXPECT_EQ(corner, (POINT{1 + GetSystemMetrics(SM_CXVSCROLL), 1}));
+
     RECT around{0, 0, 100, 50};
     AdjustWindowRectEx(&around, WS_CHILD | WS_BORDER, 0, WS_EX_CLIENTEDGE);
     EXPECT_EQ(around, (RECT{-3, -3, 103, 53}));

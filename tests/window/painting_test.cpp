@@ -2,9 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <fstream>
+#include <iterator>
 #include <map>
-#include <memory>
 #include <random>
+#include <string>
+#include <thread>
+#include <vector>
 
 #include "../platform/no_memory.h"
 #include "platform/drawing.h"
@@ -288,6 +293,31 @@ TEST_F(Painting, AContextThatIsKeptFollowsItsWindow) {
     EXPECT_EQ(GetTextColor(own), 0x123456u);
 }
 
+TEST_F(Painting, ThreadsPaintAtTheSameTime) {
+    const WNDCLASSA dark{.name = "dark", .procedure = DefWindowProcA, .background = COLOR_WINDOWTEXT + 1},
+        light{.name = "light", .procedure = DefWindowProcA, .background = COLOR_WINDOW + 1};
+    ASSERT_TRUE(RegisterClassA(&dark) && RegisterClassA(&light));
+    std::atomic<int> wrong{0};
+    const auto work = [&] {
+        for (int i = 0; i < 100; ++i) {
+            const HWND top = CreateWindowExA(0, "light", "", WS_POPUP | WS_VISIBLE | WS_CLIPCHILDREN, 0, 0, 100, 100, 0,
+                                             0, nullptr, nullptr);
+            const HWND inner =
+                CreateWindowExA(0, "dark", "", WS_CHILD | WS_VISIBLE, 10, 10, 20, 20, top, 0, nullptr, nullptr);
+            UpdateWindow(top);
+            MoveWindow(inner, 60, 60, 20, 20, 1);
+            paintAll();
+            const auto shot = shotOf(top);
+            wrong += shot.at(15, 15) != 0xFFFFFF || shot.at(65, 65) != 0;
+            DestroyWindow(top);
+        }
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) threads.emplace_back(work);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(wrong, 0);
+}
+
 TEST_F(Painting, GoesOnAfterMemoryHasRunOut) {
 #ifdef KZ_SANITIZE
     GTEST_SKIP() << "the sanitizers need memory of their own";
@@ -326,6 +356,26 @@ TEST_F(Painting, AParentThatDrawsOverItsChildrenIsPaintedFirst) {
     EXPECT_EQ(wrongPixels(top_), 0);
     RedrawWindow(window, nullptr, 0, RDW_INVALIDATE | RDW_NOCHILDREN | RDW_UPDATENOW);
     EXPECT_EQ(painted[inner], 1);
+}
+
+TEST(HiddenWindows, NeedNoDrawingLibraries) {
+    const WNDCLASSA hidden{.name = "hidden", .procedure = DefWindowProcA, .background = COLOR_WINDOW + 1};
+    ASSERT_TRUE(RegisterClassA(&hidden));
+    const HWND top =
+        CreateWindowExA(0, "hidden", "title", WS_OVERLAPPEDWINDOW | WS_VSCROLL, 0, 0, 300, 200, 0, 0, nullptr, nullptr);
+    const HWND child = CreateWindowExA(0, "hidden", "", WS_CHILD | WS_VISIBLE, 0, 0, 50, 50, top, 1, nullptr, nullptr);
+    SetScrollRange(top, SB_VERT, 0, 0, 1);
+    MoveWindow(child, 10, 10, 60, 60, 1);
+    InvalidateRect(child, nullptr, 1);
+    UpdateWindow(top);
+    ScrollWindow(top, 0, 5, nullptr, nullptr);
+    ReleaseDC(child, GetDC(child));
+    paintAll();
+    DestroyWindow(top);
+    std::ifstream maps("/proc/self/maps");
+    const std::string loaded(std::istreambuf_iterator<char>(maps), {});
+    EXPECT_EQ(loaded.find("pixman"), std::string::npos);
+    EXPECT_EQ(loaded.find("cairo"), std::string::npos);
 }
 
 }   // namespace

@@ -136,6 +136,36 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
 
 using namespace platform::windows;
 
+namespace {
+
+// Moves what is visible of the client area; returns what has to be painted afterwards, in pixels of the picture.
+Region scrollPixels(Window& window, int32_t x, int32_t y, const RECT* scrolled, const RECT* clip) {
+    const Region visible = visibleOf(window, false, scrolled ? Covered::by_children : Covered::by_others);
+    if (visible.isEmpty()) return {};
+    const RECT client = clientInPicture(window);
+    const auto named = [&](const RECT* part) {
+        return part ? part->movedBy(client.left, client.top).within(client) : client;
+    };
+    const RECT from = named(scrolled), bounds = named(clip);
+
+    Region kept;
+    if (!isFrozen(window)) kept = visible;
+    kept.keep(from);
+    kept.move(x, y);
+    kept.keep(bounds);
+    kept.keep(visible);
+    if (!kept.isEmpty()) {
+        if (const auto picture = pictureOf(window)) shiftPixels(*picture, kept, x, y);
+        moveWaiting(window, from, kept, x, y);
+    }
+    Region toPaint = visible;
+    toPaint.keep(Region(std::array{from.within(bounds), from.movedBy(x, y).within(bounds)}));
+    toPaint.remove(kept);
+    return toPaint;
+}
+
+}   // namespace
+
 int32_t ScrollWindow(HWND handle, int32_t x, int32_t y, const RECT* scrolled, const RECT* clip) {
     takeCaretAway(handle);
     const int32_t done = withinMemory(0, [&] {
@@ -145,29 +175,9 @@ int32_t ScrollWindow(HWND handle, int32_t x, int32_t y, const RECT* scrolled, co
             Locked guard(tables_lock);
             Window* window = find(handle);
             if (!window) return 0;
-            const RECT client = clientInPicture(*window);
-            const auto named = [&](const RECT* part) {
-                return part ? part->movedBy(client.left, client.top).within(client) : client;
-            };
-            const RECT from = named(scrolled), bounds = named(clip);
-            const Region visible = visibleOf(*window, false, scrolled ? Covered::by_children : Covered::by_others);
-
-            Region kept;
-            if (!isFrozen(*window)) kept = visible;
-            kept.keep(from);
-            kept.move(x, y);
-            kept.keep(bounds);
-            kept.keep(visible);
-            toPaint = visible;
-            toPaint.keep(Region(std::array{from.within(bounds), from.movedBy(x, y).within(bounds)}));
-            toPaint.remove(kept);
-            if (!kept.isEmpty()) {
-                if (const auto picture = pictureOf(*window)) shiftPixels(*picture, kept, x, y);
-                moveWaiting(*window, from, kept, x, y);
-            }
-            if (!scrolled)
-                for (Window* child = window->front; child; child = child->below)
-                    children.push_back({child->handle, {child->place.left + x, child->place.top + y}});
+            toPaint = scrollPixels(*window, x, y, scrolled, clip);
+            for (Window* child = scrolled ? nullptr : window->front; child; child = child->below)
+                children.push_back({child->handle, {child->place.left + x, child->place.top + y}});
         }
         for (const auto& [child, place] : children)
             SetWindowPos(child, 0, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_NOREDRAW);
