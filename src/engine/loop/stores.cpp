@@ -349,6 +349,10 @@ HANDLER(assignAncestor) {
 HANDLER(assignArray) {
     const OB_DATA_NODE value = expression::pop(session).value;
     const Target target(session, instruction, expression::pop(session));
+    if (target.packet()) {
+        ot_assign_ref_array(session, target.packet(), value.array, value.isNull(), value.type);
+        return 1;
+    }
     OB_DATA_NODE* cell = target.present();
     if (!cell) return 0;
     ot_assign_lvalue_array(session, cell, value.array, 0);

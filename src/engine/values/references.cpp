@@ -133,7 +133,10 @@ OB_DATA_NODE* ot_get_field_lv(obThis* session, ob_obinst* instance, int32_t fiel
         return nullptr;
     }
     OB_DATA_NODE* cell = nullptr;
-    instance->getFieldCell(static_cast<uint32_t>(field), &cell);
+    if (instance->isRemote())   // the proxy's copy, just fetched; what is stored goes through the packet
+        instance->fieldLvalue(static_cast<uint32_t>(field), &cell);
+    else
+        instance->getFieldCell(static_cast<uint32_t>(field), &cell);
     return cell;
 }
 

@@ -35,7 +35,7 @@ struct Parcel {
     Kind kind = plain;
     OB_DATA_NODE cell = {};                       // type and flags; the word of a plain value
     std::string bytes;                            // a text, a blob or a record
-    std::string className;                        // of an enumeration, the items of an array, or an object
+    std::string className;                        // of an enumeration, the items of an array, an object or a variable
     std::vector<std::unique_ptr<Parcel>> items;   // of an array, fields of a copied object, or the referenced value
     std::vector<OB_ARRAY_DIM> bounds;
     ob_session_object* owner = nullptr;     // counted, of an object that stays there
@@ -133,6 +133,8 @@ std::unique_ptr<Parcel> packCell(obThis* session, const OB_DATA_NODE& cell) {
     out->cell = cell;
     if (cell.isReference()) {
         out->kind = Parcel::reference;
+        if (isClass(cell.reference->type))
+            out->className = nameOf(session, {cell.reference->group, cell.reference->type});
         if (const OB_DATA_NODE* target = referencedCell(session, cell.reference))
             out->items.push_back(packCell(session, *target));
     } else if (cell.isArray()) {
@@ -251,8 +253,12 @@ bool unpackCell(obThis* session, const Parcel& parcel, OB_DATA_NODE& out) {
         if (parcel.items.empty() || !unpackCell(session, *parcel.items[0], *variable)) return false;
         if (variable->holdsObject() && variable->instance)
             ob_insert_inst_ref_dbg(session, variable->instance, &variable->instance, source_name, __LINE__);
+        // What may be stored there is for the declaration to say, not for the value that it has now.
+        const ob_group_class_id declared =
+            parcel.className.empty() ? no_class_id : classNamed(session, parcel.className);
+        if (declared.handle != no_class) variable->type = declared.handle;
         out = *variable;
-        out.reference = ot_build_simple_refpak(session, variable, no_group);
+        out.reference = ot_build_simple_refpak(session, variable, declared.group);
         out.flags = static_cast<uint16_t>((out.flags & ~cell_passing) | cell_by_reference);
         return true;
     }

@@ -17,6 +17,7 @@
 #include "engine/values/references.h"
 #include "engine/values/values.h"
 #include "foundation/text/storage_text.h"
+#include "objmgr/calls/calls.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/dispatch.h"
 #include "objmgr/session/interface_ids.h"
@@ -29,7 +30,7 @@ namespace {
 
 using session_calls::Parcel;
 
-constexpr int32_t error_outside_function = 20535, error_outside_property = 20539;
+constexpr int32_t error_outside_function = 20535, error_outside_property = 20539, error_null_object = 20502;
 constexpr char unknown_name[] = "<unknown>";
 
 struct Discard {
@@ -94,7 +95,9 @@ public:
     }
     HRESULT setTarget(ob_obinst* proxy) override {
         const auto id = static_cast<uint32_t>(static_cast<ob_remote_instance*>(proxy)->getRemoteId());
-        return target_->findInstanceHandle(id, &handle_);
+        const HRESULT result = target_->findInstanceHandle(id, &handle_);
+        holds_ = handle_ != nullptr;
+        return result;
     }
     HRESULT setRoutine(ob_vtable_id row, int32_t replyWanted) override {
         row_ = row;
@@ -116,7 +119,10 @@ public:
     }
     HRESULT prepare() override {
         if (operation_ < call_invoke || operation_ > call_release || !handle_) return E_FAIL;
+        const bool isProperty = operation_ == call_set_property || operation_ == call_get_property;
+        if (isProperty && (field_ == no_symbol || sources_.size() != (operation_ == call_set_property))) return E_FAIL;
         if (operation_ == call_destroy) isReplyWanted_ = 1;
+        if (operation_ == call_destroy || operation_ == call_release) ++holds_;   // the proxy's goes with it
         obThis* session = caller_->getSession();
         arguments_.clear();
         for (const OB_DATA_NODE& argument : sources_) arguments_.push_back(packed(session, argument));
@@ -136,13 +142,13 @@ public:
         return finish();
     }
     HRESULT replyWithError(RT_ERROR_STRUCT* error) override {
-        error_ = std::make_unique<CarriedError>(*error);
-        return finish();
+        if (error) error_ = std::make_unique<CarriedError>(*error);
+        return finish(error != nullptr);
     }
     HRESULT replyWithException(ob_obinst*) override { return E_NOTIMPL; }
 
     HRESULT releaseTarget() override {
-        if (handle_) handle_->Release();
+        for (; holds_; --holds_) handle_->Release();
         return S_OK;
     }
     HRESULT getTarget(ob_obinst** out) override {
@@ -211,13 +217,14 @@ public:
 
 private:
     ~Call() {
+        if (!target_->getSession()) releaseTarget();   // nobody has executed it
         target_->Release();
         caller_->Release();
     }
 
-    HRESULT finish() {
+    HRESULT finish(bool isExecuted = true) {
         if (!isReplyWanted_) return S_OK;
-        hasReplied_ = true;
+        hasReplied_ = isExecuted;
         ob_request* reply = session_calls::makeReply(sequenceNumber_);
         reply->AddRef();
         const HRESULT result = caller_->postRequest(reply);
@@ -229,7 +236,8 @@ private:
     int32_t references_ = 0;
     uint32_t sequenceNumber_ = 0;
     int32_t operation_ = 0;
-    ob_instance_handle* handle_ = nullptr;   // counted; the request lets go of it on the object's own thread
+    ob_instance_handle* handle_ = nullptr;   // the request lets go of it on the object's own thread
+    int32_t holds_ = 0;                      // references to it: the call's own, and a proxy's that ends
     ob_vtable_id row_ = ob_vtable_id::none;
     std::string name_;
     uint16_t field_ = no_symbol;
@@ -328,19 +336,25 @@ public:
 
     HRESULT execute(obThis* session) override {
         const HRESULT result = work(session);
-        if (operation_ == call_destroy || operation_ == call_release) call_->releaseTarget();   // the proxy's hold
-        call_->releaseTarget();                                                                 // the call's own
+        call_->releaseTarget();
         return result;
     }
     HRESULT abort(obThis* session) override { return fail(session, error_outside_function); }
-    void cancel(obThis*) override { call_->releaseTarget(); }
+    void cancel(obThis*) override {
+        call_->releaseTarget();
+        call_->replyWithError(nullptr);   // the caller may be waiting
+    }
 
 private:
     HRESULT work(obThis* session) {
         if (operation_ == call_release) return S_OK;
         ob_obinst* target = nullptr;
-        if (call_->getTarget(&target) < 0 || !target)
-            return fail(session, operation_ == call_invoke ? error_outside_function : error_outside_property);
+        const bool isPrepared = call_->getTarget(&target) >= 0;
+        if (!target && operation_ == call_destroy) return call_->reply(nullptr, 0);   // somebody else was first
+        if (!target) {
+            const int32_t error = isPrepared ? error_null_object : error_outside_function;
+            return fail(session, operation_ == call_invoke ? error : error_outside_property);
+        }
         switch (operation_) {
         case call_invoke: return invoke(session, target);
         case call_set_property: return setProperty(session, target);
@@ -368,7 +382,11 @@ private:
         const HRESULT done = row != ob_vtable_id::none
                                  ? target->invokeStatic(nullptr, row, count, arguments, &result)
                                  : target->invokeDynamic(nullptr, isEvent, name + isEvent, count, arguments, &result);
-        if (done < 0 || session->exception) {
+        if (done == ob_routine_not_found) {
+            if (session->exception) ob_clear_instance_ref(session, &session->exception);
+            hadError_ = 1;
+            fail(session, error_outside_function);
+        } else if (done < 0 || session->exception) {
             failWithException(session);
         } else {
             session->last_return_cell = nullptr;   // its value ends here

@@ -245,6 +245,11 @@ KZ_API int32_t ob_move_group(obThis* session, uint32_t groupId, const char* libr
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
     if (!slot || !slot->name || !session->loader || (slot->library && isSame(slot->library->name, library))) return 1;
     const auto id = static_cast<uint16_t>(groupId);
+    if (const uint16_t other = ob_find_group_slot(session, library, slot->name); other != no_group) {
+        ob_clear_group_slot(session, session->groups, other);   // what the library had under that name gives way
+        session->loader->Forget(other);
+        slot = slotOf(session, groupId);
+    }
     if (slot->library) ob_liblist_node_remove_group(session, slot->library, id);
     slot->library = ob_liblist_node_add_group(session, library, id);
     OB_GROUP_REF* reference = slot->reference;
@@ -276,12 +281,15 @@ KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* ne
     const std::string library = slot->library->name;
     uint16_t other = ob_find_group_slot(session, library.c_str(), entry.c_str());
     if (other != no_group && other != groupId && primary != no_class) {
-        OB_GROUP* taken = groupOf(session, other);
+        OB_GROUP* taken = session->groups[other].reference ? groupOf(session, other) : nullptr;
         if (!taken) ob_delete_group_in_library(session, library.c_str(), entry.c_str(), other);
         const int32_t relation =
             taken ? ob_find_type_ancestor(session, group, primary, taken, ob_type_reference(session, taken, newName))
                   : 0;
-        if (relation != 2) ob_clear_group_slot(session, session->groups, other);
+        if (relation != 2) {
+            ob_clear_group_slot(session, session->groups, other);
+            session->loader->Forget(other);
+        }
     }
 
     LoadLocked locked;

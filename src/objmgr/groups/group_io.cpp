@@ -102,10 +102,10 @@ std::string propertyEntryOf(const char* entry) {
     return name.substr(0, name.find('.')) + ".prp";
 }
 
-int32_t writeProperties(obThis* session, OB_GROUP* group, const char* entry) {
+int32_t writeProperties(obThis* session, OB_GROUP* group, const char* entry, bool isNew) {
     std::string properties = propertyEntryOf(entry);
-    if (!group->properties) return status_done;   // nobody has looked at them
-    if (group->properties == no_properties()) {
+    if (!group->properties && !isNew) return status_done;   // nobody has looked at what is stored
+    if (!group->properties || group->properties == no_properties()) {
         if (LMI_EntryExists(session->current_lib, properties.data()) == 0)
             ob_lib_entry_delete(session, properties.c_str());
         return status_done;
@@ -286,6 +286,7 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
         LMI_BeginChanges(session->current_lib);
     }
     const std::string entry = session->groups[groupId].name;
+    const bool isNew = !group->hasSharedImage;   // neither read nor saved yet: what its name had isn't its own
     int32_t status =
         writeEntry(session, entry.c_str(), nullptr, "group", [&] { return ob_group_write(session, group); });
     if (!status && withSource) {
@@ -296,7 +297,7 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
         ob_free_memory(session, source);
     }
     if (!builds) {
-        if (!status) status = writeProperties(session, group, entry.c_str());
+        if (!status) status = writeProperties(session, group, entry.c_str(), isNew);
         if (LMI_EndChanges(session->current_lib, !status) < 0) status = status_not_written;
         ob_close_lib(session);
     }
@@ -445,13 +446,14 @@ using Transfer = int32_t (*)(STG_CONTEXT* context, char* name, char* newName, co
 int32_t transfer(obThis* session, const char* entry, const char* source, const char* target, Transfer one) {
     std::string names[] = {entry, sourceOf(session, entry), companionOf(entry), propertyEntryOf(entry)};
     const auto go = [&](std::string& name) { return one(session->heap, name.data(), nullptr, source, target); };
-    if (go(names[0]) < 0 || names[1].empty() || go(names[1]) < 0) return 0;
-    if (!names[2].empty()) {
-        int32_t result = go(names[2]);
-        if (result < 0 && result != lmi_no_entry && names[2].ends_with(".bin")) return 0;
+    if (go(names[0]) < 0) return 0;
+    bool isWhole = !names[1].empty() && go(names[1]) >= 0;
+    if (isWhole && !names[2].empty()) {
+        const int32_t result = go(names[2]);
+        isWhole = result >= 0 || result == lmi_no_entry || !names[2].ends_with(".bin");
     }
-    go(names[3]);
-    return 1;
+    if (isWhole || one == LMI_MoveEntry) go(names[3]);   // what was moved has its properties with it
+    return isWhole;
 }
 
 }   // namespace

@@ -17,6 +17,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
 
 namespace {
@@ -215,6 +216,19 @@ void GroupLoader::SetName(OB_GROUP_REF* reference, char* name) {
     KzHeap_free(std::exchange(reference->name, name));
 }
 
+void GroupLoader::Forget(uint16_t groupId) {
+    LoadLocked locked;
+    OB_GROUP_REF* reference = groupId < references.size() ? references[groupId] : nullptr;
+    if (!reference || reference->references) return;
+    if (reference->library) reference->library->RemoveGroupRef(reference);
+    deleteGroups(*reference, rt_get_current_this());
+    SetName(reference, nullptr);
+    reference->id = -1;
+    reference->library = nullptr;
+    reference->hasSource = 0;
+    reference->lock = group_unlocked;
+}
+
 HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32_t create) {
     *out = nullptr;
     if (!name) return E_FAIL;
@@ -248,11 +262,16 @@ HRESULT GroupLoader::LoadGroup(obThis* session, uint16_t groupId, OB_GROUP** out
     return underLock([&]() -> HRESULT {
         OB_GROUP_REF* reference = groupId < references.size() ? references[groupId] : nullptr;
         if (!reference || reference->id < 0 || !reference->library) {
-            if (groupId >= session->group_count) return E_FAIL;
-            const OB_GROUP_SLOT& slot = session->groups[groupId];
-            std::string entry = slot.name ? slot.name : session->appl_name ? session->appl_name : "";
-            if (entry.empty()) return E_FAIL;
-            const char* path = slot.library ? slot.library->name : ob_find_library_of_entry(session, entry.c_str());
+            // An executable's entries are known by name before they are loaded, also to sessions that come later.
+            const OB_GROUP_SLOT* slot = groupId < session->group_count ? session->groups + groupId : nullptr;
+            const char* known = slot && slot->name             ? slot->name
+                                : reference && reference->name ? reference->name
+                                : slot                         ? session->appl_name
+                                                               : nullptr;
+            if (!known) return E_FAIL;
+            const std::string entry = known;
+            const char* path =
+                slot && slot->library ? slot->library->name : ob_find_library_of_entry(session, entry.c_str());
             OB_LOADER_LIBRARY* library = nullptr;
             HRESULT result = GetLibrary(path, &library, 1);
             if (result < 0) {
@@ -274,7 +293,7 @@ HRESULT GroupLoader::LoadGroup(obThis* session, uint16_t groupId, OB_GROUP** out
         OB_GROUP* group = readEntry(session, reference->library->name, reference->name, groupId, partly, &status);
         session->last_status = status;
         if (group) take(session, *reference, group, stateOf(group, partly, reference->lock), group_unlocked);
-        *out = reference->group;
+        if (group) *out = reference->group;   // without it, the part that was there is not enough
         return *out ? S_OK : E_FAIL;
     });
 }
@@ -415,6 +434,8 @@ HRESULT GroupLoader::InitGroupTable(obThis* session, const char* names, uint32_t
         session->group_count = 0;
         session->group_grow = 10;
         if (!ob_make_room_for_groups(session, count)) return E_OUTOFMEMORY;
+        session->group_count = count;
+        lendGroups(session);
         for (uint32_t i = 0; i < count; ++i, names += std::strlen(names) + 1) {
             const bool isOfFirst = *names == '_';
             OB_GROUP_REF& reference = referenceAt(*this, static_cast<uint16_t>(i));
@@ -444,13 +465,7 @@ HRESULT GroupLoader::ResetGroups(obThis* session, int32_t keepTypedef, uint16_t 
         if (stays(id)) {
             count = id + 1;
         } else if (reference && !reference->references) {
-            if (reference->library) reference->library->RemoveGroupRef(reference);
-            deleteGroups(*reference, session);
-            SetName(reference, nullptr);
-            reference->id = -1;
-            reference->library = nullptr;
-            reference->hasSource = 0;
-            reference->lock = group_unlocked;
+            Forget(static_cast<uint16_t>(id));
         } else if (reference) {
             count = id + 1;   // another session still uses it
         }

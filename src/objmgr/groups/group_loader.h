@@ -64,6 +64,7 @@ struct GroupLoader final : IUnknown {
 
     OB_GROUP_REF* FindGroupRef(const OB_LOADER_LIBRARY* library, const char* entry) const;   // null without one
     void SetName(OB_GROUP_REF* reference, char* name);   // takes the name over; null for none
+    void Forget(uint16_t groupId);                       // its entry; nothing while a session has the group
 
     std::vector<OB_LOADER_LIBRARY*> libraries;   // the first one, the session's list, and what was added
     std::vector<OB_GROUP_REF*> references;       // by group id; null for an id that nobody has yet

@@ -13,6 +13,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
 
 namespace {
@@ -111,15 +112,10 @@ void groups::ob_clear_group_slot(obThis* session, OB_GROUP_SLOT* table, uint32_t
 
 // ---- binding
 
-// A child reads the table of its parent.
+// A child has the table of its parent.
 int32_t groups::ob_make_room_for_groups(obThis* session, uint32_t count) {
     if (count <= session->group_count) return 1;
-    if (session->shares_groups) {
-        int32_t done = ob_make_room_for_groups(session->parent, count);
-        session->groups = session->parent->groups;
-        session->group_count = session->parent->group_count;
-        return done;
-    }
+    if (session->shares_groups) return ob_make_room_for_groups(session->parent, count);
     count = std::max(session->group_count + std::max(session->group_grow, session->group_count / 2), count);
     void* table =
         kzstg_realc(session->heap, session->groups, count * static_cast<uint32_t>(sizeof(OB_GROUP_SLOT)), nullptr);
@@ -128,10 +124,12 @@ int32_t groups::ob_make_room_for_groups(obThis* session, uint32_t count) {
     std::fill(session->groups + session->group_count, session->groups + count, OB_GROUP_SLOT{});
     for (uint32_t i = session->group_count; i < count; ++i) session->groups[i].lock = group_unlocked;
     session->group_count = count;
+    lendGroups(session);
     return 1;
 }
 
 void groups::ob_bind_group_slot(obThis* session, OB_GROUP_REF* reference, int32_t lock, int32_t copySymbols) {
+    session = ownerOfGroups(session);
     const auto id = static_cast<uint16_t>(reference->id);
     if (!ob_make_room_for_groups(session, id + 1u)) return;
     OB_GROUP_SLOT* slot = session->groups + id;
@@ -160,6 +158,7 @@ void groups::ob_bind_group_slot(obThis* session, OB_GROUP_REF* reference, int32_
 
 // The values are the session's own and lie in its memory. Names and their hash are the group's.
 void groups::ob_copy_shared_symtab(obThis* session, OB_GROUP* group, int32_t initialise) {
+    session = ownerOfGroups(session);
     OB_GROUP_SLOT& slot = session->groups[group->id];
     if (slot.sharedVariables && slot.sharedVariables->lookup) return;
     if (!slot.sharedVariables) slot.sharedVariables = newRecord<OB_LOOKSYM>(session->heap);

@@ -242,15 +242,14 @@ KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t
             moveGroups(session, loader, oldLoader && registry->IsSoleUser(oldLoader) == S_OK);
         } else if (keepsFirst) {
             auto* node = static_cast<OB_LIBLIST_NODE*>(shlist_get_first(list));
-            for (uint16_t id : groupsOf(node)) {
-                OB_GROUP_REF* reference = id < session->group_count ? session->groups[id].reference : nullptr;
-                if (reference && session->groups[id].lock != group_permanent)
-                    ob_remove_group(session, reference->group);
-            }
+            for (uint16_t id : groupsOf(node))   // another entry may have that id now
+                if (id < session->group_count && session->groups[id].lock != group_permanent)
+                    ob_clear_group_slot(session, session->groups, id);
         }
         TRACE(trace_loading, "SetLibList:Loader-New 0x%08x Old 0x%08x ObThis 0x%08x\n", loader, oldLoader, session);
         if (oldLoader) oldLoader->Release();
     }
+    lendGroups(session);
     LMI_RefreshRuntimeLibList(session);
     return 1;
 }
@@ -266,6 +265,7 @@ KZ_API int32_t ob_validate_liblist(obThis* session, const char* const* names, in
 
 KZ_API int32_t ob_add_liblist(obThis* session, const char* const* names, int32_t count) {
     if (!session->loader || !session->liblist || !names || count <= 0) return liblist_refused;
+    session = ownerOfGroups(session);
     SessionLocked locked(session);
     for (int32_t i = 0; i < count; ++i) {
         OB_LIBLIST_NODE* node = ob_find_liblist_node(session, names[i], session->liblist);

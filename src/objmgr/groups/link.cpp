@@ -47,6 +47,7 @@ struct Target {
     ob_class_hndl type = no_class;
     uint16_t index = no_symbol;
     int32_t missing = 0;   // the message when there is none
+    bool isKnown = false;
 };
 
 Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference) {
@@ -71,11 +72,9 @@ Target find(obThis* session, const char* name, const OB_GLBSYM_ENTRY& reference)
         break;
     default: break;
     }
-    if (target.index == no_symbol || target.group == no_group) {
-        const int32_t missing = target.missing;
-        target = {};
-        target.missing = missing;
-    }
+    if (target.index == no_symbol || target.group == no_group)
+        return {.missing = target.missing, .isKnown = target.index != no_symbol};
+    target.isKnown = true;
     return target;
 }
 
@@ -168,7 +167,7 @@ int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBS
     const std::string name = group->constants->textAt(reference->name);
     const Target target = find(session, name.c_str(), *reference);
     store(reference, target);
-    if (target.group != no_group) return 1;
+    if (target.isKnown) return 1;   // also without a group to go to
     return target.missing ? ob_link_error(session, target.missing, group, name.c_str()) : 0;
 }
 

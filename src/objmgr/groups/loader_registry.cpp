@@ -103,7 +103,7 @@ int32_t groups::ob_get_loader_registry(GroupLoaderRegistry** out) {
 
 void groups::ob_destroy_loader_registry() {
     LoadLocked locked;
-    if (!theRegistry) return;
+    if (!theRegistry || !theRegistry->loaders.empty()) return;   // another session of the process goes on
     kzstg_end(theRegistry->heap);
     KzHeap_free(theRegistry->typedefLibrary);
     KzHeap_free(theRegistry->typedefEntry);
@@ -216,15 +216,32 @@ KZ_API int32_t ob_share_typedef_group(obThis* session, obThis* other) {
     // There is one group of system classes in the process: opening it again only binds it.
     if (!ob_open_typedef_group(session, registry->typedefLibrary, registry->typedefEntry, 0)) return 0;
     session->parent = other;
+    const bool takesAll = !other->design_time && ob_make_room_for_groups(session, other->group_count);
+    const auto isTaken = [&](uint32_t id) {   // else the id may mean something else here
+        if (id == other->typedef_group_id) return true;
+        const OB_GROUP_SLOT* slot = takesAll && id < other->group_count ? other->groups + id : nullptr;
+        return slot && !(slot->reference && slot->reference->name && *slot->reference->name == '_');
+    };
+    for (uint32_t id = 0; takesAll && id < other->group_count; ++id) {
+        OB_GROUP_SLOT& slot = session->groups[id];
+        if (id == session->typedef_group_id || !isTaken(id)) continue;
+        slot.lock = group_unlocked;
+        if (!slot.instances.items) sh_grwblk_init(&slot.instances, 20, sizeof(void*));
+    }
     const SH_GRWBLK* modules = other->engine_groups;
-    for (uint32_t number = 0; modules && number < modules->count; ++number)
-        if (static_cast<const uint16_t*>(modules->items)[number] == other->typedef_group_id)
-            sh_set_grwblk_item(session->heap, session->engine_groups, number, &session->typedef_group_id, nullptr);
+    for (uint32_t number = 0; modules && number < modules->count; ++number) {
+        const uint16_t id = static_cast<const uint16_t*>(modules->items)[number];
+        if (isTaken(id)) sh_set_grwblk_item(session->heap, session->engine_groups, number, &id, nullptr);
+    }
     return 1;
 }
 
-// The reference itself goes with all others at the session's end.
+// The pointer to the system classes stays good, since the process has them as long as any session.
 KZ_API int32_t ob_unshare_typedef_group(obThis* session) {
-    if (session->parent && session->typedef_group) ob_free_group_instances(session, session->typedef_group);
+    if (!session->parent || session->shares_groups || !session->typedef_group) return 1;
+    ob_free_group_instances(session, session->typedef_group);
+    OB_GROUP_SLOT& slot = session->groups[session->typedef_group_id];
+    if (OB_GROUP_REF* reference = std::exchange(slot.reference, nullptr)) ob_release_group_ref(reference, session);
+    ob_free_shared_symtab(session, &slot);
     return 1;
 }

@@ -4,6 +4,7 @@
 // a collection. The object's own memory stays until `deleteThis`.
 
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/session/lifetime.h"
 
 #include <algorithm>
 #include <new>
@@ -434,8 +435,7 @@ int32_t instances::ob_group_instlist_add(obThis* session, OB_GROUP* group, ob_ob
     }
     // Grows by its own size, so that an object costs the same however many there are.
     slot.instances.growStep = std::max(slot.instances.growStep, slot.instances.capacity);
-    while (session->shares_groups) session = session->parent;   // whose table it is
-    const uint32_t index = sh_add_to_grwblk(session->heap, &slot.instances, &instance, nullptr);
+    const uint32_t index = sh_add_to_grwblk(ownerOfGroups(session)->heap, &slot.instances, &instance, nullptr);
     if (index != no_index) return static_cast<int32_t>(index);
     --slot.liveInstances;
     return OB_OBJECT_LOCAL::not_listed;

@@ -26,7 +26,9 @@
 
 namespace {
 
-constexpr int32_t error_visual_object = 20577, error_reference_posted = 20573, error_outside_function = 20535;
+constexpr int32_t error_visual_object = 20577, error_reference_posted = 20573, error_outside_function = 20535,
+                  error_outside_property = 20539;
+constexpr char unknown_name[] = "<unknown>";
 constexpr int32_t trace_instances = 25;
 
 char* copyOf(const char* text) {
@@ -116,13 +118,18 @@ private:
     bool isAllowed_ = true;
 };
 
+// The other side has not answered: its session has ended.
+void notDone(obThis* session, int32_t error) {
+    if (!session->exception) _rt_formatted_error(session, error, unknown_name);
+}
+
 // Sends the call and gives its result to the script. An error of the other side is raised here.
 HRESULT finish(OB_OBJECT_REMOTE& proxy, Sent& sent, OB_DATA_NODE* result) {
     obThis* session = proxy.session;
     const CallFrame frame(session, &proxy);
     const HRESULT done = sent.run(call_invoke);
     if (done < 0) {
-        if (!session->exception) _rt_formatted_error(session, error_outside_function, proxy.className);
+        notDone(session, error_outside_function);
         return script_failed;
     }
     sent->getResult(result);
@@ -269,7 +276,10 @@ HRESULT OB_OBJECT_REMOTE::getField(uint32_t index, OB_DATA_NODE* out) {
     if (!sent) return E_FAIL;
     sent->setPropertyIndex(static_cast<uint16_t>(index));
     HRESULT result = sent.run(call_get_property);
-    if (result < 0) return result;
+    if (result < 0) {
+        notDone(session, error_outside_property);
+        return result;
+    }
     if (index >= fieldCapacity) {
         const uint32_t capacity = index + 15;
         auto* grown = static_cast<OB_DATA_NODE**>(KzHeap_malloc(capacity * sizeof(OB_DATA_NODE*)));
@@ -302,6 +312,11 @@ HRESULT OB_OBJECT_REMOTE::setField(uint32_t index, OB_DATA_NODE* source) {
         sent->setPropertyIndex(static_cast<uint16_t>(index));
         sent->setArguments(1, source);
         result = sent.run(call_set_property);
+        OB_DATA_NODE none;
+        if (result < 0)
+            notDone(session, error_outside_property);
+        else
+            sent->getResult(&none);   // or the error
     }
     ot_free_out_node(session, source);
     return result;

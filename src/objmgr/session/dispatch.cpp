@@ -1,5 +1,6 @@
 #include "objmgr/session/dispatch.h"
 
+#include <atomic>
 #include <utility>
 
 #include "foundation/process/tasks.h"
@@ -17,6 +18,8 @@
 namespace {
 
 constexpr int32_t trace_queue = 38;
+
+constinit std::atomic<int32_t> endingThreads{0};   // have left their loop and destroy their session
 
 HRESULT abortRequest(obThis* session, ob_request_queue* queue, ob_request* request) {
     TRACE(trace_queue, "Queue(%08X) Request Aborted: (%08X)\n", nearAddress(queue), nearAddress(request));
@@ -77,12 +80,14 @@ uint32_t runSessionThread(void* argument) {
         isDeleted = session->deactivated;
     }
     TRACE(trace_queue, "Dectivating Session: obthis(%08X)\n", nearAddress(session));
+    ++endingThreads;
     queue->signalShutdownDone();   // who waits for it may end the session at once
     if (isDeleted) {
         TRACE(trace_queue, "Deferred Delete of session: obthis(%08X)\n", nearAddress(session));
         FN_RuntimeDestroy(session);
     }
     rt_clear_thread();
+    --endingThreads;
     return 0;
 }
 
@@ -178,6 +183,14 @@ FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session, FN_DISPATC
 }
 
 // ---- threads
+
+// Their destructors may call objects of this session.
+void sessions::waitForEndingSessions(obThis* session) {
+    while (endingThreads) {
+        ob_run_dispatch_loop(session, 0, 1);
+        Sleep(1);
+    }
+}
 
 HRESULT ob_activate_session(obThis* session) {
     SessionLocked locked(session);

@@ -19,6 +19,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/instances/remote_instance.h"
 #include "objmgr/session/context_services.h"
 #include "objmgr/session/request.h"
 #include "objmgr/session/session_memory.h"
@@ -63,6 +64,12 @@ void release(IUnknown*& object) {
 obThis* topOf(obThis* session) {
     while (session->parent) session = session->parent;
     return session;
+}
+
+void giveBackGroups(obThis* child) {
+    obThis** place = &child->parent->lent_to;
+    while (*place && *place != child) place = &(*place)->next_lent;
+    if (*place) *place = child->next_lent;
 }
 
 // Frames are left only when an error or a halt ended the run from outside.
@@ -110,6 +117,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 }
 
 KZ_API void ob_mgr_terminate(obThis* session) {
+    if (session->shares_groups) giveBackGroups(session);
     if (!session->shares_groups && session->liblist) {
         ob_free_liblist(session, session->liblist, session->groups);
         session->liblist = nullptr;
@@ -117,7 +125,8 @@ KZ_API void ob_mgr_terminate(obThis* session) {
     if (!session->parent) rt_free_dll_list(session);
     ob_release_session_groups(session);
     ot_free_expr_stack(session);
-    if (session->lvalue_pool) obFreeSubPoolDebug(session, std::exchange(session->lvalue_pool, nullptr));
+    if (session->lvalue_pool && !session->shares_groups)
+        obFreeSubPoolDebug(session, std::exchange(session->lvalue_pool, nullptr));
     if (session->request_queue) std::exchange(session->request_queue, nullptr)->deleteThis(1);
     release(session->host_object);
     release(session->icontext);
@@ -136,24 +145,54 @@ KZ_API void ob_mgr_terminate(obThis* session) {
 
 namespace {
 
-// What is known to the parent is known to the child, under the same ids.
-void shareGroups(obThis* child, obThis* parent) {
-    ob_free_liblist(child, child->liblist, child->groups);
-    ob_release_session_groups(child);
-    child->shares_groups = 1;
-    child->parent = parent;
+void lend(obThis* parent, obThis* child) {
     child->liblist = parent->liblist;
     child->groups = parent->groups;
     child->group_count = parent->group_count;
     child->group_grow = parent->group_grow;
-    child->loader = parent->loader;
-    child->loader->AddRef();
     child->typedef_group = parent->typedef_group;
     child->typedef_group_id = parent->typedef_group_id;
+    if (child->loader == parent->loader) return;
+    GroupLoader* old = std::exchange(child->loader, parent->loader);
+    if (child->loader) child->loader->AddRef();
+    if (old) old->Release();
+}
+
+// What is known to the parent is known to the child, under the same ids. Values that the child stores there stay when
+// it ends, so they come from the parent's memory.
+void shareGroups(obThis* child, obThis* parent) {
+    ob_free_liblist(child, child->liblist, child->groups);
+    ob_release_session_groups(child);
+    child->lvalue_pool = parent->lvalue_pool;   // its own goes with its context
+    child->shares_groups = 1;
+    child->parent = parent;
+    child->next_lent = std::exchange(parent->lent_to, child);
+    lend(parent, child);
     ob_push_current_group(child, child->typedef_group);
 }
 
+obThis* sessionOf(ob_obinst* object) {
+    return object->isRemote() ? static_cast<OB_OBJECT_REMOTE*>(object)->session
+                              : static_cast<OB_OBJECT_LOCAL*>(object)->session;
+}
+
+// The objects that the session has made among those of its parent.
+void destroyOwnObjects(obThis* session) {
+    for (uint32_t id = 0; id < session->group_count; ++id)
+        for (uint32_t i = 0; i < session->groups[id].instances.count; ++i) {   // scripts may run
+            ob_obinst* object = session->groups[id].instanceAt(i);
+            if (object && sessionOf(object) == session) object->destroy(1, 1);
+        }
+}
+
 }   // namespace
+
+void sessions::lendGroups(obThis* session) {
+    for (obThis* child = session->lent_to; child; child = child->next_lent) {
+        lend(session, child);
+        lendGroups(child);
+    }
+}
 
 int32_t sessions::ob_create_child_runtime(obThis* parent, obThis** out) {
     *out = nullptr;
@@ -187,14 +226,17 @@ void sessions::ob_begin_run(obThis* session) {
     session->expr_top = session->expr_stack;
     if (session->mode != mode_deployed) ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 1);
-    ob_init_locked_groups(session);
+    if (!session->shares_groups) ob_init_locked_groups(session);
 }
 
 void sessions::ob_end_run(obThis* session) {
     if (session->request_queue) session->request_queue->cancelAll();
-    ob_reset_locked_groups(session);
+    if (session->shares_groups)   // the parent's run goes on
+        destroyOwnObjects(session);
+    else
+        ob_reset_locked_groups(session);
     dropRoutines(session);
-    ob_clear_unlocked_groups(session);
+    if (!session->shares_groups) ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 0);
     ob_class_hndl application;
     if (session->mode != mode_deployed) ob_get_appl_info(session, &application);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "objmgr/groups/library_list.h"
+#include "objmgr/session/dispatch.h"
 #include "objmgr/session/lifetime.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
@@ -121,6 +122,7 @@ public:
             }
             session->terminate();
         }
+        if (obThis* session = main ? main->getSession() : nullptr) waitForEndingSessions(session);
         Locked locked(lock_);
         application_ = {};
         isRegistered_ = false;

@@ -20,7 +20,6 @@
 
 inline constexpr HRESULT ob_retry = static_cast<HRESULT>(0x80040C60);        // send the same request again
 inline constexpr HRESULT ob_wait_ended = static_cast<HRESULT>(0x80040C70);   // without a reply
-inline constexpr HRESULT ob_no_reply_yet = static_cast<HRESULT>(0x80040C71);
 inline constexpr HRESULT ob_unexpected_reply = static_cast<HRESULT>(0x80040C72);
 inline constexpr HRESULT ob_nothing_done = 0x00040C73;   // a success
 

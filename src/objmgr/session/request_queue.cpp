@@ -114,9 +114,8 @@ public:
     HRESULT popReply(ob_request** out) override {
         *out = nullptr;
         Locked locked(lock_);
-        if (replyWaits_.empty()) return E_FAIL;
+        if (replyWaits_.empty() || (!replyWaits_.back().reply && !replyWaits_.back().ended)) return E_FAIL;
         const ReplyWait wait = replyWaits_.back();
-        if (!wait.reply && !wait.ended) return ob_no_reply_yet;
         replyWaits_.pop_back();
         *out = wait.reply;
         return wait.reply ? S_OK : ob_wait_ended;

@@ -187,8 +187,10 @@ struct obThis final : IUnknown {
     OB_SYMTAB* current_symtab;
     obThis* parent;          // null at the top
     int32_t shares_groups;   // 1: list of libraries, table of groups and loader are the parent's
-    int32_t check_menus;     // 1: the next object created looks for locked menus
-    uint8_t* read_buffer;    // the library entry that is read, whole
+    obThis* lent_to;         // the first session that shares this one's, and the next one of the same parent
+    obThis* next_lent;
+    int32_t check_menus;    // 1: the next object created looks for locked menus
+    uint8_t* read_buffer;   // the library entry that is read, whole
     uint8_t* read_aux;
     uint32_t read_pos;
     uint32_t read_length;

@@ -86,26 +86,36 @@ public:
         ob_obinst* instance = nullptr;
         if (rt_create_obinst(session, className_.c_str(), &instance) == 1 && instance)
             ob_get_session_object(session)->getInstanceHandle(instance, &handle);
-        ob_request* reply = session_calls::makeReply(getSequenceNumber());
-        reply->AddRef();
-        caller_->postRequest(reply);
-        reply->Release();
+        answer();
         return S_OK;
     }
+    HRESULT abort(obThis*) override {
+        answer();
+        return E_FAIL;
+    }
+    void cancel(obThis*) override { answer(); }
     int32_t isSynchronous() override { return 1; }
 
     ob_instance_handle* handle = nullptr;   // counted; the sender takes it when the reply has come
 
 private:
+    void answer() {
+        ob_request* reply = session_calls::makeReply(getSequenceNumber());
+        reply->AddRef();
+        caller_->postRequest(reply);
+        reply->Release();
+    }
+
     std::string className_;
     ob_session_object* caller_;
 };
 
-// Lets go of the object on the thread of its session.
+// Ends the object on the thread of its session. Proxies that others still have fail from then on.
 class ReleaseRequest final : public Request {
 public:
     explicit ReleaseRequest(ob_instance_handle* handle) : handle_(handle) {}
     HRESULT execute(obThis*) override {
+        handle_->destroyInstance();
         std::exchange(handle_, nullptr)->Release();
         return S_OK;
     }
@@ -307,4 +317,5 @@ void ob_shared_object_cleanup(obThis* session) {
     shhash_delete(names->table);
     DeleteCriticalSection(&names->lock);
     kzstg_end(names->memory);
+    waitForEndingSessions(session);
 }

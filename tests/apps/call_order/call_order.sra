@@ -21,7 +21,7 @@ event long Open (string commandline)
    c.Other = a
    long i, wrong
    string order
-   for i = 1 to 5000
+   for i = 1 to 10000
       post c.Disturb()
       order = a.Work()
       if order <> "BA" then
@@ -29,7 +29,7 @@ event long Open (string commandline)
          if wrong < 5 then print(order)
       end if
    end for
-   while a.Disturbed < 5000
+   while a.Disturbed < 10000
       Sleep(0)
    end while
    print(String(wrong) + " times in another order")
