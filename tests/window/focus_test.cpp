@@ -43,6 +43,17 @@ TEST_F(Focus, AProcedureMayChangeItAgain) {
     EXPECT_EQ(now(), "af");
 }
 
+TEST_F(Focus, AWindowMayKeepTheActivationUntilItGoes) {
+    own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+        const intptr_t answer = DefWindowProcA(window, message, word, value);
+        return message == WM_NCACTIVATE && window == second && !word ? 0 : answer;
+    };
+    EXPECT_EQ(SetFocus(field), 0u);
+    EXPECT_EQ(now(), "bb");
+    DestroyWindow(second);
+    EXPECT_EQ(now(), "aa");
+}
+
 TEST_F(Focus, LeavesWhatIsDisabledHiddenOrGone) {
     const HWND inner = make('i', other, WS_CHILD | WS_VISIBLE);
     SetFocus(inner);

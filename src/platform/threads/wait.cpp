@@ -14,6 +14,8 @@
 #include "platform/threads/message_queue.h"
 #include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
+#include "platform/windows/showing.h"
+#include "platform/windows/thread_state.h"
 
 using namespace platform;
 
@@ -228,6 +230,7 @@ uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t a
 }
 
 uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
+    if (milliseconds > 0 && windows::thread_state.showsWindows) windows::showPixels();
     Waitable* message = anyMessage();
     return message ? waitForHandles({objects, count}, all, milliseconds, message) : WAIT_FAILED;
 }

@@ -58,10 +58,13 @@ void takeForeground(HWND window) {
     if (thread && thread != GetCurrentThreadId()) queueInput(thread, {.kind = InputEvent::focused, .window = 0});
 }
 
-void deactivate(HWND window, HWND next) {
-    if (!IsWindow(window)) return;
-    SendMessageA(window, WM_NCACTIVATE, 0, next);
+// A window that is seen and works may refuse to give the activation to another one. It can't keep it from other programs.
+bool deactivate(HWND window, HWND next, ActivatedBy by) {
+    if (!IsWindow(window)) return true;
+    const bool hasSay = next && by != ActivatedBy::report && IsWindowVisible(window) && IsWindowEnabled(window);
+    if (!SendMessageA(window, WM_NCACTIVATE, 0, next) && hasSay) return false;
     SendMessageA(window, WM_ACTIVATE, halves(WA_INACTIVE, IsIconic(window)), next);
+    return true;
 }
 
 void changeFocus(HWND window) {
@@ -97,7 +100,7 @@ bool activate(HWND window, ActivatedBy by) {
         if (window) takeForeground(window);
         return true;
     }
-    if (before) deactivate(before, window);
+    if (before && !deactivate(before, window, by)) return false;
     if (thread_state.active != before || (window && !IsWindow(window))) return false;
     thread_state.active = window;
     if (!window) {
