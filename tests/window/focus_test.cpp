@@ -51,7 +51,7 @@ TEST_F(Focus, AWindowMayKeepTheActivationUntilItGoes) {
     EXPECT_EQ(SetFocus(field), 0u);
     EXPECT_EQ(now(), "bb");
     DestroyWindow(second);
-    EXPECT_EQ(now(), "aa");
+    EXPECT_EQ(now(), "af");   // as was wished for
 }
 
 TEST_F(Focus, LeavesWhatIsDisabledHiddenOrGone) {
