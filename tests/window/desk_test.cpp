@@ -103,8 +103,14 @@ TEST_F(Display, DecidesLastAndIsNeverAnsweredWithARequest) {
     listener.take();
     EXPECT_EQ(after([&] { desk().placed(top, {1, 2, 333, 222}, old); }), "> ");
 
+    // Some window managers tell the size before the state.
+    desk().placed(top, {0, 50, 1000, 720}, listener.serial);
+    testing_platform::serveMessages();
     EXPECT_EQ(after([&] { desk().shown(top, State::maximized); }), "t:WINDOWPOSCHANGED t:SIZE> ");
     EXPECT_TRUE(IsZoomed(top));
+    WINDOWPLACEMENT placement;
+    GetWindowPlacement(top, &placement);
+    EXPECT_EQ(placement.normal, (RECT{50, 60, 350, 260}));
     EXPECT_EQ(after([&] { desk().shown(top, State::normal); }), "t:WINDOWPOSCHANGED t:SIZE> ");
 }
 

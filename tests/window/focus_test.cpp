@@ -97,6 +97,35 @@ TEST_F(Focus, StaysWithTheOwnerOfADropDown) {
     EXPECT_EQ(now(), "af");
 }
 
+TEST_F(Focus, AChildOfAnotherThreadGetsWhatIsItsOwn) {
+    std::atomic<HWND> child = 0;
+    std::atomic<bool> ends = false;
+    std::string written;
+    own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+        if (window == child && message == WM_LBUTTONDOWN) SetFocus(window);
+        if (window == child && message == WM_CHAR) written += static_cast<char>(word);
+        return DefWindowProcA(window, message, word, value);
+    };
+    std::thread other([&] {
+        child = make('c', first, WS_CHILD | WS_VISIBLE, {120, 0, 200, 100});
+        for (MSG message; !ends; sched_yield())
+            if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) TranslateMessage(&message), DispatchMessageA(&message);
+    });
+    while (!child) testing_platform::serveMessages();   // its parents are told of it
+    SetWindowPos(first, 0, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    testing_platform::click({250, 150});
+    const auto serveUntil = [&](const auto& isDone) {
+        for (int i = 0; i < 5000 && !isDone(); ++i, Sleep(1)) testing_platform::serveMessages();
+    };
+    serveUntil([&] { return static_cast<HWND>(SendMessageA(child, WM_USER, 0, 0)) == 0 && GetFocus() == 0; });
+    testing_platform::typeText("x");
+    serveUntil([&] { return SendMessageA(child, WM_USER, 0, 0) == 0 && !written.empty(); });
+    EXPECT_EQ(written, "x");
+    EXPECT_EQ(now(), "a-");
+    ends = true;
+    other.join();
+}
+
 TEST_F(Focus, MovesBetweenThreads) {
     SetFocus(field);
     std::thread([&] {

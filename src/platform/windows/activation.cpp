@@ -21,7 +21,7 @@ namespace platform::windows {
 
 namespace {
 
-std::atomic<HWND> foreground{0};
+std::atomic<HWND> foreground{0}, focus_of_all{0};
 
 constexpr uint32_t can_not_work = WS_DISABLED | WS_MINIMIZE;
 
@@ -52,9 +52,10 @@ void tellThread(bool active) {
         if (GetWindowThreadId(each) == GetCurrentThreadId()) SendMessageA(each, WM_ACTIVATEAPP, active, 0);
 }
 
-void takeForeground(HWND window) {
-    const HWND before = foreground.exchange(window);
-    const uint32_t thread = before ? targetOf(before).thread : 0;
+// Says so to the thread that had it.
+void takeFromOthers(std::atomic<HWND>& place, HWND window) {
+    const HWND before = place.exchange(window);
+    const uint32_t thread = before && window ? targetOf(before).thread : 0;
     if (thread && thread != GetCurrentThreadId()) queueInput(thread, {.kind = InputEvent::focused, .window = 0});
 }
 
@@ -71,6 +72,11 @@ void changeFocus(HWND window) {
     const HWND before = thread_state.focus;
     if (before == window) return;
     thread_state.focus = window;
+    HWND mine = before;
+    if (window)
+        takeFromOthers(focus_of_all, window);
+    else
+        focus_of_all.compare_exchange_strong(mine, 0);
     if (window) {
         Locked guard(tables_lock);
         if (Window* found = find(window)) found->top()->lastFocus = window;
@@ -97,7 +103,7 @@ HWND nextToActivate(HWND window) {
 bool activate(HWND window, ActivatedBy by) {
     const HWND before = thread_state.active;
     if (before == window) {
-        if (window) takeForeground(window);
+        if (window) takeFromOthers(foreground, window);
         return true;
     }
     if (before && !deactivate(before, window, by)) return false;
@@ -110,7 +116,7 @@ bool activate(HWND window, ActivatedBy by) {
         if (!thread_state.active) changeFocus(0);
         return true;
     }
-    takeForeground(window);
+    takeFromOthers(foreground, window);
     if (by == ActivatedBy::program) showActivation(window);
     SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     if (!before) tellThread(true);
@@ -123,6 +129,18 @@ bool activate(HWND window, ActivatedBy by) {
     return true;
 }
 
+void loseForeground(bool outside) {
+    // What the thread has got back meanwhile, it keeps.
+    if (thread_state.active && (outside || foreground != thread_state.active))
+        activate(0, ActivatedBy::report);
+    else if (outside || focus_of_all != thread_state.focus)
+        changeFocus(0);
+}
+
+HWND focusOfAll() {
+    return focus_of_all;
+}
+
 HWND activatedWith(HWND window) {
     Locked guard(tables_lock);
     const Window* found = activatedWith(find(window));
@@ -133,7 +151,8 @@ HWND lastFocusIn(HWND window) {
     Locked guard(tables_lock);
     const Window* top = find(window);
     const Window* last = top && top->lastFocus ? find(top->lastFocus) : nullptr;
-    if (last && isWithin(last, *top) && canWork(last) && canBeSeen(last)) return last->handle;
+    if (last && isWithin(last, *top) && canWork(last) && canBeSeen(last))
+        return last->thread == GetCurrentThreadId() ? last->handle : 0;
     return canWork(top) ? window : 0;
 }
 
@@ -157,8 +176,10 @@ void giveUpFocus(HWND window) {
 void forgetFocus(HWND window) {
     for (HWND* each : {&thread_state.active, &thread_state.focus, &thread_state.capture})
         if (*each == window) *each = 0;
-    HWND gone = window;
-    foreground.compare_exchange_strong(gone, 0);
+    for (std::atomic<HWND>* each : {&foreground, &focus_of_all}) {
+        HWND gone = window;
+        each->compare_exchange_strong(gone, 0);
+    }
 }
 
 }   // namespace platform::windows
@@ -204,7 +225,7 @@ HWND SetFocus(HWND window) {
                 if (each->style & can_not_work) return 0;
             const Window* activated = activatedWith(found);
             if (!activated) return 0;
-            top = activated->handle;
+            top = activated->thread == found->thread ? activated->handle : thread_state.active;
             found->top()->lastFocus = window;
         }
         if (top != thread_state.active && !activate(top, ActivatedBy::program)) return 0;

@@ -22,6 +22,11 @@ void forgetFocus(HWND window);   // it is gone
 // For a disabled window: the dialog that it waits for is activated instead.
 void activateDialogOf(HWND window);
 
+// The foreground went to another thread or, with `outside`, to another program.
+void loseForeground(bool outside);
+
+HWND focusOfAll();   // of the thread that the person works with
+
 HWND lastFocusIn(HWND window);   // who gets the focus when this top-level window is activated
 
 }   // namespace platform::windows

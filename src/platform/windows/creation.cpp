@@ -241,16 +241,23 @@ void platform::windows::tellParents(HWND window, uint32_t message, POINT point) 
 }
 
 void platform::forgetWindows(uint32_t thread) {
-    const auto removeOne = [&](Menus& menus) {
+    const auto removeOne = [&](Menus& menus, HWND& shown) {
         Locked guard(tables_lock);
         Window* gone = anyOf(thread);
         if (!gone) return false;
         menus = menusOf(*gone);
+        shown = gone->wasShown ? gone->handle : 0;
         --gone->windowClass->windows;
         removeWindow(*gone);
         return true;
     };
-    for (Menus menus; removeOne(menus);) menus.end();
+    HWND shown = 0;
+    for (Menus menus; removeOne(menus, shown);) {
+        menus.end();
+        if (!shown) continue;
+        forgetFocus(shown);
+        showEnd(shown);
+    }
 }
 
 HWND CreateWindowExA(uint32_t extendedStyle, const char* className, const char* title, uint32_t style, int32_t x,

@@ -21,6 +21,8 @@ using namespace presenting;
 
 namespace {
 
+constexpr int32_t to_another_program = 1;   // the number of `focused` without a window; 0: to another thread
+
 void put(InputEvent event) {
     const uint32_t thread = targetOf(event.window).thread;
     event.time = GetTickCount();
@@ -69,11 +71,11 @@ public:
         put({.kind = InputEvent::shown, .window = window, .state = state});
     }
     void focused(HWND window) override {
-        const HWND before = GetForegroundWindow();
-        if (window)
-            put({.kind = InputEvent::focused, .window = window});
-        else if (const uint32_t thread = before ? targetOf(before).thread : 0)
-            queueInput(thread, {.kind = InputEvent::focused, .window = 0});
+        if (window) return put({.kind = InputEvent::focused, .window = window});
+        const uint32_t active = targetOf(GetForegroundWindow()).thread, focus = targetOf(focusOfAll()).thread;
+        const InputEvent lost{.kind = InputEvent::focused, .window = 0, .number = to_another_program};
+        if (active) queueInput(active, lost);
+        if (focus && focus != active) queueInput(focus, lost);
     }
 };
 
@@ -84,9 +86,9 @@ void takePlace(HWND window, Box box, uint32_t serial) {
     RECT place, shown;
     {
         Locked guard(tables_lock);
-        const Window* found = find(window);
+        Window* found = find(window);
         if (!found) return;
-        place = found->place;
+        place = found->placeBefore = found->place;
         shown = shownPart(*found);
     }
     const int32_t frameWidth = place.width() - shown.width(), frameHeight = place.height() - shown.height();
@@ -101,11 +103,10 @@ void takeState(HWND window, State state) {
 }
 
 void takeFocus(HWND window) {
-    const HWND top = window ? activatedWith(window) : 0;
-    if (window && !top) return;
+    const HWND top = activatedWith(window);
     if (top && !IsWindowEnabled(top))
         activateDialogOf(top);
-    else if (top || thread_state.active)
+    else if (top)
         activate(top, ActivatedBy::report);
 }
 
@@ -115,7 +116,9 @@ void actOnReport(const InputEvent& event) {
     switch (event.kind) {
     case InputEvent::placed: takePlace(event.window, event.place, event.placeSerial); break;
     case InputEvent::shown: takeState(event.window, event.state); break;
-    case InputEvent::focused: takeFocus(event.window); break;
+    case InputEvent::focused:
+        event.window ? takeFocus(event.window) : loseForeground(event.number == to_another_program);
+        break;
     default: break;
     }
 }

@@ -86,6 +86,7 @@ bool preparePress(const Target& target, const MSG& message, uint32_t press) {
     tellParents(target.window, press, message.point);
     const HWND top = activatedWith(target.window);
     if (!top) return true;
+    if (targetOf(top).thread != GetCurrentThreadId()) return SetForegroundWindow(top);
     const auto what = static_cast<intptr_t>(halves(target.part, static_cast<int32_t>(message.message)));
     const intptr_t answer = SendMessageA(target.window, WM_MOUSEACTIVATE, top, what);
     const bool activates = answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT;
@@ -95,6 +96,14 @@ bool preparePress(const Target& target, const MSG& message, uint32_t press) {
 
 enum class Outcome { taken, left, used_up };
 
+// A child may belong to another thread than its parents. Then that thread gets the event as well.
+bool isPassedOn(const InputEvent& event, HWND target) {
+    const uint32_t thread = target ? targetOf(target).thread : 0;
+    if (!thread || thread == GetCurrentThreadId()) return false;
+    dropInput(event.serial);
+    return queueInput(thread, event);
+}
+
 Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     const POINT point = onScreen(event);
     const Target target = targetAt(event.window, point);
@@ -103,6 +112,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
         if (event.kind == InputEvent::button && event.down && target.window) activateDialogOf(event.window);
         return Outcome::used_up;
     }
+    if (isPassedOn(event, target.window)) return Outcome::used_up;
     const MSG message = mouseMessage(event, target, point);
     if (!wanted.admits(message.window, message.message)) return Outcome::left;
     *out = message;
@@ -126,8 +136,10 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
 }
 
 Outcome takeKey(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
-    const HWND top = activatedWith(event.window);
-    if (remove && top && top != thread_state.active && IsWindowEnabled(top)) activate(top, ActivatedBy::report);
+    const HWND top = activatedWith(event.window), focus = focusOfAll();
+    if (focus && (focus == top || IsChild(top, focus)) && isPassedOn(event, focus)) return Outcome::used_up;
+    const bool isOurs = targetOf(top).thread == GetCurrentThreadId();
+    if (remove && isOurs && top != thread_state.active && IsWindowEnabled(top)) activate(top, ActivatedBy::report);
     const HWND window = thread_state.focus ? thread_state.focus : thread_state.active;
     if (!window) {
         dropInput(event.serial);

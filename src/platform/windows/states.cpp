@@ -87,12 +87,15 @@ void platform::windows::setState(HWND window, uint32_t state, uint32_t flags) {
 }
 
 void platform::windows::followState(HWND window, uint32_t state) {
+    const RECT work = workArea();
     {
         Locked guard(tables_lock);
         Window* found = find(window);
         if (!found) return;
         const uint32_t before = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
-        if (!before) found->normalPlace = found->place;
+        // It may have told the size of a maximised window before it says that this is one.
+        const bool isSizedAlready = found->place.width() >= work.width() && !found->placeBefore.isEmpty();
+        if (!before) found->normalPlace = isSizedAlready ? found->placeBefore : found->place;
         if (state == WS_MINIMIZE) found->wasMaximised = before == WS_MAXIMIZE;
         found->style = (found->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
     }

@@ -64,6 +64,7 @@ struct Window {
     RECT place;                  // in the parent's client area, or on the screen
     RECT client;                 // counts from the upper left corner of `place`
     RECT normalPlace;            // while it is minimised or maximised
+    RECT placeBefore{};          // before the window manager last changed it
     bool wasMaximised = false;   // before it was minimised
     HICON icon = 0, smallIcon = 0;
     HWND lastFocus = 0;   // of a top-level window: who gets the focus when it is activated
