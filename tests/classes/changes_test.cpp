@@ -147,4 +147,56 @@ TEST_F(ChangesTest, FindsTheEventOfAMessage) {
         EXPECT_EQ(ob_get_event_id_from_token(session, type, token), ob_vtable_id::none) << token;
 }
 
+// Outside code calls the external events of a group through a class of their own.
+TEST_F(ChangesTest, CopiesExternalEventsIntoTheirOwnClass) {
+    const ob_class_hndl outside = declare(base, "w_base_events", system, root);
+    begin(base, baseClass);
+    function(base, baseClass, "plain", {}, type_long);
+    const std::vector<OB_PROTO_ARG> list = arguments({{type_long}, {type_string, pass_reference}});
+    for (const char* name : {"ue_sold", "ue_inner", "ue_bought"})
+        ob_type_proto_decl(session, base, baseClass, name, 1, type_integer, no_symbol, list.data(), 2, routine_script,
+                           nullptr, nullptr, 0, 2, access_public, 0, 1, 0xFFFF, name != std::string("ue_inner"),
+                           nullptr, 0, &status);
+    // Declaring that class leaves the list alone.
+    ob_declare_external_event_type(session, base, no_class, no_class, &status);
+    ob_declare_external_event_type(session, base, outside, no_class, &status);
+    EXPECT_EQ(status, 0);
+    finish(base, baseClass);
+
+    OB_GROUP* group = base;
+    EXPECT_EQ(ob_get_class_entry(session, &group, baseClass)->definition->prototypeCount, 4);
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, outside);
+    ASSERT_EQ(entry->definition->prototypeCount, 2);
+    EXPECT_EQ(entry->definition->eventCount, 2);
+    EXPECT_EQ(entry->definition->hasEvents, 2);
+    EXPECT_EQ(entry->definition->currentFunction, no_symbol);
+    const char* names[] = {"+ue_sold", "+ue_bought"};
+    for (uint16_t i = 0; i < 2; ++i) {
+        const ob_proto& copy = entry->protoRecords[i];
+        EXPECT_STREQ(base->types->classTexts->textAt(copy.name), names[i]);
+        EXPECT_STREQ(ob_get_rout_symbol_name(session, const_cast<ob_class_entry*>(entry), copy.module_id), names[i]);
+        EXPECT_EQ(entry->modules.at(copy.module_id)->target(), i);
+        EXPECT_EQ(copy.routine_id, ob_routine_id::none);
+        EXPECT_FALSE(copy.attrs & proto_external);
+        EXPECT_EQ(copy.argumentCount(), 2);
+        ob_vtable_id row = ob_vtable_id::none;
+        ob_get_event_token_id(session, {base->id, outside}, names[i], &row);
+        EXPECT_EQ(row, copy.vtable_id);
+        EXPECT_NE(row, ob_vtable_id::none);
+    }
+
+    // Compiled once more, with one event less.
+    begin(base, baseClass);
+    ob_type_proto_decl(session, base, baseClass, "ue_bought", 1, type_integer, no_symbol, list.data(), 2,
+                       routine_script, nullptr, nullptr, 0, 2, access_public, 0, 1, 0xFFFF, 1, nullptr, 0, &status);
+    finish(base, baseClass);
+    entry = ob_get_class_entry(session, &group, outside);
+    ASSERT_EQ(entry->definition->prototypeCount, 1);
+    EXPECT_STREQ(base->types->classTexts->textAt(entry->protoRecords[0].name), "+ue_bought");
+    EXPECT_EQ(entry->modules.at(entry->protoRecords[0].module_id)->target(), 0);
+    ob_vtable_id row = ob_vtable_id::none;
+    ob_get_event_token_id(session, {base->id, outside}, "ue_sold", &row);
+    EXPECT_EQ(row, ob_vtable_id::none);
+}
+
 }   // namespace

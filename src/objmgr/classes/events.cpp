@@ -46,8 +46,11 @@ uint16_t findOwn(obThis* session, ClassPlace place, const char* name) {
     if (!entry) return no_symbol;
     LowerEventName stored(session, name);
     const uint16_t count = entry->definition->prototypeCount;
-    const OB_LOOKUP_ENTRY* module = entry->modules.at(ob_looksym_reference(session, &entry->modules, stored));
-    if (module && module->target() < count) return module->target();
+    const uint16_t symbol = ob_looksym_reference(session, &entry->modules, stored);
+    // A symbol stays when its event goes, and may then lead to another one.
+    const OB_LOOKUP_ENTRY* module = entry->modules.at(symbol);
+    if (module && module->target() < count && entry->protoRecords[module->target()].module_id == symbol)
+        return module->target();
     uint16_t i = firstNamed(place.group, entry, stored);
     while (i != no_symbol && std::strcmp(nameOf(place, entry->protoRecords[i]), stored) != 0)
         i = nextNamed(place.group, entry, stored, i);

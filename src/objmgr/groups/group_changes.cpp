@@ -304,6 +304,9 @@ KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* ne
     }
     session->loader->SetName(slot->reference, shared);
     ob_free_memory(session, std::exchange(slot->name, own));
+    const auto id = static_cast<uint16_t>(groupId);
+    ob_liblist_node_remove_group(session, slot->library, id);   // to be found by the new name
+    slot->library = ob_liblist_node_add_group(session, library.c_str(), id);
     group->entryName = shared;
     return 1;
 }

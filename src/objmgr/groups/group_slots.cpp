@@ -60,10 +60,8 @@ uint16_t groups::ob_find_group_slot(obThis* session, const char* library, const 
     if (!library || !entry) return no_group;
     for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
         if (!isSame(node->name, library)) continue;
-        for (void* place : itemsOf<void>(node->groups)) {
-            const uintptr_t id = reinterpret_cast<uintptr_t>(place) - 1;
-            if (id < session->group_count && isSame(session->groups[id].name, entry)) return static_cast<uint16_t>(id);
-        }
+        const uint16_t id = ob_find_group_of_liblist_node(session, node, entry);
+        if (id != no_group) return id;
     }
     return no_group;
 }
@@ -136,9 +134,9 @@ void groups::ob_bind_group_slot(obThis* session, OB_GROUP_REF* reference, int32_
     if (slot->reference) return;
     const bool isNew = !slot->library;
     if (isNew) {
+        if (!slot->name) slot->name = ob_strdup(session, reference->name, session->list_pool);
         slot->library = ob_liblist_node_add_group(session, reference->library->name, id);
         if (!slot->library) return;
-        if (!slot->name) slot->name = ob_strdup(session, reference->name, session->list_pool);
         sh_grwblk_init(&slot->instances, 20, sizeof(void*));
         slot->freeInstance = nullptr;
         slot->liveInstances = slot->linked = slot->validated = 0;

@@ -7,6 +7,7 @@
 #include "objmgr/groups/library_list.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <utility>
 #include <vector>
@@ -22,6 +23,7 @@
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -53,6 +55,36 @@ std::vector<OB_LIBLIST_NODE*> nodesOf(SH_LIST* list) {
     std::vector<OB_LIBLIST_NODE*> nodes;
     for (auto* node : itemsOf<OB_LIBLIST_NODE>(list)) nodes.push_back(node);
     return nodes;
+}
+
+// ---- slots by name. A slot that goes, or goes to another library, stays in the table until that is made anew: whoever
+// finds an id looks whether it is still what it was
+
+uint32_t hashOf(const char* entry) {
+    uint32_t hash = 0;
+    for (; *entry; ++entry) hash = hash * 31 + platform::lowerByte(static_cast<uint8_t>(*entry));
+    return hash * 0x9E3779B1u >> 7;
+}
+
+void enter(OB_LIBLIST_NODE* node, const char* entry, uint16_t groupId) {
+    uint32_t bucket = hashOf(entry) & (node->buckets - 1);
+    while (node->byName[bucket]) bucket = (bucket + 1) & (node->buckets - 1);
+    node->byName[bucket] = static_cast<uint16_t>(groupId + 1);
+    ++node->filled;
+}
+
+// Makes room for one more slot. Without memory there is no table, and names are compared.
+void makeTable(obThis* session, OB_LIBLIST_NODE* node) {
+    const std::vector<uint16_t> ids = groupsOf(node);
+    KzHeap_free(std::exchange(node->byName, nullptr));
+    node->filled = 0;
+    node->buckets = std::bit_ceil(static_cast<uint32_t>(4 * ids.size() + 16));
+    const uint32_t length = node->buckets * static_cast<uint32_t>(sizeof(uint16_t));
+    node->byName = static_cast<uint16_t*>(KzHeap_malloc(length));
+    if (!node->byName) return;
+    std::memset(node->byName, 0, length);
+    for (uint16_t id : ids)
+        if (id < session->group_count && session->groups[id].name) enter(node, session->groups[id].name, id);
 }
 
 void forgetNames(obThis* session, OB_LIBLIST_NODE* node) {
@@ -138,7 +170,28 @@ OB_LIBLIST_NODE* libraries::ob_find_liblist_node(obThis*, const char* name, SH_L
 OB_LIBLIST_NODE* libraries::ob_liblist_node_add_group(obThis* session, const char* name, uint16_t groupId) {
     OB_LIBLIST_NODE* node = ob_find_liblist_node(session, name, session->liblist);
     if (!node) node = ob_new_liblist_node(session, session->liblist, name, library_added);
-    return node && shlist_insert(node->groups, placeOf(groupId)) ? node : nullptr;
+    if (!node || !shlist_insert(node->groups, placeOf(groupId))) return nullptr;
+    if (!node->byName || node->filled >= node->buckets / 2)
+        makeTable(session, node);
+    else if (groupId < session->group_count && session->groups[groupId].name)
+        enter(node, session->groups[groupId].name, groupId);
+    return node;
+}
+
+uint16_t libraries::ob_find_group_of_liblist_node(obThis* session, const OB_LIBLIST_NODE* node, const char* entry) {
+    const auto isIt = [&](uint16_t id) {
+        const OB_GROUP_SLOT* slot = id < session->group_count ? session->groups + id : nullptr;
+        return slot && slot->library == node && slot->name && isSame(slot->name, entry);
+    };
+    if (!node->byName) {
+        for (void* place : itemsOf<void>(node->groups))
+            if (isIt(groupAt(place))) return groupAt(place);
+        return no_group;
+    }
+    for (uint32_t bucket = hashOf(entry) & (node->buckets - 1); node->byName[bucket];
+         bucket = (bucket + 1) & (node->buckets - 1))
+        if (const auto id = static_cast<uint16_t>(node->byName[bucket] - 1); isIt(id)) return id;
+    return no_group;
 }
 
 void libraries::ob_liblist_node_remove_group(obThis*, OB_LIBLIST_NODE* node, uint16_t groupId) {
@@ -158,6 +211,7 @@ void libraries::ob_free_liblist_node(obThis* session, OB_LIBLIST_NODE* node, OB_
             ob_clear_group_slot(session, session->groups, id);
     }
     forgetNames(session, node);
+    KzHeap_free(node->byName);
     shlist_delete(node->groups);
     ob_free_memory(session, node->name);
     ob_free_memory(session, node);
