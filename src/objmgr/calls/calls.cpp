@@ -16,6 +16,8 @@ namespace calls {
 
 namespace {
 
+constexpr int32_t trace_calls = 32;
+
 bool isMachineCode(const obThis* session) {
     return session->runtime_kind == runtime_machine_code;
 }
@@ -39,6 +41,7 @@ private:
 
 HRESULT invoke(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_vtable_id row, const char* name,
                int32_t selector, uint16_t argumentCount, OB_DATA_NODE* arguments, bool convert, OB_DATA_NODE* result) {
+    TraceBlock traced(session->trace_ctx, trace_calls, "OB_RUNTIME_CLASS::invoke");
     *result = null_any;
     PreparedCall call;
     HRESULT done =
@@ -177,6 +180,7 @@ HRESULT post(obThis* session, const OB_RUNTIME_CLASS* type, ob_obinst* instance,
 
 HRESULT invokeAsync(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_vtable_id row, const char* name,
                     int32_t selector, uint16_t argumentCount, OB_DATA_NODE* arguments, bool convert) {
+    TraceBlock traced(session->trace_ctx, trace_calls, "OB_RUNTIME_CLASS::invokeAsync");
     PreparedCall call;
     HRESULT done =
         ob_prepare_class_call(session, type, row, name, selector, argumentCount, arguments, convert, true, &call);

@@ -131,7 +131,6 @@ uint32_t ob_add_type_descript(obThis* session, OB_GROUP* group, OB_SLOT_KIND kin
     *entry.definition = {};
     entry.definition->super = entry.definition->nested = no_class;
     entry.definition->currentFunction = no_symbol;
-    entry.inheritedFieldCount = -1;
     ob_looksym_init(session, &entry.modules, 11, 16, 50, group->pool);
     ob_looksym_init(session, &entry.fields, 11, 16, 50, group->pool);
     entry.routines = ob_init_routlist(session, 8, group->pool);

@@ -20,7 +20,7 @@ inline OB_ARRAY_DEF* boundsOf(const OB_LOOKSYM& fields, const OB_LOOKUP_ENTRY& f
 // Of definitions that have an entry.
 int32_t inheritedFieldCount(obThis* session, ClassPlace place);
 uint16_t imageIndexOf(obThis* session, ClassPlace place, uint16_t symbol);
-void forgetFieldCounts(OB_GROUP* group);   // when fields of one of its classes came or went
+void forgetFieldCounts();   // when fields of a class came or went
 
 // The primary classes of the groups on the way up from a class: what a promoted class is named by.
 class PrimaryNames {

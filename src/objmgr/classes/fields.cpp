@@ -2,6 +2,8 @@
 
 #include "objmgr/classes/fields.h"
 
+#include <atomic>
+
 #include "engine/values/types.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
@@ -25,6 +27,9 @@ OB_LOOKUP_ENTRY* fieldOf(obThis* session, OB_GROUP* group, ob_class_hndl type, u
     ob_class_entry* entry = classOf(session, group, type);
     return entry ? entry->fields.at(symbol) : nullptr;
 }
+
+// Each change makes the counts of all classes old: any of them may have a descendant.
+std::atomic<uint32_t> fieldChanges{1};
 
 uint32_t ownCount(const ob_class_entry* entry) {
     uint32_t count = 0;
@@ -50,25 +55,28 @@ namespace classes {
 int32_t inheritedFieldCount(obThis* session, ClassPlace place) {
     ob_class_entry* entry = entryOf(place);
     // Sessions that count at the same time get the same number.
-    int32_t known = __atomic_load_n(&entry->inheritedFieldCount, __ATOMIC_RELAXED);
-    if (known >= 0) return known;
-    int32_t count = 0;
+    const uint32_t now = fieldChanges.load(std::memory_order_relaxed);
+    const auto knownOf = [now](const ob_class_entry* counted, uint32_t* count) {
+        const uint64_t known = __atomic_load_n(&counted->inheritedFields, __ATOMIC_RELAXED);
+        *count = static_cast<uint32_t>(known);
+        return known >> 32 == now;
+    };
+    uint32_t known, count = 0;
+    if (knownOf(entry, &known)) return static_cast<int32_t>(known);
     for (ClassPlace ancestor : ancestorsOf(session, place)) {
-        ob_class_entry* above = entryOf(ancestor);
+        const ob_class_entry* above = entryOf(ancestor);
         if (!above || !above->definition) break;
-        count += static_cast<int32_t>(ownCount(above));
-        int32_t rest = __atomic_load_n(&above->inheritedFieldCount, __ATOMIC_RELAXED);
-        if (rest < 0) continue;
-        count += rest;
+        count += ownCount(above);
+        if (!knownOf(above, &known)) continue;
+        count += known;
         break;
     }
-    __atomic_store_n(&entry->inheritedFieldCount, count, __ATOMIC_RELAXED);
-    return count;
+    __atomic_store_n(&entry->inheritedFields, uint64_t{now} << 32 | count, __ATOMIC_RELAXED);
+    return static_cast<int32_t>(count);
 }
 
-void forgetFieldCounts(OB_GROUP* group) {
-    ob_type_descript* types = group->types->descriptor;
-    for (uint32_t i = 0; i < types->usedSlots; ++i) types->entries[i].inheritedFieldCount = -1;
+void forgetFieldCounts() {
+    ++fieldChanges;
 }
 
 uint16_t imageIndexOf(obThis* session, ClassPlace place, uint16_t symbol) {
@@ -122,7 +130,7 @@ int32_t ob_type_field_add(obThis* session, OB_GROUP* group, ob_class_hndl type, 
     static_assert(flags == 0x0D3E);
     int32_t initialised = 0, refused = 0;
     ob_type_field_decl(session, group, type, name, flags, 0, fieldType, nullptr, &initialised, &refused);
-    if (ClassPlace place = definitionOf(session, group, type)) forgetFieldCounts(place.group);
+    forgetFieldCounts();
     return refused;
 }
 
@@ -131,7 +139,7 @@ void ob_type_field_delete(obThis* session, OB_GROUP* group, ob_class_hndl type, 
     uint16_t symbol = entry ? ob_looksym_reference(session, &entry->fields, name) : no_symbol;
     if (symbol == no_symbol) return;
     ob_looksym_delete(session, &entry->fields, symbol);
-    forgetFieldCounts(definitionOf(session, group, type).group);
+    forgetFieldCounts();
 }
 
 int32_t ob_type_field_rename(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name,
@@ -146,7 +154,7 @@ void ob_type_field_clear_instvars(obThis* session, OB_GROUP* group, ob_class_hnd
     if (!entry) return;
     for (uint16_t i = 0; const OB_LOOKUP_ENTRY* field = entry->fields.at(i); ++i)
         if ((field->cell.flags & wanted) == wanted) ob_looksym_delete(session, &entry->fields, i);
-    forgetFieldCounts(definitionOf(session, group, type).group);
+    forgetFieldCounts();
 }
 
 // ---- initial values

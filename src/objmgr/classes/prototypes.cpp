@@ -332,7 +332,7 @@ void ob_type_process_protos(obThis* session, OB_GROUP* group, ob_class_hndl type
     ob_class_entry* entry = entryOf(place);
     DeclarationState* list = declarationsOf(session);
     if (!entry || !entry->definition || !list) return;
-    forgetFieldCounts(place.group);   // its fields are complete now, too
+    forgetFieldCounts();   // its fields are complete now, too
     uint16_t lastFunction = list->lastIsEvent ? no_symbol : list->lastProto;
     if (!setPrototypes(session, place.group, entry, list->protoRecords, list->protoCount, lastFunction)) return;
     bool hasExternal = false;

@@ -139,7 +139,6 @@ private:
         for (uint32_t i = 0; i < types_->usedSlots; ++i) {
             const ob_class_slot& slot = types_->slots[i];
             ob_class_entry& entry = types_->entries[i];
-            if (slot.kind() == slot_class) entry.inheritedFieldCount = -1;
             if (!slot.isInUse()) continue;
             TRACE(trace_stored, "Class slot = %d\n", i);
             if (slot.kind() == slot_class && !readClass(entry)) return false;
