@@ -159,6 +159,12 @@ struct STYLESTRUCT {   // the value of WM_STYLECHANGING and WM_STYLECHANGED; the
 int32_t SetWindowTextA(HWND window, const char* text);   // sends WM_SETTEXT, as `GetWindowTextA` sends WM_GETTEXT
 int32_t GetWindowTextLengthA(HWND window);
 
+struct HELPINFO {   // the value of WM_HELP, which the window with the focus gets for F1
+    HWND window;
+    int32_t id;   // of the control
+    POINT mouse;
+};
+
 // ---- activation, focus, enabling ----------------------------------------------------------------------------------
 
 HWND GetActiveWindow();   // these two look at the calling thread's windows only

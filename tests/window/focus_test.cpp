@@ -115,7 +115,7 @@ TEST_F(Focus, AChildOfAnotherThreadGetsWhatIsItsOwn) {
     SetWindowPos(first, 0, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
     testing_platform::click({250, 150});
     const auto serveUntil = [&](const auto& isDone) {
-        for (int i = 0; i < 5000 && !isDone(); ++i, Sleep(1)) testing_platform::serveMessages();
+        for (int i = 0; i < 1000 && !isDone(); ++i, Sleep(1)) testing_platform::serveMessages();
     };
     serveUntil([&] { return static_cast<HWND>(SendMessageA(child, WM_USER, 0, 0)) == 0 && GetFocus() == 0; });
     testing_platform::typeText("x");

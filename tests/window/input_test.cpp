@@ -163,6 +163,12 @@ TEST_F(Input, KeysMakeCharactersForTheFocus) {
     EXPECT_EQ(written, "(f)[61696]");
 }
 
+TEST_F(Input, SomeKeysAskForHelpAndMenus) {
+    SetFocus(left);
+    EXPECT_EQ(served([] { typeKey(VK_F1); }), "l:KEYDOWN l:HELP t:HELP l:KEYUP");
+    EXPECT_EQ(served([] { typeKey(VK_APPS); }), "l:KEYDOWN l:KEYUP l:CONTEXTMENU t:CONTEXTMENU");
+}
+
 TEST_F(Input, KeyStateIsThatOfTheLastMessageAndCanBeChanged) {
     pressKey(VK_SHIFT);
     EXPECT_GE(GetKeyState(VK_SHIFT), 0);

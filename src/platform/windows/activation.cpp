@@ -8,6 +8,7 @@
 #include "platform/windows/activation.h"
 
 #include <atomic>
+#include <optional>
 
 #include "platform/input.h"
 #include "platform/message.h"
@@ -171,6 +172,7 @@ void giveUpFocus(HWND window) {
     if (thread_state.capture && isInside(thread_state.capture, window)) ReleaseCapture();
     if (thread_state.active == window) activate(nextToActivate(window), ActivatedBy::program);
     if (isInside(thread_state.focus, window)) SetFocus(GetParent(window));
+    if (isInside(thread_state.focus, window)) changeFocus(0);   // the parent could not take it
 }
 
 void forgetFocus(HWND window) {
@@ -213,23 +215,32 @@ int32_t SetForegroundWindow(HWND window) {
     return platform::queueInput(thread, {.kind = platform::InputEvent::focused, .window = window});
 }
 
+namespace {
+
+// The window that has to be active for this one to have the focus; empty when it can't have it.
+std::optional<HWND> neededActive(HWND window) {
+    Locked guard(tables_lock);
+    const Window* found = find(window);
+    const Window* top = activatedWith(found);
+    if (!top || found->thread != GetCurrentThreadId() || !canWork(found)) return std::nullopt;
+    return top->thread == found->thread ? top->handle : thread_state.active;   // it may have parents of another thread
+}
+
+void noteFocus(HWND window) {   // so that it gets the focus as soon as its top-level window is activated
+    Locked guard(tables_lock);
+    if (Window* found = find(window)) found->top()->lastFocus = window;
+}
+
+}   // namespace
+
 HWND SetFocus(HWND window) {
     const HWND before = thread_state.focus;
     if (window) {
-        HWND top = 0;
-        {
-            Locked guard(tables_lock);
-            Window* found = find(window);
-            if (!found || found->thread != GetCurrentThreadId()) return 0;
-            for (const Window* each = found; each; each = each->parent)
-                if (each->style & can_not_work) return 0;
-            const Window* activated = activatedWith(found);
-            if (!activated) return 0;
-            top = activated->thread == found->thread ? activated->handle : thread_state.active;
-            found->top()->lastFocus = window;
-        }
-        if (top != thread_state.active && !activate(top, ActivatedBy::program)) return 0;
-        if (!IsWindow(window)) return 0;
+        const std::optional<HWND> top = neededActive(window);
+        if (!top) return 0;
+        noteFocus(window);
+        if (top != thread_state.active && !activate(*top, ActivatedBy::program)) return 0;
+        if (neededActive(window) != thread_state.active) return 0;   // something has changed on the way
     }
     changeFocus(window);
     return before;

@@ -52,20 +52,21 @@ bool linkNew(Window& window, HWND given) {
         window.parent = above;
     else if (above)
         window.owner = above->top();
+    if (window.owner) window.extendedStyle |= window.owner->extendedStyle & WS_EX_TOPMOST;
     if (isChild)
         link(window, above ? above->back : backOfDesktop());
     else
-        link(window, behindTopmost(window));
+        putBehind(window, behindTopmost(window));
     return true;
 }
 
-HWND insert(const CREATESTRUCTA& wish, uint32_t style, uint32_t extendedStyle) {
+HWND insert(const CREATESTRUCTA& wish, uint32_t style, bool anywhere) {
     Locked guard(tables_lock);
     ClassRecord* windowClass = findClass(wish.className, wish.instance);
     if (!windowClass) return 0;
     Window& window = addWindow(recordOf(*windowClass, wish));
     window.style = style;
-    window.extendedStyle = extendedStyle;
+    window.anywhere = anywhere;
     ++windowClass->windows;
     if (linkNew(window, wish.parent)) return window.handle;
     --windowClass->windows;
@@ -93,13 +94,14 @@ void chooseDefaults(CREATESTRUCTA& wish) {
 void finishEnd(HWND window);
 
 HWND create(CREATESTRUCTA& wish) {
+    const bool anywhere = wish.x == CW_USEDEFAULT;
     chooseDefaults(wish);
     wish.width = std::clamp(wish.width, 0, largest_size);
     wish.height = std::clamp(wish.height, 0, largest_size);
     uint32_t style = wish.style & ~(WS_VISIBLE | WS_MINIMIZE | WS_MAXIMIZE);
     if (!isChildStyle(style)) style |= WS_CLIPSIBLINGS;
     if (!(style & (WS_CHILD | WS_POPUP))) style |= WS_CAPTION;
-    const HWND window = withinMemory(0u, [&] { return insert(wish, style, wish.extendedStyle); });
+    const HWND window = withinMemory(0u, [&] { return insert(wish, style, anywhere); });
     if (!window) return 0;
 
     if (hasSizingLimits(style)) {
@@ -168,7 +170,13 @@ void finishEnd(HWND window) {
     const uint32_t thread = GetWindowThreadId(window);
     while (const HWND child = firstChild(window, [](const Window&) { return true; })) finishEnd(child);
     SendMessageA(window, WM_NCDESTROY, 0, 0);
+    while (const HWND late = firstChild(window, [](const Window&) { return true; })) {   // made in its last messages
+        tellEnd(late);
+        finishEnd(late);
+    }
+    const bool wasActive = GetActiveWindow() == window;   // it got that back in its last messages
     forgetFocus(window);
+    if (wasActive) SetFocus(0);
     bool wasShown = false;
     Menus menus;
     {

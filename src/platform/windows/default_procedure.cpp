@@ -142,6 +142,11 @@ intptr_t askForMenu(HWND window, POINT point) {
     return SendMessageA(window, WM_CONTEXTMENU, window, static_cast<intptr_t>(halves(point.x, point.y)));
 }
 
+intptr_t askForHelp(HWND window) {
+    const HELPINFO help{window, parentOfChild(window) ? GetDlgCtrlID(window) : 0, pointer()};
+    return SendMessageA(window, WM_HELP, 0, reinterpret_cast<intptr_t>(&help));
+}
+
 // Alt, pressed and released with nothing between, and F10 go to the menu bar, like Alt with a letter.
 intptr_t handleKey(HWND window, uint32_t message, int32_t key, intptr_t value) {
     constexpr intptr_t alt_held = 1 << 29;
@@ -156,7 +161,7 @@ intptr_t handleKey(HWND window, uint32_t message, int32_t key, intptr_t value) {
             if (const HWND top = activatedWith(window); top && !(GetClassLongA(top, GCL_STYLE) & CS_NOCLOSE))
                 PostMessageA(top, WM_SYSCOMMAND, SC_CLOSE, 0);
         return 0;
-    case WM_KEYDOWN: thread_state.altAlone = false; return 0;
+    case WM_KEYDOWN: thread_state.altAlone = false; return key == VK_F1 ? askForHelp(window) : 0;
     case WM_KEYUP:
         if (key == VK_APPS) SendMessageA(window, WM_CONTEXTMENU, window, -1);
         return 0;

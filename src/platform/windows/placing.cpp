@@ -89,6 +89,7 @@ public:
         constexpr uint32_t none = SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER;
         if ((wish_.flags & (none | SWP_FRAMECHANGED | SWP_SHOWWINDOW | SWP_HIDEWINDOW | state_changed)) != none)
             tell(WM_WINDOWPOSCHANGED);
+        if (has(SWP_HIDEWINDOW)) giveUpFocus(wish_.window);
         return true;
     }
 
@@ -159,17 +160,11 @@ void Change::changeRecord(Window& window) {
     if (has(SWP_SHOWWINDOW)) window.style |= WS_VISIBLE;
     if (has(SWP_HIDEWINDOW)) window.style &= ~WS_VISIBLE;
     if (has(SWP_NOZORDER)) return;
+    const bool changesLayer = wish_.insertAfter == HWND_TOPMOST || wish_.insertAfter == HWND_NOTOPMOST ||
+                              (wish_.insertAfter == HWND_BOTTOM && window.extendedStyle & WS_EX_TOPMOST);
     if (wish_.insertAfter == HWND_TOPMOST) setTopmost(window, true);
     if (wish_.insertAfter == HWND_NOTOPMOST || wish_.insertAfter == HWND_BOTTOM) setTopmost(window, false);
-    Window* const above = newPlaceInOrder(window, wish_.insertAfter);
-    unlink(window);
-    link(window, above);
-    if (window.parent) return;
-    if (window.owner && isInFrontOf(*window.owner, window)) {
-        unlink(window);
-        link(window, window.owner->above);
-    }
-    bringOwnedWith(window, wish_.insertAfter == HWND_TOPMOST || wish_.insertAfter == HWND_NOTOPMOST);
+    putBehind(window, newPlaceInOrder(window, wish_.insertAfter), changesLayer);
 }
 
 void Change::carryOut() {
@@ -226,6 +221,17 @@ Window* behindTopmost(const Window& window) {
     for (Window* each = frontOfDesktop(); each; each = each->below)
         if (each->extendedStyle & WS_EX_TOPMOST) last = each;
     return last;
+}
+
+void putBehind(Window& window, Window* above, bool withAllOwned) {
+    unlink(window);
+    link(window, above);
+    if (window.parent) return;
+    if (window.owner && !window.owner->parent && isInFrontOf(*window.owner, window)) {
+        unlink(window);
+        link(window, window.owner->above);
+    }
+    bringOwnedWith(window, withAllOwned);
 }
 
 bool setPosition(WINDOWPOS wish) {

@@ -111,11 +111,13 @@ void showChanges(HWND window) {
     if (!to) return;
     withinMemory(false, [&] {
         Told now;
+        bool anywhere = false;
         {
             Locked guard(tables_lock);
             const Window* found = windows::find(window);
             if (!found || found->parent || found->onlyMessages) return false;
             now = toldOf(*found);
+            anywhere = found->anywhere;
         }
         auto& table = lasting<ToldWindows>();
         bool isNew = false;
@@ -127,7 +129,7 @@ void showChanges(HWND window) {
         if (isNew && now.look.resizable) takeLimits(window, now.look);   // asks the window, so without any lock
         Locked guard(told_lock);
         if (isNew) {
-            to->open(window, now.look, now.place, false);
+            to->open(window, now.look, now.place, anywhere);
             Told& opened = table[window] = now;
             opened.state = State::hidden;
         }

@@ -46,12 +46,6 @@ void show(HWND window, int32_t command, const Seen& seen) {
     SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, flags);
 }
 
-// Another window gets the activation that a hidden or minimised one had.
-void hide(HWND window) {
-    SetWindowPos(window, 0, 0, 0, 0, 0, SWP_HIDEWINDOW | place_stays | quietly);
-    giveUpFocus(window);
-}
-
 uint32_t stateAfter(int32_t command, const Seen& seen) {
     switch (command) {
     case SW_SHOWMINIMIZED:
@@ -124,7 +118,7 @@ int32_t ShowWindow(HWND window, int32_t command) {
     } else if (shows) {
         show(window, command, seen);
     } else {
-        hide(window);
+        SetWindowPos(window, 0, 0, 0, 0, 0, SWP_HIDEWINDOW | place_stays | quietly);
     }
     return seen.isVisible;
 }

@@ -107,6 +107,11 @@ bool isWithin(const Window* window, const Window& ancestor) {
     return window;
 }
 
+bool dependsOn(const Window* window, const Window& other) {
+    while (window && window != &other) window = window->parent ? window->parent : window->owner;
+    return window;
+}
+
 Target targetOf(HWND window) {
     Locked guard(tables_lock);
     const Window* found = find(window);

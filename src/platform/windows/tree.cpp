@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "platform/message.h"
+#include "platform/windows/activation.h"
 #include "platform/windows/placing.h"
 #include "platform/within_memory.h"
 
@@ -46,6 +47,16 @@ int32_t enumerate(const std::vector<HWND>& windows, WNDENUMPROC procedure, intpt
     for (const HWND each : windows)
         if (IsWindow(each) && !procedure(each, value)) return 0;
     return 1;
+}
+
+// Only top-level windows own others or are owned.
+void passOwnershipOn(Window& moved) {
+    moved.owner = nullptr;
+    eachSibling(frontOfDesktop(), [&](Window& each) {
+        if (each.owner != &moved) return;
+        each.owner = moved.top();
+        putBehind(each, each.above);
+    });
 }
 
 }   // namespace
@@ -93,16 +104,18 @@ HWND GetParent(HWND window) {
 
 HWND SetParent(HWND window, HWND parent) {
     const bool wasVisible = ShowWindow(window, SW_HIDE);
+    giveUpFocus(window);
     HWND before = 0;
     {
         Locked guard(tables_lock);
         Window* moved = find(window);
         Window* above = parentOf(parent);
-        if (!moved || (parent && parent != desktop_window && !above) || (above && isWithin(above, *moved))) return 0;
+        if (!moved || (parent && parent != desktop_window && !above) || dependsOn(above, *moved)) return 0;
         before = moved->parent ? moved->parent->handle : desktop_window;
         unlink(*moved);
         moved->parent = above;
-        link(*moved, behindTopmost(*moved));
+        putBehind(*moved, behindTopmost(*moved));
+        if (above) passOwnershipOn(*moved);
     }
     if (wasVisible) ShowWindow(window, SW_SHOW);
     return before;

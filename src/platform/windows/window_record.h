@@ -53,13 +53,14 @@ struct Window {
     HMODULE instance = nullptr;
     bool ending = false;   // WM_DESTROY was sent
 
-    Window* parent = nullptr;   // null for a top-level window
-    Window* owner = nullptr;
+    Window* parent = nullptr;                    // null for a top-level window
+    Window* owner = nullptr;                     // only of and for top-level windows
     Window *front = nullptr, *back = nullptr;    // the children at both ends of the z-order
     Window *above = nullptr, *below = nullptr;   // siblings next in the z-order
 
     bool onlyMessages = false;   // made to receive messages; never seen, nor in the desktop's order
     bool wasShown = false;       // a top-level window that has been visible
+    bool anywhere = false;       // the program leaves its place to the system
 
     RECT place;                  // in the parent's client area, or on the screen
     RECT client;                 // counts from the upper left corner of `place`
@@ -91,6 +92,7 @@ void removeWindow(Window& window);          // out of the tree and the table
 void link(Window& window, Window* above);   // among its siblings, right behind `above`; null: in front of all
 void unlink(Window& window);
 Window* anyOf(uint32_t thread);                                // null when the thread has no windows
+bool dependsOn(const Window* window, const Window& other);     // lies in it or is owned by it, over any number of steps
 bool isWithin(const Window* window, const Window& ancestor);   // also the window itself
 template <class Visit>
 void eachSibling(Window* front, Visit visit) {   // towards the back; the visited one may be unlinked

@@ -70,8 +70,9 @@ intptr_t setOwner(HWND window, HWND owner) {
     Locked guard(tables_lock);
     Window* found = find(window);
     Window* above = owner && owner != desktop_window ? find(owner) : nullptr;
-    if (!found || found->parent || (above && isWithin(above, *found))) return 0;
+    if (!found || found->parent || dependsOn(above, *found)) return 0;
     Window* const before = std::exchange(found->owner, above ? above->top() : nullptr);
+    putBehind(*found, found->above);
     return before ? before->handle : 0;
 }
 
