@@ -41,7 +41,9 @@ private:
 // A session with memory of its own. It becomes the current one of the thread, and gives that place back.
 class TestSession {
 public:
-    explicit TestSession(const std::vector<std::string>& libraries = {}, int32_t mode = mode_idle)
+    static inline int32_t usual_mode = mode_idle;
+
+    explicit TestSession(const std::vector<std::string>& libraries = {}, int32_t mode = usual_mode)
         : before_(rt_get_current_this()), heap_(kzstg_begin(0)), trace_(sh_dbg_init(heap_)) {
         session_ = ob_mgr_init(trace_, heap_);
         EXPECT_NE(session_, nullptr);
@@ -76,3 +78,19 @@ private:
     SH_DBG* trace_;
     obThis* session_;
 };
+
+// Tests that hold for development sessions (`mode_idle`) and deployed ones alike. A session without a mode of its own has
+// the parameter's.
+//
+//   class GroupsTest : public ForBothKinds {};
+//   INSTANTIATE_TEST_SUITE_P(All, GroupsTest, both_kinds, nameOfKind);
+//   TEST_P(GroupsTest, ...)
+class ForBothKinds : public testing::TestWithParam<int32_t> {
+protected:
+    ForBothKinds() { TestSession::usual_mode = GetParam(); }
+    ~ForBothKinds() override { TestSession::usual_mode = mode_idle; }
+};
+inline const auto both_kinds = testing::Values(int32_t{mode_idle}, int32_t{mode_deployed});
+inline std::string nameOfKind(const testing::TestParamInfo<int32_t>& info) {
+    return info.param == mode_deployed ? "Deployed" : "Development";
+}

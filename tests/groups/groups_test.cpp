@@ -16,16 +16,19 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/link.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/startup.h"
 #include "platform/near_stack.h"
+#include "window/runtime.h"
+#include "window/runtime_data.h"
 
 namespace {
 
 using Names = std::vector<std::string>;
 
-class GroupsTest : public testing::Test {
+class GroupsTest : public ForBothKinds {
 protected:
     static void openSystemClasses(obThis* session) {
         ASSERT_TRUE(ob_open_typedef_group(session, system_library, typedef_entry, 0));
@@ -77,14 +80,16 @@ protected:
     std::string a_ = libraries_.add("a.kzl"), b_ = libraries_.add("b.kzl");
 };
 
-TEST_F(GroupsTest, SessionsShareAGroupButNotItsVariables) {
+INSTANTIATE_TEST_SUITE_P(All, GroupsTest, both_kinds, nameOfKind);
+
+TEST_P(GroupsTest, SessionsShareAGroupButNotItsVariables) {
     {
         TestSession maker({a_, b_});
         openSystemClasses(maker);
         store(maker, a_, "w_main");
         EXPECT_EQ(bytesOf(maker, a_, "w_main.win").substr(0, 4), std::string("\xA6\x00\x03\x00", 4));
     }
-    TestSession one({a_, b_}, mode_deployed), two({a_, b_}), reversed({b_, a_});
+    TestSession one({a_, b_}), two({a_, b_}), reversed({b_, a_});
     for (obThis* session : {one.operator obThis*(), two.operator obThis*(), reversed.operator obThis*()})
         openSystemClasses(session);
     const auto load = [&](obThis* session) {
@@ -103,7 +108,7 @@ TEST_F(GroupsTest, SessionsShareAGroupButNotItsVariables) {
     EXPECT_NE(ob_class_reference(two, group->id, "W_Main").handle, no_class);
 }
 
-TEST_F(GroupsTest, ThreadsLoadTheSameGroupsAtOnce) {
+TEST_P(GroupsTest, ThreadsLoadTheSameGroupsAtOnce) {
     {
         TestSession maker({a_, b_});
         openSystemClasses(maker);
@@ -134,7 +139,7 @@ TEST_F(GroupsTest, ThreadsLoadTheSameGroupsAtOnce) {
 }
 
 // What an entry says of itself decides who may load it.
-TEST_F(GroupsTest, EntriesThatCantBeLoaded) {
+TEST_P(GroupsTest, EntriesThatCantBeLoaded) {
     TestSession maker({a_});
     openSystemClasses(maker);
     store(maker, a_, "w_main");
@@ -173,7 +178,7 @@ TEST_F(GroupsTest, EntriesThatCantBeLoaded) {
     EXPECT_EQ(maker->loader->references.size(), known);
 }
 
-TEST_F(GroupsTest, ADamagedEntryFails) {
+TEST_P(GroupsTest, ADamagedEntryFails) {
     TestSession maker({a_});
     openSystemClasses(maker);
     store(maker, a_, "w_main");
@@ -195,7 +200,65 @@ TEST_F(GroupsTest, ADamagedEntryFails) {
     }
 }
 
-TEST_F(GroupsTest, AChangedListKeepsIdsAndRefusesToDropLivingObjects) {
+// A report reads groups in part; what runs needs them whole, and gets nothing rather than a part.
+TEST_P(GroupsTest, APartIsNoGroupToRun) {
+    TestSession maker({a_});
+    openSystemClasses(maker);
+    store(maker, a_, "w_main");
+    std::string old = bytesOf(maker, a_, "w_main.win");
+    putBytes(maker, a_, "w_new.win", old);
+    old[0] = '\xA5';
+    putBytes(maker, a_, "w_old.win", old);
+    TestSession session({a_});
+    openSystemClasses(session);
+    for (const auto& [entry, status] : {std::pair("w_new.win", status_done), std::pair("w_old.win", status_too_old)}) {
+        OB_GROUP* part = nullptr;
+        {
+            SessionMode mode(session, mode_object_report);
+            part = ob_load_group(session, a_.c_str(), entry, group_unlocked, 0);
+        }
+        ASSERT_NE(part, nullptr);
+        const uint16_t id = part->id;
+        EXPECT_EQ(ob_get_group_load_state(session->groups[id].reference), group_partial);
+        OB_GROUP* whole = ob_group_data_srch(session, id);
+        EXPECT_EQ(whole != nullptr, status == status_done);
+        EXPECT_EQ(session->last_status, status);
+    }
+}
+
+TEST_P(GroupsTest, ANewGroupHasNoPropertiesOfAnOldOne) {
+    TestSession session({a_});
+    openSystemClasses(session);
+    const auto hasProperties = [&] { return !bytesOf(session, a_, "w_main.prp").empty(); };
+    putBytes(session, a_, "w_main.prp", "of a group that was there before");
+    const uint16_t id = store(session, a_, "w_main");
+    EXPECT_FALSE(hasProperties());
+    putBytes(session, a_, "w_main.prp", "written by another tool");
+    EXPECT_TRUE(ob_group_save(session, id, a_.c_str(), ""));
+    EXPECT_TRUE(hasProperties());   // nobody has looked at them
+}
+
+// What a library has under the name gives way, whether it is loaded or not.
+TEST_P(GroupsTest, ASavedOrRenamedGroupTakesThePlaceOfAnother) {
+    TestSession session({a_, b_});
+    openSystemClasses(session);
+    const uint16_t main = store(session, a_, "w_main"), other = store(session, b_, "w_main");
+    ASSERT_NE(main, other);
+    OB_GROUP* group = groupOf(session, main);
+    EXPECT_TRUE(ob_group_save(session, main, b_.c_str(), ""));
+    EXPECT_EQ(ob_group_reference(session, b_.c_str(), "w_main", kind_window), main);
+    EXPECT_EQ(groupOf(session, main), group);
+    EXPECT_EQ(session->groups[other].reference, nullptr);
+    EXPECT_NE(bytesOf(session, a_, "w_main.win"), "");
+
+    const uint16_t third = store(session, b_, "w_third");
+    ob_restore_group(session, third);
+    EXPECT_TRUE(ob_rename_group(session, main, "w_third"));
+    EXPECT_EQ(bytesOf(session, b_, "w_third.win"), "");
+    EXPECT_EQ(ob_is_group_in_memory(session, b_.c_str(), "w_third.win"), main);
+}
+
+TEST_P(GroupsTest, AChangedListKeepsIdsAndRefusesToDropLivingObjects) {
     {
         TestSession maker({a_, b_});
         openSystemClasses(maker);
@@ -225,7 +288,7 @@ TEST_F(GroupsTest, AChangedListKeepsIdsAndRefusesToDropLivingObjects) {
     EXPECT_EQ(groupOf(session, session->typedef_group_id), system);
 }
 
-TEST_F(GroupsTest, Locks) {
+TEST_P(GroupsTest, Locks) {
     TestSession session({a_});
     openSystemClasses(session);
     const uint16_t id = ob_group_declare(session, a_.c_str(), "w_main", kind_window);
@@ -250,7 +313,7 @@ TEST_F(GroupsTest, Locks) {
     EXPECT_FALSE(ob_unlock_group(session, session->typedef_group_id));
 }
 
-TEST_F(GroupsTest, NamesOfObjects) {
+TEST_P(GroupsTest, NamesOfObjects) {
     TestSession session({a_, b_});
     openSystemClasses(session);
     for (const char* name : {"w_one", "w_two"}) store(session, a_, name);
@@ -277,7 +340,7 @@ TEST_F(GroupsTest, NamesOfObjects) {
 }
 
 // A running session keeps the names of entries, and one between two runs asks the libraries anew.
-TEST_F(GroupsTest, EntriesAreFoundByName) {
+TEST_P(GroupsTest, EntriesAreFoundByName) {
     {
         TestSession maker({a_, b_});
         openSystemClasses(maker);
@@ -300,7 +363,7 @@ TEST_F(GroupsTest, EntriesAreFoundByName) {
     }
 }
 
-TEST_F(GroupsTest, FamiliesAreCopiedMovedAndDeleted) {
+TEST_P(GroupsTest, FamiliesAreCopiedMovedAndDeleted) {
     TestSession session({a_, b_});
     openSystemClasses(session);
     const uint16_t id = store(session, a_, "w_main");
@@ -325,7 +388,7 @@ TEST_F(GroupsTest, FamiliesAreCopiedMovedAndDeleted) {
     EXPECT_FALSE(ob_copy_group_with_name(session, "none.win", a_.c_str(), b_.c_str()));
 }
 
-TEST_F(GroupsTest, GroupsChangeWhileTheyAreLoaded) {
+TEST_P(GroupsTest, GroupsChangeWhileTheyAreLoaded) {
     TestSession session({a_, b_});
     openSystemClasses(session);
     const uint16_t id = store(session, a_, "w_main");
@@ -351,7 +414,7 @@ TEST_F(GroupsTest, GroupsChangeWhileTheyAreLoaded) {
     EXPECT_NE(groupOf(session, id), nullptr);
 }
 
-TEST_F(GroupsTest, LinkingFindsWhatOtherGroupsDeclare) {
+TEST_P(GroupsTest, LinkingFindsWhatOtherGroupsDeclare) {
     TestSession session({a_, b_});
     openSystemClasses(session);
     store(session, b_, "w_other");
@@ -359,7 +422,7 @@ TEST_F(GroupsTest, LinkingFindsWhatOtherGroupsDeclare) {
     ob_add_glbsym_class(session, group, "W_Other", global_reference, 0, no_group, no_symbol, no_class);
     ob_add_glbsym_var(session, group, "nothing", global_reference, no_class, no_symbol);
     EXPECT_EQ(ob_link_project(session, group->id), 1);
-    EXPECT_EQ(ob_get_mode(session), mode_idle);
+    EXPECT_EQ(ob_get_mode(session), GetParam());
     const OB_GLBSYM_ENTRY* references = group->globals->entries + group->globals->count - 2;
     EXPECT_TRUE(references[0].isResolved());
     EXPECT_STREQ(ob_class_name(session, {references[0].group, references[0].target}), "w_other");
@@ -375,6 +438,61 @@ TEST_F(GroupsTest, LinkingFindsWhatOtherGroupsDeclare) {
     ob_free_link_error_list(session);
 }
 
+// ---- sessions that begin with what another one has
+
+TEST_P(GroupsTest, SharingTheSystemClassesMakesRoomForTheOthersGroups) {
+    TestSession parent({a_, b_});
+    openSystemClasses(parent);
+    for (int i = 0; i < 15; ++i) store(parent, a_, ("w_" + std::to_string(i)).c_str());
+    const uint16_t module = parent->typedef_group_id, window = 5;
+    sh_set_grwblk_item(parent->heap, parent->engine_groups, 2, &window, nullptr);
+    sh_set_grwblk_item(parent->heap, parent->engine_groups, 3, &module, nullptr);
+    TestSession session({b_});
+    EXPECT_EQ(ob_share_typedef_group(session, parent), 1);
+    EXPECT_EQ(session->parent, parent);
+    EXPECT_EQ(session->typedef_group, parent->typedef_group);
+    EXPECT_EQ(session->current_group, parent->typedef_group);
+    const bool isDeployed = GetParam() == mode_deployed;
+    EXPECT_EQ(session->group_count >= parent->group_count, isDeployed);
+    EXPECT_EQ(session->engine_groups->count, 4u);
+    EXPECT_EQ(static_cast<uint16_t*>(session->engine_groups->items)[2], isDeployed ? window : 0);
+    EXPECT_EQ(ob_unshare_typedef_group(session), 1);
+    EXPECT_EQ(session->groups[session->typedef_group_id].reference, nullptr);
+    EXPECT_NE(groupOf(parent, parent->typedef_group_id), nullptr);
+}
+
+// A child uses the parent's table, also when that has grown, and leaves the parent's objects alone when it ends.
+TEST_P(GroupsTest, AChildHasTheTableOfItsParent) {
+    TestSession parent({a_, b_});
+    openSystemClasses(parent);
+    FN_Init(parent, parent->heap, nullptr, 1);
+    const uint16_t id = store(parent, a_, "w_main");
+    ob_obinst* object = ob_create_obinst(parent, ob_class_reference(parent, id, "w_main"));
+    ASSERT_NE(object, nullptr);
+    Near<ob_obinst> holder = object;
+    ob_insert_instance_ref(parent, object, &holder);
+
+    obThis* child = nullptr;
+    ob_create_child_runtime(parent, &child);
+    ASSERT_NE(child, nullptr);
+    EXPECT_EQ(child->groups, parent->groups);
+    for (int i = 0; i < 30; ++i) store(parent, b_, ("w_" + std::to_string(i)).c_str());
+    EXPECT_EQ(child->groups, parent->groups);
+    EXPECT_EQ(child->group_count, parent->group_count);
+    EXPECT_NE(ob_create_obinst(child, ob_class_reference(child, id, "w_main")), nullptr);
+    EXPECT_EQ(parent->groups[id].liveInstances, 2);
+
+    STG_CONTEXT* heap = child->heap;
+    FN_RuntimeDestroy(child);
+    kzstg_end(heap);
+    EXPECT_EQ(parent->groups[id].liveInstances, 1);
+    EXPECT_EQ(holder.get(), object);
+    EXPECT_EQ(groupOf(parent, id)->id, id);
+    ob_clear_instance_ref(parent, &holder);
+    rt_add_task(parent);
+    FN_Uninit(parent);
+}
+
 // ---- executables
 
 std::string text(const std::string& value) {
@@ -385,7 +503,7 @@ std::string number(size_t value) {
     return {static_cast<char>(value), static_cast<char>(value >> 8)};
 }
 
-TEST_F(GroupsTest, ASessionStartsFromAnExecutable) {
+TEST_P(GroupsTest, ASessionStartsFromAnExecutable) {
     {
         TestSession maker({a_, b_});
         openSystemClasses(maker);

@@ -18,7 +18,10 @@ Names listOf(obThis* session) {
     return out;
 }
 
-TEST(SessionTest, BeginsIdle) {
+using SessionTest = ForBothKinds;
+INSTANTIATE_TEST_SUITE_P(All, SessionTest, both_kinds, nameOfKind);
+
+TEST(SessionBeginTest, IsIdle) {
     TestSession session;
     EXPECT_EQ(rt_get_current_this(), session);
     EXPECT_EQ(ob_get_mode(session), mode_idle);
@@ -29,7 +32,7 @@ TEST(SessionTest, BeginsIdle) {
 }
 
 // A run changes the mode of a development session, and a debugged one goes on in its mode.
-TEST(SessionTest, ModeFollowsTheRuns) {
+TEST(SessionModeTest, FollowsTheRuns) {
     TestSession session;
     const auto run = [&](int32_t running) {
         ob_set_runtime(session, running);
@@ -47,7 +50,7 @@ TEST(SessionTest, ModeFollowsTheRuns) {
     EXPECT_EQ(run(0), mode_deployed);
 }
 
-TEST(SessionTest, SessionsWithTheSameListShareALoader) {
+TEST_P(SessionTest, SessionsWithTheSameListShareALoader) {
     TestLibraries libraries;
     const std::string a = libraries.add("a.kzl"), b = libraries.add("b.kzl");
     TestSession one({a, b}), same({a, b}), reversed({b, a});
@@ -62,7 +65,7 @@ TEST(SessionTest, SessionsWithTheSameListShareALoader) {
     EXPECT_EQ(listOf(one), (Names{b, a}));
 }
 
-TEST(SessionTest, ValuesAreTheSessionsOwn) {
+TEST_P(SessionTest, ValuesAreTheSessionsOwn) {
     TestSession session;
     const char bytes[] = {5, 0, 0, 0, 'a', 'b', 'c', 'd', 'e'};
     OB_BLOB* blob = ob_dup_blob(session, reinterpret_cast<const OB_BLOB*>(bytes));
@@ -77,7 +80,7 @@ TEST(SessionTest, ValuesAreTheSessionsOwn) {
 }
 
 // With a cache and without one, the first library of the list that has the entry gives it.
-TEST(SessionTest, FindsEntriesAlongItsList) {
+TEST(SessionSearchTest, FindsEntriesAlongItsList) {
     TestLibraries libraries;
     const std::string a = libraries.add("a.kzl"), b = libraries.add("b.kzl");
     TestSession session({a, b}, mode_deployed);

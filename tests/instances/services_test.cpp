@@ -38,7 +38,7 @@ int32_t onTimer(obThis* session, int32_t) {
     return 1;
 }
 
-class ServicesTest : public testing::Test {
+class ServicesTest : public ForBothKinds {
 protected:
     ServicesTest() {
         testing_platform::setClock(2026, 12, 23);
@@ -102,7 +102,7 @@ protected:
 
     TestLibraries libraries_;
     std::string library_ = libraries_.add("main.kzl");
-    TestSession session{{library_}, mode_deployed};
+    TestSession session{{library_}};
     ob_obinst* object;
     Near<ob_obinst> variable;
 
@@ -113,7 +113,9 @@ private:
 
 }   // namespace
 
-TEST_F(ServicesTest, ATimerRunsUntilItIsStoppedAlsoFromItsEvent) {
+INSTANTIATE_TEST_SUITE_P(All, ServicesTest, both_kinds, nameOfKind);
+
+TEST_P(ServicesTest, ATimerRunsUntilItIsStoppedAlsoFromItsEvent) {
     EXPECT_EQ(call(timer_Stop), -1);
     EXPECT_EQ(call(timer_Start, {number(0)}), -1);
     EXPECT_EQ(call(timer_Start, {number(4294967.296)}), -1);
@@ -126,7 +128,7 @@ TEST_F(ServicesTest, ATimerRunsUntilItIsStoppedAlsoFromItsEvent) {
     EXPECT_EQ(ob_get_uint_field(session, object, 1), 0u);
 }
 
-TEST_F(ServicesTest, ATimerEndsWithItsObject) {
+TEST_P(ServicesTest, ATimerEndsWithItsObject) {
     EXPECT_EQ(call(timer_Start, {number(0.005)}), 1);
     ob_clear_instance_ref_no_del(session, &variable);
     ob_destroy_obinst(session, object);
@@ -134,7 +136,7 @@ TEST_F(ServicesTest, ATimerEndsWithItsObject) {
     EXPECT_EQ(ticks, 0);
 }
 
-TEST_F(ServicesTest, TheSystemTellsItsNameAndVersion) {
+TEST_P(ServicesTest, TheSystemTellsItsNameAndVersion) {
     ob_set_ptr_field(session, object, 2, nullptr);   // no host
     OB_DATA_NODE name = text(""), version;
     version.set(0, short_flags, type_integer);
@@ -144,7 +146,7 @@ TEST_F(ServicesTest, TheSystemTellsItsNameAndVersion) {
     EXPECT_EQ(version.integer, 8);
 }
 
-TEST_F(ServicesTest, AKeywordIsAnEnvironmentVariable) {
+TEST_P(ServicesTest, AKeywordIsAnEnvironmentVariable) {
     ob_set_ptr_field(session, object, 2, nullptr);
     OB_DATA_NODE values;
     values.set(0, array_flags | cell_null, type_string);
@@ -157,7 +159,7 @@ TEST_F(ServicesTest, AKeywordIsAnEnvironmentVariable) {
     EXPECT_EQ(ot_array_num_items(session, values.array), 0u);
 }
 
-TEST_F(ServicesTest, AnUnknownServiceIsNobodys) {
+TEST_P(ServicesTest, AnUnknownServiceIsNobodys) {
     OB_DATA_NODE service;
     service.set(0, pointer_flags | cell_null, 0x8001);
     OB_DATA_NODE variable = reference(ot_build_simple_refpak(session, &service, no_group));

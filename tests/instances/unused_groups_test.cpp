@@ -10,10 +10,13 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
 
-TEST(UnusedGroupsTest, ACollectionDropsUnlockedGroupsWithoutObjects) {
+using UnusedGroupsTest = ForBothKinds;
+INSTANTIATE_TEST_SUITE_P(All, UnusedGroupsTest, both_kinds, nameOfKind);
+
+TEST_P(UnusedGroupsTest, ACollectionDropsUnlockedGroupsWithoutObjects) {
     TestLibraries libraries;
     const std::string library = libraries.add("main.kzl");
-    TestSession session({library}, mode_deployed);
+    TestSession session({library});
     auto declare = [&](const char* name) {
         const uint16_t id = ob_group_declare(session, library.c_str(), name, kind_user_object);
         int32_t notStored;

@@ -86,16 +86,19 @@ bool appendEmptyLibrary(const std::string& path) {
     return isWritten;
 }
 
-// Returns the code of the last entry that could not be copied, or 0.
+// All in one commit. Returns the code of the last entry that could not be copied, or 0.
 int32_t copyAll(LMI_LIBRARY& source, LMI_LIBRARY& target) {
+    int32_t result = LMI_BeginChanges(&target);
+    if (result < 0) return result;
     SH_LIST* names = shlist_new(source.context, nullptr);
-    int32_t result = LMI_ListEntries(&source, ".*", LMI_AppendExecutableList, names);
+    result = LMI_ListEntries(&source, ".*", LMI_AppendExecutableList, names);
     for (char* name : itemsOf<char>(names)) {
         const int32_t copied = copyEntry(source, target, name);
         if (copied < 0) result = copied;
     }
     shlist_deleteFree(names);
-    return result;
+    const int32_t kept = LMI_EndChanges(&target, 1);
+    return result < 0 ? result : kept;
 }
 
 // False when the executable cannot take a library at all.

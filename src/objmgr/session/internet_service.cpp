@@ -27,7 +27,7 @@ int16_t deliver(obThis* session, ob_obinst* receiver, const std::string& data) {
     if (!ob_inet_binary_arg(session, &blob, data.data(), 0, static_cast<uint32_t>(data.size()))) return service_failed;
     const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(receiver);
     if (!type ||
-        !rtRoutineExecByName(session, "InternetData", type->id(), receiver, class_of_instance, 0, &blob, 1, 0, 1))
+        rtRoutineExecByName(session, "InternetData", type->id(), receiver, class_of_instance, 0, &blob, 1, 0, 1))
         return service_failed;
     rtReturnValGet(session);
     rtReturnValFree(session);
