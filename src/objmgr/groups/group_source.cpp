@@ -90,7 +90,7 @@ constexpr FurtherText further[] = {
 
 struct Routine {
     ob_routine* routine;
-    bool isEvent;
+    ob_vtable_id row;
 };
 
 // The routines of a class that may have scripts, in the order of their names.
@@ -101,11 +101,19 @@ std::vector<Routine> routinesOf(obThis* session, ob_class_entry* entry) {
         const OB_LOOKUP_ENTRY& name = names->entries[i];
         if (!name.isInUse() || name.cell.flags & routine_kind_bits) continue;
         if (name.target() >= entry->definition->prototypeCount) continue;
+        const ob_proto& prototype = entry->protoRecords[name.target()];
         int32_t isEvent = 0;
-        ob_routine* routine = ob_fetch_routine(session, entry, entry->protoRecords[name.target()].routine_id, &isEvent);
-        if (routine) out.push_back({routine, isEvent != 0});
+        ob_routine* routine = ob_fetch_routine(session, entry, prototype.routine_id, &isEvent);
+        if (routine) out.push_back({routine, prototype.vtable_id});
     }
     return out;
+}
+
+// How many rows of its function table the class has from its ancestor.
+uint32_t inheritedRows(obThis* session, OB_GROUP* group, const ob_class_entry* entry) {
+    const ob_class_hndl super = entry->definition->super;
+    const ob_class_entry* ancestor = super == no_class ? nullptr : ob_get_class_entry(session, &group, super);
+    return ancestor && ancestor->definition ? ancestor->definition->rowCount : 0;
 }
 
 bool hasScript(const std::vector<Routine>& routines) {
@@ -129,8 +137,11 @@ bool textsOf(obThis* session, OB_GROUP* group, const Type& type, Pass pass, Give
         ob_build_forward_prototypes(session, group, entry);
     for (const FurtherText& text : further)
         if (!give(entry->*text.text, text.kind)) return false;
-    for (const Routine& one : routines)
-        if (!give(one.routine->source, source_routine)) return false;
+    const uint32_t inherited = inheritedRows(session, group, entry);
+    for (const Routine& one : routines) {
+        const bool isInherited = static_cast<uint16_t>(one.row) < inherited;
+        if (!give(one.routine->source, isInherited ? source_inherited_routine : source_routine)) return false;
+    }
     return true;
 }
 

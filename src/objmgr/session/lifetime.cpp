@@ -127,6 +127,7 @@ KZ_API void ob_mgr_terminate(obThis* session) {
     ot_free_expr_stack(session);
     if (session->lvalue_pool && !session->shares_groups)
         obFreeSubPoolDebug(session, std::exchange(session->lvalue_pool, nullptr));
+    if (session->session_object) closeToOthers(session->session_object);
     if (session->request_queue) std::exchange(session->request_queue, nullptr)->deleteThis(1);
     release(session->host_object);
     release(session->icontext);

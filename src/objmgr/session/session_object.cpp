@@ -20,6 +20,7 @@
 #include "objmgr/session/process_manager.h"
 #include "objmgr/session/request_queue.h"
 #include "objmgr/session/session.h"
+#include "platform/thread.h"
 #include "window/runtime.h"
 
 namespace {
@@ -197,7 +198,16 @@ public:
         return S_OK;
     }
     uint32_t Release() override {
-        if (InterlockedDecrement(&references_) == 0) terminate();
+        bool isLast, isGone;
+        {
+            Locked locked(lock_);
+            isLast = InterlockedDecrement(&references_) == 0;
+            isGone = !session_;
+        }
+        if (isLast && isGone)
+            deleteThis(1);
+        else if (isLast && ownsSession_)
+            terminate();   // others live as long as their session
         return 0;
     }
     void deleteThis(int32_t flags) override {
@@ -216,8 +226,30 @@ public:
         return result;
     }
     HRESULT postRequest(ob_request* request) override {
-        obThis* session = session_;
-        return session ? ob_add_request(session, request) : E_FAIL;
+        obThis* session;
+        bool isElsewhere;   // then the request waits in the queue, and this doesn't take long
+        {
+            Locked locked(lock_);
+            if (!session_ || isClosed_) return E_FAIL;
+            session = session_;
+            isElsewhere = ob_is_off_session_thread(session);
+            posting_ += isElsewhere;
+        }
+        const HRESULT result = ob_add_request(session, request);
+        Locked locked(lock_);
+        posting_ -= isElsewhere;
+        return result;
+    }
+    // The session's queue goes. Returns when no other thread is adding to it.
+    void close() {
+        for (;;) {
+            {
+                Locked locked(lock_);
+                isClosed_ = true;
+                if (!posting_) return;
+            }
+            Sleep(0);
+        }
     }
     HRESULT reserved9() override { return S_OK; }
     HRESULT reserved10() override { return S_OK; }
@@ -234,7 +266,10 @@ public:
             link->Release();
         }
     }
-    obThis* getSession() override { return session_; }
+    obThis* getSession() override {
+        Locked locked(lock_);
+        return session_;
+    }
     HRESULT activate() override {
         isActivated_ = true;
         ob_activate_session(session_);
@@ -335,7 +370,8 @@ private:
     }
 
     obThis* session_ = nullptr;
-    bool ownsSession_ = false, isActivated_ = false;
+    bool ownsSession_ = false, isActivated_ = false, isClosed_ = false;
+    int32_t posting_ = 0;   // other threads that are adding a request
     int32_t ending_ = alive;
     STG_CONTEXT* heap_ = nullptr;   // of a session of its own
     std::vector<ob_instance_handle*> handles_;
@@ -346,23 +382,19 @@ private:
 };
 
 HRESULT SessionObject::terminate() {
-    obThis* session = session_;
+    obThis* session;
     {
         Locked locked(lock_);
-        if (ending_ == terminated) return S_OK;
-        if (ending_ == alive) {
-            ending_ = terminated;
-            if (!ownsSession_) {
-                if (session) session->session_object = nullptr;
-                return S_OK;
-            }
-        } else {
-            session = nullptr;
+        if (ending_ != alive || !session_) return S_OK;
+        ending_ = terminated;
+        session = session_;
+        if (!ownsSession_) {
+            session->session_object = nullptr;
+            session_ = nullptr;
+            return S_OK;
         }
     }
-    if (!session)
-        deleteThis(1);
-    else if (isActivated_)
+    if (isActivated_)
         ob_deactivate_session(session, 1);
     else
         FN_RuntimeDestroy(session);
@@ -370,17 +402,21 @@ HRESULT SessionObject::terminate() {
 }
 
 void SessionObject::sessionEnded() {
-    session_ = nullptr;
     bool isUnused;
     {
         Locked locked(lock_);
-        isUnused = references_ == 0;
+        session_ = nullptr;
+        isUnused = __atomic_load_n(&references_, __ATOMIC_ACQUIRE) == 0;
         if (!isUnused) ending_ = session_gone;
     }
     if (isUnused) deleteThis(1);
 }
 
 }   // namespace
+
+void closeToOthers(ob_session_object* object) {
+    static_cast<SessionObject*>(object)->close();
+}
 
 ob_session_object* ob_get_session_object(obThis* session) {
     if (!session->session_object) (new SessionObject)->bind(session);

@@ -82,3 +82,5 @@ struct ob_session_link : IUnknown {   // counted. Asked for the maker of remote 
 protected:
     ~ob_session_link() = default;
 };
+
+void closeToOthers(ob_session_object* object);   // before the session's queue goes: no request gets there any more
