@@ -1,5 +1,6 @@
 // The queue of a session: who is served first, what is refused, and how a wait for a reply ends.
 
+#include <atomic>
 #include <thread>
 
 #include "../session_fixture.h"
@@ -11,6 +12,8 @@
 
 namespace {
 
+std::atomic<int> served = 0;
+
 enum Kind { nested, other_caller, posted_here, posted_elsewhere };
 
 class Noted final : public Request {
@@ -18,6 +21,7 @@ public:
     Noted(Kind kind, std::string& log) : kind_(kind), log_(log) {}
     HRESULT execute(obThis*) override {
         log_ += "NSLR"[kind_];
+        ++served;
         return 7;
     }
     void cancel(obThis*) override { log_ += '-'; }
@@ -95,7 +99,7 @@ TEST_P(RequestsTest, AReplyEndsTheWaitWithItsNumber) {
 
     std::thread sender([&] {   // while the session waits, it serves its call chain and nobody else
         onNearStack([&] {
-            while (log.empty()) Sleep(1);
+            while (!served) Sleep(1);
             ob_end_session_waits(session);
         });
     });

@@ -259,7 +259,8 @@ KZ_API uint32_t ob_group_get_next_index(obThis*) {
 void groups::ob_clear_group_routine_cache(obThis*, OB_GROUP* group) {
     forEachClass(group, [](ob_class_entry& entry) {
         if (!entry.protos) return;
-        for (uint32_t i = 0; i < entry.definition->prototypeCount; ++i) entry.protos[i].address = nullptr;
+        for (uint32_t i = 0; i < entry.definition->prototypeCount; ++i)
+            __atomic_store_n(&entry.protos[i].address, nullptr, __ATOMIC_RELEASE);   // other sessions find it anew
     });
 }
 
