@@ -39,7 +39,7 @@ int32_t onDestroy(obThis* session, int32_t) {
     return 1;
 }
 
-class CreationTest : public testing::Test {
+class CreationTest : public ForBothKinds {
 protected:
     CreationTest() {
         happened.clear();
@@ -81,7 +81,7 @@ protected:
 
     TestLibraries libraries_;
     std::string library_ = libraries_.add("main.kzl");
-    TestSession session{{library_}, mode_deployed};
+    TestSession session{{library_}};
     OB_GROUP* group;
     ob_class_hndl root;
 
@@ -91,7 +91,9 @@ private:
 
 }   // namespace
 
-TEST_F(CreationTest, ConstructorAndDestructorRunOnce) {
+INSTANTIATE_TEST_SUITE_P(All, CreationTest, both_kinds, nameOfKind);
+
+TEST_P(CreationTest, ConstructorAndDestructorRunOnce) {
     ob_obinst* object = make(declare("item", root));
     ASSERT_NE(object, nullptr);
     EXPECT_EQ(happened, "+item ");
@@ -100,14 +102,14 @@ TEST_F(CreationTest, ConstructorAndDestructorRunOnce) {
     EXPECT_EQ(alive(), 0);
 }
 
-TEST_F(CreationTest, AFailedConstructorLeavesNoObject) {
+TEST_P(CreationTest, AFailedConstructorLeavesNoObject) {
     constructorFails = true;
     EXPECT_EQ(make(declare("item", root)), nullptr);
     EXPECT_EQ(happened, "+item -item ");
     EXPECT_EQ(alive(), 0);
 }
 
-TEST_F(CreationTest, FieldsThatAreObjectsComeAndGoWithTheirOwner) {
+TEST_P(CreationTest, FieldsThatAreObjectsComeAndGoWithTheirOwner) {
     const ob_class_hndl part = declare("part", root, true);
     const ob_class_hndl whole = declare("whole", root);
     addField(whole, "part", part, pointer_flags | cell_autoinstantiate);
@@ -127,7 +129,7 @@ TEST_F(CreationTest, FieldsThatAreObjectsComeAndGoWithTheirOwner) {
 }
 
 // The outer object comes without its field.
-TEST_F(CreationTest, AClassThatContainsItselfIsMadeOnceAndNoScriptRunsForTheInnerObject) {
+TEST_P(CreationTest, AClassThatContainsItselfIsMadeOnceAndNoScriptRunsForTheInnerObject) {
     const ob_class_hndl endless = declare("endless", root, true);
     addField(endless, "inner", endless, pointer_flags | cell_autoinstantiate);
     ob_obinst* object = make(endless);
@@ -137,7 +139,7 @@ TEST_F(CreationTest, AClassThatContainsItselfIsMadeOnceAndNoScriptRunsForTheInne
     EXPECT_EQ(alive(), 1);
 }
 
-TEST_F(CreationTest, EveryObjectHasItsOwnArrays) {
+TEST_P(CreationTest, EveryObjectHasItsOwnArrays) {
     const ob_class_hndl table = declare("table", root);
     struct {
         OB_ARRAY_DEF definition;
@@ -176,7 +178,7 @@ TEST_F(CreationTest, EveryObjectHasItsOwnArrays) {
 }
 
 // Shared variables of a class whose variables have an object each.
-TEST_F(CreationTest, ObjectsOfAGroupAreMadeOnceAndGoTogether) {
+TEST_P(CreationTest, ObjectsOfAGroupAreMadeOnceAndGoTogether) {
     const ob_class_hndl part = declare("part", root, true);
     constexpr uint16_t flags = pointer_flags | cell_null;
     int32_t status = 0;
@@ -195,7 +197,8 @@ TEST_F(CreationTest, ObjectsOfAGroupAreMadeOnceAndGoTogether) {
     EXPECT_TRUE(own->isNull() && !own->instance);
 }
 
-TEST_F(CreationTest, ByNameFailsWithTheClassThatTheNameStandsFor) {
+TEST_P(CreationTest, ByNameFailsWithTheClassThatTheNameStandsFor) {
+    ob_set_mode(session, mode_deployed);   // finds classes in groups that were never stored
     int32_t isEnum = 0;
     OB_DATA_NODE out;
     EXPECT_EQ(ob_create_object_using(session, &out, nullptr, "no_such_class"), ob_class_not_found);
