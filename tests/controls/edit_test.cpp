@@ -252,6 +252,29 @@ TEST_F(EditControl, IsSelectedInByMouse) {
     EXPECT_EQ(shown(), "one [two] three\r\nfour five");
 }
 
+TEST_F(EditControl, ScrollsWhileTheMouseRestsOutside) {
+    setClock(2020, 1, 1);
+    std::string lines;
+    for (int32_t i = 0; i < 100; ++i) lines += "line\r\n";
+    make(ES_MULTILINE | ES_AUTOVSCROLL, lines.c_str());
+    pressButton(onScreen(2, 5));
+    moveMouse(onScreen(10, 140));
+    serveMessages();
+    const auto first = SendMessageA(edit, EM_GETFIRSTVISIBLELINE, 0, 0);
+    for (int32_t i = 0; i < 20; ++i) {
+        advanceClock(50);
+        serveMessages();
+    }
+    EXPECT_GT(SendMessageA(edit, EM_GETFIRSTVISIBLELINE, 0, 0), first + 10);
+    releaseButton(onScreen(10, 140));
+    serveMessages();
+    const std::string selected = shown();
+    advanceClock(1000);
+    serveMessages();
+    EXPECT_EQ(shown(), selected);
+    EXPECT_EQ(selected[0], '[');
+}
+
 TEST_F(EditControl, HasAMenu) {
     make(ES_AUTOHSCROLL, "one two");
     click(onScreen(20, 5), 3);
