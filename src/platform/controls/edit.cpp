@@ -219,7 +219,8 @@ intptr_t Edit::answerEdit(uint32_t message, uintptr_t word, intptr_t value) {
         return static_cast<intptr_t>(text_.positionAt(0, scrolledX_));
     case EM_LINESCROLL:
         if (!hasLines()) return 0;
-        scrollTo(static_cast<ptrdiff_t>(firstLine_) + static_cast<int32_t>(value), scrolledX_ + number * averageWidth_);
+        scrollTo(static_cast<ptrdiff_t>(firstLine_) + static_cast<int32_t>(value),
+                 scrolledX_ + ptrdiff_t{number} * averageWidth_);
         return 1;
     case EM_SCROLL: {
         const size_t before = firstLine_;
@@ -292,7 +293,10 @@ void Edit::useRules() {
     rules.hasLines = hasLines();
     rules.wrapAt = hasLines() && !scrollsSideways() ? std::max(1, format_.width()) : 0;
     rules.hiddenBy = is(ES_PASSWORD) && !hasLines() ? passwordSign_ : 0;
-    const auto pixels = [&](int32_t units) { return std::max(1, units * averageWidth_ / 4); };
+    constexpr int64_t far_right = INT16_MAX;
+    const auto pixels = [&](int64_t units) {
+        return static_cast<int32_t>(std::clamp<int64_t>(units * averageWidth_ / 4, 1, far_right));
+    };
     rules.tabStops.clear();
     rules.tabWidth = pixels(tabStops_.size() == 1 ? tabStops_[0] : tab_units);
     for (int32_t stop : tabStops_)

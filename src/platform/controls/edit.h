@@ -66,7 +66,7 @@ private:
     int32_t lineX(size_t line) const;   // where it begins
     POINT pointOf(size_t line, size_t position) const;
     size_t positionAt(POINT point, bool* atLineEnd) const;
-    void scrollTo(ptrdiff_t line, int32_t x);
+    void scrollTo(ptrdiff_t line, ptrdiff_t x);   // or as near as the text allows
     void scrollToCaret();
     bool scrollByBar(int32_t bar, uint16_t code);   // false: it was there already
     bool turnWheel(int32_t delta);                  // false: there is nothing to scroll

@@ -60,12 +60,13 @@ size_t Edit::positionAt(POINT point, bool* atLineEnd) const {
 
 // ---- scrolling ---------------------------------------------------------------------------------------------------------
 
-void Edit::scrollTo(ptrdiff_t line, int32_t x) {
+void Edit::scrollTo(ptrdiff_t line, ptrdiff_t wantedX) {
     const auto lines = static_cast<ptrdiff_t>(text_.lineCount()), page = static_cast<ptrdiff_t>(visibleLines());
     const auto first =
         static_cast<size_t>(hasLines() ? std::clamp<ptrdiff_t>(line, 0, std::max<ptrdiff_t>(0, lines - page)) : 0);
     const int32_t caret_room = 1;   // behind the last character
-    x = scrollsSideways() ? std::clamp(x, 0, std::max(0, text_.widest() + caret_room - format_.width())) : 0;
+    const int32_t farthest = scrollsSideways() ? std::max(0, text_.widest() + caret_room - format_.width()) : 0;
+    const auto x = static_cast<int32_t>(std::clamp<ptrdiff_t>(wantedX, 0, farthest));
     if (first == firstLine_ && x == scrolledX_) return;
     const bool isDown = first != firstLine_, isSideways = x != scrolledX_;
     firstLine_ = first;
@@ -114,7 +115,7 @@ bool Edit::scrollByBar(int32_t bar, uint16_t code) {
     if (down)
         scrollTo(to, scrolledX_);
     else
-        scrollTo(static_cast<ptrdiff_t>(firstLine_), static_cast<int32_t>(std::clamp<ptrdiff_t>(to, 0, INT32_MAX)));
+        scrollTo(static_cast<ptrdiff_t>(firstLine_), to);
     return at != (down ? static_cast<ptrdiff_t>(firstLine_) : scrolledX_);
 }
 
