@@ -128,12 +128,14 @@ TEST_F(Display, TellsOfFocusAndTheWishToClose) {
     testing_platform::serveMessages();
     listener.take();
     EXPECT_EQ(after([&] { desk().closing(top); }), "> ");
-    desk().focused(0);
-    testing_platform::serveMessages();
-    desk().focused(top);   // it waits for its dialog
-    testing_platform::serveMessages();
-    EXPECT_EQ(GetActiveWindow(), dialog);
-    EXPECT_EQ(listener.take(), "activate ");
+    for (const bool leaves : {false, true}) {   // it waits for its dialog
+        if (leaves) desk().focused(0);
+        testing_platform::serveMessages();
+        desk().focused(top);
+        testing_platform::serveMessages();
+        EXPECT_EQ(GetActiveWindow(), dialog);
+        EXPECT_EQ(listener.take(), "activate ");
+    }
     EnableWindow(top, 1);
     DestroyWindow(dialog);
     testing_platform::serveMessages();

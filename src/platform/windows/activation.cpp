@@ -165,6 +165,7 @@ void activateDialogOf(HWND window) {
             for (const Window* owner = each->owner; owner; owner = owner->owner)
                 if (owner->handle == window && canBeSeen(each) && canWork(each)) dialog = each->handle;
     }
+    if (dialog && dialog == thread_state.active) showActivation(dialog);   // the display thinks otherwise
     if (dialog) activate(dialog, ActivatedBy::program);
 }
 
