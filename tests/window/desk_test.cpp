@@ -1,5 +1,6 @@
 // Between the windows in memory and a display: who tells whom what, and who decides.
 
+#include "platform/drawing.h"
 #include "platform/presenter.h"
 #include "platform/testing.h"
 #include "window_fixture.h"
@@ -28,7 +29,7 @@ public:
     void raise(HWND) override { asked += "raise "; }
     void activate(HWND) override { asked += "activate "; }
     void close(HWND) override { asked += "close "; }
-    void changed(HWND, const Pixels&, std::span<const Box>) override { asked += "pixels "; }
+    void changed(HWND, const Pixels&, std::span<const Box>) override { ++pictures; }
     void pointer(HWND, const PointerShape&) override {}
     void grab(bool) override {}
     void offerText(const std::string&) override {}
@@ -40,6 +41,7 @@ public:
     std::string asked;
     std::map<HWND, Look> looks;
     uint32_t serial = 0;
+    int pictures = 0;   // apart, since the time decides
 
 private:
     void note(const char* what, HWND, Box box) {
@@ -145,13 +147,25 @@ TEST_F(Display, TellsOfFocusAndTheWishToClose) {
 }
 
 TEST_F(Display, GetsPixelsBeforeTheThreadWaits) {
-    make('t', 0, WS_POPUP | WS_VISIBLE, {100, 100, 300, 200});
+    const HWND top = make('t', 0, WS_POPUP | WS_VISIBLE, {100, 100, 300, 200});
+    const RECT drawn{10, 10, 50, 50};
     testing_platform::serveMessages();
-    listener.take();
+    FillRect(GetDC(top), &drawn, GetSysColorBrush(COLOR_WINDOW));
+    listener.pictures = 0;
     SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t, uint32_t) {});
     MSG message;
     GetMessageA(&message, 0, 0, 0);
-    EXPECT_EQ(listener.take(), "pixels ");
+    EXPECT_EQ(listener.pictures, 1);
+
+    testing_platform::setTicks(5000);   // and now and then while it only draws
+    for (int i = 0; i < 100; ++i) {
+        const HDC context = GetDC(top);
+        FillRect(context, &drawn, GetSysColorBrush(COLOR_HIGHLIGHT));
+        ReleaseDC(top, context);
+        testing_platform::advanceClock(1);
+    }
+    EXPECT_GE(listener.pictures, 5);
+    EXPECT_LE(listener.pictures, 9);
 }
 
 }   // namespace

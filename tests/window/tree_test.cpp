@@ -1,5 +1,6 @@
 // Classes, the tree and its order, words and names.
 
+#include <fstream>
 #include <thread>
 
 #include "platform/near.h"
@@ -161,6 +162,21 @@ TEST_F(Tree, ThreadsSendToEachOthersWindowsAtTheSameTime) {
     other.join();
     EXPECT_EQ(sides[0].received, rounds);
     EXPECT_EQ(sides[1].received, rounds);
+}
+
+TEST_F(Tree, WindowsThatAreNotSeenNeedNoDrawing) {
+    const HWND messages = CreateWindowA("plain", "", 0, nullptr);
+    const HWND hidden = make('h', 0, WS_OVERLAPPEDWINDOW), child = make('c', hidden, WS_CHILD | WS_VISIBLE);
+    MoveWindow(child, 1, 2, 30, 40, 1);
+    SetWindowTextA(hidden, "text");
+    PostMessageA(messages, WM_USER, 0, 0);
+    testing_platform::serveMessages();
+    DestroyWindow(hidden);
+    std::ifstream file("/proc/self/maps");
+    const std::string loaded{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_NE(loaded.find("libc.so"), std::string::npos);
+    EXPECT_EQ(loaded.find("libcairo"), std::string::npos);
+    EXPECT_EQ(loaded.find("libpixman"), std::string::npos);
 }
 
 TEST_F(Tree, BroadcastsReachAllTopLevelWindows) {

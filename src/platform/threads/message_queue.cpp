@@ -443,7 +443,10 @@ int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, u
     if (!queue->hasArrivals && !queue->quitting && queue->timers.empty() && !somethingToPaint()) return 0;
     serveSenders(*queue);
     const bool isTaken = takeMessage(*queue, {window, first, last}, remove & PM_REMOVE, message);
-    if (isTaken) windows::noteTaken(*message);
+    if (isTaken)
+        windows::noteTaken(*message);
+    else if (windows::thread_state.showsWindows)
+        windows::showPixelsInTime();
     WaitLock lock;
     queue->hasArrivals = !queue->sent.empty() || !queue->posted.empty() || !queue->input.empty() || queue->hasToPaint;
     return isTaken;

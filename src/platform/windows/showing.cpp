@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "platform/clock.h"
 #include "platform/drawing/icon.h"
 #include "platform/files/host_text.h"
 #include "platform/input.h"
@@ -193,6 +194,14 @@ void showPixels() {
         }
         return true;
     });
+}
+
+void showPixelsInTime() {
+    constexpr uint32_t interval = 15;   // milliseconds
+    thread_local uint32_t last = 0;
+    if (!presenter() || GetTickCount() - last < interval) return;
+    showPixels();
+    last = GetTickCount();
 }
 
 bool notePlace(HWND window, Box place, uint32_t serial) {

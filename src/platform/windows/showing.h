@@ -14,9 +14,10 @@ void showChanges(HWND window);      // its place, title, styles, icon, owner or 
 void showActivation(HWND window);   // the program activated it
 void showEnd(HWND window);          // it is gone
 void showPointer(HWND window);      // the pointer over it has another shape
-// What was drawn since the last call, by this thread. Called before a thread waits, after `UpdateWindow`, and from time to
-// time while a program draws without asking for messages.
+// What was drawn since the last call, by this thread. Called before a thread waits and after `UpdateWindow`.
 void showPixels();
+// The same, but not more often than a person sees. Called after each drawing, for programs that draw without waiting.
+void showPixelsInTime();
 
 // Reports. False when they are older than what the program asked for meanwhile, or tell nothing new.
 bool notePlace(HWND window, presenting::Box place, uint32_t serial);

@@ -12,6 +12,7 @@
 #include "platform/drawing/context.h"
 #include "platform/lasting.h"
 #include "platform/thread.h"
+#include "platform/windows/showing.h"
 #include "platform/within_memory.h"
 
 namespace platform::windows {
@@ -112,6 +113,7 @@ HDC openWindowContext(HWND handle, Reach reach) {
 }
 
 int32_t closeWindowContext(HDC context) {
+    showPixelsInTime();
     View view;
     bool stays;
     {
