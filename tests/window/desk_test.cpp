@@ -30,7 +30,7 @@ public:
     void activate(HWND) override { asked += "activate "; }
     void close(HWND) override { asked += "close "; }
     void changed(HWND, const Pixels&, std::span<const Box>) override { ++pictures; }
-    void pointer(HWND, const PointerShape&) override {}
+    void pointer(HWND window, const PointerShape& shape) override { pointers[window] = shape.number; }
     void grab(bool) override {}
     void offerText(const std::string&) override {}
     bool fetchText(void (*)(const std::string&, void*), void*) override { return false; }
@@ -40,6 +40,7 @@ public:
 
     std::string asked;
     std::map<HWND, Look> looks;
+    std::map<HWND, uint32_t> pointers;
     uint32_t serial = 0;
     int pictures = 0;   // apart, since the time decides
 
@@ -144,6 +145,28 @@ TEST_F(Display, TellsOfFocusAndTheWishToClose) {
     listener.take();
     EXPECT_EQ(after([&] { desk().closing(top); }).substr(0, 21), "t:SYSCOMMAND t:CLOSE ");
     EXPECT_FALSE(IsWindow(top));
+}
+
+TEST_F(Display, ShowsThePointersShapeInEachWindow) {
+    const HWND arrow = makeTop('a', {0, 0, 100, 100}), beam = makeTop('b', {200, 0, 300, 100});
+    own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+        if (message != WM_SETCURSOR) return DefWindowProcA(window, message, word, value);
+        SetCursor(platform::systemCursor(window == beam || GetKeyState(VK_SHIFT) < 0 ? IDC_IBEAM : IDC_ARROW));
+        return 1;
+    };
+    const auto shapeIn = [&](HWND window, int32_t x) {
+        testing_platform::moveMouse({x, 50});
+        testing_platform::serveMessages();
+        return listener.pointers[window];
+    };
+    EXPECT_EQ(shapeIn(arrow, 50), IDC_ARROW);
+    testing_platform::pressKey(VK_SHIFT);
+    EXPECT_EQ(shapeIn(arrow, 51), IDC_IBEAM);
+    EXPECT_EQ(shapeIn(beam, 250), IDC_IBEAM);
+    testing_platform::releaseKey(VK_SHIFT);
+    EXPECT_EQ(shapeIn(beam, 251), IDC_IBEAM);
+    testing_platform::moveMouse({52, 50});
+    EXPECT_EQ(shapeIn(arrow, 53), IDC_ARROW);
 }
 
 TEST_F(Display, GetsPixelsBeforeTheThreadWaits) {

@@ -1,5 +1,8 @@
 // Which messages windows get, and in which order, when they begin, change and end.
 
+#include <thread>
+
+#include "platform/wait.h"
 #include "window_fixture.h"
 
 namespace {
@@ -55,6 +58,24 @@ TEST_F(MessageOrder, EveryCallTellsWhatItChanges) {
          "c:DESTROY b:NCDESTROY c:NCDESTROY t:NCDESTROY"},
     };
     for (const Case& each : cases) EXPECT_EQ(messagesWhile(each.run, painting), each.expected) << each.what;
+}
+
+TEST_F(MessageOrder, PaintingComesLastAndEndsAWait) {
+    const HWND top = makeTop('t');
+    testing_platform::serveMessages();
+    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0, 0), WAIT_TIMEOUT);
+    InvalidateRect(top, nullptr, 1);
+    EXPECT_EQ(MsgWaitForMultipleObjects(0, nullptr, 0, INFINITE), WAIT_OBJECT_0);
+    PostQuitMessage(3);
+    PostMessageA(top, WM_USER, 0, 0);
+    std::string order;
+    for (MSG message; PeekMessageA(&message, 0, 0, 0, PM_REMOVE); DispatchMessageA(&message))
+        order += testing_platform::nameOfMessage(message.message) + " ";
+    EXPECT_EQ(order, "1024 WM_QUIT WM_PAINT ");
+    std::thread([&] { InvalidateRect(top, nullptr, 1); }).join();
+    MSG message;
+    EXPECT_EQ(GetMessageA(&message, 0, 0, 0), 1);
+    EXPECT_EQ(message.message, WM_PAINT);
 }
 
 TEST_F(MessageOrder, MaximisingMinimisingAndBack) {

@@ -18,7 +18,7 @@ Waitable* anyMessage();
 // The window is gone, and with it the messages and timers that were meant for it.
 void forgetWindow(uint32_t thread, HWND window);
 
-// A window of this thread waits to be painted. Needed from other threads only, since a thread looks before it sleeps.
+// A window of this thread waits to be painted. `GetMessageA` looks for those of its own thread before it sleeps.
 void wakeToPaint(uint32_t thread);
 
 // What a person or a window manager did to a top-level window. It waits in the queue as it happened, and is acted on only

@@ -14,6 +14,7 @@
 #include "platform/threads/message_queue.h"
 #include "platform/threads/thread_end.h"
 #include "platform/threads/waitable.h"
+#include "platform/windows/painting.h"
 #include "platform/windows/showing.h"
 #include "platform/windows/thread_state.h"
 
@@ -230,7 +231,10 @@ uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t a
 }
 
 uint32_t MsgWaitForMultipleObjects(uint32_t count, const HANDLE* objects, int32_t all, uint32_t milliseconds) {
-    if (milliseconds > 0 && windows::thread_state.showsWindows) windows::showPixels();
     Waitable* message = anyMessage();
+    if (windows::thread_state.hasWindows && windows::somethingToPaint() &&
+        windows::nextToPaint(GetCurrentThreadId(), 0))
+        wakeToPaint(GetCurrentThreadId());
+    if (milliseconds > 0 && windows::thread_state.showsWindows) windows::showPixels();
     return message ? waitForHandles({objects, count}, all, milliseconds, message) : WAIT_FAILED;
 }

@@ -1,6 +1,7 @@
 #include "platform/windows/input.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "platform/input.h"
 #include "platform/thread.h"
@@ -8,17 +9,16 @@
 #include "platform/windows/creation.h"
 #include "platform/windows/paint_state.h"
 #include "platform/windows/placing.h"
+#include "platform/windows/showing.h"
 #include "platform/windows/tree.h"
 
 namespace platform::windows {
 
 namespace {
 
-constexpr uint32_t button_messages =
-    3;   // from one button's press to that of the next; release and double press follow
 constexpr uint32_t frame_messages = WM_NCMOUSEMOVE - WM_MOUSEMOVE;   // to add for the frame
 
-struct Target {
+struct MouseTarget {
     HWND window = 0;
     int32_t part = HTCLIENT;
     bool isCaptured = false;
@@ -32,7 +32,7 @@ POINT onScreen(const InputEvent& event) {   // it counts from the inside of the 
 }
 
 // Who gets the mouse at this point. A window may let it through to what lies behind (HTTRANSPARENT).
-Target targetAt(HWND top, POINT point) {
+MouseTarget targetAt(HWND top, POINT point) {
     if (thread_state.capture) return {thread_state.capture, HTCLIENT, true};
     for (const HWND each : windowsAt(point, top)) {
         if (GetWindowLongA(each, GWL_STYLE) & WS_DISABLED) return {each, HTERROR};
@@ -53,7 +53,7 @@ uint32_t pressOf(int32_t button) {   // 1 left, 2 middle, 3 right
     return button == 1 ? WM_LBUTTONDOWN : button == 2 ? WM_MBUTTONDOWN : WM_RBUTTONDOWN;
 }
 
-bool isDoubleClick(const Target& target, const MSG& message) {
+bool isDoubleClick(const MouseTarget& target, const MSG& message) {
     if (target.part == HTCLIENT && !(GetClassLongA(target.window, GCL_STYLE) & CS_DBLCLKS)) return false;
     const Click& last = thread_state.lastClick;
     return last.window == message.window && last.message == message.message &&
@@ -62,8 +62,9 @@ bool isDoubleClick(const Target& target, const MSG& message) {
            std::abs(message.point.y - last.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
 }
 
-MSG mouseMessage(const InputEvent& event, const Target& target, POINT point) {
+MSG mouseMessage(const InputEvent& event, const MouseTarget& target, POINT point) {
     MSG message{target.window, WM_MOUSEMOVE, 0, 0, event.time, point};
+    // The release of a button has the number after its press, and then comes its double click.
     if (event.kind == InputEvent::button) message.message = pressOf(event.number) + (event.down ? 0 : 1);
     if (event.kind == InputEvent::button && event.down && isDoubleClick(target, message)) message.message += 2;
     POINT place = point;
@@ -82,7 +83,7 @@ MSG mouseMessage(const InputEvent& event, const Target& target, POINT point) {
 }
 
 // The windows around learn of a press, and one of them may become active. False when it is not to arrive as a message.
-bool preparePress(const Target& target, const MSG& message, uint32_t press) {
+bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press) {
     tellParents(target.window, press, message.point);
     const HWND top = activatedWith(target.window);
     if (!top) return true;
@@ -106,7 +107,7 @@ bool isPassedOn(const InputEvent& event, HWND target) {
 
 Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool remove, MSG* out) {
     const POINT point = onScreen(event);
-    const Target target = targetAt(event.window, point);
+    const MouseTarget target = targetAt(event.window, point);
     if (!target.window || target.part == HTERROR) {
         dropInput(event.serial);
         if (event.kind == InputEvent::button && event.down && target.window) activateDialogOf(event.window);
@@ -120,7 +121,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
 
     dropInput(event.serial);
     setModifiers(heldAfter(event));
-    thread_state.pointed = event.window;
+    const bool isNewWindow = std::exchange(thread_state.pointed, event.window) != event.window;
     if (event.kind == InputEvent::wheel) return Outcome::taken;
     const bool isPress = event.kind == InputEvent::button && event.down;
     if (isPress) {
@@ -132,6 +133,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     if (isPress && !preparePress(target, message, pressOf(event.number))) return Outcome::used_up;
     const auto what = static_cast<intptr_t>(halves(target.part, static_cast<int32_t>(message.message)));
     SendMessageA(target.window, WM_SETCURSOR, target.window, what);
+    if (isNewWindow) showPointer(event.window);   // each window of the display has a shape of its own
     return Outcome::taken;
 }
 
