@@ -227,6 +227,21 @@ TEST(TextOut, FillsAndClipsItsRectangle) {
     EXPECT_NE(inkOf(canvas, {25, 0, 30, 20}), RECT{});
 }
 
+// Characters that are cut off have the same pixels as whole ones.
+TEST(TextOut, IsTheSameInPieces) {
+    Canvas whole(150, 20), pieces(150, 20);
+    Selected wholeFont(whole.context, fontOf("Times New Roman", -16)),
+        piecesFont(pieces.context, fontOf("Times New Roman", -16));
+    write(whole.context, 3, 0, "The quick brown fox");
+    for (int32_t left = 0; left < 150; left += 7) {
+        const RECT piece{left, 0, left + 7, 20};
+        SetBkMode(pieces.context, TRANSPARENT);
+        ExtTextOutA(pieces.context, 3, 0, ETO_CLIPPED, &piece, "The quick brown fox", 19, nullptr);
+    }
+    for (int32_t y = 0; y < 20; ++y)
+        for (int32_t x = 0; x < 150; ++x) ASSERT_EQ(pieces.at(x, y), whole.at(x, y)) << x << "," << y;
+}
+
 TEST(TextOut, IsJustifiedToTheExactWidth) {
     Canvas canvas(1, 1);
     Selected font(canvas.context, fontOf("Arial", -11));

@@ -34,15 +34,20 @@ void copyRow(const FT_Bitmap& from, uint32_t y, uint8_t* to) {
         to[x] = from.pixel_mode == FT_PIXEL_MODE_MONO ? (row[x / 8] >> (7 - x % 8) & 1 ? 255 : 0) : row[x];
 }
 
+Shape emptyShape(int32_t left, int32_t top, int32_t width, int32_t height) {
+    Shape shape{left, top, width, height, {}};
+    shape.coverage.resize(static_cast<size_t>(shape.rowBytes()) * static_cast<size_t>(height));
+    return shape;
+}
+
 // Turns a shape by quarters, against the clock. A pixel right of and below the pen's place goes above it and to its right.
 Shape turned(Shape shape, int32_t quarters) {
     for (; quarters > 0; --quarters) {
-        Shape next{shape.top, -(shape.left + shape.width), shape.height, shape.width, {}};
-        next.coverage.resize(shape.coverage.size());
+        Shape next = emptyShape(shape.top, -(shape.left + shape.width), shape.height, shape.width);
         for (int32_t y = 0; y < shape.height; ++y)
             for (int32_t x = 0; x < shape.width; ++x)
-                next.coverage[static_cast<size_t>((shape.width - 1 - x) * shape.height + y)] =
-                    shape.coverage[static_cast<size_t>(y * shape.width + x)];
+                next.coverage[static_cast<size_t>((shape.width - 1 - x) * next.rowBytes() + y)] =
+                    shape.coverage[static_cast<size_t>(y * shape.rowBytes() + x)];
         shape = std::move(next);
     }
     return shape;
@@ -124,13 +129,10 @@ Shape Typeface::shapeOf(uint32_t glyph, const ShapeForm& form) const {
     }
     if (FT_Render_Glyph(slot, form.twoColors ? FT_RENDER_MODE_MONO : FT_RENDER_MODE_NORMAL)) return {};
     const FT_Bitmap& bitmap = slot->bitmap;
-    Shape shape{slot->bitmap_left,
-                -slot->bitmap_top,
-                static_cast<int32_t>(bitmap.width),
-                static_cast<int32_t>(bitmap.rows),
-                {}};
-    shape.coverage.resize(size_t{bitmap.width} * bitmap.rows);
-    for (uint32_t y = 0; y < bitmap.rows; ++y) copyRow(bitmap, y, shape.coverage.data() + size_t{y} * bitmap.width);
+    Shape shape = emptyShape(slot->bitmap_left, -slot->bitmap_top, static_cast<int32_t>(bitmap.width),
+                             static_cast<int32_t>(bitmap.rows));
+    for (uint32_t y = 0; y < bitmap.rows; ++y)
+        copyRow(bitmap, y, shape.coverage.data() + size_t{y} * static_cast<size_t>(shape.rowBytes()));
     return odd ? shape : turned(std::move(shape), (form.turn % 3600 + 3600) % 3600 / 900);
 }
 

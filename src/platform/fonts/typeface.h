@@ -20,6 +20,8 @@ struct Shape {
     int32_t left = 0, top = 0;   // of the picture, in pixels right of and below the pen's place on the base line
     int32_t width = 0, height = 0;
     std::vector<uint8_t> coverage;   // 0 to 255 for each pixel, rows from the top
+
+    int32_t rowBytes() const { return (width + 3) & ~3; }   // whole groups of four; behind the last pixel they are 0
 };
 
 struct ShapeForm {
