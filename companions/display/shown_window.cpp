@@ -53,8 +53,9 @@ bool PictureCopy::makeRoom(int32_t width, int32_t height) {
     const int memory = memfd_create("window", MFD_CLOEXEC);
     if (memory < 0) return false;
     bytes_ = static_cast<size_t>(stride) * static_cast<size_t>(rows) * sizeof *pixels_;
+    // All of it is copied to at once, so its pages may come together.
     void* place = ftruncate(memory, static_cast<off_t>(bytes_)) == 0
-                      ? mmap(nullptr, bytes_, PROT_READ | PROT_WRITE, MAP_SHARED, memory, 0)
+                      ? mmap(nullptr, bytes_, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE, memory, 0)
                       : MAP_FAILED;
     if (place == MAP_FAILED) {
         ::close(memory);
