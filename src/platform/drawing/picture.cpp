@@ -41,7 +41,6 @@ Picture::Picture(int32_t width, int32_t height, int32_t scale, bool twoColors, u
     : width(width), height(height), scale(scale), stride(width * scale), twoColors(twoColors), pixels(pixels) {}
 
 Picture::~Picture() {
-    if (surface && endSurface) endSurface(surface);
     std::free(pixels);
 }
 

@@ -43,10 +43,6 @@ public:
     void changed(const RECT& box);
     Region takeChanges();
 
-    // The text library's view of the pixels, made at first use, with the function that ends it.
-    void* surface = nullptr;
-    void (*endSurface)(void* surface) = nullptr;
-
     std::unique_ptr<OutsideBits> outside;   // of `CreateDIBSection`
 
 private:
