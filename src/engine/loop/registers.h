@@ -5,6 +5,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <limits>
 
 #include "engine/errors.h"
 #include "engine/loop/handlers.h"
@@ -21,7 +22,7 @@ inline constexpr uint64_t headWord(uint16_t flags, uint16_t type) {
 inline constexpr uint64_t long_head = headWord(long_flags, type_long), int_head = headWord(short_flags, type_integer),
                           boolean_head = headWord(short_flags, type_boolean),
                           number_head = headWord(pointer_flags, type_double);
-inline constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, largest_double);
+inline constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, std::numeric_limits<double>::max());
 inline constexpr uint32_t simple_tag = no_group;
 
 // A whole cell in one word: written in parts and read as a whole, it would have to leave the store buffer first.
