@@ -3,8 +3,7 @@
 
 #pragma once
 
-#include <new>
-#include <stdexcept>
+#include <exception>
 
 #include "platform/types.h"
 
@@ -13,8 +12,7 @@ template <class Result, class Work>
 Result withinMemory(Result failure, Work work) {
     try {
         return work();
-    } catch (const std::bad_alloc&) {
-    } catch (const std::length_error&) {   // more than any memory holds
+    } catch (const std::exception&) {   // also texts that are longer than any memory, and locks that can't be had
     }
     SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return failure;
