@@ -1,5 +1,6 @@
 #include "debug/watchpoints.h"
 
+#include <exception>
 #include <vector>
 
 #include "engine/values/comparison.h"
@@ -57,7 +58,7 @@ int32_t debugging::watchId(const RT_WATCHPOINT* watch) {
     return watch->id;
 }
 
-RT_WATCHPOINT* rt_check_watchpoints(obThis* session) {
+RT_WATCHPOINT* rt_check_watchpoints(obThis* session) try {
     RT_WATCHPOINT* changed = nullptr;
     std::vector<RT_WATCHPOINT*> gone;   // a list loses no item while it is walked
     for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(session->watchpoints)) {
@@ -73,13 +74,16 @@ RT_WATCHPOINT* rt_check_watchpoints(obThis* session) {
         rt_delete_watchpoint(session, watch);
     }
     return changed;
+} catch (const std::exception&) {
+    return nullptr;
 }
 
-void rt_watchpoints_leave_scope(obThis* session) {
+void rt_watchpoints_leave_scope(obThis* session) try {
     std::vector<RT_WATCHPOINT*> left;   // the debugger may delete them when it hears of it
     for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(session->watchpoints))
         if (watch->level && watch->level >= session->active_calls) left.push_back(watch);
     for (RT_WATCHPOINT* watch : left) tell(session, watch);
+} catch (const std::exception&) {
 }
 
 void rt_delete_watchpoint(obThis* session, RT_WATCHPOINT* watch) {

@@ -1,6 +1,7 @@
 #include "engine/errors.h"
 
 #include <cstdio>
+#include <exception>
 #include <string>
 
 #include "engine/calls/routine_execution.h"
@@ -229,7 +230,7 @@ int32_t rt_call_error_hook(obThis* session, RT_ERROR_STRUCT* error, int32_t act)
     return shows;
 }
 
-void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t serverKind) {
+void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t serverKind) try {
     char caption[100];
     std::snprintf(caption, sizeof caption, platform::findString(number > 24999 ? 20101 : 20100), number);
     TRACE(0, "%s\n", text);
@@ -243,6 +244,7 @@ void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t se
     char shown[errors::longest_text + 100];
     std::snprintf(shown, sizeof shown, platform::findString(20103), text);
     rt_error_message_box(shown, caption, 0);
+} catch (const std::exception&) {
 }
 
 int32_t rt_error_message_box(const char* text, const char* caption, int32_t systemModal) {

@@ -4,8 +4,8 @@
 //
 //     class Stream final : public platform::CountedObject<Stream, IStream> { ... };
 //
-// All interfaces of an object share one count, which starts at 1 and belongs to whoever makes the object. The last
-// reference deletes it. Nothing but the count is safe between threads.
+// All interfaces of an object share one count, which starts at 1 and belongs to whoever makes the object, or at 0 when
+// its maker takes the first reference. The last reference deletes it. Nothing but the count is safe between threads.
 
 #pragma once
 
@@ -69,7 +69,7 @@ public:
     CountedObject(const CountedObject&) = delete;
     CountedObject& operator=(const CountedObject&) = delete;
 
-    HRESULT QueryInterface(const GUID& id, void** out) final {
+    HRESULT QueryInterface(const GUID& id, void** out) override {
         if (!out) return E_INVALIDARG;
         *out = id == IID_IUnknown ? static_cast<Primary*>(this) : nullptr;
         answer<Primary>(id, out);
@@ -81,20 +81,26 @@ public:
 
     uint32_t AddRef() final { return InterlockedIncrement(&count_); }
 
-    uint32_t Release() final {
-        static_assert(std::is_final_v<Self>);
-        uint32_t left = InterlockedDecrement(&count_);
-        if (left == 0) {
-            // Whoever is called during the end may take and return references; they must not end it again.
-            count_ = ending;
-            delete static_cast<Self*>(this);
-        }
+    uint32_t Release() override {
+        uint32_t left = dropReference();
+        if (left == 0) static_cast<Self*>(this)->withoutReferences();
         return left;
     }
 
+    // Deletes the object. A class whose objects end in another way has a function of this name of its own.
+    void withoutReferences() {
+        static_assert(std::is_final_v<Self> || std::has_virtual_destructor_v<Self>);
+        // Whoever is called during the end may take and return references; they must not end it again.
+        count_ = ending;
+        delete static_cast<Self*>(this);
+    }
+
 protected:
-    CountedObject() = default;
+    explicit CountedObject(int32_t references = 1) noexcept : count_(references) {}
     ~CountedObject() = default;
+
+    uint32_t dropReference() { return InterlockedDecrement(&count_); }   // returns how many are left
+    bool isReferred() const { return __atomic_load_n(&count_, __ATOMIC_ACQUIRE) != 0; }
 
 private:
     template <class Interface>
@@ -104,7 +110,16 @@ private:
     }
 
     static constexpr int32_t ending = 1 << 30;
-    int32_t count_ = 1;
+    int32_t count_;
 };
+
+// What an interface's own operation `deleteThis` does: ends the object, and with bit 0 frees its memory.
+template <class Object>
+void deleteObject(Object* object, int32_t flags) {
+    if (flags & 1)
+        delete object;
+    else
+        object->~Object();
+}
 
 }   // namespace platform

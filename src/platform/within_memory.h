@@ -1,5 +1,6 @@
 // No exception leaves a service of the platform, an object or an exported function: running out of memory is a failure
-// like any other. Whatever builds texts or lists there does it within this.
+// like any other. Whatever builds texts or lists there does it within this, or is a try block as a whole. A test looks
+// for functions that forget it (tests/exceptions/).
 
 #pragma once
 

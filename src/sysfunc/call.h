@@ -12,7 +12,7 @@
 //     }
 //
 // Handlers are exported, since scripts find them by name. They return 1 when the call goes on; what `fail` returns ends
-// it with a run-time error.
+// it with a run-time error, and so does running out of memory.
 
 #pragma once
 
@@ -20,12 +20,17 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/errors.h"
 #include "engine/values/arguments.h"
 #include "engine/values/values.h"
 
-#define SYSTEM_FUNCTION(name)                            \
-    KZ_API int32_t name(obThis* session, int32_t count); \
-    int32_t name([[maybe_unused]] obThis* session, [[maybe_unused]] int32_t count)
+#define SYSTEM_FUNCTION(name)                                                        \
+    static int32_t name##Body(obThis* session, int32_t count);                       \
+    KZ_API int32_t name(obThis* session, int32_t count);                             \
+    int32_t name(obThis* session, int32_t count) {                                   \
+        return withinMemory(session, 0, [&] { return name##Body(session, count); }); \
+    }                                                                                \
+    int32_t name##Body([[maybe_unused]] obThis* session, [[maybe_unused]] int32_t count)
 
 namespace sysfunc {
 

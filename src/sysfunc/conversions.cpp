@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <exception>
 #include <string>
 
 #include "engine/errors.h"
@@ -265,7 +266,7 @@ SYSTEM_FUNCTION(fnObjClassName) {
     return giveClassName(session, instance, false);
 }
 
-int32_t FN_FormatData(obThis* session, OB_DATA_NODE* cell, char* buffer, uint32_t length) {
+int32_t FN_FormatData(obThis* session, OB_DATA_NODE* cell, char* buffer, uint32_t length) try {
     std::string text;
     int32_t result = 1;
     char character[2] = {};
@@ -293,4 +294,6 @@ int32_t FN_FormatData(obThis* session, OB_DATA_NODE* cell, char* buffer, uint32_
     std::memcpy(buffer, text.data(), copied);
     buffer[copied] = '\0';
     return result;
+} catch (const std::exception&) {
+    return 0;
 }

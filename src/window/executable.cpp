@@ -1,6 +1,7 @@
 // Running an application's executable, from its start to its exit code.
 
 #include <cstring>
+#include <exception>
 #include <string>
 
 #include "debug/run.h"
@@ -128,11 +129,13 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
 
 }   // namespace
 
-int32_t FN_RunExecutableChecked(const FN_EXECUTABLE* executable, int32_t* succeeded) {
+int32_t FN_RunExecutableChecked(const FN_EXECUTABLE* executable, int32_t* succeeded) try {
     int32_t exitCode = 0;
     if (succeeded) *succeeded = 0;
     onNearStack([&] { exitCode = run(*executable, succeeded); });
     return exitCode;
+} catch (const std::exception&) {
+    return 1;
 }
 
 int32_t FN_RunExecutableEx(const FN_EXECUTABLE* executable) {

@@ -1,6 +1,7 @@
 // Sessions for hosts that keep the run time in their own process, and runs of a development session.
 
 #include <cstring>
+#include <exception>
 #include <memory>
 #include <string>
 #include <utility>
@@ -112,7 +113,7 @@ int32_t FN_RuntimeDestroyMinimum(obThis* session) {
     return 1;
 }
 
-HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out) {
+HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out) try {
     obThis* child = nullptr;
     ob_create_child_runtime(parent, &child);
     if (!child) return E_FAIL;
@@ -125,6 +126,8 @@ HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out) {
     }
     FN_RuntimeDestroy(child);
     return E_FAIL;
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }
 
 namespace {
@@ -179,7 +182,7 @@ int32_t runApplication(obThis* session, HMODULE executable, const char* library,
     const ob_group_class_id type = prepareRun(session, executable, library, application, commandLine, flags);
     const bool isLinked = type.group != no_group;
     if (isLinked) {
-        const auto displaced = std::make_unique<DisplacedApplication>(session);
+        const std::unique_ptr<DisplacedApplication> displaced(new (std::nothrow) DisplacedApplication(session));
         FN_RUNTIME_DATA& data = *session->window_data;
         while (FN_AppOpen(session, type)) {
             runLoop(session);
@@ -215,7 +218,7 @@ int32_t FN_RunApplicationChecked(obThis* session, const char* library, const cha
 
 int32_t FN_StartCorvaneDebug(obThis* session, HMODULE executable, const char* library, const char* application, void*,
                              void*, uint32_t flags, void*) {
-    if (!displacedByDebugger) displacedByDebugger = new DisplacedApplication(session);
+    if (!displacedByDebugger) displacedByDebugger = new (std::nothrow) DisplacedApplication(session);
     const int32_t isLinked = prepareRun(session, executable, library, application, nullptr, flags).group != no_group;
     session->window_data->isActive = isLinked;
     return isLinked;

@@ -20,13 +20,16 @@ import sys
 
 # Functions in tables that may throw, since all who call them through a pointer catch it.
 CAUGHT_BY_CALLERS = re.compile(r"""
-      opcode::                      # handlers of opcodes: the interpreter's run ends
-    | save_as::|::\w+Writer::       # the formats of tables: `save_as::Writer` calls them
-    | _GLOBAL__sub_I_               # global objects are made before anybody can call
-    | std::|__gnu_cxx::|__cxx
+      opcode::                              # handlers of opcodes, called by the interpreter
+    | OS_SAVE::|save_as::|::\w+Writer::     # formats of tables: OS_SAVE calls them
+    | Profile::|RegistryText::              # formats of settings: SettingsText calls them
+    | error_category::|^std::|__gnu_cxx::   # the standard library's
+    | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)
 
-STANDARD = ("_ZTISt", "_ZTIN9__gnu_cxx")   # all that `catch (const std::exception&)` catches
+# Faults of the code, like an index beyond the end of an array, and not of what it is given.
+FAULTS = "out_of_range", "logic_error", "bad_function_call", "bad_cast", "system_error"
+STANDARD = "_ZTISt9exception"
 STANDARD_THROW = re.compile(r"_ZSt\d+__throw_(\w+?)(v|PKcz?|i)$")
 JUMP = re.compile(r"\s*([0-9a-f]+):\t(call|j\w+) +([0-9a-f]+) <([^>+@]*)")
 ADDRESS = re.compile(r"\s*[0-9a-f]+:\tlea .*# ([0-9a-f]+) <([^>+]*)>")
@@ -87,6 +90,7 @@ class Module:
         self.names = {}
         for address, name in symbols(path):
             self.names.setdefault(address, name)
+        self.addresses = {name: address for address, name in self.names.items() if name.startswith("_ZTI")}
         self.pointers = {}   # what the loader fills in: place → address
         for _, kind, _, _, offset, size in self.sections:
             if kind == 4:
@@ -96,7 +100,7 @@ class Module:
         self.functions = {}
         self.read_frames()
         self.starts = sorted(self.functions)
-        self.closed = {address for address, _ in symbols(path, "-D")} & self.functions.keys()
+        self.closed = {address for address, name in symbols(path, "-D") if not name.startswith("__cxa")} & self.functions.keys()
         named = set(self.pointers.values()) & self.functions.keys() - self.closed
         for address, name in zip(named, demangled(self.names.get(address, "") for address in named)):
             if not CAUGHT_BY_CALLERS.search(name):
@@ -173,6 +177,14 @@ class Module:
         name = self.names.get(place, "").removeprefix("DW.ref.") if place else ALL
         return name if name == ALL or name.startswith("_ZTI") else self.names.get(self.pointers.get(place), "?")
 
+    def bases(self, kind):
+        """The type and those that it is caught as. The description of a type leads to that of its base."""
+        found = set()
+        while kind and kind not in found:
+            found.add(kind)
+            kind = self.names.get(self.pointers.get(self.addresses.get(kind, 0) + 16))
+        return found
+
     def function_at(self, address):
         found = self.functions[self.starts[max(bisect.bisect_right(self.starts, address) - 1, 0)]]
         return found if found.start <= address < found.end else None
@@ -207,7 +219,8 @@ class Module:
             elif name == "__cxa_rethrow":
                 function.calls.append((None, caught))
             elif match := STANDARD_THROW.match(name):
-                function.calls.append(("_ZTISt" + match[1], caught))
+                if not match[1].startswith(FAULTS):
+                    function.calls.append((STANDARD, caught))
             elif not name.startswith(("__cxa_", "_Unwind_", "__gxx_")) and target in self.functions:
                 function.calls.append((self.functions[target], caught))
 
@@ -230,7 +243,7 @@ class Module:
                 for kind in types:
                     if ALL in caught:
                         function.caught.add(kind)
-                    elif kind not in caught and not ("_ZTISt9exception" in caught and kind.startswith(STANDARD)):
+                    elif not self.bases(kind) & set(caught):
                         function.throws.setdefault(kind, source)
             if len(function.throws) > before[0]:
                 waiting |= function.callers

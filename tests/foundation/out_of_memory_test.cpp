@@ -1,5 +1,5 @@
-// Exported functions when memory has run out: no exception leaves them, each answers with its own word for a failure.
-// A new function that builds texts or lists joins with a row.
+// Exported functions when memory has run out: each answers with its own word for a failure. That no exception leaves any
+// of them is seen in the built modules (tests/exceptions/).
 
 #include <gtest/gtest.h>
 

@@ -44,11 +44,12 @@ int main(int count, char** arguments) {
         char** arguments;
         int result;
     } call = {count, arguments, 1};
-    os_call_near(
+    const int32_t isCalled = os_call_near(
         [](void* argument) {
             auto* call = static_cast<Call*>(argument);
             call->result = run(call->count, call->arguments);
         },
         &call);
+    if (!isCalled) std::fputs("kz: there is not enough memory.\n", stderr);
     return call.result;
 }

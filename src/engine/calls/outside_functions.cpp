@@ -386,7 +386,8 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
 
 int32_t ot_run_dllfunccall(obThis* session, OB_GROUP* group, ob_class_hndl, const char* routine,
                            OB_DATA_NODE* arguments, int32_t argumentCount, ob_proto_entry* prototype) {
-    int32_t done = call(session, group, routine, arguments, argumentCount, prototype);
+    int32_t done =
+        withinMemory(session, 0, [&] { return call(session, group, routine, arguments, argumentCount, prototype); });
     for (int32_t i = 0; i < argumentCount; ++i)
         if (!(arguments[i].flags & cell_passing)) calls::release(session, arguments[i]);
     return done;

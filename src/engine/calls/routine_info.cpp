@@ -2,6 +2,7 @@
 
 #include "engine/calls/routine_execution.h"
 
+#include <exception>
 #include <string>
 
 #include "engine/upper_layers.h"
@@ -165,7 +166,7 @@ int32_t rtGetClassDescrip(obThis* session, ob_group_class_id type, RT_CLASS_DESC
     return 1;
 }
 
-int32_t rt_create_obinst(obThis* session, const char* className, ob_obinst** out) {
+int32_t rt_create_obinst(obThis* session, const char* className, ob_obinst** out) try {
     *out = nullptr;
     if (!session->typedef_group) return 0;   // too early for any object
     std::string name = className;            // in lower case, as the tables have it
@@ -175,4 +176,6 @@ int32_t rt_create_obinst(obThis* session, const char* className, ob_obinst** out
     if (!isClass(type.handle)) return 0;
     *out = ob_create_obinst(session, type);
     return *out != nullptr;
+} catch (const std::exception&) {
+    return 0;
 }

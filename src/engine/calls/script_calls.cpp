@@ -1,5 +1,6 @@
 #include "engine/calls/script_calls.h"
 
+#include <exception>
 #include <string>
 
 #include "engine/calls/routine_execution.h"
@@ -115,7 +116,8 @@ int32_t rt_invoke_error_id(HRESULT result) {
     }
 }
 
-void ot_dbg_funccall(obThis* session, const char* message, OB_GROUP* group, ob_class_hndl type, const char* routine) {
+void ot_dbg_funccall(obThis* session, const char* message, OB_GROUP* group, ob_class_hndl type,
+                     const char* routine) try {
     if (!sh_dbg_query(session->trace_ctx, 30)) return;
     auto upper = [](const char* text) {
         std::string copy = text ? text : "";
@@ -124,4 +126,5 @@ void ot_dbg_funccall(obThis* session, const char* message, OB_GROUP* group, ob_c
     };
     TRACE(30, "%s %s for class %s, lib entry %s\n", message, upper(routine).c_str(),
           upper(ot_get_class_name(session, group, type)).c_str(), upper(group->nameText()).c_str());
+} catch (const std::exception&) {
 }

@@ -154,7 +154,8 @@ Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_S
             return interpreter::runInstructions(session);
         return isWatched ? runWatched(session, code, callResult) : runUnwatched(session, code, callResult);
     } catch (const Left&) {
-    } catch (const std::bad_alloc&) {
+    } catch (const std::exception&) {
+        rt_error(session, error_no_memory);
     }
     // Whoever was left has ended its own work, but maybe not a frame that it had just opened.
     while (session->interpreter->registers > registers) frames::close(session);

@@ -276,7 +276,11 @@ HANDLER(itemReference) {
     const uint16_t group = item.array->value.array->type.group;
     OT_REFPAK* packet = ot_build_simple_refpak(session, item.cell, group);
     if (!packet) return 0;
-    references::keepArray(packet, item.array->value.array);
+    if (!references::keepArray(packet, item.array->value.array)) {
+        references::release(session, packet);
+        rt_error(session, error_no_memory);
+        return 0;
+    }
     OB_DATA_NODE cell{{0}, static_cast<uint16_t>((packet->flags & ~cell_passing) | cell_by_reference), packet->type};
     cell.reference = packet;
     expression::push(session, cell, packet->group).lvalue = 1;

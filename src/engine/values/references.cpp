@@ -173,9 +173,10 @@ ob_narray* arrayOf(const OT_REFPAK* packet) {
 
 }   // namespace
 
-void keepArray(OT_REFPAK* packet, ob_narray* array) {
+bool keepArray(OT_REFPAK* packet, ob_narray* array) {
+    if (!ob_narray_keep(array)) return false;
     packet->field = static_cast<int32_t>(nearAddress(array));
-    ob_narray_keep(array);
+    return true;
 }
 
 void release(obThis* session, OT_REFPAK* packet) {
@@ -188,7 +189,10 @@ void release(obThis* session, OT_REFPAK* packet) {
 OT_REFPAK* copy(obThis* session, const OT_REFPAK* packet) {
     OT_REFPAK* copy = newData(session, *packet);
     if (copy && copy->kind != reference_cell) holdInstance(session, copy, packet->instance);
-    if (ob_narray* array = copy ? arrayOf(copy) : nullptr) ob_narray_keep(array);
+    if (ob_narray* array = copy ? arrayOf(copy) : nullptr; array && !ob_narray_keep(array)) {
+        kzstg_fee(session->heap, copy);
+        return nullptr;
+    }
     return copy;
 }
 

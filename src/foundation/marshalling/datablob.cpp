@@ -38,27 +38,14 @@ void addCounted(DataBlob* blob, const void* bytes, uint32_t length) {
 }   // namespace
 
 DataBlob::DataBlob()
-    : buffer_(static_cast<uint8_t*>(KzHeap_malloc(first_capacity))), capacity_(buffer_ ? first_capacity : 0) {
+    : CountedObject(0),
+      buffer_(static_cast<uint8_t*>(KzHeap_malloc(first_capacity))),
+      capacity_(buffer_ ? first_capacity : 0) {
     if (uint8_t* out = DataBlob::append(header_size)) std::memcpy(out, header, header_size);
 }
 
 DataBlob::~DataBlob() {
     KzHeap_free(buffer_);
-}
-
-HRESULT DataBlob::QueryInterface(const GUID&, void** out) {
-    *out = nullptr;
-    return E_NOINTERFACE;
-}
-
-uint32_t DataBlob::AddRef() {
-    return InterlockedIncrement(&references_);
-}
-
-uint32_t DataBlob::Release() {
-    uint32_t remaining = InterlockedDecrement(&references_);
-    if (remaining == 0) destroy();
-    return remaining;
 }
 
 void DataBlob::destroy() {   // derived classes have their own

@@ -13,7 +13,7 @@
 #include "foundation/dates/datetime.h"
 #include "foundation/decimals/decimal.h"
 #include "foundation/memory/storage.h"
-#include "platform/com.h"
+#include "platform/counted.h"
 
 inline constexpr HRESULT blob_too_short = static_cast<HRESULT>(0x80042801);
 inline constexpr HRESULT blob_refuses_characters = static_cast<HRESULT>(0x80042802);
@@ -28,16 +28,14 @@ struct ShBlob {   // a counted byte string, in one block
 
 class DataIter;
 
-class DataBlob : public IUnknown {
+class DataBlob : public platform::CountedObject<DataBlob, IUnknown> {
 public:
     DataBlob();   // without a reference; check `isUsable`
     ~DataBlob();
     DataBlob(const DataBlob&) = delete;
     DataBlob& operator=(const DataBlob&) = delete;
 
-    HRESULT QueryInterface(const GUID& id, void** out) override;   // has no other interface
-    uint32_t AddRef() override;
-    uint32_t Release() override;
+    void withoutReferences() { destroy(); }
     virtual void destroy();
     virtual uint32_t GetSize();               // the most that was ever in use, header included
     virtual DataIter* GetBlobIterator();      // reads from the header on
@@ -58,7 +56,6 @@ public:
 private:
     friend class DataIter;
 
-    int32_t references_ = 0;
     uint8_t* buffer_;   // owned
     uint32_t size_ = 0;
     uint32_t capacity_;
@@ -68,13 +65,11 @@ private:
     uint8_t headerFlagA_ = 0;
 };
 
-class DataIter : public IUnknown {
+class DataIter : public platform::CountedObject<DataIter, IUnknown> {
 public:
     DataIter(DataBlob* blob, uint32_t position);   // without a reference
 
-    HRESULT QueryInterface(const GUID& id, void** out) override;
-    uint32_t AddRef() override;
-    uint32_t Release() override;
+    void withoutReferences() { destroy(); }
     virtual void destroy();
     virtual uint32_t GetSize();
     virtual HRESULT Reset();   // to the first item
@@ -102,7 +97,6 @@ private:
     template <class Number>
     HRESULT read(Number* out);
 
-    int32_t references_ = 0;
     DataBlob* blob_;
     const uint8_t* current_;
     uint32_t size_;

@@ -20,26 +20,12 @@ void* allocate(STG_CONTEXT* context, STG_POOL* pool, uint32_t size) {
 }   // namespace
 
 DataIter::DataIter(DataBlob* blob, uint32_t position)
-    : blob_(blob),
+    : CountedObject(0),
+      blob_(blob),
       current_(blob->buffer_ + position),
       size_(blob->size_),
       position_(position),
       refusesCharacters_(blob->headerFlagB_ & 1) {}
-
-HRESULT DataIter::QueryInterface(const GUID&, void** out) {
-    *out = nullptr;
-    return E_NOINTERFACE;
-}
-
-uint32_t DataIter::AddRef() {
-    return ++references_;
-}
-
-uint32_t DataIter::Release() {
-    uint32_t remaining = --references_;
-    if (remaining == 0) destroy();
-    return remaining;
-}
 
 void DataIter::destroy() {   // derived classes have their own
     this->~DataIter();

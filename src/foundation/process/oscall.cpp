@@ -3,6 +3,7 @@
 #include "foundation/process/oscall.h"
 
 #include "platform/near_stack.h"
+#include "platform/within_memory.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -84,6 +85,9 @@ int32_t os_callc(const void* function, const void* arguments, uint32_t size, voi
     return called.called;
 }
 
-void os_call_near(void (*call)(void* argument), void* argument) {
-    near_stack::run(call, argument);
+int32_t os_call_near(void (*call)(void* argument), void* argument) {
+    return withinMemory(0, [&] {
+        near_stack::run(call, argument);
+        return 1;
+    });
 }

@@ -25,5 +25,6 @@ KZ_API void* os_vabuild_end(STG_CONTEXT* context, OS_VABUILD* builder, uint32_t*
 // 1 when the function was called. Whether it takes these arguments can't be told. Result sizes: 8 a double, 4, 2, 1.
 KZ_API int32_t os_callc(const void* function, const void* arguments, uint32_t size, void* result, uint32_t resultSize);
 
-// Programs of the system begin with this: addresses of what lies on the stack then fit into cells.
-KZ_API void os_call_near(void (*call)(void* argument), void* argument);
+// Programs of the system begin with this: addresses of what lies on the stack then fit into cells. 0 when there is no
+// memory for such a stack, and nothing was called.
+KZ_API int32_t os_call_near(void (*call)(void* argument), void* argument);

@@ -63,10 +63,9 @@ private:
 };
 
 void letGo(ob_session_object* owner, ob_instance_handle* handle) {
-    auto* request = new HandleRelease(handle);
-    request->AddRef();
-    owner->postRequest(request);
-    request->Release();
+    // Without memory the object stays until its session ends.
+    const platform::Counted<ob_request> request(new (std::nothrow) HandleRelease(handle));
+    if (request) owner->postRequest(request.get());
 }
 
 std::unique_ptr<Parcel> packCell(obThis* session, const OB_DATA_NODE& cell);
@@ -112,6 +111,7 @@ void packObject(obThis* session, ob_obinst* instance, Parcel& out) {
     } else {
         out.owner = ob_get_session_object(session);
         out.owner->AddRef();
+        if (!out.owner) throw std::bad_alloc();
         out.owner->getInstanceHandle(instance, &out.handle);
     }
 }
@@ -180,7 +180,7 @@ bool unpackObject(obThis* session, const Parcel& parcel, OB_DATA_NODE& out) {
     ob_obinst* instance = nullptr;
     if (parcel.owner) {
         ob_session_object* own = ob_get_session_object(session);
-        if (!parcel.handle) return false;
+        if (!parcel.handle || !own) return false;
         if (parcel.owner == own) {
             instance = parcel.handle->getInstance();
         } else {
@@ -274,14 +274,17 @@ Parcel::~Parcel() {
 }
 
 HRESULT pack(obThis* session, const OB_DATA_NODE* cell, Parcel** out) {
-    *out = packCell(session, *cell).release();
-    return S_OK;
+    *out = nullptr;
+    return withinMemory([&] {
+        *out = packCell(session, *cell).release();
+        return S_OK;
+    });
 }
 
 HRESULT unpack(obThis* session, const Parcel* parcel, bool hold, OB_DATA_NODE* out) {
     // An object that is made here may be destroyed again when the outermost call ends: so there is one.
     ++session->active_calls;
-    const bool isWhole = unpackCell(session, *parcel, *out);
+    const bool isWhole = withinMemory(false, [&] { return unpackCell(session, *parcel, *out); });
     --session->active_calls;
     if (!isWhole) return E_FAIL;
     if (hold && out->holdsObject() && out->instance)

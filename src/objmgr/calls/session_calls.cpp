@@ -40,7 +40,7 @@ using ParcelPtr = std::unique_ptr<Parcel, Discard>;
 
 ParcelPtr packed(obThis* session, const OB_DATA_NODE& cell) {
     Parcel* parcel = nullptr;
-    session_calls::pack(session, &cell, &parcel);
+    if (session_calls::pack(session, &cell, &parcel) < 0) throw std::bad_alloc();
     return ParcelPtr(parcel);
 }
 
@@ -61,29 +61,19 @@ struct CarriedError {
     }
 };
 
-class Call final : public ob_remote_call {
+class Call final : public platform::CountedObject<Call, ob_remote_call> {
 public:
     Call(ob_session_object* target, ob_session_object* caller) : target_(target), caller_(caller) {
         target->AddRef();
         caller->AddRef();
     }
+    ~Call() {
+        if (!target_->getSession()) releaseTarget();   // nobody has executed it
+        target_->Release();
+        caller_->Release();
+    }
 
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
-    uint32_t AddRef() override { return static_cast<uint32_t>(InterlockedIncrement(&references_)); }
-    uint32_t Release() override {
-        const int32_t left = InterlockedDecrement(&references_);
-        if (left == 0) deleteThis(1);
-        return static_cast<uint32_t>(left);
-    }
-    void deleteThis(int32_t flags) override {
-        if (flags & 1)
-            delete this;
-        else
-            this->~Call();
-    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     void setSequenceNumber(uint32_t number) override { sequenceNumber_ = number; }
     uint32_t getSequenceNumber() override { return sequenceNumber_; }
 
@@ -105,8 +95,10 @@ public:
         return S_OK;
     }
     HRESULT setRoutineName(const char* name, int32_t replyWanted) override {
-        name_ = name;
-        return setRoutine(ob_vtable_id::none, replyWanted);
+        return withinMemory([&] {
+            name_ = name;
+            return setRoutine(ob_vtable_id::none, replyWanted);
+        });
     }
     HRESULT setPropertyIndex(uint16_t field) override {
         field_ = field;
@@ -114,8 +106,10 @@ public:
         return S_OK;
     }
     HRESULT setArguments(uint16_t count, OB_DATA_NODE* arguments) override {
-        sources_.assign(arguments, arguments + count);
-        return S_OK;
+        return withinMemory([&] {
+            sources_.assign(arguments, arguments + count);
+            return S_OK;
+        });
     }
     HRESULT prepare() override {
         if (operation_ < call_invoke || operation_ > call_release || !handle_) return E_FAIL;
@@ -125,25 +119,31 @@ public:
         if (operation_ == call_destroy || operation_ == call_release) ++holds_;   // the proxy's goes with it
         obThis* session = caller_->getSession();
         arguments_.clear();
-        for (const OB_DATA_NODE& argument : sources_) arguments_.push_back(packed(session, argument));
-        isPrepared_ = true;
-        return S_OK;
+        return withinMemory([&] {
+            for (const OB_DATA_NODE& argument : sources_) arguments_.push_back(packed(session, argument));
+            isPrepared_ = true;
+            return S_OK;
+        });
     }
 
     // ---- the side that is called
 
     HRESULT reply(OB_DATA_NODE* result, int32_t freeResult) override {
         obThis* session = target_->getSession();
-        if (isReplyWanted_) {
+        const bool isPacked = !isReplyWanted_ || withinMemory(false, [&] {
             if (result) result_ = packed(session, *result);
             for (OB_DATA_NODE* variable : variables_) returned_.push_back(packed(session, *variable));
-        }
+            return true;
+        });
         if (result && freeResult) ot_free_out_node(session, result);
-        return finish();
+        return finish(isPacked);
     }
     HRESULT replyWithError(RT_ERROR_STRUCT* error) override {
-        if (error) error_ = std::make_unique<CarriedError>(*error);
-        return finish(error != nullptr);
+        const bool isCopied = error && withinMemory(false, [&] {
+                                  error_ = std::make_unique<CarriedError>(*error);
+                                  return true;
+                              });
+        return finish(isCopied);
     }
     HRESULT replyWithException(ob_obinst*) override { return E_NOTIMPL; }
 
@@ -181,11 +181,16 @@ public:
         obThis* session = target_->getSession();
         const auto size = static_cast<uint32_t>(arguments_.size() * sizeof(OB_DATA_NODE));
         *out = size ? static_cast<OB_DATA_NODE*>(kzstg_alc(session->heap, size, session->work_pool)) : nullptr;
+        if (size && !*out) return E_OUTOFMEMORY;
         for (size_t i = 0; i < arguments_.size(); ++i) {
             OB_DATA_NODE& cell = (*out)[i];
             cell = {};
             if (session_calls::unpack(session, arguments_[i].get(), true, &cell) < 0) return E_FAIL;
-            if (cell.isReference()) variables_.push_back(cell.reference->cell);
+            if (cell.isReference() && !withinMemory(false, [&] {
+                    variables_.push_back(cell.reference->cell);
+                    return true;
+                }))
+                return E_OUTOFMEMORY;
         }
         return S_OK;
     }
@@ -216,24 +221,13 @@ public:
     }
 
 private:
-    ~Call() {
-        if (!target_->getSession()) releaseTarget();   // nobody has executed it
-        target_->Release();
-        caller_->Release();
-    }
-
     HRESULT finish(bool isExecuted = true) {
         if (!isReplyWanted_) return S_OK;
         hasReplied_ = isExecuted;
-        ob_request* reply = session_calls::makeReply(sequenceNumber_);
-        reply->AddRef();
-        const HRESULT result = caller_->postRequest(reply);
-        reply->Release();
-        return result;
+        return session_calls::reply(caller_, sequenceNumber_);
     }
 
     ob_session_object *target_, *caller_;   // counted
-    int32_t references_ = 0;
     uint32_t sequenceNumber_ = 0;
     int32_t operation_ = 0;
     ob_instance_handle* handle_ = nullptr;   // the request lets go of it on the object's own thread
@@ -251,37 +245,17 @@ private:
     std::unique_ptr<CarriedError> error_;
 };
 
-class Factory final : public ob_remote_call_factory {
+class Factory final : public platform::CountedObject<Factory, ob_remote_call_factory> {
 public:
     explicit Factory(ob_session_object* target) : target_(target) {}   // which owns this one
-
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
-    uint32_t AddRef() override { return static_cast<uint32_t>(InterlockedIncrement(&references_)); }
-    uint32_t Release() override {
-        const int32_t left = InterlockedDecrement(&references_);
-        if (left == 0) deleteThis(1);
-        return static_cast<uint32_t>(left);
-    }
-    void deleteThis(int32_t flags) override {
-        if (flags & 1)
-            delete this;
-        else
-            this->~Factory();
-    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     HRESULT createCall(ob_session_object* caller, ob_remote_call** out) override {
-        *out = new Call(target_, caller);
-        (*out)->AddRef();
-        return S_OK;
+        *out = new (std::nothrow) Call(target_, caller);
+        return *out ? S_OK : E_OUTOFMEMORY;
     }
 
 private:
-    ~Factory() = default;
-
     ob_session_object* target_;
-    int32_t references_ = 1;
 };
 
 // ---- requests
@@ -440,13 +414,6 @@ private:
     int32_t hadError_ = 0;
 };
 
-void answer(obThis* session, uint32_t sequenceNumber) {
-    ob_request* reply = new Reply(sequenceNumber);
-    reply->AddRef();
-    ob_add_request(session, reply);
-    reply->Release();
-}
-
 template <class Post>
 HRESULT sendAndWait(obThis* session, ob_request* request, HRESULT* waitResult, ob_request** reply, Post&& post) {
     for (;;) {
@@ -455,10 +422,13 @@ HRESULT sendAndWait(obThis* session, ob_request* request, HRESULT* waitResult, o
         request->setChainId(&chain);
         *reply = nullptr;
         const bool waits = request->isSynchronous();
-        if (waits) ob_push_reply_wait(session, request->getSequenceNumber());
+        if (waits && (*waitResult = ob_push_reply_wait(session, request->getSequenceNumber())) < 0) return *waitResult;
         const HRESULT posted = post();
         if (!waits) return *waitResult = posted;
-        if (posted < 0) answer(session, request->getSequenceNumber());   // nobody else will
+        if (posted < 0) {   // nobody else will answer
+            const platform::Counted<ob_request> own(new (std::nothrow) Reply(request->getSequenceNumber()));
+            if (!own || ob_add_request(session, own.get()) < 0) ob_end_session_waits(session);
+        }
         *waitResult = ob_wait_for_reply(session, reply);
         if (posted < 0 && *waitResult >= 0) *waitResult = posted;
         if (*waitResult != ob_retry) return *waitResult;
@@ -478,12 +448,13 @@ ob_inproc_request* ob_inproc_call_request_init(ob_remote_call* call, int32_t rep
 
 namespace session_calls {
 
-ob_request* makeReply(uint32_t sequenceNumber) {
-    return new Reply(sequenceNumber);
+HRESULT reply(ob_session_object* caller, uint32_t sequenceNumber) {
+    const platform::Counted<ob_request> reply(new (std::nothrow) Reply(sequenceNumber));
+    return reply ? caller->postRequest(reply.get()) : caller->endWaits();   // the caller must not wait for ever
 }
 
 ob_remote_call_factory* makeFactory(ob_session_object* target) {
-    return new Factory(target);
+    return new (std::nothrow) Factory(target);
 }
 
 HRESULT send(obThis* session, ob_session_link* link, ob_request* request, HRESULT* waitResult, ob_request** reply) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -118,7 +119,7 @@ void ob_init_array_var(obThis* session, OB_DATA_NODE* cell, ob_group_class_id ty
     }
 }
 
-int32_t array_constants::toConstant(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {
+int32_t array_constants::toConstant(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) try {
     ob_narray* array = cell->array;
     if (cell->style() != ptr_style || !array) return 1;
     const uint32_t count = array->isBounded() ? array->count : array->growing()->used;
@@ -150,13 +151,16 @@ int32_t array_constants::toConstant(obThis* session, OB_GROUP* group, OB_DATA_NO
     cell->value = position;
     cell->setStyle(const_style);
     return 1;
+} catch (const std::exception&) {
+    return 0;
 }
 
 int32_t array_constants::toConstant(obThis* session, OB_DATA_NODE* cell) {
     return makeConstant(session, cell);
 }
 
-char* ob_get_array_bounds_text(obThis* session, uint16_t dimensions, const OB_ARRAY_DIM* bounds, int32_t unbounded) {
+char* ob_get_array_bounds_text(obThis* session, uint16_t dimensions, const OB_ARRAY_DIM* bounds,
+                               int32_t unbounded) try {
     std::string text = "[";
     for (uint16_t i = 0; !unbounded && i < dimensions; ++i) {
         if (i) text += ", ";
@@ -164,4 +168,6 @@ char* ob_get_array_bounds_text(obThis* session, uint16_t dimensions, const OB_AR
         text += std::to_string(bounds[i].upper);
     }
     return kzstg_strdup(session->heap, (text + "]").c_str(), session->result_pool);
+} catch (const std::exception&) {
+    return nullptr;
 }

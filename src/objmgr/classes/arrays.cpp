@@ -274,11 +274,15 @@ std::vector<KeptArray>::iterator findKept(const ob_narray* array) {
 
 }   // namespace
 
-void ob_narray_keep(ob_narray* array) {
-    if (auto kept = findKept(array); kept != kept_arrays.end())
+bool ob_narray_keep(ob_narray* array) {
+    if (auto kept = findKept(array); kept != kept_arrays.end()) {
         ++kept->references;
-    else
+        return true;
+    }
+    return withinMemory(false, [&] {
         kept_arrays.push_back({array, 1, false});
+        return true;
+    });
 }
 
 void ob_narray_give_back(obThis* session, ob_narray* array) {

@@ -1,5 +1,6 @@
 // From the name of a routine to its script: the module symbols of a class (routines.h).
 
+#include <exception>
 #include <string>
 
 #include "objmgr/classes/class_references.h"
@@ -36,7 +37,7 @@ uint16_t findSymbol(obThis* session, ob_class_entry* entry, const char* name, ui
 
 uint16_t ob_rout_declare(obThis* session, OB_GROUP*, ob_class_entry* entry, const char* name, const char* alias,
                          int32_t isEvent, int32_t kind, uint16_t prototype, uint16_t value, ob_routine_id* routine,
-                         STG_POOL* pool, int32_t reuse, int32_t* status) {
+                         STG_POOL* pool, int32_t reuse, int32_t* status) try {
     *status = 0;
     std::string symbolName = isEvent ? "+" : "";
     symbolName += alias ? alias : name;
@@ -68,6 +69,9 @@ uint16_t ob_rout_declare(obThis* session, OB_GROUP*, ob_class_entry* entry, cons
     cell.flags = static_cast<uint16_t>(symbol_flags | (kind << 1 & symbol_kind));
     cell.type = type_none;
     return index;
+} catch (const std::exception&) {
+    *status = 1;
+    return no_symbol;
 }
 
 ob_routine* ob_open_routine(obThis* session, ob_class_entry* entry, uint16_t module) {

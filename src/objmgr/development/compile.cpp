@@ -1,6 +1,7 @@
 #include "objmgr/development/compile.h"
 
 #include <cstring>
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -127,7 +128,7 @@ bool compileSource(obThis* session, const char* library, const SourceName& name,
     return true;
 }
 
-int32_t compileEntry(obThis* session, const char* library, const char* asked, int32_t pass, int32_t withSource) {
+int32_t compileEntry(obThis* session, const char* library, const char* asked, int32_t pass, int32_t withSource) try {
     // Libraries keep the names of entries in lower case, and a group's main class bears the entry's.
     std::string lower = asked;
     CharLowerA(lower.data());
@@ -160,6 +161,8 @@ int32_t compileEntry(obThis* session, const char* library, const char* asked, in
         if (OB_GROUP* left = groupOf(session, id)) ob_remove_group(session, left);
     ob_clear_unlocked_groups(session);
     return done;
+} catch (const std::exception&) {
+    return 0;
 }
 
 }   // namespace
@@ -232,7 +235,7 @@ std::string withPrototypes(const std::string& old) {
 
 }   // namespace
 
-int32_t ob_convert_to_ver2_source(obThis* session, const char* library, const char* entry) {
+int32_t ob_convert_to_ver2_source(obThis* session, const char* library, const char* entry) try {
     int32_t status = 0;
     OB_GROUP* header = ob_read_group_header(session, library, entry, &status);
     if (!header) return 0;
@@ -255,4 +258,6 @@ int32_t ob_convert_to_ver2_source(obThis* session, const char* library, const ch
     ob_close_entry(session);
     ob_close_lib(session);
     return written;
+} catch (const std::exception&) {
+    return 0;
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/calls/outside_functions.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -21,11 +22,13 @@ void* compiler::function(obThis* session, const char* name) {
     // The library stays loaded once it was opened, so an address is good for the process.
     static std::mutex lock;
     static std::map<std::string, void*>* addresses = nullptr;   // never destroyed: sessions may end later
-    std::lock_guard guard(lock);
-    if (!addresses) addresses = new std::map<std::string, void*>;
-    void*& address = (*addresses)[name];
-    if (!address) address = ot_get_dll_funcptr_by_name(session, library, name);
-    return address;
+    return withinMemory<void*>(nullptr, [&] {
+        std::lock_guard guard(lock);
+        if (!addresses) addresses = new std::map<std::string, void*>;
+        void*& address = (*addresses)[name];
+        if (!address) address = ot_get_dll_funcptr_by_name(session, library, name);
+        return address;
+    });
 }
 
 void compiler::report(obThis* session, int32_t message, const char* text) {

@@ -16,6 +16,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -269,7 +270,11 @@ int32_t dumps::ob_dump_group(obThis* session, OB_GROUP* group) {
     const char* entry = group->id < session->group_count ? session->groups[group->id].name : group->entryName;
     TRACE(dump_headers, "Group %s(%s): %d\n", entry ? entry : "", library ? library : "", group->id);
     TraceIndent indent(session->trace_ctx);
-    if (isTraceHeard() && sh_dbg_query(session->trace_ctx, dump_classes)) Dump(session, group).all();
+    if (isTraceHeard() && sh_dbg_query(session->trace_ctx, dump_classes))
+        withinMemory(0, [&] {
+            Dump(session, group).all();
+            return 0;
+        });
     return 0;
 }
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <exception>
 #include <optional>
 #include <string>
 #include <utility>
@@ -104,21 +105,25 @@ OB_PROPERTIES* find(obThis* session, OB_GROUP* group, ob_class_hndl type, const 
     return found;
 }
 
-OB_PROPERTIES* create(obThis* session, OB_GROUP* group, ob_class_hndl type, const Path& path) {
+OB_PROPERTIES* create(obThis* session, OB_GROUP* group, ob_class_hndl type, const Path& path) try {
     if (!group) return nullptr;
     LoadLocked locked;
     OB_PROPERTIES* properties = find(session, group, type, path, true);
     if (properties) properties->pairs.session = session;
     return properties;
+} catch (const std::exception&) {
+    return nullptr;
 }
 
-const char* valueOf(obThis* session, ob_group_class_id type, const Path& path, const char* name) {
+const char* valueOf(obThis* session, ob_group_class_id type, const Path& path, const char* name) try {
     OB_GROUP* group = groupOf(session, type.group);
     if (!group || !name || !ob_class_indirect(session, &group, &type.handle) || !group) return nullptr;
     LoadLocked locked;
     const OB_PROPERTIES* properties = find(session, group, type.handle, path, false);
     for (uint32_t i = 0; properties && i < countOf(properties->pairs); ++i)
         if (const Pair pair = pairAt(properties->pairs, i); !std::strcmp(pair.name, name)) return pair.value;
+    return nullptr;
+} catch (const std::exception&) {
     return nullptr;
 }
 

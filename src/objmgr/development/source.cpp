@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -203,10 +204,12 @@ thread_local const char* scanned_end = nullptr;
 
 // ---- of a group
 
-int32_t ob_init_source(obThis* session, uint32_t groupId, char* text, uint32_t length) {
+int32_t ob_init_source(obThis* session, uint32_t groupId, char* text, uint32_t length) try {
     const std::string whole = "forward\r\n" + std::string(text ? text : "", text ? length : 0) + "end forward\r\n";
     if (text) kzstg_fee(session->heap, text);
     return storeBlock(session, groupId, "_initsrc", slot_init_source, whole, true);
+} catch (const std::exception&) {
+    return 0;
 }
 
 int32_t ob_store_global_src(obThis* session, uint32_t groupId, char* text, uint32_t length) {
@@ -349,7 +352,7 @@ ob_vtable_id ob_get_curr_routine(obThis* session, ob_group_class_id type) {
 int32_t ob_decl_and_store_routine_src(obThis* session, ob_group_class_id type, const char* event,
                                       const char* returnTypeName, uint16_t argumentCount, const int32_t* passModes,
                                       const char* const* typeNames, const char* const* names, const int32_t* isArray,
-                                      char* text, uint32_t length) {
+                                      char* text, uint32_t length) try {
     if (!text) return ob_delete_event(session, type, event);
     const ob_vtable_id row = ob_new_event(session, type, event, nullptr, returnTypeName, argumentCount, passModes,
                                           typeNames, names, isArray, 0);
@@ -372,12 +375,14 @@ int32_t ob_decl_and_store_routine_src(obThis* session, ob_group_class_id type, c
     replace(session, place.group, target->source, target->sourceLength, text, length);
     changed(session, place.group, false);
     return 1;
+} catch (const std::exception&) {
+    return 0;
 }
 
 namespace {
 
 // With the arguments that the event has where it is declared first.
-int32_t storeFirstEvent(obThis* session, ob_group_class_id type, const char* event, char* text, uint32_t length) {
+int32_t storeFirstEvent(obThis* session, ob_group_class_id type, const char* event, char* text, uint32_t length) try {
     ob_group_class_id declaring = type;
     const ob_vtable_id row = ob_find_first_event(session, &declaring, event);
     OB_GROUP* group = row == ob_vtable_id::none ? nullptr : groupOf(session, declaring.group);
@@ -408,6 +413,8 @@ int32_t storeFirstEvent(obThis* session, ob_group_class_id type, const char* eve
     const std::string result = typeName(prototype.return_type);
     return ob_decl_and_store_routine_src(session, type, event, result.c_str(), prototype.argumentCount(), modes.data(),
                                          types.data(), names.data(), arrays.data(), text, length);
+} catch (const std::exception&) {
+    return 0;
 }
 
 }   // namespace
@@ -501,7 +508,7 @@ bool isExternal(const ob_proto& prototype) {
 }
 
 ob_vtable_id* rowsOf(obThis* session, ob_group_class_id type, int32_t what, bool all, bool byRow, bool forTools,
-                     uint32_t* count) {
+                     uint32_t* count) try {
     *count = 0;
     std::vector<ob_vtable_id> rows;
     const Class place(session, type);
@@ -535,6 +542,8 @@ ob_vtable_id* rowsOf(obThis* session, ob_group_class_id type, int32_t what, bool
     std::memcpy(out, rows.data(), bytes);
     *count = static_cast<uint32_t>(rows.size());
     return out;
+} catch (const std::exception&) {
+    return nullptr;
 }
 
 }   // namespace
@@ -553,7 +562,7 @@ ob_vtable_id* ob_get_event_vtable_ids(obThis* session, ob_group_class_id type, i
 
 // ---- forward prototypes
 
-void source::ob_build_forward_prototypes(obThis* session, OB_GROUP* group, ob_class_entry* entry) {
+void source::ob_build_forward_prototypes(obThis* session, OB_GROUP* group, ob_class_entry* entry) try {
     std::string lines;
     for (uint32_t i = 0; entry->modules.lookup && i < entry->modules.lookup->count; ++i) {
         const OB_LOOKUP_ENTRY& symbol = *entry->modules.at(i);
@@ -581,6 +590,7 @@ void source::ob_build_forward_prototypes(obThis* session, OB_GROUP* group, ob_cl
     std::memcpy(entry->forwardProtos, text.c_str(), length);
     entry->forwardProtosLength = length;
     entry->slot->flags |= slot_has_forward_protos;
+} catch (const std::exception&) {
 }
 
 // ---- splitting

@@ -5,6 +5,7 @@
 #include "objmgr/groups/entry_io.h"
 
 #include <atomic>
+#include <exception>
 #include <string>
 
 #include "foundation/process/trace.h"
@@ -83,7 +84,7 @@ void entries::ob_close_lib(obThis* session) {
     session->current_lib = nullptr;
 }
 
-int32_t entries::ob_open_entry_for_read(obThis* session, const char* entry) {
+int32_t entries::ob_open_entry_for_read(obThis* session, const char* entry) try {
     TraceBlock trace(session->trace_ctx, trace_library, "ob_open_entry_for_read");
     TRACE(trace_library, "Entry: %s\n", entry);
     forgetBuffers(session);
@@ -102,20 +103,26 @@ int32_t entries::ob_open_entry_for_read(obThis* session, const char* entry) {
     session->read_buffer = buffer;
     session->read_length = info.size;
     return status_done;
+} catch (const std::exception&) {
+    return status_not_opened;
 }
 
-int32_t entries::ob_open_entry_header_for_read(obThis* session, const char* entry, void* first8Bytes) {
+int32_t entries::ob_open_entry_header_for_read(obThis* session, const char* entry, void* first8Bytes) try {
     TraceBlock trace(session->trace_ctx, trace_library, "ob_open_entry_header_for_read");
     TRACE(trace_library, "Entry: %s\n", entry);
     if (int32_t status = openToRead(session, entry)) return status;
     return LMI_ReadEntry(session->current_lib, first8Bytes, 8) == 8 ? status_done : status_not_opened;
+} catch (const std::exception&) {
+    return status_not_opened;
 }
 
-int32_t entries::ob_open_entry_for_write(obThis* session, const char* entry, const char* comment) {
+int32_t entries::ob_open_entry_for_write(obThis* session, const char* entry, const char* comment) try {
     TraceBlock trace(session->trace_ctx, trace_library, "ob_open_entry_for_write");
     TRACE(trace_library, "Entry: %s\n", entry);
     if (openEntry(session, entry, lmi_write, comment) >= 0) return status_done;
     TRACE(trace_failures, "Failure opening library entry for write\n");
+    return status_not_opened;
+} catch (const std::exception&) {
     return status_not_opened;
 }
 

@@ -3,6 +3,7 @@
 #include "objmgr/groups/group_changes.h"
 
 #include <cstring>
+#include <exception>
 #include <string>
 #include <utility>
 
@@ -228,7 +229,7 @@ KZ_API OB_LOOKUP* ob_copy_group_shrsym_data(obThis* session, OB_GROUP* group) {
 
 // ---- in memory
 
-KZ_API void ob_copy_group(obThis* session, uint32_t groupId, const char* newName, const char* library) {
+KZ_API void ob_copy_group(obThis* session, uint32_t groupId, const char* newName, const char* library) try {
     OB_GROUP* old = groupOf(session, static_cast<uint16_t>(groupId));
     const OB_GROUP_SLOT* slot = slotOf(session, groupId);
     const std::string entry = withExtensionOf(newName, slot ? slot->name : nullptr);
@@ -238,6 +239,7 @@ KZ_API void ob_copy_group(obThis* session, uint32_t groupId, const char* newName
     if (!old || !copy) return;
     ob_load_group_source(session, groupId);
     ClassCopier(session, old, copy).copyAll();
+} catch (const std::exception&) {
 }
 
 KZ_API int32_t ob_move_group(obThis* session, uint32_t groupId, const char* library) {
@@ -262,7 +264,7 @@ KZ_API int32_t ob_move_group(obThis* session, uint32_t groupId, const char* libr
     return 1;
 }
 
-KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* newName) {
+KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* newName) try {
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
     if (!group || !slot || !slot->reference || !slot->library) return 0;
@@ -309,6 +311,8 @@ KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* ne
     slot->library = ob_liblist_node_add_group(session, library.c_str(), id);
     group->entryName = shared;
     return 1;
+} catch (const std::exception&) {
+    return 0;
 }
 
 KZ_API void ob_replace_group(obThis* session, uint32_t groupId, OB_GROUP* group) {
@@ -365,7 +369,7 @@ KZ_API void ob_delete_working_group(obThis* session) {
     ob_del_group_structure(session, group);
 }
 
-KZ_API void ob_restore_working_group(obThis* session) {
+KZ_API void ob_restore_working_group(obThis* session) try {
     OB_GROUP* group = std::exchange(session->working_group, nullptr);
     OB_GROUP_SLOT* slot = group ? slotOf(session, group->id) : nullptr;
     if (!slot) return;
@@ -379,4 +383,5 @@ KZ_API void ob_restore_working_group(obThis* session) {
     } else if (slot->reference) {
         takePlace(session, id, group, 1);
     }
+} catch (const std::exception&) {
 }

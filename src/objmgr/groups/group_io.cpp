@@ -6,6 +6,7 @@
 #include "objmgr/groups/group_io.h"
 
 #include <cstring>
+#include <exception>
 #include <string>
 #include <utility>
 
@@ -28,6 +29,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -89,7 +91,7 @@ int32_t writeEntry(obThis* session, const char* entry, const char* comment, cons
         TRACE(trace_errors, "Error %d opening %s entry %s\n", status, what, entry);
         return status;
     }
-    status = write();
+    status = withinMemory<int32_t>(status_not_written, write);
     if (status) giveUpEntry(session);
     const int32_t closed = ob_close_entry(session);
     if (!status) status = closed;
@@ -102,7 +104,7 @@ std::string propertyEntryOf(const char* entry) {
     return name.substr(0, name.find('.')) + ".prp";
 }
 
-int32_t writeProperties(obThis* session, OB_GROUP* group, const char* entry, bool isNew) {
+int32_t writeProperties(obThis* session, OB_GROUP* group, const char* entry, bool isNew) try {
     std::string properties = propertyEntryOf(entry);
     if (!group->properties && !isNew) return status_done;   // nobody has looked at what is stored
     if (!group->properties || group->properties == no_properties()) {
@@ -113,6 +115,8 @@ int32_t writeProperties(obThis* session, OB_GROUP* group, const char* entry, boo
     return writeEntry(session, properties.c_str(), nullptr, "property", [&]() -> int32_t {
         return ob_write_group_properties(session, group) ? status_not_written : status_done;
     });
+} catch (const std::exception&) {
+    return status_not_written;
 }
 
 // ---- reading
@@ -443,7 +447,7 @@ std::string sourceOf(obThis* session, const char* entry) {
 
 using Transfer = int32_t (*)(STG_CONTEXT* context, char* name, char* newName, const char* source, const char* target);
 
-int32_t transfer(obThis* session, const char* entry, const char* source, const char* target, Transfer one) {
+int32_t transfer(obThis* session, const char* entry, const char* source, const char* target, Transfer one) try {
     std::string names[] = {entry, sourceOf(session, entry), companionOf(entry), propertyEntryOf(entry)};
     const auto go = [&](std::string& name) { return one(session->heap, name.data(), nullptr, source, target); };
     if (go(names[0]) < 0) return 0;
@@ -454,6 +458,8 @@ int32_t transfer(obThis* session, const char* entry, const char* source, const c
     }
     if (isWhole || one == LMI_MoveEntry) go(names[3]);   // what was moved has its properties with it
     return isWhole;
+} catch (const std::exception&) {
+    return 0;
 }
 
 }   // namespace
@@ -466,7 +472,7 @@ int32_t group_io::ob_move_group_entries(obThis* session, const char* entry, cons
     return transfer(session, entry, source, target, LMI_MoveEntry);
 }
 
-int32_t group_io::ob_delete_group_entries(obThis* session, const char* library, const char* entry) {
+int32_t group_io::ob_delete_group_entries(obThis* session, const char* library, const char* entry) try {
     OpenedLibrary opened(session, ob_open_lib_for_write(session, library));
     if (opened.status() || !ob_lib_entry_delete(session, entry)) return 0;
     const std::string companion = companionOf(entry);
@@ -474,4 +480,6 @@ int32_t group_io::ob_delete_group_entries(obThis* session, const char* library, 
     if (deleted && !companion.empty()) ob_lib_entry_delete(session, companion.c_str());
     ob_lib_entry_delete(session, propertyEntryOf(entry).c_str());
     return deleted;
+} catch (const std::exception&) {
+    return 0;
 }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <exception>
 #include <string>
 #include <utility>
 
@@ -183,8 +184,10 @@ GroupLoader::~GroupLoader() {
 // ---- libraries of a loader
 
 HRESULT OB_LOADER_LIBRARY::AddGroupRef(OB_GROUP_REF* reference) {
-    references.push_back(reference);
-    return S_OK;
+    return withinMemory([&] {
+        references.push_back(reference);
+        return S_OK;
+    });
 }
 
 HRESULT OB_LOADER_LIBRARY::RemoveGroupRef(OB_GROUP_REF* reference) {
@@ -229,7 +232,7 @@ void GroupLoader::Forget(uint16_t groupId) {
     reference->lock = group_unlocked;
 }
 
-HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32_t create) {
+HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32_t create) try {
     *out = nullptr;
     if (!name) return E_FAIL;
     for (OB_LOADER_LIBRARY* library : libraries)
@@ -244,6 +247,8 @@ HRESULT GroupLoader::GetLibrary(const char* name, OB_LOADER_LIBRARY** out, int32
     *out = libraries.emplace_back(new OB_LOADER_LIBRARY{copy, {}});
     TRACE(trace_loading, "Library Added (0x%08x) %s\n", *out, name);
     return library_was_added;
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }
 
 // ---- ids

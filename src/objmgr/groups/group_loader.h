@@ -111,7 +111,8 @@ public:
 };
 
 // Work that waits until then.
-void initialiseAfterLoad(obThis* session, uint16_t groupId);   // the group's shared variables
+// The group's shared variables. False without memory.
+bool initialiseAfterLoad(obThis* session, uint16_t groupId);
 void raiseAfterLoad(obThis* session, int32_t error, const char* text);
 
 GroupLoaderRegistry* loaderRegistry();                       // made on first use; null when there is no memory

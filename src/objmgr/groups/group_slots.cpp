@@ -168,7 +168,9 @@ void groups::ob_copy_shared_symtab(obThis* session, OB_GROUP* group, int32_t ini
     OB_LOOKUP* declared = group->sharedVariables.lookup;
     if (!declared) return;
     slot.sharedVariables->lookup = ob_lookup_copy(session, declared, nullptr);
-    if (initialise && declared->count && initialisesVariables(session)) initialiseAfterLoad(session, group->id);
+    if (!initialise || !declared->count || !initialisesVariables(session)) return;
+    if (!initialiseAfterLoad(session, group->id))
+        ob_free_shared_symtab(session, &slot);   // rather none than without values
 }
 
 void groups::ob_free_shared_symtab(obThis* session, OB_GROUP_SLOT* slot) {

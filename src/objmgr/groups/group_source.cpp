@@ -5,6 +5,7 @@
 // texts and its routines.
 
 #include <cstring>
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -205,6 +207,20 @@ int32_t group_io::ob_group_src_write(obThis* session, OB_GROUP* group) {
     return status;
 }
 
+// From the open entry to the classes of the group.
+static int32_t takeSource(obThis* session, OB_GROUP* group) {
+    const std::string text(reinterpret_cast<const char*>(session->read_buffer), session->read_length);
+    OB_SOURCE_BLOCK* blocks = nullptr;
+    uint32_t count = 0;
+    char** texts =
+        ob_scan_source_blocks(session, text.c_str(), static_cast<uint32_t>(text.size()), &blocks, &count, group->pool);
+    if (!texts) return status_source_damaged;
+    ob_assign_source_blocks(session, group, texts, blocks, count);
+    ob_free_memory(session, texts);
+    ob_free_memory(session, blocks);
+    return status_done;
+}
+
 int32_t group_io::ob_read_group_source(obThis* session, const char* library, const char* entry, OB_GROUP* group) {
     char* source = ob_get_source_entry_name(session, entry);
     if (!source) return status_damaged;
@@ -220,19 +236,7 @@ int32_t group_io::ob_read_group_source(obThis* session, const char* library, con
         TRACE(trace_errors, "Error %d accessing info on source entry %s\n", status, source);
     } else {
         status = ob_open_entry_for_read(session, source);
-        if (!status) {
-            std::string text(reinterpret_cast<const char*>(session->read_buffer), session->read_length);
-            OB_SOURCE_BLOCK* blocks = nullptr;
-            uint32_t count = 0;
-            char** texts = ob_scan_source_blocks(session, text.c_str(), static_cast<uint32_t>(text.size()), &blocks,
-                                                 &count, group->pool);
-            if (texts)
-                ob_assign_source_blocks(session, group, texts, blocks, count);
-            else
-                status = status_source_damaged;
-            ob_free_memory(session, texts);
-            ob_free_memory(session, blocks);
-        }
+        if (!status) status = withinMemory<int32_t>(status_source_damaged, [&] { return takeSource(session, group); });
         ob_close_entry(session);
     }
     ob_close_lib(session);
@@ -263,7 +267,7 @@ void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** 
 // ---- for development tools
 
 KZ_API char** ob_get_source_from_group(obThis* session, OB_GROUP* group, uint32_t** kinds, uint32_t* count,
-                                       STG_POOL* pool, OB_LAST_EDIT** lastEdits, uint32_t* lastEditCount) {
+                                       STG_POOL* pool, OB_LAST_EDIT** lastEdits, uint32_t* lastEditCount) try {
     SH_GRWBLK texts, textKinds, edits;
     sh_grwblk_init(&texts, 10, sizeof(char*));
     sh_grwblk_init(&textKinds, 10, sizeof(uint32_t));
@@ -287,6 +291,8 @@ KZ_API char** ob_get_source_from_group(obThis* session, OB_GROUP* group, uint32_
     *lastEdits = static_cast<OB_LAST_EDIT*>(sh_grwblk_close(session->heap, &edits, lastEditCount));
     *kinds = static_cast<uint32_t*>(sh_grwblk_close(session->heap, &textKinds, count));
     return static_cast<char**>(sh_grwblk_close(session->heap, &texts, count));
+} catch (const std::exception&) {
+    return nullptr;
 }
 
 KZ_API void obUpdateSrcLastEdit(obThis* session, OB_GROUP* group, const OB_LAST_EDIT* lastEdits, uint32_t count) {

@@ -4,6 +4,7 @@
 #include "objmgr/groups/group_table.h"
 
 #include <cstring>
+#include <exception>
 #include <string>
 
 #include "foundation/process/trace.h"
@@ -125,10 +126,12 @@ int32_t ob_get_group_lock_count(obThis* session) {
     return count;
 }
 
-ob_class_hndl groups::ob_get_group_class(obThis* session, OB_GROUP* group) {
+ob_class_hndl groups::ob_get_group_class(obThis* session, OB_GROUP* group) try {
     std::string name = group->nameText();
     text::lowerText(name.data());
     return ob_type_reference(session, group, name.c_str());
+} catch (const std::exception&) {
+    return no_class;
 }
 
 namespace {

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <exception>
 #include <utility>
 #include <vector>
 
@@ -24,6 +25,7 @@
 #include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/text.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -203,13 +205,16 @@ void libraries::ob_liblist_node_remove_group(obThis*, OB_LIBLIST_NODE* node, uin
 }
 
 void libraries::ob_free_liblist_node(obThis* session, OB_LIBLIST_NODE* node, OB_GROUP_SLOT* table) {
-    for (uint16_t id : groupsOf(node)) {
-        if (id >= session->group_count) continue;
-        if (table[id].lock == group_permanent)
-            table[id].library = nullptr;
-        else
-            ob_clear_group_slot(session, session->groups, id);
-    }
+    withinMemory(0, [&] {
+        for (uint16_t id : groupsOf(node)) {
+            if (id >= session->group_count) continue;
+            if (table[id].lock == group_permanent)
+                table[id].library = nullptr;
+            else
+                ob_clear_group_slot(session, session->groups, id);
+        }
+        return 0;
+    });
     forgetNames(session, node);
     KzHeap_free(node->byName);
     shlist_delete(node->groups);
@@ -218,7 +223,7 @@ void libraries::ob_free_liblist_node(obThis* session, OB_LIBLIST_NODE* node, OB_
 }
 
 void libraries::ob_free_liblist(obThis* session, SH_LIST* list, OB_GROUP_SLOT* table) {
-    for (OB_LIBLIST_NODE* node : nodesOf(list)) ob_free_liblist_node(session, node, table);
+    for (auto* node : itemsOf<OB_LIBLIST_NODE>(list)) ob_free_liblist_node(session, node, table);
     shlist_delete(list);
 }
 
@@ -251,7 +256,7 @@ KZ_API char** ob_get_liblist(obThis* session, int32_t* count) {
     return names;
 }
 
-KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t count) {
+KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t count) try {
     if (session->shares_groups) return 1;
     SessionLocked locked(session);
     GroupLoaderRegistry* registry = loaderRegistry();
@@ -306,15 +311,19 @@ KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t
     lendGroups(session);
     LMI_RefreshRuntimeLibList(session);
     return 1;
+} catch (const std::exception&) {
+    return liblist_refused;
 }
 
-KZ_API int32_t ob_validate_liblist(obThis* session, const char* const* names, int32_t count) {
+KZ_API int32_t ob_validate_liblist(obThis* session, const char* const* names, int32_t count) try {
     for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
         if (node->kind == library_first || isAmong(node->name, names, count)) continue;
         for (uint16_t id : groupsOf(node))
             if (id < session->group_count && session->groups[id].liveInstances) return liblist_refused;
     }
     return 1;
+} catch (const std::exception&) {
+    return liblist_refused;
 }
 
 KZ_API int32_t ob_add_liblist(obThis* session, const char* const* names, int32_t count) {

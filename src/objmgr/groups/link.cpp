@@ -9,6 +9,7 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
+#include <exception>
 #include <string>
 
 #include "engine/errors.h"
@@ -162,13 +163,15 @@ int32_t linker::ob_link_group(obThis* session, OB_GROUP* group) {
         session, group, [&](OB_GLBSYM_ENTRY* reference) { return ob_link_resolve_symbol(session, group, reference); });
 }
 
-int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBSYM_ENTRY* reference) {
+int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBSYM_ENTRY* reference) try {
     if (reference->isResolved()) return 1;
     const std::string name = group->constants->textAt(reference->name);
     const Target target = find(session, name.c_str(), *reference);
     store(reference, target);
     if (target.isKnown) return 1;   // also without a group to go to
     return target.missing ? ob_link_error(session, target.missing, group, name.c_str()) : 0;
+} catch (const std::exception&) {
+    return 0;
 }
 
 // ---- a build: every group that is reached belongs to what is built

@@ -14,6 +14,7 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/within_memory.h"
 
 namespace {
 
@@ -69,8 +70,11 @@ groups::LoadLocked::~LoadLocked() noexcept(false) {
     for (const Waiting& work : std::exchange(waiting, {})) finish(work);
 }
 
-void groups::initialiseAfterLoad(obThis* session, uint16_t groupId) {
-    waiting.push_back({session, groupId, 0, {}});
+bool groups::initialiseAfterLoad(obThis* session, uint16_t groupId) {
+    return withinMemory(false, [&] {
+        waiting.push_back({session, groupId, 0, {}});
+        return true;
+    });
 }
 
 void groups::raiseAfterLoad(obThis* session, int32_t error, const char* text) {

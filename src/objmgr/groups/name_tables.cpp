@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <exception>
 #include <utility>
 #include <vector>
 
@@ -265,7 +266,7 @@ uint16_t name_tables::ob_var_declare(obThis* session, OB_LOOKSYM* names, const c
 
 uint16_t name_tables::ob_array_declare(obThis* session, OB_LOOKSYM* names, const char* name, uint16_t flags,
                                        uint16_t declaration, uint16_t type, const OB_ARRAY_DEF* bounds,
-                                       int32_t* status) {
+                                       int32_t* status) try {
     int32_t declared = name_declared;
     const uint16_t index = ob_looksym_declare(session, names, name, &declared);
     setVariableStatus(declared, status);
@@ -288,6 +289,9 @@ uint16_t name_tables::ob_array_declare(obThis* session, OB_LOOKSYM* names, const
     entry.declaration = declaration;
     entry.bounds = position;
     return index;
+} catch (const std::exception&) {
+    *status = 1;
+    return no_symbol;
 }
 
 uint16_t name_tables::ob_var_reference(obThis* session, OB_LOOKSYM* names, const char* name, uint16_t* type,

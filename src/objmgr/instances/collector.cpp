@@ -23,6 +23,7 @@
 namespace {
 
 constexpr int32_t trace_steps = 110, trace_collected = 111;
+constexpr int32_t given_up = 2;   // instead of 1, while a collection runs
 
 const char* nameOf(ob_obinst* instance) {
     const char* name = nullptr;
@@ -194,9 +195,7 @@ bool isRoot(obThis* session, const OB_GROUP_SLOT& slot, OB_GROUP* group) {
 
 }   // namespace
 
-void collector::ob_mark_referenced_groups(obThis* session, OB_GROUP* group) {
-    if (session->groups[group->id].mark) return;
-    session->groups[group->id].mark = 1;
+static void follow(obThis* session, OB_GROUP* group) {
     std::vector<OB_GROUP*> toFollow{group};
     while (!toFollow.empty()) {
         const OB_GLBSYM* symbols = toFollow.back()->globals;
@@ -211,6 +210,20 @@ void collector::ob_mark_referenced_groups(obThis* session, OB_GROUP* group) {
             toFollow.push_back(target);
         }
     }
+}
+
+void collector::ob_mark_referenced_groups(obThis* session, OB_GROUP* group) {
+    if (session->groups[group->id].mark) return;
+    session->groups[group->id].mark = 1;
+    try {
+        follow(session, group);
+    } catch (const std::exception&) {
+        giveUp(session);
+    }
+}
+
+void collector::giveUp(obThis* session) {
+    session->gc_running = given_up;
 }
 
 bool collector::isRunning(obThis* session, const OB_GROUP* group) {
@@ -246,7 +259,8 @@ public:
         clearMarks();
         markStacks();
         markGroups();
-        if (session_->request_queue) session_->request_queue->markRequests();
+        if (session_->request_queue && session_->request_queue->markRequests() < 0) giveUp(session_);
+        if (session_->gc_running == given_up) return;
         sweep();
         unload();
     }

@@ -1,5 +1,6 @@
 #include "objmgr/instances/instance_fields.h"
 
+#include <exception>
 #include <string>
 
 #include "engine/calls/routine_execution.h"
@@ -303,12 +304,14 @@ int32_t ob_array_get_index_from_subs(obThis* session, ob_narray* array, const in
 
 // ---- types
 
-int32_t ob_validate_type_name(obThis* session, uint32_t groupId, const char* name) {
+int32_t ob_validate_type_name(obThis* session, uint32_t groupId, const char* name) try {
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     if (!group) return 0;
     std::string lower = name;
     text::lowerText(lower.data());
     return ob_find_type_by_name(session, group, lower.c_str()) != no_class;
+} catch (const std::exception&) {
+    return 0;
 }
 
 namespace {

@@ -1,5 +1,6 @@
 #include "objmgr/instances/remote_instance.h"
 
+#include <exception>
 #include <string>
 #include <utility>
 #include <vector>
@@ -61,16 +62,14 @@ public:
         call_->setOperation(operation);
         HRESULT result = call_->prepare();
         if (result < 0) return result;
-        ob_inproc_request* request = operation == call_invoke ? ob_inproc_call_request_init(call_, waits)
-                                                              : ob_inproc_request_init(call_, operation);
-        request->AddRef();
+        const platform::Counted<ob_inproc_request> request(operation == call_invoke
+                                                               ? ob_inproc_call_request_init(call_, waits)
+                                                               : ob_inproc_request_init(call_, operation));
+        if (!request) return E_OUTOFMEMORY;
         HRESULT waitResult = S_OK;
-        ob_request* reply = nullptr;
-        result = session_calls::send(proxy_.session, proxy_.link, request, &waitResult, &reply);
-        if (waits && operation != call_release) result = request->importReply(waitResult, reply);
-        if (reply) reply->Release();
-        request->Release();
-        return result;
+        platform::Counted<ob_request> reply;
+        result = session_calls::send(proxy_.session, proxy_.link, request.get(), &waitResult, reply.out());
+        return waits && operation != call_release ? request->importReply(waitResult, reply.get()) : result;
     }
 
 private:
@@ -146,7 +145,8 @@ HRESULT OB_OBJECT_REMOTE::create(ob_session_object* sessionObject, ob_session_li
                                  const char* className, const char* asClassName, int32_t flag, ob_obinst** out) {
     *out = nullptr;
     obThis* session = sessionObject->getSession();
-    auto* proxy = new OB_OBJECT_REMOTE();
+    auto* proxy = new (std::nothrow) OB_OBJECT_REMOTE();
+    if (!proxy) return E_OUTOFMEMORY;
     proxy->session = session;
     proxy->listIndex = -1;
     proxy->type = nullptr;
@@ -221,10 +221,7 @@ HRESULT OB_OBJECT_REMOTE::destroy(int32_t asynchronous, int32_t force) {
 }
 
 void OB_OBJECT_REMOTE::deleteThis(int32_t flags) {
-    if (flags & 1)
-        delete this;
-    else
-        this->~OB_OBJECT_REMOTE();
+    platform::deleteObject(this, flags);
 }
 
 // ---- what it is
@@ -283,6 +280,7 @@ HRESULT OB_OBJECT_REMOTE::getField(uint32_t index, OB_DATA_NODE* out) {
     if (index >= fieldCapacity) {
         const uint32_t capacity = index + 15;
         auto* grown = static_cast<OB_DATA_NODE**>(KzHeap_malloc(capacity * sizeof(OB_DATA_NODE*)));
+        if (!grown) return E_OUTOFMEMORY;
         for (uint32_t i = 0; i < capacity; ++i) grown[i] = i < fieldCapacity ? fields[i] : nullptr;
         KzHeap_free(std::exchange(fields, grown));
         fieldCapacity = capacity;
@@ -292,6 +290,7 @@ HRESULT OB_OBJECT_REMOTE::getField(uint32_t index, OB_DATA_NODE* out) {
         ot_free_out_node(session, cell);
     else
         cell = static_cast<OB_DATA_NODE*>(KzHeap_malloc(sizeof(OB_DATA_NODE)));
+    if (!cell) return E_OUTOFMEMORY;
     *cell = {};
     result = sent->getResult(cell);
     if (cell->holdsObject() && cell->instance) ob_insert_instance_ref(session, cell->instance, &cell->instance);
@@ -338,7 +337,7 @@ HRESULT OB_OBJECT_REMOTE::reserved15() {
 // ---- calls
 
 HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, const char* name, int32_t argumentCount,
-                                        OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+                                        OB_DATA_NODE* arguments, OB_DATA_NODE* result) try {
     CallArguments given(session, argumentCount, arguments, false);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
@@ -346,20 +345,24 @@ HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, cons
     sent->setRoutineName(called.c_str(), 1);
     given.give(sent.operator->());
     return finish(*this, sent, result);
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }
 
 HRESULT OB_OBJECT_REMOTE::invokeStatic(OB_RUNTIME_CLASS*, ob_vtable_id row, int32_t argumentCount,
-                                       OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
+                                       OB_DATA_NODE* arguments, OB_DATA_NODE* result) try {
     CallArguments given(session, argumentCount, arguments, false);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
     sent->setRoutine(row, 1);
     given.give(sent.operator->());
     return finish(*this, sent, result);
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }
 
 HRESULT OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS*, int32_t isEvent, const char* name,
-                                             int32_t argumentCount, OB_DATA_NODE* arguments) {
+                                             int32_t argumentCount, OB_DATA_NODE* arguments) try {
     CallArguments given(session, argumentCount, arguments, true);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
@@ -367,14 +370,18 @@ HRESULT OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS*, int32_t isEvent,
     sent->setRoutineName(called.c_str(), 0);
     given.give(sent.operator->());
     return sent.run(call_invoke, false);
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }
 
 HRESULT OB_OBJECT_REMOTE::invokeStaticAsync(OB_RUNTIME_CLASS*, ob_vtable_id row, int32_t argumentCount,
-                                            OB_DATA_NODE* arguments) {
+                                            OB_DATA_NODE* arguments) try {
     CallArguments given(session, argumentCount, arguments, true);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
     sent->setRoutine(row, 0);
     given.give(sent.operator->());
     return sent.run(call_invoke, false);
+} catch (const std::exception&) {
+    return E_OUTOFMEMORY;
 }

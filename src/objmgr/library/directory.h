@@ -19,7 +19,7 @@
 namespace library {
 
 // A node is wanted that has not been read yet, while nothing may be read.
-struct NotInMemory {};
+struct NotInMemory : std::exception {};
 
 class Directory {
 public:

@@ -12,7 +12,8 @@
 namespace library {
 
 // An operation on a library cannot go on. The exported functions return its code (lmi.h).
-struct LibraryError {
+struct LibraryError : std::exception {
+    explicit LibraryError(int32_t code) : code(code) {}
     int32_t code;
 };
 

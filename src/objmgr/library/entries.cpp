@@ -3,6 +3,7 @@
 #include "objmgr/library/entries.h"
 
 #include <algorithm>
+#include <exception>
 
 #include "foundation/text/multibyte.h"
 #include "objmgr/library/registry.h"
@@ -253,14 +254,16 @@ int32_t LMI_FindEntry(STG_CONTEXT* context, char* name, const char* path) {
     return result == lmi_no_entry ? lmi_file_error : result;
 }
 
-int32_t LMI_EntryInformation(LMI_LIBRARY* library, char* name, LMI_ENTRY_INFO* out) {
+int32_t LMI_EntryInformation(LMI_LIBRARY* library, char* name, LMI_ENTRY_INFO* out) try {
     EntryRecord entry;
     int32_t result = describe(library, name, out, entry, nullptr);
     if (result == 0) *out = {entry.modified, contentSize(entry), library->shownName.c_str()};
     return result;
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
-int32_t LMI_EntryInfoExtended(LMI_LIBRARY* library, char* name, LMI_ENTRY_INFO_EXTENDED* out) {
+int32_t LMI_EntryInfoExtended(LMI_LIBRARY* library, char* name, LMI_ENTRY_INFO_EXTENDED* out) try {
     EntryRecord entry;
     std::string comment;
     int32_t result = describe(library, name, out, entry, &comment);
@@ -270,6 +273,8 @@ int32_t LMI_EntryInfoExtended(LMI_LIBRARY* library, char* name, LMI_ENTRY_INFO_E
     out->size = contentSize(entry);
     out->name = library->shownName.c_str();
     return 0;
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
 // ---- changes
@@ -285,7 +290,7 @@ int32_t LMI_ModifyEntry(LMI_LIBRARY* library, char* name, const char* comment) {
     return guarded(*library, [&] { return changeComment(*library, name, comment); });
 }
 
-int32_t LMI_DeleteEntry(LMI_LIBRARY* library, char* name) {
+int32_t LMI_DeleteEntry(LMI_LIBRARY* library, char* name) try {
     if (!library) return lmi_no_library;
     if (library->state != State::idle) return lmi_entry_open;
     if (isEmpty(name)) return lmi_bad_name;
@@ -303,4 +308,6 @@ int32_t LMI_DeleteEntry(LMI_LIBRARY* library, char* name) {
     });
     if (result == 0 && checkedOut) clearInOtherLibrary(*library, *checkedOut);
     return result;
+} catch (const std::exception&) {
+    return lmi_file_error;
 }

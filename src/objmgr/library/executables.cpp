@@ -13,6 +13,8 @@
 #include "platform/module.h"
 #include "platform/resources.h"
 
+#include <exception>
+
 using namespace library;
 
 namespace {
@@ -113,7 +115,7 @@ bool appendTo(STG_CONTEXT* context, const std::string& executable, LMI_LIBRARY& 
 
 }   // namespace
 
-LMI_LIBRARY* LMI_CreateExecutable(STG_CONTEXT* context, const KZ_BUILD_PARAMETERS* build, int32_t bufferSize) {
+LMI_LIBRARY* LMI_CreateExecutable(STG_CONTEXT* context, const KZ_BUILD_PARAMETERS* build, int32_t bufferSize) try {
     if (!context || !build || isEmpty(build->target) || (bufferSize > 0 && bufferSize < 512)) return nullptr;
     const std::string executable = libraryPath(build->target, true);
     if (executable.empty() || !writeStub(executable, build->stubSelector)) return nullptr;
@@ -125,9 +127,11 @@ LMI_LIBRARY* LMI_CreateExecutable(STG_CONTEXT* context, const KZ_BUILD_PARAMETER
     else
         DeleteFileA(executable.c_str());
     return library;
+} catch (const std::exception&) {
+    return nullptr;
 }
 
-int32_t LMI_CloseExecutable(LMI_LIBRARY* library) {
+int32_t LMI_CloseExecutable(LMI_LIBRARY* library) try {
     if (!library) return lmi_no_library;
     STG_CONTEXT* context = library->context;
     const std::string executable = library->executable, temporary = library->path;
@@ -135,9 +139,11 @@ int32_t LMI_CloseExecutable(LMI_LIBRARY* library) {
     if (result < 0) return result;
     result = LMI_AppendExecutable(context, executable.c_str(), temporary.c_str());
     return result < 0 ? result : LMI_DeleteLibrary(context, temporary.c_str());
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
-int32_t LMI_AppendExecutable(STG_CONTEXT* context, const char* executable, const char* library) {
+int32_t LMI_AppendExecutable(STG_CONTEXT* context, const char* executable, const char* library) try {
     if (isEmpty(executable) || isEmpty(library)) return lmi_bad_name;
     if (!context) return lmi_no_context;
     const std::string path = libraryPath(executable, true);
@@ -151,6 +157,8 @@ int32_t LMI_AppendExecutable(STG_CONTEXT* context, const char* executable, const
     const bool isComplete = appendTo(context, copy, *source, result) && ReplaceFileA(path.c_str(), copy.c_str());
     if (isComplete) return result;
     DeleteFileA(copy.c_str());
+    return lmi_file_error;
+} catch (const std::exception&) {
     return lmi_file_error;
 }
 

@@ -8,6 +8,8 @@
 #include "platform/file_name.h"
 #include "platform/path.h"
 
+#include <exception>
+
 using namespace library;
 
 namespace {
@@ -49,7 +51,7 @@ int32_t writeNewLibrary(const std::string& path, uint16_t type, const char* comm
 
 }   // namespace
 
-int32_t LMI_CreateLibrary(STG_CONTEXT* context, const char* name, const char* comment) {
+int32_t LMI_CreateLibrary(STG_CONTEXT* context, const char* name, const char* comment) try {
     if (isEmpty(name)) return lmi_bad_name;
     if (!context) return lmi_no_context;
     std::string path = libraryPath(name, true);
@@ -58,14 +60,18 @@ int32_t LMI_CreateLibrary(STG_CONTEXT* context, const char* name, const char* co
     const uint16_t type = typeByExtension(extensionOf(path));
     if (type == type_unknown) return lmi_bad_name;
     return writeNewLibrary(path, type, comment);
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
-int32_t LMI_DeleteLibrary(STG_CONTEXT* context, const char* name) {
+int32_t LMI_DeleteLibrary(STG_CONTEXT* context, const char* name) try {
     if (isEmpty(name)) return lmi_bad_name;
     if (!context) return lmi_no_context;
     const std::string path = libraryPath(name, true);
     if (!OpenLibrary(context, path.c_str(), lmi_read)) return lmi_file_error;
     return DeleteFileA(path.c_str()) ? 0 : lmi_file_error;
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
 int32_t LMI_GetLibraryType(STG_CONTEXT* context, const char* name) {

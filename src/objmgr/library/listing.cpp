@@ -4,6 +4,7 @@
 // opening. Meanwhile the library counts as having an entry open.
 
 #include <algorithm>
+#include <exception>
 
 #include "foundation/text/regexpr.h"
 #include "objmgr/library/entries.h"
@@ -77,22 +78,29 @@ int32_t listEntries(LMI_LIBRARY* library, const char* pattern, Visit visit) {
 
 }   // namespace
 
-int32_t LMI_ListEntries(LMI_LIBRARY* library, const char* pattern, LMI_LIST_ENTRY visit, void* user) {
+int32_t LMI_ListEntries(LMI_LIBRARY* library, const char* pattern, LMI_LIST_ENTRY visit, void* user) try {
     return listEntries(library, pattern, [&](const ListedEntry& entry) {
         const LMI_ENTRY_INFO shown = {entry.record.modified, contentSize(entry.record), entry.name.c_str()};
         visit(&shown, user);
     });
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
-int32_t LMI_ListEntriesExtended(LMI_LIBRARY* library, const char* pattern, LMI_LIST_ENTRY_EXTENDED visit, void* user) {
+int32_t LMI_ListEntriesExtended(LMI_LIBRARY* library, const char* pattern, LMI_LIST_ENTRY_EXTENDED visit,
+                                void* user) try {
     return listEntries(library, pattern, [&](const ListedEntry& entry) {
         LMI_ENTRY_INFO_EXTENDED shown = {{}, entry.record.modified, contentSize(entry.record), entry.name.c_str(), 'x'};
         readableComment(*library, entry.record).copy(shown.comment, sizeof shown.comment - 1);
         visit(&shown, user);
     });
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
-int32_t LMI_ListEntryExists(LMI_LIBRARY* library, const char* pattern, int32_t* found) {
+int32_t LMI_ListEntryExists(LMI_LIBRARY* library, const char* pattern, int32_t* found) try {
     if (library && !found) return lmi_no_record;
     return listEntries(library, pattern, [&](const ListedEntry&) { *found = 1; });
+} catch (const std::exception&) {
+    return lmi_file_error;
 }

@@ -1,6 +1,7 @@
 // Copies what an application needs besides its compiled classes: files such as pictures, and objects of other
 // libraries.
 
+#include <exception>
 #include <string_view>
 
 #include "objmgr/library/entries.h"
@@ -93,7 +94,7 @@ bool goesOnWithout(const Resource& resource, HWND window) {
 }   // namespace
 
 int32_t LMI_CopyResourceFileBuffer(STG_CONTEXT* context, HWND window, LMI_LIBRARY* target, const char* targetPath,
-                                   const char* text, int32_t length) {
+                                   const char* text, int32_t length) try {
     if (!target && isEmpty(targetPath)) return lmi_bad_name;
     if (!context) return lmi_no_context;
     if (!text || length < 0) return lmi_no_buffer;
@@ -107,4 +108,6 @@ int32_t LMI_CopyResourceFileBuffer(STG_CONTEXT* context, HWND window, LMI_LIBRAR
         if (!goesOnWithout(*resource, window)) break;
     }
     return result;
+} catch (const std::exception&) {
+    return lmi_file_error;
 }

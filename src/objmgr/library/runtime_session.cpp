@@ -6,6 +6,8 @@
 #include "objmgr/session/session_memory.h"
 #include "platform/lock.h"
 
+#include <exception>
+
 using namespace library;
 
 namespace {
@@ -19,10 +21,12 @@ Caches& caches() {
     return only;
 }
 
-RuntimeCache* cacheOf(obThis* session) {
+RuntimeCache* cacheOf(obThis* session) try {
     Locked guard(caches_lock);
     auto found = caches().find(session);
     return found == caches().end() ? nullptr : found->second.get();
+} catch (const std::exception&) {
+    return nullptr;
 }
 
 std::vector<std::string> libraryListOf(obThis* session) {
@@ -35,15 +39,17 @@ std::vector<std::string> libraryListOf(obThis* session) {
 
 }   // namespace
 
-int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context) {
+int32_t LMI_StartRuntimeSession(obThis* session, STG_CONTEXT* context) try {
     if (!session || !context) return lmi_no_session;
     auto cache = std::make_unique<RuntimeCache>(context);
     cache->setList(libraryListOf(session));
     Locked guard(caches_lock);
     return caches().emplace(session, std::move(cache)).second ? 0 : lmi_file_error;
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
-int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context) {
+int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context) try {
     if (!session || !context) return lmi_no_session;
     std::unique_ptr<RuntimeCache> stopped;   // ends without the lock
     Locked guard(caches_lock);
@@ -52,6 +58,8 @@ int32_t LMI_StopRuntimeSession(obThis* session, STG_CONTEXT* context) {
     stopped = std::move(found->second);
     caches().erase(found);
     return 0;
+} catch (const std::exception&) {
+    return lmi_file_error;
 }
 
 int32_t LMI_StartRuntimeWorkUnit(obThis* session, STG_CONTEXT* context) {
@@ -67,14 +75,16 @@ int32_t LMI_StopRuntimeWorkUnit(obThis* session, STG_CONTEXT* context) {
     return 0;
 }
 
-LMI_LIBRARY* LMI_OpenRuntimeLibrary(obThis* session, STG_CONTEXT* context, const char* name) {
+LMI_LIBRARY* LMI_OpenRuntimeLibrary(obThis* session, STG_CONTEXT* context, const char* name) try {
     if (isEmpty(name)) return nullptr;
     RuntimeCache* cache = cacheOf(session);
     return cache ? cache->open(name) : LMI_OpenLibrary(context, name, lmi_read, 0);
+} catch (const std::exception&) {
+    return nullptr;
 }
 
 LMI_LIBRARY* LMI_SearchForRuntimeLibrary(obThis* session, STG_CONTEXT* context, char* entry, int32_t type,
-                                         const char* comment) {
+                                         const char* comment) try {
     if (!session || isEmpty(entry)) return nullptr;
     if (RuntimeCache* cache = cacheOf(session)) return cache->search(entry, type, comment);
     for (const std::string& name : libraryListOf(session)) {
@@ -83,13 +93,17 @@ LMI_LIBRARY* LMI_SearchForRuntimeLibrary(obThis* session, STG_CONTEXT* context, 
         LMI_CloseLibrary(library);
     }
     return nullptr;
+} catch (const std::exception&) {
+    return nullptr;
 }
 
-void LMI_RefreshRuntimeLibList(obThis* session) {
+void LMI_RefreshRuntimeLibList(obThis* session) try {
     if (RuntimeCache* cache = cacheOf(session)) cache->setList(libraryListOf(session));
+} catch (const std::exception&) {
 }
 
-void LMI_RemoveLibraryHashEntry(obThis* session, const char* name) {
+void LMI_RemoveLibraryHashEntry(obThis* session, const char* name) try {
     RuntimeCache* cache = cacheOf(session);
     if (cache && name) cache->remove(name);
+} catch (const std::exception&) {
 }

@@ -49,29 +49,31 @@ HRESULT create(const Application& application, ob_session_object* parent, ob_ses
 class ProcessManager final : public ob_process_mgr {
 public:
     ProcessManager() { InitializeCriticalSection(&lock_); }
+    ~ProcessManager() {
+        if (main_) main_->Release();
+        DeleteCriticalSection(&lock_);
+    }
 
     void lock() override { EnterCriticalSection(&lock_); }
     void unlock() override { LeaveCriticalSection(&lock_); }
-    void deleteThis(int32_t flags) override {
-        if (flags & 1)
-            delete this;
-        else
-            this->~ProcessManager();
-    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     void setModule(HMODULE module) override {
         Locked locked(lock_);
         application_.module = module;
     }
 
     HRESULT createSession(ob_session_object** out) override {
-        Application application;
-        ob_session_object* main;
-        {
-            Locked locked(lock_);
-            application = application_;
-            main = main_;
-        }
-        return list(create(application, main, out), *out);
+        *out = nullptr;
+        return withinMemory([&] {
+            Application application;
+            ob_session_object* main;
+            {
+                Locked locked(lock_);
+                application = application_;
+                main = main_;
+            }
+            return list(create(application, main, out), *out);
+        });
     }
     HRESULT createSessionFor(const char* application, const char* const* libraries, int32_t libraryCount,
                              int32_t runtimeKind, ob_session_object** out) override {
@@ -91,27 +93,29 @@ public:
     }
 
     HRESULT registerMainSession(ob_session_object* session) override {
-        Application application = applicationOf(session->getSession());
-        Locked locked(lock_);
-        if (isRegistered_) return E_FAIL;
-        isRegistered_ = true;
-        session->AddRef();
-        if (main_) main_->Release();
-        main_ = session;
-        application_ = std::move(application);
-        return S_OK;
+        return withinMemory([&] {
+            Application application = applicationOf(session->getSession());
+            Locked locked(lock_);
+            if (isRegistered_) return E_FAIL;
+            isRegistered_ = true;
+            session->AddRef();
+            if (main_) main_->Release();
+            main_ = session;
+            application_ = std::move(application);
+            return S_OK;
+        });
     }
 
     HRESULT shutdown() override {
-        std::vector<ob_session_object*> sessions;
-        ob_session_object* main;
-        {
-            Locked locked(lock_);
-            sessions = sessions_;
-            main = main_;
+        for (size_t next = 0;; ++next) {   // no session ends before all are apart
+            platform::Counted<ob_session_object> session;
+            {
+                Locked locked(lock_);
+                if (next > sessions_.size()) break;
+                session = platform::Counted(next < sessions_.size() ? sessions_[next] : main_);
+            }
+            if (session) session->disconnectLinks();
         }
-        for (ob_session_object* session : sessions) session->disconnectLinks();
-        if (main) main->disconnectLinks();
         for (;;) {
             ob_session_object* session;
             {
@@ -130,16 +134,13 @@ public:
     }
 
 private:
-    ~ProcessManager() {
-        if (main_) main_->Release();
-        DeleteCriticalSection(&lock_);
-    }
-
     HRESULT list(HRESULT result, ob_session_object* session) {
         if (result < 0 || !session) return result;
-        Locked locked(lock_);
-        sessions_.push_back(session);
-        return result;
+        return withinMemory([&] {
+            Locked locked(lock_);
+            sessions_.push_back(session);
+            return result;
+        });
     }
 
     CRITICAL_SECTION lock_;
@@ -195,9 +196,11 @@ int32_t ob_register_runtime_thread(obThis* session) {
         session->thread_id = static_cast<int32_t>(GetCurrentThreadId());
     }
     ob_process_mgr* manager = nullptr;
-    return ob_get_process_mgr(&manager) >= 0 && manager->registerMainSession(ob_get_session_object(session)) >= 0;
+    ob_session_object* object = ob_get_session_object(session);
+    return object && ob_get_process_mgr(&manager) >= 0 && manager->registerMainSession(object) >= 0;
 }
 
 HRESULT ob_create_session_object_like(ob_session_object* model, ob_session_object** out) {
-    return create(applicationOf(model->getSession()), model, out);
+    *out = nullptr;
+    return withinMemory([&] { return create(applicationOf(model->getSession()), model, out); });
 }

@@ -2,28 +2,6 @@
 
 #include <cstdio>
 
-HRESULT Request::QueryInterface(const GUID&, void** out) {
-    *out = nullptr;
-    return E_NOINTERFACE;
-}
-
-uint32_t Request::AddRef() {
-    return static_cast<uint32_t>(InterlockedIncrement(&references_));
-}
-
-uint32_t Request::Release() {
-    const int32_t left = InterlockedDecrement(&references_);
-    if (left == 0) deleteThis(1);
-    return static_cast<uint32_t>(left);
-}
-
-void Request::deleteThis(int32_t flags) {
-    if (flags & 1)
-        delete this;
-    else
-        this->~Request();
-}
-
 // "{01234567-89AB-CDEF-0123-456789ABCDEF}". A text that is none leaves the id as it was.
 void Request::setChainIdText(const char* text) {
     unsigned int parts[11];

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <exception>
 #include <new>
 #include <utility>
 #include <vector>
@@ -56,13 +57,20 @@ public:
         CoCreateGuid(&chainId_);
         InitializeCriticalSection(&lock_);
     }
-
-    void deleteThis(int32_t flags) override {
-        if (flags & 1)
-            delete this;
-        else
-            this->~Queue();
+    ~Queue() {
+        {
+            Locked locked(lock_);
+            isClosed_ = true;
+        }
+        cancelAll();
+        CloseHandle(event_);
+        if (notifyWindow_) DestroyWindow(notifyWindow_);
+        for (const ReplyWait& wait : replyWaits_)
+            if (wait.reply) wait.reply->Release();
+        DeleteCriticalSection(&lock_);
     }
+
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
 
     void setCurrentChainId(const GUID* id) override {
         Locked locked(lock_);
@@ -91,21 +99,25 @@ public:
     HRESULT next(int32_t waitKind, ob_request** out) override;
 
     HRESULT markRequests() override {
-        std::vector<ob_request*> requests;
-        {
-            Locked locked(lock_);
-            requests.assign(lists_[posted_here].begin(), lists_[posted_here].end());
-        }
-        for (ob_request* request : requests) request->markReferences(session_);   // only this thread takes them out
-        return S_OK;
+        return withinMemory([&] {
+            std::vector<ob_request*> requests;
+            {
+                Locked locked(lock_);
+                requests.assign(lists_[posted_here].begin(), lists_[posted_here].end());
+            }
+            for (ob_request* request : requests) request->markReferences(session_);   // only this thread takes them out
+            return S_OK;
+        });
     }
 
     // ---- replies
 
     HRESULT pushReplyWait(uint32_t sequenceNumber) override {
         Locked locked(lock_);
-        replyWaits_.push_back({sequenceNumber, nullptr, false});
-        return S_OK;
+        return withinMemory([&] {
+            replyWaits_.push_back({sequenceNumber, nullptr, false});
+            return S_OK;
+        });
     }
     int32_t isReplyReady() override {
         Locked locked(lock_);
@@ -160,19 +172,6 @@ public:
     void setExternalMessageLoop(int32_t on) override;
 
 private:
-    ~Queue() {
-        {
-            Locked locked(lock_);
-            isClosed_ = true;
-        }
-        cancelAll();
-        CloseHandle(event_);
-        if (notifyWindow_) DestroyWindow(notifyWindow_);
-        for (const ReplyWait& wait : replyWaits_)
-            if (wait.reply) wait.reply->Release();
-        DeleteCriticalSection(&lock_);
-    }
-
     bool hasPendingLocked(int32_t waitKind) const {
         for (int kind = 0; kind < kind_count; ++kind)
             if (isWaitedFor(waitKind, kind) && !lists_[kind].empty()) return true;
@@ -245,8 +244,12 @@ HRESULT Queue::add(ob_request* request) {
             if (kind == synchronous && isFree) kind = kind_count;   // executed at once
         }
         if (kind != kind_count) {
+            const HRESULT added = withinMemory([&] {
+                lists_[kind].push_back(request);
+                return S_OK;
+            });
+            if (added < 0) return added;
             request->AddRef();
-            lists_[kind].push_back(request);
             TRACE(trace_queue, added_lines[kind], nearAddress(this), nearAddress(request));
             signal();
             return S_OK;
@@ -350,8 +353,10 @@ void Queue::setExternalMessageLoop(int32_t on) {
 
 }   // namespace
 
-ob_request_queue* makeRequestQueue(obThis* session) {
+ob_request_queue* makeRequestQueue(obThis* session) try {
     return new (std::nothrow) Queue(session);
+} catch (const std::exception&) {
+    return nullptr;
 }
 
 HRESULT ob_add_request(obThis* session, ob_request* request) {

@@ -31,40 +31,29 @@ void removeFrom(std::vector<Item*>& list, Item* item) {
     if (found != list.end()) list.erase(found);
 }
 
-// What is counted and deletes itself with the last reference.
-template <class Interface>
-class CountedBase : public Interface {
-public:
-    HRESULT QueryInterface(const GUID&, void** out) override {
-        *out = nullptr;
-        return E_NOINTERFACE;
-    }
-    uint32_t AddRef() override { return static_cast<uint32_t>(InterlockedIncrement(&references_)); }
-
-protected:
-    int32_t references_ = 0;
-};
+template <class Item>
+HRESULT addTo(std::vector<Item*>& list, Item* item) {
+    return withinMemory([&] {
+        list.push_back(item);
+        return S_OK;
+    });
+}
 
 // ---- handles: an object that other sessions use
 
-class InstanceHandle final : public CountedBase<ob_instance_handle> {
+class InstanceHandle final : public platform::CountedObject<InstanceHandle, ob_instance_handle> {
 public:
     InstanceHandle(ob_session_object* owner, ob_obinst* instance) : owner_(owner), instance_(instance) {
         owner->AddRef();
         ob_obinst_add_ref(instance, &instance_, 0, __FILE__, __LINE__);
     }
-
-    uint32_t Release() override {
-        const int32_t left = InterlockedDecrement(&references_);
-        if (left == 0) {
-            owner_->removeInstanceHandle(this);
-            obThis* session = owner_->getSession();
-            if (instance_ && session) ob_clear_instance_ref(session, &instance_);
-            owner_->Release();
-            delete this;
-        }
-        return static_cast<uint32_t>(left);
+    ~InstanceHandle() {
+        owner_->removeInstanceHandle(this);
+        obThis* session = owner_->getSession();
+        if (instance_ && session) ob_clear_instance_ref(session, &instance_);
+        owner_->Release();
     }
+
     uint32_t getId() override { return id_; }
     void setId(uint32_t id) override { id_ = id; }
     ob_obinst* getInstance() override { return instance_; }
@@ -84,6 +73,7 @@ public:
     ~PeerRequest() override { peer_->Release(); }
     HRESULT execute(obThis* session) override {
         ob_session_object* own = ob_get_session_object(session);
+        if (!own) return E_OUTOFMEMORY;
         return isAdded_ ? own->addPeer(peer_) : own->removePeer(peer_);
     }
     int32_t isSynchronous() override { return 0; }
@@ -94,34 +84,29 @@ private:
 };
 
 void tellPeer(ob_session_object* other, ob_session_object* self, bool isAdded) {
-    auto* request = new PeerRequest(self, isAdded);
-    request->AddRef();
-    other->postRequest(request);
-    request->Release();
+    const platform::Counted<ob_request> request(new (std::nothrow) PeerRequest(self, isAdded));
+    if (request) other->postRequest(request.get());
 }
 
-class Link final : public CountedBase<ob_session_link> {
+class Link final : public platform::CountedObject<Link, ob_session_link> {
 public:
     Link(ob_session_object* owner, ob_session_object* other) : owner_(owner), other_(other) {
         owner->AddRef();
         other->AddRef();
         InitializeCriticalSection(&lock_);
     }
+    ~Link() {
+        DeleteCriticalSection(&lock_);
+        owner_->Release();
+        other_->Release();
+    }
+
     HRESULT QueryInterface(const GUID& id, void** out) override { return other_->QueryInterface(id, out); }
-    uint32_t Release() override {
-        const int32_t left = InterlockedDecrement(&references_);
-        if (left == 0) {
-            unlink();
-            deleteThis(1);
-        }
-        return static_cast<uint32_t>(left);
+    void withoutReferences() {
+        unlink();
+        deleteThis(1);
     }
-    void deleteThis(int32_t flags) override {
-        if (flags & 1)
-            delete this;
-        else
-            this->~Link();
-    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     void* self() override { return this; }
     int32_t isBusy() override { return other_->isBusy(); }
     HRESULT unlink() override {
@@ -135,8 +120,7 @@ public:
     HRESULT endCall() override { return S_OK; }
     HRESULT addRemote(ob_remote_instance* proxy) override {
         Locked locked(lock_);
-        remotes_.push_back(proxy);
-        return S_OK;
+        return addTo(remotes_, proxy);
     }
     HRESULT removeRemote(ob_remote_instance* proxy) override {
         Locked locked(lock_);
@@ -159,12 +143,6 @@ public:
     void* getOther() override { return other_; }
 
 private:
-    ~Link() {
-        DeleteCriticalSection(&lock_);
-        owner_->Release();
-        other_->Release();
-    }
-
     ob_session_object *owner_, *other_;   // counted
     std::vector<ob_remote_instance*> remotes_;
     CRITICAL_SECTION lock_;
@@ -174,9 +152,17 @@ private:
 
 enum EndingState : int32_t { alive = 0, terminated = 1, session_gone = 2 };
 
-class SessionObject final : public CountedBase<ob_session_object> {
+// Without references it stays while its session does, and ends a session that it has made.
+class SessionObject final : public platform::CountedObject<SessionObject, ob_session_object> {
 public:
-    SessionObject() { InitializeCriticalSection(&lock_); }
+    SessionObject() : CountedObject(0) { InitializeCriticalSection(&lock_); }
+    ~SessionObject() {
+        if (factory_) factory_->Release();
+        ob_process_mgr* manager = nullptr;
+        if (ownsSession_ && ob_get_process_mgr(&manager) >= 0) manager->unregisterSession(this);
+        DeleteCriticalSection(&lock_);
+        if (heap_) kzstg_end(heap_);
+    }
 
     void bind(obThis* session) {
         session_ = session;
@@ -201,7 +187,7 @@ public:
         bool isLast, isGone;
         {
             Locked locked(lock_);
-            isLast = InterlockedDecrement(&references_) == 0;
+            isLast = dropReference() == 0;
             isGone = !session_;
         }
         if (isLast && isGone)
@@ -210,12 +196,7 @@ public:
             terminate();   // others live as long as their session
         return 0;
     }
-    void deleteThis(int32_t flags) override {
-        if (flags & 1)
-            delete this;
-        else
-            this->~SessionObject();
-    }
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     ob_session_object* self() override { return this; }
     int32_t isBusy() override { return session_ && session_->request_queue->isBusy(); }
     HRESULT terminate() override;
@@ -255,15 +236,15 @@ public:
     HRESULT reserved10() override { return S_OK; }
     HRESULT reserved11() override { return S_OK; }
     void disconnectLinks() override {
-        std::vector<ob_session_link*> links;
-        {
-            Locked locked(lock_);
-            links = links_;
-            for (ob_session_link* link : links) link->AddRef();
-        }
-        for (ob_session_link* link : links) {
-            link->destroyRemotes();
-            link->Release();
+        // From the last one on, since links leave the list when they end.
+        for (size_t next = SIZE_MAX; next > 0;) {
+            platform::Counted<ob_session_link> link;
+            {
+                Locked locked(lock_);
+                next = std::min(next, links_.size());
+                if (next > 0) link = platform::Counted(links_[--next]);
+            }
+            if (link) link->destroyRemotes();
         }
     }
     obThis* getSession() override {
@@ -289,13 +270,20 @@ public:
         return ob_no_such_handle;
     }
     HRESULT getInstanceHandle(ob_obinst* instance, ob_instance_handle** out) override {
+        *out = nullptr;
         Locked locked(lock_);
         const auto known = std::find_if(handles_.begin(), handles_.end(), [instance](ob_instance_handle* handle) {
             return handle->getInstance() == instance;
         });
-        *out = known != handles_.end() ? *known : handles_.emplace_back(new InstanceHandle(this, instance));
-        (*out)->AddRef();
-        return S_OK;
+        if (known != handles_.end()) {
+            *out = platform::Counted(*known).detach();
+            return S_OK;
+        }
+        return withinMemory([&] {
+            handles_.reserve(handles_.size() + 1);
+            *out = handles_.emplace_back(new InstanceHandle(this, instance));
+            return S_OK;
+        });
     }
     HRESULT removeInstanceHandle(ob_instance_handle* handle) override {
         Locked locked(lock_);
@@ -316,16 +304,19 @@ public:
         {
             Locked locked(lock_);
             for (ob_session_link* link : links_)
-                if (link->getOther() == other) *out = link;
-            if (!*out)
-                links_.push_back(*out = new Link(this, other));
-            else
+                if (link->getOther() == other) *out = platform::Counted(link).detach();
+            if (*out)
                 known = nullptr;
-            (*out)->AddRef();
+            else
+                withinMemory([&] {
+                    links_.reserve(links_.size() + 1);
+                    *out = links_.emplace_back(new Link(this, other));
+                    return S_OK;
+                });
         }
-        if (known) tellPeer(other, this, true);
+        if (known && *out) tellPeer(other, this, true);
         other->Release();
-        return S_OK;
+        return *out ? S_OK : E_OUTOFMEMORY;
     }
     HRESULT removeLink(ob_session_link* link) override {
         Locked locked(lock_);
@@ -334,8 +325,7 @@ public:
     }
     HRESULT addPeer(ob_session_object* other) override {
         Locked locked(lock_);
-        peers_.push_back(other);
-        return S_OK;
+        return addTo(peers_, other);
     }
     HRESULT removePeer(ob_session_object* other) override {
         Locked locked(lock_);
@@ -359,14 +349,6 @@ private:
         Locked locked(lock_);
         if (!factory_) factory_ = session_calls::makeFactory(this);
         return factory_;
-    }
-
-    ~SessionObject() {
-        if (factory_) factory_->Release();
-        ob_process_mgr* manager = nullptr;
-        if (ownsSession_ && ob_get_process_mgr(&manager) >= 0) manager->unregisterSession(this);
-        DeleteCriticalSection(&lock_);
-        if (heap_) kzstg_end(heap_);
     }
 
     obThis* session_ = nullptr;
@@ -406,7 +388,7 @@ void SessionObject::sessionEnded() {
     {
         Locked locked(lock_);
         session_ = nullptr;
-        isUnused = __atomic_load_n(&references_, __ATOMIC_ACQUIRE) == 0;
+        isUnused = !isReferred();
         if (!isUnused) ending_ = session_gone;
     }
     if (isUnused) deleteThis(1);
@@ -419,7 +401,8 @@ void closeToOthers(ob_session_object* object) {
 }
 
 ob_session_object* ob_get_session_object(obThis* session) {
-    if (!session->session_object) (new SessionObject)->bind(session);
+    if (!session->session_object)
+        if (auto* object = new (std::nothrow) SessionObject) object->bind(session);
     return session->session_object;
 }
 
@@ -436,9 +419,13 @@ HRESULT ob_create_session_object(HMODULE module, const char* application, const 
         kzstg_end(heap);
         return E_FAIL;
     }
-    auto* object = new SessionObject;
+    auto* object = new (std::nothrow) SessionObject;
+    if (!object) {
+        FN_RuntimeDestroy(session);
+        kzstg_end(heap);
+        return E_OUTOFMEMORY;
+    }
     object->own(session, heap);
-    object->AddRef();
-    *out = object;
+    *out = platform::Counted<ob_session_object>(object).detach();
     return S_OK;
 }

@@ -1,12 +1,14 @@
 #include "objmgr/session/shared_objects.h"
 
 #include <algorithm>
+#include <exception>
 #include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/calls/routine_execution.h"
+#include "engine/errors.h"
 #include "engine/values/arguments.h"
 #include "engine/values/array_values.h"
 #include "engine/values/references.h"
@@ -84,8 +86,9 @@ public:
 
     HRESULT execute(obThis* session) override {
         ob_obinst* instance = nullptr;
-        if (rt_create_obinst(session, className_.c_str(), &instance) == 1 && instance)
-            ob_get_session_object(session)->getInstanceHandle(instance, &handle);
+        ob_session_object* own = ob_get_session_object(session);
+        if (own && rt_create_obinst(session, className_.c_str(), &instance) == 1 && instance)
+            own->getInstanceHandle(instance, &handle);
         answer();
         return S_OK;
     }
@@ -99,12 +102,7 @@ public:
     ob_instance_handle* handle = nullptr;   // counted; the sender takes it when the reply has come
 
 private:
-    void answer() {
-        ob_request* reply = session_calls::makeReply(getSequenceNumber());
-        reply->AddRef();
-        caller_->postRequest(reply);
-        reply->Release();
-    }
+    void answer() { session_calls::reply(caller_, getSequenceNumber()); }
 
     std::string className_;
     ob_session_object* caller_;
@@ -128,10 +126,8 @@ private:
 // Waits for the session's thread, so never under the lock of the names.
 void end(std::unique_ptr<SharedObject> object) {
     if (object->handle) {
-        auto* request = new ReleaseRequest(object->handle);
-        request->AddRef();
-        object->session->postRequest(request);
-        request->Release();
+        const platform::Counted<ob_request> request(new (std::nothrow) ReleaseRequest(object->handle));
+        if (request) object->session->postRequest(request.get());
     }
     if (object->session) object->session->Release();
 }
@@ -141,14 +137,13 @@ int32_t make(obThis* session, SharedObject& object) {
     if (ob_get_process_mgr(&manager) < 0 || manager->createSession(&object.session) < 0 || !object.session)
         return shared_no_session;
     object.session->activate();
-    auto* request = new CreateRequest(object.className, ob_get_session_object(session));
-    request->AddRef();
+    ob_session_object* own = ob_get_session_object(session);
+    if (!own) return shared_not_created;
+    const platform::Counted<CreateRequest> request(new CreateRequest(object.className, own));
     HRESULT waitResult = S_OK;
-    ob_request* reply = nullptr;
-    session_calls::send(session, object.session, request, &waitResult, &reply);
-    if (reply) reply->Release();
+    platform::Counted<ob_request> reply;
+    session_calls::send(session, object.session, request.get(), &waitResult, reply.out());
     object.handle = request->handle;
-    request->Release();
     return object.handle ? shared_done : shared_not_created;
 }
 
@@ -219,7 +214,7 @@ bool isBuilding(const obThis* session) {
 
 }   // namespace
 
-int32_t ob_SharedObjectRegister(obThis* session, int32_t) {
+int32_t ob_SharedObjectRegister(obThis* session, int32_t) try {
     if (isBuilding(session)) return 1;
     auto object = std::make_unique<SharedObject>();
     object->className = textArgument(session);
@@ -240,9 +235,12 @@ int32_t ob_SharedObjectRegister(obThis* session, int32_t) {
     }
     if (object) end(std::move(object));
     return give(session, result);
+} catch (const std::exception&) {
+    rt_error(session, error_no_memory);
+    return 0;
 }
 
-int32_t ob_SharedObjectGet(obThis* session, int32_t) {
+int32_t ob_SharedObjectGet(obThis* session, int32_t) try {
     if (isBuilding(session)) return 1;
     const std::string name = textArgument(session);
     const OB_DATA_NODE* variable = variableArgument(session);
@@ -253,7 +251,7 @@ int32_t ob_SharedObjectGet(obThis* session, int32_t) {
     ob_session_object* own = ob_get_session_object(session);
     ob_session_link* link = nullptr;
     ob_obinst* proxy = nullptr;
-    own->connect(found.session, &link);
+    if (own) own->connect(found.session, &link);
     if (link)
         OB_OBJECT_REMOTE::create(own, link, static_cast<int32_t>(found.handleId), found.className.c_str(), nullptr, 1,
                                  &proxy);
@@ -263,9 +261,12 @@ int32_t ob_SharedObjectGet(obThis* session, int32_t) {
     if (link) link->Release();
     found.session->Release();
     return give(session, proxy ? shared_done : shared_not_created);
+} catch (const std::exception&) {
+    rt_error(session, error_no_memory);
+    return 0;
 }
 
-int32_t ob_SharedObjectUnregister(obThis* session, int32_t) {
+int32_t ob_SharedObjectUnregister(obThis* session, int32_t) try {
     if (isBuilding(session)) return 1;
     const std::string name = textArgument(session);
     SharedObjects* names = namesOf(session);
@@ -273,9 +274,12 @@ int32_t ob_SharedObjectUnregister(obThis* session, int32_t) {
     if (!object) return give(session, shared_not_found);
     end(std::move(object));
     return give(session, shared_done);
+} catch (const std::exception&) {
+    rt_error(session, error_no_memory);
+    return 0;
 }
 
-int32_t ob_SharedObjectDirectory(obThis* session, int32_t argumentCount) {
+int32_t ob_SharedObjectDirectory(obThis* session, int32_t argumentCount) try {
     if (isBuilding(session)) return 1;
     const OB_DATA_NODE* nameVariable = variableArgument(session);
     const OB_DATA_NODE* classVariable = argumentCount > 1 ? variableArgument(session) : nullptr;
@@ -295,6 +299,9 @@ int32_t ob_SharedObjectDirectory(obThis* session, int32_t argumentCount) {
     giveTexts(session, nameVariable, found);
     if (classVariable) giveTexts(session, classVariable, classes);
     return give(session, shared_done);
+} catch (const std::exception&) {
+    rt_error(session, error_no_memory);
+    return 0;
 }
 
 void ob_shared_object_cleanup(obThis* session) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <exception>
 #include <string>
 #include <utility>
 #include <vector>
@@ -72,7 +73,7 @@ ob_group_class_id fail(obThis* session, int32_t error) {
 
 }   // namespace
 
-KZ_API ob_group_class_id ob_init_executable(obThis* session, const char* path) {
+KZ_API ob_group_class_id ob_init_executable(obThis* session, const char* path) try {
     ob_free_memory(session, std::exchange(session->exe_path, ob_strdup(session, path, session->list_pool)));
     LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, path);
     if (!library) return not_read;
@@ -90,6 +91,8 @@ KZ_API ob_group_class_id ob_init_executable(obThis* session, const char* path) {
     LMI_CloseLibrary(library);
     return isRead ? ob_init_executable_from_entry(session, path, bytes.data(), static_cast<uint32_t>(bytes.size()))
                   : not_read;
+} catch (const std::exception&) {
+    return not_read;
 }
 
 ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const char* path, const char* bytes,

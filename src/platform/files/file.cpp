@@ -89,7 +89,10 @@ constinit std::vector<testing_platform::DiskCall>* diskCalls;
 
 void noteDiskCall(testing_platform::DiskCall::Kind kind, uint64_t position, std::string_view bytes = {}) {
     if (diskCalls) [[unlikely]]
-        diskCalls->push_back({kind, position, std::string(bytes)});
+        withinMemory(false, [&] {
+            diskCalls->push_back({kind, position, std::string(bytes)});
+            return true;
+        });
 }
 
 int64_t nanoseconds(const timespec& time) {

@@ -233,7 +233,9 @@ uint32_t GetPrivateProfileStringA(const char* section, const char* key, const ch
     const uint32_t length =
         withinMemory(unknown, [&] { return handOutSetting(section, key, fallback, buffer, size, file); });
     if (length != unknown) return length;
-    return section && key ? handOutCut(fallback, buffer, size) : handOutNames<Line>({}, &Line::key, buffer, size);
+    if (!section || !key) fallback = "";
+    if (size > 1) buffer[1] = 0;   // ends a list of names too
+    return handOutCut(fallback, buffer, size);
 }
 
 int32_t GetPrivateProfileIntA(const char* section, const char* key, int32_t fallback, const char* file) {

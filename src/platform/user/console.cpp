@@ -5,18 +5,19 @@
 #include <string>
 
 #include "platform/user.h"
+#include "platform/within_memory.h"
 
 int32_t AllocConsole() {
     return 1;   // the standard error stream is always there
 }
 
 void DebugBreak() {
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word;) {
-        if (word != "TracerPid:") continue;
-        int tracer = 0;
-        status >> tracer;
-        if (tracer != 0) std::raise(SIGTRAP);
-        return;
-    }
+    const int tracer = withinMemory(0, [] {
+        std::ifstream status("/proc/self/status");
+        int process = 0;
+        for (std::string word; status >> word;)
+            if (word == "TracerPid:") return status >> process, process;
+        return 0;
+    });
+    if (tracer != 0) std::raise(SIGTRAP);
 }
