@@ -4,6 +4,7 @@
 
 #include <exception>
 #include <string>
+#include <utility>
 
 #include "compiler_context.h"
 #include "evaluation.h"
@@ -83,6 +84,11 @@ KZ_API CompilerContext* cm_get_curr_this(obThis* session) {
         if (!session->compiler_ctx) session->compiler_ctx = new CompilerContext{session, {}};
         return session->compiler_ctx;
     });
+}
+
+KZ_API void cm_end_session(obThis* session) {
+    delete std::exchange(session->compiler_ctx, nullptr);
+    delete static_cast<SourceScanner*>(std::exchange(session->scan_state, nullptr));
 }
 
 KZ_API void cm_free_error_list(CompilerContext* compiler) {

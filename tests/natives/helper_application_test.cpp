@@ -2,9 +2,10 @@
 
 #include <unistd.h>
 
-#include <cstdlib>
+#include <string>
 
 #include "../compiler/fixture.h"
+#include "platform/testing.h"
 #include "window/runtime.h"
 
 namespace {
@@ -13,10 +14,10 @@ TEST(HelperApplications, OpenOnAThreadOfTheirOwn) {
     Compiled application(Compiled::Sources{{"helper.sra", R"(global type helper from Application
 end type
 external prototypes
-   function long setenv (readonly string name, readonly string value, long replace) library "libc.so.6"
+   function long mkdir (readonly string name, long mode) library "libc.so.6"
 end prototypes
 event long Open (string commandline)
-   setenv("KZ_TEST_HELPER", commandline, 1)
+   mkdir(commandline, 448)
    return 0
 end event
 )"}});
@@ -25,11 +26,13 @@ end event
     int32_t status = 7;
     EXPECT_EQ(FN_RunHelperApp(nullptr, "nobody", &library, 1, 0, "", application.session(), &status), nullptr);
     EXPECT_EQ(status, 2);
-    ASSERT_NE(FN_RunHelperApp(nullptr, "helper", &library, 1, 0, "hello", application.session(), &status), nullptr);
+    const testing_platform::TemporaryFolder folder;
+    const std::string made = folder.path() + "/made by the helper";
+    ASSERT_NE(FN_RunHelperApp(nullptr, "helper", &library, 1, 0, made.c_str(), application.session(), &status),
+              nullptr);
     EXPECT_EQ(status, 0);
-    const char* heard = nullptr;
-    for (int i = 0; i < 500 && !(heard = getenv("KZ_TEST_HELPER")); ++i) usleep(10000);
-    EXPECT_STREQ(heard, "hello");
+    for (int i = 0; i < 500 && access(made.c_str(), F_OK) != 0; ++i) usleep(10000);
+    EXPECT_EQ(access(made.c_str(), F_OK), 0);
     FN_TerminateHelperApps();
 }
 

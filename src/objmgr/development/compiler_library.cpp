@@ -31,6 +31,11 @@ void* compiler::function(obThis* session, const char* name) {
     });
 }
 
+void compiler::endSession(obThis* session) {
+    if (!session->compiler_ctx && !session->scan_state) return;
+    if (auto end = bound<CM_END_SESSION>(session, "cm_end_session")) end(session);
+}
+
 void compiler::report(obThis* session, int32_t message, const char* text) {
     auto context = bound<CM_GET_CURR_THIS>(session, "cm_get_curr_this");
     auto tell = bound<CM_COMPILER_ERROR>(session, "_cm_compiler_error");

@@ -26,6 +26,7 @@
 #include "objmgr/session/session_object.h"
 #include "platform/clock.h"
 #include "platform/module.h"
+#include "objmgr/development/compiler_library.h"
 
 // Of the window layer, and of the start of a run.
 KZ_API int32_t FN_Init(obThis* session, STG_CONTEXT* heap, HMODULE executable, int32_t withinHost);
@@ -117,6 +118,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 }
 
 KZ_API void ob_mgr_terminate(obThis* session) {
+    compiler::endSession(session);
     if (session->shares_groups) giveBackGroups(session);
     if (!session->shares_groups && session->liblist) {
         ob_free_liblist(session, session->liblist, session->groups);

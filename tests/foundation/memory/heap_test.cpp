@@ -321,6 +321,7 @@ TEST(Heap, ServesAModuleThatIsLoadedWhileAThreadBegins) {
     std::thread loading([&] {
         known.wait();
         module = dlopen(PROGRAMS "/Sample80.dll", RTLD_NOW);
+        if (!module) moduleLoads.count_down();   // nothing else will
     });
     loading.join();
     beginning.join();

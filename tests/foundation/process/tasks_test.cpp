@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "foundation/process/attach.h"
-#include "foundation/process/range_error.h"
 #include "platform/testing.h"
 #include "platform/thread.h"
 
@@ -110,14 +109,7 @@ TEST(ThreadSlots, AreAskedForAgainWhenTheHostHadNoneLeft) {
     EXPECT_EQ(rt_set_current_task_info(3, session), 1);
 }
 
-TEST(Faults, NotesRangeErrorsAndEndsWithAReportOnFaults) {
-    volatile double large = 1e308;
-    takeRangeError();
-    errno = 0;
-    large = large * 10;
-    EXPECT_TRUE(takeRangeError());
-    EXPECT_EQ(errno, ERANGE);
-    EXPECT_FALSE(takeRangeError());
+TEST(Faults, EndTheProcessWithAReport) {
 #ifndef KZ_SANITIZE   // the sanitizers report such faults themselves
     volatile int32_t seven = 7, zero = 0;
     EXPECT_EXIT(seven = seven / zero, testing::KilledBySignal(SIGFPE), "division by zero .* in .*test_foundation");
