@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint64_t quick_limit = 1ull << 62;   // two operands below it have a sum that needs no check
 
-constexpr auto raisable = [] {   // what can be raised by so many places and stay below the limit
+constexpr auto raisable = [] {   // by number of places: the largest value that stays below the limit when raised
     std::array<uint64_t, result_places + 1> limits{};
     for (int32_t i = 0; i <= result_places; ++i) limits[i] = (quick_limit - 1) / powers_of_ten[i].low;
     return limits;
@@ -34,7 +34,7 @@ int64_t withSign(int64_t value, uint32_t negative) {
     return (value ^ mask) - mask;
 }
 
-// 1 when a < b, for values less than 2^63 apart; without a branch too, since half of all results round up.
+// 1 when a < b, for values less than 2^63 apart. Without a branch, since half of all results round up.
 uint64_t isBelow(uint64_t a, uint64_t b) {
     return (a - b) >> 63;
 }
@@ -48,7 +48,7 @@ struct Aligned {
 inline bool align(const SH_DEC& a, const SH_DEC& b, Aligned& out) {
     if (a.words[4] | b.words[4]) return false;
     int32_t places = scaleOf(b) - scaleOf(a);
-    int32_t left = std::max(places, 0), right = std::max(-places, 0);   // by so many places each is raised
+    int32_t left = std::max(places, 0), right = std::max(-places, 0);   // the places by which each operand is raised
     if (left + right > result_places || low64(a) > raisable[left] || low64(b) > raisable[right]) return false;
     out = {withSign(low64(a) * powers_of_ten[left].low, signOf(a)),
            withSign(low64(b) * powers_of_ten[right].low, signOf(b)), scaleOf(a) + left};
@@ -91,7 +91,7 @@ SH_DEC* storeChecked(SH_DEC* result, const std::optional<Number>& value) {
     return store(result, *value);
 }
 
-// Brings a product to 63 bits and 18 places with one division. The general path takes the places off in stages: down
+// Brings a product to 63 bits and 18 places with one division. The general path drops places in stages: down
 // to 79 bits, to 23 places, to 18 places, to 63 bits. Each stage rounds and may so lift the remainder of the next
 // to its half; here that means to round up from a little below the half. False when this path can't tell.
 bool reduce(Limbs<4> product, uint64_t& value, int32_t& scale) {

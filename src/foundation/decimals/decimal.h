@@ -39,7 +39,7 @@ KZ_API SH_DEC* RoundDecimal(SH_DEC* result, const SH_DEC* a, int16_t places);
 KZ_API SH_DEC* TruncateDecimal(SH_DEC* result, const SH_DEC* a, int16_t places);
 KZ_API SH_DEC* AbsoluteDecimal(SH_DEC* result, const SH_DEC* a);
 KZ_API SH_DEC* ChangeSignDecimal(SH_DEC* result, const SH_DEC* a);
-KZ_API SH_DEC* ZeroDecimal(SH_DEC* result);   // scale 2
+KZ_API SH_DEC* ZeroDecimal(SH_DEC* result);   // 0.00
 KZ_API SH_DEC* MinimumDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b);
 KZ_API SH_DEC* MaximumDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b);
 KZ_API int32_t TestSignDecimal(const SH_DEC* a);   // -1, 0, 1; errors in the low 16 bits

@@ -12,7 +12,7 @@ void (*errorHook)(int32_t code, int32_t unused) = DecimalErrorHook;
 namespace {
 
 constexpr Magnitude working_limit{1 << 15, 0};   // 2^79
-constexpr int32_t working_digits = 24;           // what it has
+constexpr int32_t working_digits = 24;           // of 2^79
 
 void drop(Magnitude& a, int32_t places, Rounding rounding) {
     Limbs<3> limbs(a);
@@ -25,10 +25,10 @@ void dropScale(Number& a, int32_t places) {
     a.scale -= places;
 }
 
-// Raises a magnitude as far as 79 bits allow, and at most by `places`. Returns by how many it was.
+// Raises a magnitude as far as 79 bits allow, and at most by `places`. Returns the number of places.
 int32_t raise(Magnitude& a, int32_t places) {
     if (a.isZero()) return places;
-    places = std::min(places, working_digits - digitsIn(a));   // 2^79 has so many: perhaps one too many
+    places = std::min(places, working_digits - digitsIn(a));   // may be one too many, since 2^79 begins with a 6
     for (; places > 0; --places) {
         Magnitude raised = Wide(a, powers_of_ten[places]).narrow();
         if (raised >= working_limit) continue;
@@ -38,7 +38,7 @@ int32_t raise(Magnitude& a, int32_t places) {
     return 0;
 }
 
-// Brings both to one scale. What the operand with fewer places cannot be raised by, the other one loses.
+// Brings two operands to one scale. Places by which one cannot be raised any more are dropped from the other one.
 void align(Number& a, Number& b) {
     if (a.scale == b.scale) return;
     Number& coarse = a.scale < b.scale ? a : b;

@@ -2,7 +2,7 @@
 //
 // Numbers in between may use 79 bits and 23 places, more than a finished result has; `normalise` brings them
 // to 63 bits and 18 places. Each of these stages rounds for itself, which shows in the last digit of results, so
-// their order and limits are fixed. A step that gives nothing has overflowed; none fails in another way.
+// their order and limits are fixed. An empty result means overflow; no step fails in another way.
 
 #pragma once
 
@@ -75,7 +75,7 @@ inline SH_DEC* store(SH_DEC* result, bool negative, int32_t scale, uint64_t low,
     const uint32_t flagsAndScale = static_cast<uint32_t>(negative) | static_cast<uint32_t>(scale) << 16;
     __builtin_memcpy(result, &flagsAndScale, sizeof flagsAndScale);
     __builtin_memcpy(result->words, &low, sizeof low);
-    const uint32_t rest = high;   // with what is unused behind it
+    const uint32_t rest = high;   // the last word of the record is unused
     __builtin_memcpy(&result->words[4], &rest, sizeof rest);
     return result;
 }

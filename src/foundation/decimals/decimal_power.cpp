@@ -1,6 +1,6 @@
 // Powers of decimals: by repeated squaring for small whole exponents, else as exp(y ln x).
 //
-// A power that is nothing has overflowed, one that is zero has underflowed. Both series work with 23 places
+// An empty result means overflow, a result of zero underflow. Both series work with 23 places
 // and end with the first term that is zero there; the numbers in them are small, so their steps are taken
 // without a look for overflow.
 

@@ -22,9 +22,10 @@ struct Magnitude {
     constexpr bool isZero() const { return (high | low) == 0; }
 };
 
+// Without a branch, since the processor could not predict it.
 constexpr bool operator<(Magnitude a, Magnitude b) {
     return a.high < b.high + (a.low < b.low);
-}   // has no branch
+}
 constexpr bool operator>=(Magnitude a, Magnitude b) {
     return !(a < b);
 }
@@ -101,7 +102,7 @@ inline uint32_t quotientLimb(uint64_t& rest, uint32_t next, uint64_t divisor) {
     uint64_t part = pair(left, next), excess = static_cast<uint64_t>(guess) * lowHalf(divisor);
     uint32_t tooMany = !carry & (part < excess);
     rest = part - excess + (divisor & -static_cast<uint64_t>(tooMany));
-    if (tooMany && rest >= divisor) {   // still below zero
+    if (tooMany && rest >= divisor) {   // the guess was two too many
         rest += divisor;
         ++tooMany;
     }
@@ -113,7 +114,7 @@ class Limbs {
 public:
     explicit Limbs(Magnitude value) : limbs_{lowHalf(value.low), highHalf(value.low), value.high} {}
 
-    Limbs(Magnitude a, Magnitude b) {   // their product; four limbs take only the low parts
+    Limbs(Magnitude a, Magnitude b) {   // the product; four limbs use only the low 64 bits of each
         constexpr int factorSize = size == 4 ? 2 : 3;
         const uint32_t left[] = {lowHalf(a.low), highHalf(a.low), a.high};
         const uint32_t right[] = {lowHalf(b.low), highHalf(b.low), b.high};
@@ -139,7 +140,7 @@ public:
         return 0;
     }
 
-    Magnitude above(int32_t bits) const {   // what is left when so many are cut off, 33 to 95
+    Magnitude above(int32_t bits) const {   // without the lowest `bits` bits, 33 to 95 of them
         auto part = [this, bits](int32_t i) {
             uint32_t low = i < size ? limbs_[i] : 0, high = i + 1 < size ? limbs_[i + 1] : 0;
             return lowHalf(pair(high, low) >> bits % 32);
@@ -158,7 +159,7 @@ public:
         for (; places > 0; places -= chunk_places) multiplyBy(chunk[std::min(places, chunk_places)]);
     }
 
-    bool drop(int32_t places, Rounding rounding) {   // true when digits other than zeros went
+    bool drop(int32_t places, Rounding rounding) {   // true when digits other than zeros were dropped
         if (places == 0) return false;
         uint32_t lost = 0;
         for (; places > chunk_places; places -= chunk_places) lost |= divideBy(chunk[chunk_places]);
@@ -202,7 +203,8 @@ private:
             if (++limb != 0) return;
     }
 
-    // Both are shifted until the divisor's highest bit is set; the remainder is shifted back.
+    // Divides by up to 64 bits and returns the remainder. Dividend and divisor are shifted until the divisor's highest bit
+    // is set, and the remainder is shifted back.
     uint64_t divideByPair(uint64_t divisor) {
         int shift = std::countl_zero(divisor);
         divisor <<= shift;
@@ -216,7 +218,7 @@ private:
         return rest >> shift;
     }
 
-    // Divisors this large are rare: no finished result is one.
+    // Divides bit by bit, for divisors above 64 bits. They are rare: no finished result is one.
     Magnitude divideByBits(Magnitude divisor) {
         Magnitude rest;
         for (int i = 32 * size - 1; i >= 0; --i) {

@@ -51,7 +51,8 @@ std::string fitted(std::string number, size_t width) {
     number.erase(end, surplus);
     if (number[end - 1] == '.') number.erase(--end, 1);
     if (up) roundUp(number, end);
-    return number.size() > width ? fitted(std::move(number), width) : number;   // 9.99 has become 10.00
+    return number.size() > width ? fitted(std::move(number), width)
+                                 : number;   // rounding may add a digit, as from 9.99 to 10.0
 }
 
 class DbaseWriter : public OS_SAVE {
@@ -60,14 +61,16 @@ protected:
 
     virtual void writeFields() = 0;   // the rest of the head, once all columns are known
 
-    uint16_t recordLength() const { return static_cast<uint16_t>(fieldWidths_ + 1); }   // with the mark in front
+    uint16_t recordLength() const {
+        return static_cast<uint16_t>(fieldWidths_ + 1);
+    }   // one more for the mark of deleted records
 
     char fieldType(const OS_SAVE_COLUMN& column) const {
         if (column.type == SaveType::number || column.type == SaveType::decimal) return 'N';
         return column.type == SaveType::date || column.type == SaveType::date_time ? version_.dateField : 'C';
     }
 
-    // Eleven bytes, filled up with zeros.
+    // A name takes eleven bytes and is filled up with zeros.
     static FileBytes fieldName(const OS_SAVE_COLUMN& column) {
         std::string_view name = cut(column.name, longest_name);
         return FileBytes().text(name).zeros(longest_name + 1 - name.size());
@@ -90,7 +93,7 @@ private:
         case SaveType::date_time:
         case SaveType::date: column.width = version_.dateWidth; break;
         case SaveType::time: column.width = time_width; break;
-        case SaveType::decimal:   // the caller's width is the places
+        case SaveType::decimal:   // callers give the number of decimal places as its width
             column.decimals = std::min<uint32_t>(column.width, number_width - 1);
             column.width = column.decimals ? version_.decimalWidth : number_width;
             break;
@@ -138,7 +141,7 @@ private:
         put(FileBytes().byte(2).word(table().rows).byte(today.month + 1).byte(today.day).byte(today.year));
     }
 
-    // The head always has room for 32 fields. Behind the last one, or in their place, stands the mark.
+    // The head always has room for 32 fields. The byte after the last field marks the end of the head.
     void writeFields() override {
         put(FileBytes().word(recordLength()));
         for (uint32_t i = 0; i < table().columns; ++i) {

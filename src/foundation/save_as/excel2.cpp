@@ -10,7 +10,7 @@ enum Code : uint16_t { sheet_size = 0, number_cell = 3, label_cell = 4, sheet_be
 
 constexpr uint16_t version = 2, worksheet = 0x10;
 constexpr uint32_t longest_label = 255;
-constexpr uint32_t rows_at = 14;   // in the file
+constexpr uint32_t rows_at = 14;   // where the file has its number of rows
 
 class Excel2Writer final : public SheetWriter {
     void writeHead() override {

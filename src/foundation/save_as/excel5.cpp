@@ -32,7 +32,8 @@ enum Code : uint16_t {
 constexpr uint16_t workbook = 0x05, worksheet = 0x10;
 constexpr uint32_t longest_sheet_name = 31, longest_label = 255;
 
-// In the order of their numbers. The first 15 belong to styles; cells of no special kind refer to the first.
+// The workbook's cell formats, in the order of their numbers. The first 15 belong to styles. Number 0 serves all cells
+// but dates and times.
 struct CellFormat {
     uint16_t font, numberFormat, kind, alignment;
     int count = 1;
@@ -50,7 +51,7 @@ uint16_t rowLimit(uint32_t rows) {
     return static_cast<uint16_t>(std::min<uint32_t>(rows + 1, UINT16_MAX));
 }
 
-// Below 1 for a date before 1900.
+// The day as the workbook counts it; below 1 for a date before 1900.
 double dayNumberOf(const SH_TIME& date) {
     constexpr double day_before_first = 15018, first_of_march = 61;
     double day;
@@ -64,7 +65,7 @@ double fractionOfDay(const SH_TIME& time) {
     return *shdtToMJDTime(&time, &fraction);
 }
 
-// The second byte of a double-byte character may look like one of these.
+// Without the characters that a sheet's name can't have. The second byte of a double-byte character may look like them.
 std::string sheetName(const char* fileName) {
     constexpr std::string_view refused = "[]*?";
     std::string name(cut(fileName, longest_sheet_name));
@@ -93,7 +94,7 @@ class Excel5Writer final : public SheetWriter {
 
     objects::Counted<IStorage> file_;
     objects::Counted<IStream> book_;
-    uint32_t rowsAt_ = 0;   // in the stream
+    uint32_t rowsAt_ = 0;   // where the stream has its number of rows
 };
 
 bool Excel5Writer::open(const char* fileName) {
@@ -135,7 +136,7 @@ void Excel5Writer::writeHead() {
 }
 
 void Excel5Writer::putSheetEntry() {
-    constexpr uint32_t size = 11, end_size = 4;   // of this record without the name, and of the one that ends the part
+    constexpr uint32_t size = 11, end_size = 4;   // bytes of the entry without its name, and of the record after it
     const std::string name = sheetName(baseName());
     const uint32_t sheetAt = position() + size + name.size() + end_size;
     putRecord(sheet_entry, FileBytes().longWord(sheetAt).word(0).byte(name.size()).text(name));

@@ -17,7 +17,7 @@ protected:
     void writeColumn(OS_SAVE_COLUMN& column) override;
     void writeItem(const SaveValue& value) override;
 
-    // At the current row and column.
+    // Each writes the cell at the current row and column.
     virtual void putLabel(std::string_view text) = 0;
     virtual void putNumber(double value) = 0;
 

@@ -13,7 +13,7 @@ using namespace save_as;
 
 namespace {
 
-constexpr uint32_t usual_text_width = 255;   // for a column that has none
+constexpr uint32_t usual_text_width = 255;   // of a text column whose width is not given
 
 // What common databases refuse as a name, in order. Words that few of them reserve, like `date`, are not here: some
 // know no quotes around names.
@@ -201,7 +201,9 @@ class SqlWriter final : public OS_SAVE {
         case SaveType::date_time: put(" datetime"); break;
         case SaveType::date: put(" date"); break;
         case SaveType::time: put(" time"); break;
-        case SaveType::decimal: put(" decimal(16, ", column.width, ")"); break;   // the width is the places
+        case SaveType::decimal:
+            put(" decimal(16, ", column.width, ")");
+            break;   // callers give the number of decimal places as its width
         default: return fail();
         }
         put(isLastColumn() ? ");" : ",");

@@ -10,7 +10,7 @@ enum Code : uint16_t { sheet_begin = 0, sheet_end = 1, sheet_range = 6, number_c
 
 constexpr uint8_t general_format = 0x71;
 constexpr uint32_t longest_label = 239;
-constexpr uint32_t rows_at = 16;   // in the file
+constexpr uint32_t rows_at = 16;   // where the file has its number of rows
 
 class Wk1Writer final : public SheetWriter {
     void writeHead() override {

@@ -26,7 +26,7 @@ constexpr struct {
 
 constexpr uint32_t longest_moment = 299, longest_number = 50;
 
-// From after the last directory to the first point.
+// A file's name without its directories, up to the first point.
 std::string_view baseNameOf(const char* path) {
     const char* start = path;
     for (const char* at = path; *at; at = _mbsinc(at))

@@ -36,12 +36,19 @@ struct SaveTable {
     bool withNames() const { return flags & save_with_names; }
 };
 
-enum class SaveType : uint8_t { text = 1, number, date_time, date, time, decimal };   // there may be others
+enum class SaveType : uint8_t {
+    text = 1,
+    number,
+    date_time,
+    date,
+    time,
+    decimal
+};   // callers may hand in other numbers
 
 }   // namespace save_as
 
 struct OS_SAVE_COLUMN {
-    char* name;   // a copy
+    char* name;   // the writer's copy
     uint32_t width;
     uint32_t decimals;
     save_as::SaveType type;
@@ -84,7 +91,7 @@ public:
     OS_SAVE(const OS_SAVE&) = delete;
     OS_SAVE& operator=(const OS_SAVE&) = delete;
 
-    // Each ends and frees the writer: the first when it fails, the second always.
+    // `begin` returns null when it fails, and has freed the writer then. `end` always frees it.
     OS_SAVE* begin(const save_as::SaveTable& table);
     bool end();
 
@@ -94,10 +101,8 @@ public:
 protected:
     virtual ~OS_SAVE() = default;
 
-    // What a format is made of.
-    virtual save_as::SaveLimits limits() const {
-        return {};
-    }   // checked before anything is created, and with every row
+    // What a format defines. Its limits are checked before anything is created, and with every row.
+    virtual save_as::SaveLimits limits() const { return {}; }
     virtual void writeHead() {}
     virtual void writeColumn(OS_SAVE_COLUMN& column) = 0;
     virtual void writeItem(const save_as::SaveValue& value) = 0;
@@ -107,7 +112,8 @@ protected:
     // after `open` has worked; with `good` false it drops what has not been written yet.
     virtual bool open(const char* fileName);
     virtual bool write(std::string_view bytes);
-    virtual bool writeAgain(uint32_t position, std::string_view bytes);   // over older bytes; nothing may follow
+    virtual bool writeAgain(uint32_t position,
+                            std::string_view bytes);   // overwrites bytes in the file; nothing more may be written then
     virtual bool close(bool good);
 
     void fail() { failed_ = true; }
@@ -136,14 +142,16 @@ protected:
     void correctRows(uint32_t position);   // a number in digits; what follows moves when it needs more of them
 
     const save_as::SaveTable& table() const { return table_; }
-    const char* baseName() const { return baseName_; }   // the file's, without directory and extension
+    const char* baseName() const { return baseName_; }   // of the file, without directory and extension
     OS_SAVE_COLUMN* columns() { return columns_; }
     uint32_t column() const { return column_; }   // the position of the current column, from 0
     bool isFirstColumn() const { return column_ == 0; }
     bool isLastColumn() const { return column_ + 1 == table_.columns; }
     bool isNaming() const { return columnsNamed_ < table_.columns; }
-    uint32_t rowsWritten() const { return rows_; }                                 // complete rows of values
-    uint32_t row() const { return rows_ + (table_.withNames() && !isNaming()); }   // counts the one with the names
+    uint32_t rowsWritten() const { return rows_; }   // complete rows of values
+    uint32_t row() const {
+        return rows_ + (table_.withNames() && !isNaming());
+    }   // of the output, which may begin with the column names
 
     // Texts are valid until the next one is made. A null value has none, and neither has one of an unknown type.
     std::string_view displayText(const save_as::SaveValue& value);

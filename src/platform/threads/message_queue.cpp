@@ -66,8 +66,8 @@ struct Filter {
 
 struct Interest {
     Filter filter{};
-    uint64_t seenInput = 0;                // input up to here was looked at and is not wanted
-    const SentMessage* answer = nullptr;   // when set, only its answer and messages sent meanwhile
+    uint64_t seenInput = 0;                // serial number up to which input is not wanted
+    const SentMessage* answer = nullptr;   // a wait for an answer: only that and messages from other threads end it
 };
 
 MSG newMessage(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
@@ -79,13 +79,13 @@ public:
     bool isSignalledFor(uint32_t) override;
     uint64_t dueAt() override;
 
-    // All under the lock.
+    // Called with the lock of waitable.h held.
     bool takePosted(const Filter& filter, bool remove, MSG* out);
     bool takeWishToQuit(bool remove, MSG* out);
     bool takeTick(const Filter& filter, bool remove, MSG* out);
     Timer* findTimer(HWND window, uint32_t id);
     void forget(HWND window);
-    void refuseSenders();   // they get 0
+    void refuseSenders();   // threads that wait for an answer get 0
 
     std::deque<Held<SentMessage>> sent;
     std::deque<MSG> posted;
@@ -410,7 +410,7 @@ void platform::closeQueue() {
 
 namespace {
 
-bool somethingToPaint() {   // perhaps only for another thread
+bool somethingToPaint() {   // in a window of any thread
     return windows::thread_state.hasWindows && windows::somethingToPaint();
 }
 
@@ -454,7 +454,11 @@ int32_t PeekMessageA(MSG* message, HWND window, uint32_t first, uint32_t last, u
 
 int32_t GetMessageA(MSG* message, HWND window, uint32_t first, uint32_t last) {
     MessageQueue* queue = ownQueue();
-    *message = {.window = 0, .message = WM_QUIT, .word = 0, .value = 0, .time = 0};   // for a thread without one
+    *message = {.window = 0,
+                .message = WM_QUIT,
+                .word = 0,
+                .value = 0,
+                .time = 0};   // the answer when there is no memory for a queue
     while (queue) {
         const uint64_t newestInput = queue->lastInput;
         if (PeekMessageA(message, window, first, last, PM_REMOVE)) break;

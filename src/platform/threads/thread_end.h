@@ -6,8 +6,8 @@
 
 namespace platform {
 
-void abandonMutexes(uint32_t thread);   // those that it still holds; the next wait learns of it
+void abandonMutexes(uint32_t thread);   // that the thread holds; the next wait for one returns WAIT_ABANDONED
 void closeQueue();                      // messages, timers and windows; whoever waits for an answer gets 0
-void forgetWindows(uint32_t thread);    // a part of closing the queue; their procedures are not called any more
+void forgetWindows(uint32_t thread);    // called by `closeQueue`; the windows' procedures are not called any more
 
 }   // namespace platform

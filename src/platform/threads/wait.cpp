@@ -77,7 +77,7 @@ struct Mutex final : Waitable {
     uint32_t owner = 0;
     uint32_t depth = 0;
     bool abandoned = false;
-    Mutex* next;   // of all mutexes, so that a thread's end finds those that it holds
+    Mutex* next;   // in the list of all mutexes, where the end of a thread finds those that it holds
 };
 
 Mutex* mutexes;

@@ -27,7 +27,7 @@ namespace {
 
 CRITICAL_SECTION wait_lock;
 
-// Nobody signals it: it only knows the waits that sleep.
+// Never signalled: its ring holds all waits that sleep, for a clock that is moved.
 struct Sleepers : Waitable {
     bool isSignalledFor(uint32_t) override { return false; }
 };
@@ -54,20 +54,20 @@ public:
     Wait(const Wait&) = delete;
     Wait& operator=(const Wait&) = delete;
 
-    // Under the lock.
+    // Called with the lock held.
     bool tryEnd();
     bool begin();     // links the wait to its objects; false when the system has no descriptor left for it
-    void leave();     // the opposite
+    void leave();     // unlinks the wait from its objects
     void prepare();   // before each sleep
     bool hasEnded() const { return linkCount_ == 0; }
 
-    // By the waiting thread, without the lock.
+    // Called by the waiting thread, without the lock.
     void sleepUntil(uint64_t ticks);
     bool isWoken() const { return state_.load(std::memory_order_acquire) & woken; }
     void awaitWaker();
     uint32_t result() const { return result_; }
 
-    // By others.
+    // Called by threads that signal.
     void wakeUp(uint32_t how);
 
     Wait* nextEnded = nullptr;
@@ -150,7 +150,7 @@ void Wait::leave() {
 
 void Wait::prepare() {
     uint64_t count;
-    if (wakeDescriptor_ >= 0 && read(wakeDescriptor_, &count, sizeof count) < 0) count = 0;   // usually there is none
+    if (wakeDescriptor_ >= 0 && read(wakeDescriptor_, &count, sizeof count) < 0) count = 0;   // no wake-up is left over
     seen_ = state_;
     due_ = other_ ? other_->dueAt() : Waitable::never;
 }

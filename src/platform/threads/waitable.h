@@ -30,13 +30,13 @@ struct WaitLink {   // a wait's place in the ring of an object's waits
     Wait* wait;
 };
 
-// The operations are called under the lock.
+// Its operations are called with the lock held, but for `takeAtOnce`.
 class Waitable : public Object {
 public:
     static constexpr uint64_t never = ~uint64_t{0};
 
     virtual bool isSignalledFor(uint32_t thread) = 0;
-    virtual bool takeFor(uint32_t) { return false; }   // uses that signal up; true when an owner had abandoned it
+    virtual bool takeFor(uint32_t) { return false; }   // uses the signal up; true for a mutex whose owner has ended
     virtual uint64_t dueAt() { return never; }         // the ticks at which it becomes signalled by itself
     virtual bool watches(pollfd*) { return false; }    // true, and filled in, for one that stands for a descriptor
 
