@@ -269,7 +269,7 @@ int32_t group_io::ob_group_write(obThis* session, OB_GROUP* group) {
 }
 
 int32_t group_io::ob_write_group_to_library(obThis* session, const char* library, uint16_t groupId, int32_t withSource,
-                                            const char* comment) {
+                                            const char* comment) try {
     OB_GROUP* group = groupOf(session, groupId);
     if (!group) return session->last_status ? session->last_status : status_missing;
     for (uint32_t i = 0; i < group->types->descriptor->usedSlots; ++i) {
@@ -278,6 +278,8 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
         ob_class_entry& entry = group->types->descriptor->entries[i];
         entry.ownRows = ob_collect_own_vtable_entries(session, group, &entry);
     }
+
+    const std::string entry = session->groups[groupId].name;
 
     // An executable's library is open from the beginning of its build to the end. In any other one the group, its source
     // and its properties change together.
@@ -289,7 +291,6 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
     } else {
         LMI_BeginChanges(session->current_lib);
     }
-    const std::string entry = session->groups[groupId].name;
     const bool isNew = !group->hasSharedImage;   // neither read nor saved yet: what its name had isn't its own
     int32_t status =
         writeEntry(session, entry.c_str(), nullptr, "group", [&] { return ob_group_write(session, group); });
@@ -307,6 +308,8 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
     }
     if (!status && isTraceHeard() && sh_dbg_query(sh_dbg_this(), trace_dump)) ob_dump_group(session, group);
     return status;
+} catch (const std::exception&) {
+    return status_not_written;
 }
 
 // ---- reading

@@ -126,6 +126,11 @@ public:
             }
             session->terminate();
         }
+        platform::Counted<ob_session_object> main;
+        {
+            Locked locked(lock_);
+            main = platform::Counted(main_);
+        }
         if (obThis* session = main ? main->getSession() : nullptr) waitForEndingSessions(session);
         Locked locked(lock_);
         application_ = {};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <exception>
 
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/copy.h"
@@ -57,7 +58,7 @@ public:
 
     void* bytes() { return bytes_.data(); }
 
-    void fetch(Picture& picture) override {
+    void fetch(Picture& picture) override try {
         std::vector<uint32_t> pixels(static_cast<size_t>(dib_.width));
         for (int32_t row = 0; row < dib_.height; ++row) {
             const size_t at = static_cast<size_t>(row) * dib_.rowBytes();
@@ -66,9 +67,10 @@ public:
             dib_.form.read(&bytes_[at], pixels);
             writeRow(picture, lineOf(row), pixels.data());
         }
+    } catch (const std::exception&) {
     }
 
-    void follow(const Picture& picture, const RECT& box) override {
+    void follow(const Picture& picture, const RECT& box) override try {
         std::vector<uint32_t> pixels(static_cast<size_t>(dib_.width));
         for (int32_t row = 0; row < dib_.height; ++row) {
             const int32_t y = lineOf(row);
@@ -78,6 +80,7 @@ public:
             dib_.form.write(pixels, &bytes_[at]);
             std::copy_n(&bytes_[at], dib_.rowBytes(), &known_[at]);
         }
+    } catch (const std::exception&) {
     }
 
 private:

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/testing_screen.h"
+#include "platform/within_memory.h"
 
 namespace platform::drawing {
 
@@ -56,7 +57,10 @@ void Picture::changed(const RECT& box) {
         changes_.assign(1, all);
         if (holds(all)) return;
     }
-    changes_.push_back(inside);
+    watched_ = withinMemory(false, [&] {   // without memory all counts as changed
+        changes_.push_back(inside);
+        return true;
+    });
 }
 
 Region Picture::takeChanges() {

@@ -388,8 +388,10 @@ bool platform::inputAfter(uint64_t serial, InputEvent* event) {
     WaitLock lock;
     auto next = std::ranges::find_if(own_queue->input, [=](const InputEvent& each) { return each.serial > serial; });
     if (next == own_queue->input.end()) return false;
-    *event = *next;
-    return true;
+    return withinMemory(false, [&] {
+        *event = *next;
+        return true;
+    });
 }
 
 void platform::dropInput(uint64_t serial) {
