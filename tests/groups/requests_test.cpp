@@ -6,6 +6,7 @@
 #include "../session_fixture.h"
 #include "objmgr/calls/session_calls.h"
 #include "objmgr/session/dispatch.h"
+#include "objmgr/session/process_manager.h"
 #include "objmgr/session/request_queue.h"
 #include "platform/near_stack.h"
 #include "platform/thread.h"
@@ -50,13 +51,7 @@ protected:
     static void elsewhere(auto work) {
         std::thread([&] { onNearStack(work); }).join();
     }
-    HRESULT reply(uint32_t number) {
-        ob_request* reply = session_calls::makeReply(number);
-        reply->AddRef();
-        const HRESULT result = ob_add_request(session, reply);
-        reply->Release();
-        return result;
-    }
+    HRESULT reply(uint32_t number) { return session_calls::reply(ob_get_session_object(session), number); }
 
     std::string log;
     TestSession session;

@@ -208,7 +208,7 @@ OB_GROUP_REF* GroupLoader::FindGroupRef(const OB_LOADER_LIBRARY* library, const 
     return nullptr;
 }
 
-void GroupLoader::SetName(OB_GROUP_REF* reference, char* name) {
+void GroupLoader::SetName(OB_GROUP_REF* reference, char* name) try {
     const auto id = static_cast<uint16_t>(reference->id);
     if (name) idsOfName[lowerCase(name)].push_back(id);
     const auto old = reference->name ? idsOfName.find(lowerCase(reference->name)) : idsOfName.end();
@@ -216,6 +216,9 @@ void GroupLoader::SetName(OB_GROUP_REF* reference, char* name) {
         old->second.erase(std::ranges::find(old->second, id));   // one of two when only the case changes
         if (old->second.empty()) idsOfName.erase(old);
     }
+    KzHeap_free(std::exchange(reference->name, name));
+} catch (const std::exception&) {   // without memory the group can't be found by its name
+    for (auto& [known, ids] : idsOfName) std::erase(ids, static_cast<uint16_t>(reference->id));
     KzHeap_free(std::exchange(reference->name, name));
 }
 

@@ -76,10 +76,10 @@ void enter(OB_LIBLIST_NODE* node, const char* entry, uint16_t groupId) {
 }
 
 // Makes room for one more slot. Without memory there is no table, and names are compared.
-void makeTable(obThis* session, OB_LIBLIST_NODE* node) {
-    const std::vector<uint16_t> ids = groupsOf(node);
+void makeTable(obThis* session, OB_LIBLIST_NODE* node) try {
     KzHeap_free(std::exchange(node->byName, nullptr));
     node->filled = 0;
+    const std::vector<uint16_t> ids = groupsOf(node);
     node->buckets = std::bit_ceil(static_cast<uint32_t>(4 * ids.size() + 16));
     const uint32_t length = node->buckets * static_cast<uint32_t>(sizeof(uint16_t));
     node->byName = static_cast<uint16_t*>(KzHeap_malloc(length));
@@ -87,6 +87,7 @@ void makeTable(obThis* session, OB_LIBLIST_NODE* node) {
     std::memset(node->byName, 0, length);
     for (uint16_t id : ids)
         if (id < session->group_count && session->groups[id].name) enter(node, session->groups[id].name, id);
+} catch (const std::exception&) {   // without the table, names are looked up one by one
 }
 
 void forgetNames(obThis* session, OB_LIBLIST_NODE* node) {

@@ -1,6 +1,7 @@
 #include "platform/drawing/objects.h"
 
 #include <cstring>
+#include <exception>
 #include <vector>
 
 #include "platform/drawing/bitmap.h"
@@ -135,7 +136,7 @@ uint32_t addThing(std::unique_ptr<Thing> thing) {
     });
 }
 
-Thing* findThing(uint32_t handle) {
+Thing* findThing(uint32_t handle) try {
     Table& all = table();
     {
         Locked locked(all.lock);
@@ -151,6 +152,8 @@ Thing* findThing(uint32_t handle) {
         if (!place.thing) place.thing = std::move(made);
         return place.thing.get();
     });
+} catch (const std::exception&) {
+    return nullptr;
 }
 
 HGDIOBJ stockObject(int32_t index) {

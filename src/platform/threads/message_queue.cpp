@@ -363,8 +363,9 @@ void platform::wakeToPaint(uint32_t thread) {
     lock.changed(*queue);
 }
 
-bool platform::queueInput(uint32_t thread, InputEvent event) {
+bool platform::queueInput(uint32_t thread, const InputEvent& given) {
     return withinMemory(false, [&] {
+        InputEvent event = given;
         WaitLock lock;
         MessageQueue* queue = queueOf(thread);
         if (!queue) return false;

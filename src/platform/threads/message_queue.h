@@ -36,8 +36,8 @@ struct InputEvent {
     uint32_t time = 0;
     uint64_t serial = 0;   // given by the queue; later ones are higher
 };
-bool queueInput(uint32_t thread, InputEvent event);    // false when the thread has no queue, or no memory is left
-bool inputAfter(uint64_t serial, InputEvent* event);   // the calling thread's next; false when there is none
+bool queueInput(uint32_t thread, const InputEvent& event);   // false when the thread has no queue, or no memory is left
+bool inputAfter(uint64_t serial, InputEvent* event);         // the calling thread's next; false when there is none
 void dropInput(uint64_t serial);
 
 // Calls a window's procedure. A test puts something of its own in between to see the messages that arrive.

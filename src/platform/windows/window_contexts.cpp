@@ -7,6 +7,7 @@
 #include "platform/windows/window_contexts.h"
 
 #include <algorithm>
+#include <exception>
 #include <vector>
 
 #include "platform/drawing/context.h"
@@ -112,7 +113,7 @@ HDC openWindowContext(HWND handle, Reach reach) {
     });
 }
 
-int32_t closeWindowContext(HDC context) {
+int32_t closeWindowContext(HDC context) try {
     showPixelsInTime();
     View view;
     bool stays;
@@ -134,6 +135,8 @@ int32_t closeWindowContext(HDC context) {
     if (!stays) return DeleteDC(context);
     setVisible(context, std::move(view.picture), view.origin, std::move(view.visible));
     return 1;
+} catch (const std::exception&) {
+    return 0;
 }
 
 void refreshContexts(HWND top) {
