@@ -7,7 +7,7 @@ For each call in a function, the compiler has written down which exceptions are 
 that the disassembler shows, this tells what can leave each function: what it throws, or lets through from others.
 
 Calls through pointers are not followed. So a function that a table names, such as a method of an interface or a
-handler, must let nothing out either, and one whose address is taken counts as called by the next call. A function that
+handler, must let nothing out either, and one that is passed on counts as called by whoever gets it. A function that
 must let nothing out is looked at for itself, and throws nothing as far as its callers are concerned.
 """
 
@@ -66,13 +66,23 @@ class Reader:
         return value + here if value and encoding & 0x70 == 0x10 else value
 
 
+# `called` is a function, the type that is thrown, or None for `throw;`. What is passed on is called by `via`.
+Call = collections.namedtuple("Call", "called caught via")
+
+
 class Function:
     def __init__(self, start, end, guards):
         self.start, self.end, self.guards = start, end, guards
-        self.calls = []        # (function, or the type that is thrown, or None for `throw;`; what is caught there)
+        self.calls = []
+        self.pointer_guards = set()   # what is caught where it calls through pointers
         self.callers = set()
         self.throws = {}       # type → the function that it comes from, or None
         self.caught = set()    # by catch (...), so `throw;` may throw it again
+
+    def caught_for_passed(self):
+        """What is caught when it calls a function that it got, or hands it on to one that does."""
+        return self.pointer_guards.union(*(call.called.pointer_guards for call in self.calls
+                                           if isinstance(call.called, Function)))
 
     def caught_at(self, address):
         if self.guards is None:
@@ -199,41 +209,47 @@ class Module:
                     elif other := self.functions.get(int(match[1], 16)):
                         passed.append(other)
                 continue
-            if "\tcall " not in line and "\tj" not in line or not (match := JUMP.match(line)):
+            if "\tcall " not in line and "\tj" not in line:
                 continue
-            address, target, name = int(match[1], 16), int(match[3], 16), match[4]
+            address = int(line[:line.index(":")], 16)
             if not function or not function.start <= address < function.end:
                 function, passed = self.function_at(address), []
                 if not function:
                     continue
-            if match[2] == "call":
-                caught = function.caught_at(address)
-                function.calls += [(other, caught) for other in passed]
-                passed = []
-            elif function.start <= target < function.end:
+            if not (match := JUMP.match(line)):
+                if "\tcall " in line:
+                    function.pointer_guards.update(function.caught_at(address))
                 continue
-            else:
-                caught = ()   # the function has left its frame
+            target, name = int(match[3], 16), match[4]
+            if match[2] != "call" and function.start <= target < function.end:
+                continue
+            # A function that ends with a jump to another one has left its frame.
+            caught = function.caught_at(address) if match[2] == "call" else ()
+            called = self.functions.get(target)
+            function.calls += [Call(other, caught, called) for other in passed]
+            passed = []
             if name == "__cxa_throw":
-                function.calls.append((thrown, caught))
+                function.calls.append(Call(thrown, caught, None))
             elif name == "__cxa_rethrow":
-                function.calls.append((None, caught))
+                function.calls.append(Call(None, caught, None))
             elif match := STANDARD_THROW.match(name):
                 if not match[1].startswith(FAULTS):
-                    function.calls.append((STANDARD, caught))
-            elif not name.startswith(("__cxa_", "_Unwind_", "__gxx_")) and target in self.functions:
-                function.calls.append((self.functions[target], caught))
+                    function.calls.append(Call(STANDARD, caught, None))
+            elif called and not name.startswith(("__cxa_", "_Unwind_", "__gxx_")):
+                function.calls.append(Call(called, caught, None))
 
     def follow(self):
         for function in self.functions.values():
-            for called, _ in function.calls:
+            for called, _, _ in function.calls:
                 if isinstance(called, Function):
                     called.callers.add(function)
         waiting = set(self.functions.values())
         while waiting:
             function = waiting.pop()
             before = len(function.throws), len(function.caught)
-            for called, caught in function.calls:
+            for called, caught, via in function.calls:
+                if via:
+                    caught = set(caught).union(via.caught_for_passed())
                 if isinstance(called, str):
                     types, source = [called], None
                 elif called:

@@ -1,7 +1,6 @@
 #include "platform/drawing/icon.h"
 
 #include <algorithm>
-#include <exception>
 #include <map>
 
 #include "platform/drawing/bitmap.h"
@@ -87,7 +86,7 @@ struct SystemIcons {
     std::map<uint32_t, HICON> icons;
 };
 
-HICON systemOne(uint32_t number, std::unique_ptr<Icon> (*paint)(uint32_t), SystemIcons& known) try {
+HICON systemOne(uint32_t number, std::unique_ptr<Icon> (*paint)(uint32_t), SystemIcons& known) {
     return withinMemory(0u, [&] {
         Locked locked(known.lock);
         HICON& icon = known.icons[number];
@@ -100,8 +99,6 @@ HICON systemOne(uint32_t number, std::unique_ptr<Icon> (*paint)(uint32_t), Syste
         }
         return icon;
     });
-} catch (const std::exception&) {
-    return 0;
 }
 
 }   // namespace

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "platform/testing_screen.h"
-#include "platform/within_memory.h"
 
 namespace platform::drawing {
 
@@ -45,7 +44,7 @@ Picture::~Picture() {
     std::free(pixels);
 }
 
-void Picture::changed(const RECT& box) {
+void Picture::changed(const RECT& box) try {
     if (outside) outside->follow(*this, box.within({0, 0, width, height}));
     if (!watched_) return;
     const RECT inside = box.within({0, 0, width, height});
@@ -57,10 +56,9 @@ void Picture::changed(const RECT& box) {
         changes_.assign(1, all);
         if (holds(all)) return;
     }
-    watched_ = withinMemory(false, [&] {   // without memory all counts as changed
-        changes_.push_back(inside);
-        return true;
-    });
+    changes_.push_back(inside);
+} catch (const std::exception&) {   // without memory all counts as changed
+    watched_ = false;
 }
 
 Region Picture::takeChanges() {
