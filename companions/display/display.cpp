@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <exception>
 
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -113,7 +114,7 @@ Screen Display::screen() {
     return screen_;
 }
 
-void Display::open(HWND window, const Look& look, Box place, bool anywhere) {
+void Display::open(HWND window, const Look& look, Box place, bool anywhere) try {
     auto shown = std::make_shared<ShownWindow>(connection_);
     shown->look = look;
     shown->wanted = shown->asked = shown->real = place;
@@ -146,6 +147,7 @@ void Display::open(HWND window, const Look& look, Box place, bool anywhere) {
         connection_.setProperty(shown->window, "_NET_WM_WINDOW_TYPE", XCB_ATOM_ATOM, 32, &kind, 1);
         applyLook(*shown, anywhere);
     });
+} catch (const std::exception&) {
 }
 
 void Display::applyLook(ShownWindow& shown, bool anywhere) {
@@ -196,20 +198,22 @@ void Display::applyLook(ShownWindow& shown, bool anywhere) {
     }
 }
 
-void Display::look(HWND window, const Look& look) {
+void Display::look(HWND window, const Look& look) try {
     with(window, [this, look](ShownWindow& shown) {
         shown.look = look;
         applyLook(shown, false);
     });
+} catch (const std::exception&) {
 }
 
-void Display::place(HWND window, Box place, uint32_t serial) {
+void Display::place(HWND window, Box place, uint32_t serial) try {
     with(window, [=, this](ShownWindow& shown) {
         shown.wanted = place;
         shown.serial = serial;
         if (!shown.look.resizable) applyLook(shown, false);   // its size is its only one
         if (!shown.isWaiting) requestPlace(shown);
     });
+} catch (const std::exception&) {
 }
 
 void Display::requestPlace(ShownWindow& shown) {
@@ -225,7 +229,7 @@ void Display::requestPlace(ShownWindow& shown) {
     shown.isWaiting = shown.isMapped && !isPopup(shown);
 }
 
-void Display::show(HWND window, State state) {
+void Display::show(HWND window, State state) try {
     with(window, [=, this](ShownWindow& shown) {
         const State before = std::exchange(shown.state, state);
         if (state == State::hidden) return unmap(shown);
@@ -245,6 +249,7 @@ void Display::show(HWND window, State state) {
             maximize(remove);
         if (before == State::minimized) xcb_map_window(connection_.server, shown.window);   // brings it back
     });
+} catch (const std::exception&) {
 }
 
 void Display::map(ShownWindow& shown) {
@@ -283,14 +288,15 @@ void Display::unmap(ShownWindow& shown) {
                    reinterpret_cast<const char*>(&event));
 }
 
-void Display::raise(HWND window) {
+void Display::raise(HWND window) try {
     with(window, [this](ShownWindow& shown) {
         const uint32_t above = XCB_STACK_MODE_ABOVE;
         xcb_configure_window(connection_.server, shown.window, XCB_CONFIG_WINDOW_STACK_MODE, &above);
     });
+} catch (const std::exception&) {
 }
 
-void Display::activate(HWND window) {
+void Display::activate(HWND window) try {
     with(window, [this](ShownWindow& shown) {
         if (!shown.isMapped) return;
         constexpr uint32_t from_application = 1;
@@ -298,20 +304,22 @@ void Display::activate(HWND window) {
         connection_.tellManager(shown.window, "_NET_ACTIVE_WINDOW", from_application, connection_.time,
                                 before ? before->window : 0);
     });
+} catch (const std::exception&) {
 }
 
-void Display::close(HWND window) {
+void Display::close(HWND window) try {
     with(window, [this, window](ShownWindow& shown) {
         numbers_.erase(shown.window);
         xcb_destroy_window(connection_.server, shown.window);
         const std::lock_guard guard(lock_);
         windows_.erase(window);
     });
+} catch (const std::exception&) {
 }
 
 // ---- pixels and pointer ---------------------------------------------------------------------------------------
 
-void Display::changed(HWND window, const Pixels& pixels, std::span<const Box> boxes) {
+void Display::changed(HWND window, const Pixels& pixels, std::span<const Box> boxes) try {
     const auto shown = find(window);
     if (!shown) return;
     {
@@ -319,6 +327,7 @@ void Display::changed(HWND window, const Pixels& pixels, std::span<const Box> bo
         shown->copy.take(pixels, boxes, scale_);
     }
     with(window, [this](ShownWindow& changed) { putChanges(changed); });
+} catch (const std::exception&) {
 }
 
 void Display::putChanges(ShownWindow& shown) {
@@ -390,16 +399,17 @@ xcb_cursor_t Display::drawnCursor(const PointerShape& shape) {
     return cursor;
 }
 
-void Display::pointer(HWND window, const PointerShape& shape) {
+void Display::pointer(HWND window, const PointerShape& shape) try {
     with(window, [this, shape](ShownWindow& shown) {
         const uint32_t cursor = cursorOf(shape);
         xcb_change_window_attributes(connection_.server, shown.window, XCB_CW_CURSOR, &cursor);
         if (!systemCursors_.contains(shape.number))
             xcb_free_cursor(connection_.server, cursor);   // the window keeps it
     });
+} catch (const std::exception&) {
 }
 
-void Display::grab(bool on) {
+void Display::grab(bool on) try {
     later([this, on] {
         if (!on) {
             if (grabs_ > 0 && --grabs_ == 0) xcb_ungrab_pointer(connection_.server, connection_.time);
@@ -412,30 +422,37 @@ void Display::grab(bool on) {
         xcb_grab_pointer_unchecked(connection_.server, 1, owner->window, events, XCB_GRAB_MODE_ASYNC,
                                    XCB_GRAB_MODE_ASYNC, XCB_NONE, XCB_NONE, connection_.time);
     });
+} catch (const std::exception&) {
 }
 
-void Display::beep() {
+void Display::beep() try {
     later([this] { xcb_bell(connection_.server, 0); });
+} catch (const std::exception&) {
 }
 
 // ---- clipboard ---------------------------------------------------------------------------------------------------
 
-void Display::offerText(const std::string& text) {
+void Display::offerText(const std::string& text) try {
     later([this, text] { clipboard_->offer(text); });
+} catch (const std::exception&) {
 }
 
-bool Display::fetchText(void (*receive)(const std::string& text, void* to), void* to) {
+bool Display::fetchText(void (*receive)(const std::string& text, void* to), void* to) try {
     later([this] { clipboard_->ask(); });
     const auto text = clipboard_->fetch();
     if (text) receive(*text, to);
     return text.has_value();
+} catch (const std::exception&) {
+    return false;
 }
 
 }   // namespace display
 
 // The run time loads the module by name and asks for its presenter.
 extern "C" __attribute__((visibility("default"))) platform::presenting::Presenter* openPresenter(
-    platform::presenting::Desk& desk, int32_t scale) {
+    platform::presenting::Desk& desk, int32_t scale) try {
     auto* display = new display::Display(desk, scale);   // lasts as long as the process
     return display->isOpen() ? display : nullptr;
+} catch (const std::exception&) {
+    return nullptr;
 }

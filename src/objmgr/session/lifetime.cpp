@@ -15,6 +15,7 @@
 #include "foundation/process/trace.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/name_search.h"
+#include "objmgr/development/compiler_library.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
@@ -26,7 +27,6 @@
 #include "objmgr/session/session_object.h"
 #include "platform/clock.h"
 #include "platform/module.h"
-#include "objmgr/development/compiler_library.h"
 
 // Of the window layer, and of the start of a run.
 KZ_API int32_t FN_Init(obThis* session, STG_CONTEXT* heap, HMODULE executable, int32_t withinHost);

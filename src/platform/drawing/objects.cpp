@@ -1,7 +1,6 @@
 #include "platform/drawing/objects.h"
 
 #include <cstring>
-#include <exception>
 #include <vector>
 
 #include "platform/drawing/bitmap.h"
@@ -30,7 +29,7 @@ struct Place {
 
 struct Table {
     CRITICAL_SECTION lock;
-    std::vector<Place> places{first_place};
+    std::vector<Place> places;                  // empty until the first object is made
     uint32_t firstAtRest = 0, lastAtRest = 0;   // in the order in which they were given back
     size_t atRest = 0;
     Counts counts{};
@@ -42,6 +41,10 @@ Table& table() {
 
 int32_t& countOf(Table& all, const Thing& thing) {
     return thing.kind == kind_context ? all.counts.contexts : all.counts.objects;
+}
+
+void makeFirstPlaces(Table& all) {
+    if (all.places.empty()) all.places.resize(first_place);
 }
 
 Place* placeOf(Table& all, uint32_t handle) {
@@ -120,6 +123,7 @@ uint32_t addThing(std::unique_ptr<Thing> thing) {
     return withinMemory(0u, [&] {
         Table& all = table();
         Locked locked(all.lock);
+        makeFirstPlaces(all);
         uint32_t index;
         if (all.atRest > places_at_rest || all.places.size() == most_places) {
             if (!all.atRest) return static_cast<uint32_t>(refuse(ERROR_NOT_ENOUGH_MEMORY));
@@ -136,7 +140,7 @@ uint32_t addThing(std::unique_ptr<Thing> thing) {
     });
 }
 
-Thing* findThing(uint32_t handle) try {
+Thing* findThing(uint32_t handle) {
     Table& all = table();
     {
         Locked locked(all.lock);
@@ -148,12 +152,11 @@ Thing* findThing(uint32_t handle) try {
         if (!made) return static_cast<Thing*>(nullptr);
         made->system = true;
         Locked locked(all.lock);
+        makeFirstPlaces(all);
         Place& place = all.places[handle];   // another thread may have been quicker
         if (!place.thing) place.thing = std::move(made);
         return place.thing.get();
     });
-} catch (const std::exception&) {
-    return nullptr;
 }
 
 HGDIOBJ stockObject(int32_t index) {
