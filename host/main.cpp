@@ -69,9 +69,11 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s: the run time %s can't be loaded: %s\n", arguments[0], run_time, dlerror());
         return 1;
     }
+    char* commandLine = commandLineOf(count, arguments);
     FN_EXECUTABLE executable = {};
-    executable.commandLine = commandLineOf(count, arguments);
+    executable.commandLine = commandLine;
     int32_t succeeded = 0;
     const int32_t exitCode = run(&executable, &succeeded);
+    std::free(commandLine);
     return exitCode ? exitCode : !succeeded;
 }
