@@ -145,13 +145,16 @@ void Display::open(HWND window, const Look& look, Box place, bool anywhere) try 
                                "_NET_WM_WINDOW_TYPE_POPUP_MENU"};   // by `Kind`
         const xcb_atom_t kind = connection_.atom(kinds[static_cast<size_t>(shown->look.kind)]);
         connection_.setProperty(shown->window, "_NET_WM_WINDOW_TYPE", XCB_ATOM_ATOM, 32, &kind, 1);
-        applyLook(*shown, anywhere);
+        xcb_icccm_wm_hints_t hints{};
+        xcb_icccm_wm_hints_set_input(&hints, 1);
+        xcb_icccm_set_wm_hints(server, shown->window, &hints);
+        applySizes(*shown, anywhere);
+        applyLook(*shown);
     });
 } catch (const std::exception&) {
 }
 
-void Display::applyLook(ShownWindow& shown, bool anywhere) {
-    xcb_connection_t* server = connection_.server;
+void Display::applySizes(ShownWindow& shown, bool anywhere) {
     const Look& look = shown.look;
     const Box smallest = look.resizable ? Box{0, 0, look.minimumWidth, look.minimumHeight} : shown.wanted;
     const Box largest = look.resizable ? Box{0, 0, look.maximumWidth, look.maximumHeight} : shown.wanted;
@@ -162,27 +165,30 @@ void Display::applyLook(ShownWindow& shown, bool anywhere) {
                                       std::min(32767, largest.height * scale_));
     xcb_icccm_size_hints_set_win_gravity(&size, XCB_GRAVITY_STATIC);   // the inside of the frame lies where we say
     if (scale_ > 1) xcb_icccm_size_hints_set_resize_inc(&size, scale_, scale_);
-    xcb_icccm_set_wm_normal_hints(server, shown.window, &size);
-    xcb_icccm_wm_hints_t hints{};
-    xcb_icccm_wm_hints_set_input(&hints, 1);
-    xcb_icccm_set_wm_hints(server, shown.window, &hints);
+    xcb_icccm_set_wm_normal_hints(connection_.server, shown.window, &size);
+}
 
+void Display::applyFrame(ShownWindow& shown) {
+    const Look& look = shown.look;
+    constexpr uint32_t resize = 2, move = 4, minimize = 8, maximize = 16, close = 32;   // what the person may do
+    constexpr uint32_t border = 2, handles = 4, title = 8, menu = 16, minimizer = 32,
+                       maximizer = 64;   // what is drawn
+    const bool maximizes = look.maximizable && look.resizable;
+    const uint32_t actions = move | (look.resizable ? resize : 0) | (look.minimizable ? minimize : 0) |
+                             (maximizes ? maximize : 0) | (look.closable ? close : 0);
+    const uint32_t parts = border | title | menu | (look.resizable ? handles : 0) | (look.minimizable ? minimizer : 0) |
+                           (maximizes ? maximizer : 0);
+    const uint32_t frame[] = {1 | 2, actions, look.caption ? parts : 0, 0, 0};
+    connection_.setProperty(shown.window, "_MOTIF_WM_HINTS", connection_.atom("_MOTIF_WM_HINTS"), 32, frame,
+                            std::size(frame));
+}
+
+void Display::applyLook(ShownWindow& shown) {
+    const Look& look = shown.look;
     const xcb_atom_t utf8 = connection_.atom("UTF8_STRING");
     connection_.setProperty(shown.window, "_NET_WM_NAME", utf8, 8, look.title.data(), look.title.size());
     connection_.setProperty(shown.window, "WM_NAME", utf8, 8, look.title.data(), look.title.size());
-    if (!isPopup(shown)) {
-        constexpr uint32_t resize = 2, move = 4, minimize = 8, maximize = 16, close = 32;   // what the person may do
-        constexpr uint32_t border = 2, handles = 4, title = 8, menu = 16, minimizer = 32,
-                           maximizer = 64;   // what is drawn
-        const bool maximizes = look.maximizable && look.resizable;
-        const uint32_t actions = move | (look.resizable ? resize : 0) | (look.minimizable ? minimize : 0) |
-                                 (maximizes ? maximize : 0) | (look.closable ? close : 0);
-        const uint32_t parts = border | title | menu | (look.resizable ? handles : 0) |
-                               (look.minimizable ? minimizer : 0) | (maximizes ? maximizer : 0);
-        const uint32_t frame[] = {1 | 2, actions, look.caption ? parts : 0, 0, 0};
-        connection_.setProperty(shown.window, "_MOTIF_WM_HINTS", connection_.atom("_MOTIF_WM_HINTS"), 32, frame,
-                                std::size(frame));
-    }
+    if (!isPopup(shown)) applyFrame(shown);
     if (constexpr size_t side = 32; look.icon.size() == side * side) {
         std::vector<uint32_t> icon{side, side};
         icon.insert(icon.end(), look.icon.begin(), look.icon.end());
@@ -201,7 +207,8 @@ void Display::applyLook(ShownWindow& shown, bool anywhere) {
 void Display::look(HWND window, const Look& look) try {
     with(window, [this, look](ShownWindow& shown) {
         shown.look = look;
-        applyLook(shown, false);
+        applySizes(shown, false);
+        applyLook(shown);
     });
 } catch (const std::exception&) {
 }
@@ -210,7 +217,7 @@ void Display::place(HWND window, Box place, uint32_t serial) try {
     with(window, [=, this](ShownWindow& shown) {
         shown.wanted = place;
         shown.serial = serial;
-        if (!shown.look.resizable) applyLook(shown, false);   // its size is its only one
+        if (!shown.look.resizable) applySizes(shown, false);   // its size is its only one
         if (!shown.isWaiting) requestPlace(shown);
     });
 } catch (const std::exception&) {

@@ -62,7 +62,9 @@ private:
     std::shared_ptr<ShownWindow> find(HWND window);
     HWND numberOf(xcb_window_t window) const;
     Box fromScreen(int32_t x, int32_t y, int32_t width, int32_t height) const;
-    void applyLook(ShownWindow& shown, bool anywhere);
+    void applySizes(ShownWindow& shown, bool anywhere);
+    void applyFrame(ShownWindow& shown);   // what the window manager draws, and lets the person do
+    void applyLook(ShownWindow& shown);
     void requestPlace(ShownWindow& shown);
     void settle(HWND window, ShownWindow& shown);
     void foundAt(HWND window, ShownWindow& shown, int32_t x, int32_t y);

@@ -14,7 +14,7 @@ using namespace platform::controls;
 
 namespace {
 
-enum ExtraWord : int32_t { state_word = 0, font_word = 4, extra_bytes = 8 };
+enum ExtraWord : int32_t { state_word = first_own_word, extra_bytes = first_own_word + 4 };
 
 constexpr uint32_t check_bits = BST_CHECKED | BST_INDETERMINATE;
 constexpr uint32_t held_by_key = 0x100;   // beside the bits that BM_GETSTATE tells
@@ -69,7 +69,7 @@ void drawPushButton(HWND window, HDC context, RECT place) {
 void drawMarkedButton(HWND window, HDC context, const RECT& place) {
     const uint32_t style = styleOf(window), state = stateOf(window), kind = kindOf(window);
     FillRect(context, &place, colorsFromParent(window, context, WM_CTLCOLORSTATIC));
-    const bool markIsRight = style & (BS_LEFTTEXT | 0) || GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_RIGHT;
+    const bool markIsRight = style & BS_LEFTTEXT || GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_RIGHT;
     const int32_t top = place.top + (place.height() - mark_size) / 2;
     const int32_t left = markIsRight ? place.right - mark_size : place.left;
     const RECT mark{left, top, left + mark_size, top + mark_size};
@@ -125,7 +125,7 @@ void letOwnerDraw(HWND window, HDC context, const RECT& place, uint32_t action) 
 
 void paint(HWND window, HDC given) {
     withinMemory(0, [&] {
-        const Painting context(window, given, static_cast<HFONT>(GetWindowLongA(window, font_word)));
+        const Painting context(window, given, fontOf(window));
         RECT place;
         GetClientRect(window, &place);
         const uint32_t kind = kindOf(window);
@@ -139,10 +139,6 @@ void paint(HWND window, HDC given) {
             drawMarkedButton(window, context, place);
         return 0;
     });
-}
-
-void redraw(HWND window) {
-    InvalidateRect(window, nullptr, 0);
 }
 
 // ---- what happens to it ----------------------------------------------------------------------------------------------
@@ -229,18 +225,6 @@ intptr_t buttonProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
         return kindOf(window) == BS_GROUPBOX ? HTTRANSPARENT : DefWindowProcA(window, message, word, value);
     case WM_GETDLGCODE: return dialogCode(window);
 
-    case WM_SETFONT:
-        SetWindowLongA(window, font_word, static_cast<intptr_t>(word));
-        if (value) redraw(window);
-        return 0;
-    case WM_GETFONT: return GetWindowLongA(window, font_word);
-    case WM_SETTEXT: {
-        const intptr_t done = DefWindowProcA(window, message, word, value);
-        redraw(window);
-        return done;
-    }
-    case WM_ENABLE: redraw(window); return 0;
-
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: press(window); return 0;
     case WM_MOUSEMOVE:
@@ -282,17 +266,10 @@ intptr_t buttonProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
         press(window);
         release(window, {0, 0});
         return 0;
-    default: return DefWindowProcA(window, message, word, value);
+    default: return labelProcedure(window, message, word, value);
     }
 }
 
-const windows::SystemClasses button_class([] {
-    const WNDCLASSA button{.name = "button",
-                           .procedure = buttonProcedure,
-                           .extraBytes = extra_bytes,
-                           .style = CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
-                           .cursor = systemCursor(IDC_ARROW)};
-    RegisterClassA(&button);
-});
+const windows::SystemClasses button_class([] { registerControl("button", buttonProcedure, extra_bytes); });
 
 }   // namespace

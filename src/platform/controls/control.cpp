@@ -1,6 +1,7 @@
 #include "platform/controls/control.h"
 
 #include "platform/font.h"
+#include "platform/input.h"
 
 namespace platform::controls {
 
@@ -14,6 +15,32 @@ void drawLabel(HWND window, HDC context, const std::string& text, RECT place, ui
     SetBkMode(context, TRANSPARENT);
     if (!IsWindowEnabled(window)) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
     DrawTextA(context, text.c_str(), static_cast<int32_t>(text.size()), &place, format);
+}
+
+intptr_t labelProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    switch (message) {
+    case WM_SETFONT:
+        SetWindowLongA(window, font_word, static_cast<intptr_t>(word));
+        if (value) redraw(window);
+        return 0;
+    case WM_GETFONT: return static_cast<intptr_t>(fontOf(window));
+    case WM_SETTEXT: {
+        const intptr_t done = DefWindowProcA(window, message, word, value);
+        redraw(window);
+        return done;
+    }
+    case WM_ENABLE: redraw(window); return 0;
+    default: return DefWindowProcA(window, message, word, value);
+    }
+}
+
+void registerControl(const char* name, WNDPROC procedure, uint32_t extraBytes) {
+    const WNDCLASSA control{.name = name,
+                            .procedure = procedure,
+                            .extraBytes = extraBytes,
+                            .style = CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
+                            .cursor = systemCursor(IDC_ARROW)};
+    RegisterClassA(&control);
 }
 
 Painting::Painting(HWND window, HDC given, HFONT font)

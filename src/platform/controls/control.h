@@ -1,6 +1,7 @@
 // What the standard controls have in common.
 //
 // A control keeps its state in its window's extra words, so that a class made from it can add words of its own behind them.
+// One that shows a text has its font in the first.
 
 #pragma once
 
@@ -31,6 +32,21 @@ std::string textOf(HWND window);
 
 // A text as labels are written: grey when the control is disabled, with the letter after "&" underlined.
 void drawLabel(HWND window, HDC context, const std::string& text, RECT place, uint32_t format);
+
+inline constexpr int32_t font_word = 0, first_own_word = 4;
+
+inline HFONT fontOf(HWND window) {
+    return static_cast<HFONT>(GetWindowLongA(window, font_word));
+}
+
+inline void redraw(HWND window) {
+    InvalidateRect(window, nullptr, 0);
+}
+
+// What controls that show a text do alike: a new font, a new text, being enabled. The rest goes to the system.
+intptr_t labelProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+
+void registerControl(const char* name, WNDPROC procedure, uint32_t extraBytes);   // all of it is drawn for a new size
 
 class Painting {   // BeginPaint to EndPaint, with the control's font
 public:

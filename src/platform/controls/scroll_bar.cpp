@@ -58,12 +58,6 @@ intptr_t scrollBarProcedure(HWND window, uint32_t message, uintptr_t word, intpt
     }
 }
 
-const windows::SystemClasses scroll_bar_class([] {
-    const WNDCLASSA bar{.name = "scrollbar",
-                        .procedure = scrollBarProcedure,
-                        .style = CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
-                        .cursor = systemCursor(IDC_ARROW)};
-    RegisterClassA(&bar);
-});
+const windows::SystemClasses scroll_bar_class([] { registerControl("scrollbar", scrollBarProcedure, 0); });
 
 }   // namespace

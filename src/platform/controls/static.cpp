@@ -11,7 +11,7 @@ using namespace platform::controls;
 
 namespace {
 
-enum ExtraWord : int32_t { font_word = 0, image_word = 4, extra_bytes = 8 };
+enum ExtraWord : int32_t { image_word = first_own_word, extra_bytes = first_own_word + 4 };
 
 uint32_t kindOf(HWND window) {
     return styleOf(window) & 0x1F;
@@ -70,7 +70,7 @@ void letOwnerDraw(HWND window, HDC context, const RECT& place) {
 
 void paint(HWND window, HDC given) {
     withinMemory(0, [&] {
-        const Painting context(window, given, static_cast<HFONT>(GetWindowLongA(window, font_word)));
+        const Painting context(window, given, fontOf(window));
         RECT place;
         GetClientRect(window, &place);
         FillRect(context, &place, colorsFromParent(window, context, WM_CTLCOLORSTATIC));
@@ -95,10 +95,6 @@ void paint(HWND window, HDC given) {
     });
 }
 
-void redraw(HWND window) {
-    InvalidateRect(window, nullptr, 0);
-}
-
 intptr_t setImage(HWND window, HGDIOBJ image) {   // returns the old one
     const intptr_t before = SetWindowLongA(window, image_word, static_cast<intptr_t>(image));
     if (image && !(styleOf(window) & SS_CENTERIMAGE)) {   // the control takes its size
@@ -117,32 +113,14 @@ intptr_t staticProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
     case WM_LBUTTONDOWN: notifyParent(window, BN_CLICKED); return 0;
     case WM_LBUTTONDBLCLK: notifyParent(window, BN_DOUBLECLICKED); return 0;
     case WM_GETDLGCODE: return DLGC_STATIC;
-    case WM_SETFONT:
-        SetWindowLongA(window, font_word, static_cast<intptr_t>(word));
-        if (value) redraw(window);
-        return 0;
-    case WM_GETFONT: return GetWindowLongA(window, font_word);
-    case WM_SETTEXT: {
-        const intptr_t done = DefWindowProcA(window, message, word, value);
-        redraw(window);
-        return done;
-    }
-    case WM_ENABLE: redraw(window); return 0;
     case STM_SETICON: return setImage(window, static_cast<HGDIOBJ>(word));
     case STM_SETIMAGE: return setImage(window, static_cast<HGDIOBJ>(value));
     case STM_GETICON:
     case STM_GETIMAGE: return static_cast<intptr_t>(imageOf(window));
-    default: return DefWindowProcA(window, message, word, value);
+    default: return labelProcedure(window, message, word, value);
     }
 }
 
-const windows::SystemClasses static_class([] {
-    const WNDCLASSA label{.name = "static",
-                          .procedure = staticProcedure,
-                          .extraBytes = extra_bytes,
-                          .style = CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW,
-                          .cursor = systemCursor(IDC_ARROW)};
-    RegisterClassA(&label);
-});
+const windows::SystemClasses static_class([] { registerControl("static", staticProcedure, extra_bytes); });
 
 }   // namespace

@@ -34,6 +34,17 @@ struct Thing {
 // Copies a record into the buffer of `describe`, as much as fits.
 int32_t describeAs(const void* record, int32_t recordSize, int32_t size, void* buffer);
 
+template <class Values, uint32_t kind_of_values>   // a thing that is what its record says
+struct Described : Thing {
+    static constexpr uint32_t its_kind = kind_of_values;
+    explicit Described(const Values& values) : Thing(its_kind), values(values) {}
+    int32_t describe(int32_t size, void* buffer) const override {
+        return describeAs(&values, sizeof values, size, buffer);
+    }
+
+    const Values values;
+};
+
 uint32_t addThing(std::unique_ptr<Thing> thing);   // its handle; 0 for null and when all numbers are in use
 Thing* findThing(uint32_t handle);                 // null, without an error, when there is none
 bool deleteThing(uint32_t handle, uint32_t kind);

@@ -9,24 +9,11 @@
 
 namespace platform::drawing {
 
-struct Pen : Thing {
-    static constexpr uint32_t its_kind = OBJ_PEN;
-    explicit Pen(const LOGPEN& pen) : Thing(its_kind), values(pen) {}
-    int32_t describe(int32_t size, void* buffer) const override {
-        return describeAs(&values, sizeof values, size, buffer);
-    }
+using Pen = Described<LOGPEN, OBJ_PEN>;
 
-    const LOGPEN values;
-};
+struct Brush : Described<LOGBRUSH, OBJ_BRUSH> {
+    using Described::Described;
 
-struct Brush : Thing {
-    static constexpr uint32_t its_kind = OBJ_BRUSH;
-    explicit Brush(const LOGBRUSH& brush) : Thing(its_kind), values(brush) {}
-    int32_t describe(int32_t size, void* buffer) const override {
-        return describeAs(&values, sizeof values, size, buffer);
-    }
-
-    const LOGBRUSH values;
     bool twoColors = false;      // the pattern takes the colours of the context
     uint32_t pattern[64] = {};   // rows from the top
 };

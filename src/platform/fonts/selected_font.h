@@ -16,17 +16,11 @@
 
 namespace platform::drawing {
 
-struct Font : Thing {
-    static constexpr uint32_t its_kind = OBJ_FONT;
-    explicit Font(const LOGFONTA& font) : Thing(its_kind), values(font) {}
-    int32_t describe(int32_t size, void* buffer) const override {
-        return describeAs(&values, sizeof values, size, buffer);
-    }
+struct Font : Described<LOGFONTA, OBJ_FONT> {
+    using Described::Described;
 
     // Stays as long as the font. Null when the machine has no font at all.
     const SizedFont* sizedFor(const Context& context);
-
-    const LOGFONTA values;
 
 private:
     struct Size {
