@@ -186,15 +186,16 @@ const Instruction* interpreter::endFrame(obThis* session, OB_DATA_NODE* register
 void interpreter::giveResult(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     standAt(session, registers, instruction, entryAt(registers, frames::headOf(registers).code->variableCells));
     returnFlag(session) = 1;
-    if (instruction->go == operations[do_returnNothing]) {
+    const Operation operation = operationOf(*frames::headOf(registers).code, instruction);
+    if (operation == do_returnNothing) {
         ot_no_return_val(session);
         return;
     }
     const OB_DATA_NODE* from = registers + instruction->a;
     EXPR_STACK_NODE entry{.value = *from, .bytes = {}, .group = static_cast<uint16_t>(instruction->c), .lvalue = 0};
-    if (instruction->go == operations[do_returnEntry]) {
+    if (operation == do_returnEntry) {
         expression::copy(entry, *reinterpret_cast<const EXPR_STACK_NODE*>(from));
-    } else if (instruction->go != operations[do_returnCell]) {
+    } else if (operation != do_returnCell) {
         memcpy(entry.bytes, from + 1, sizeof entry.bytes);
         entry.value.data = &entry.bytes;
     }
@@ -336,9 +337,8 @@ bool takesValue(uint16_t store) {
 }
 
 // Whether the instruction looks itself at what the field holds.
-bool checksField(uint32_t go) {
-    return std::any_of(std::begin(checked_stores), std::end(checked_stores),
-                       [go](Operation operation) { return go == operations[operation]; });
+bool checksField(Operation operation) {
+    return std::find(std::begin(checked_stores), std::end(checked_stores), operation) != std::end(checked_stores);
 }
 
 // Keeps an object that nobody holds, such as a structure that a function has returned: what follows may use the data of
@@ -405,7 +405,8 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     const OB_DATA_NODE& cell = base->cells[id->index];
     const OB_STORAGE_STYLE style = cell.style();
     const bool isWord = !cell.isArray() && (style == short_style || style == long_style || style == float_style);
-    if (!site.store || isWord || checksField(instruction->go)) site.index = id->index;
+    if (!site.store || isWord || checksField(operationOf(*frames::headOf(registers).code, instruction)))
+        site.index = id->index;
     return 1;
 }
 

@@ -100,12 +100,13 @@ struct RoutineCode {
     uint32_t ownerCount;
     uint32_t argumentCount;
     uint32_t argumentCells;
-    uint32_t usedCells;    // of the variables, without what fills them up
-    uint32_t shape;        // of the arguments that it takes, as below
-    bool hasWork;          // a variable needs more than its cell copied when the frame opens
-    bool takesArguments;   // and so does an argument: an object, one that may only be read, an array
-    bool hasData;          // a variable may own data at the end
-    bool isPlain;          // it has no instructions, and runs in the plain form
+    uint32_t usedCells;     // of the variables, without what fills them up
+    uint32_t shape;         // of the arguments that it takes, as below
+    bool hasWork;           // a variable needs more than its cell copied when the frame opens
+    bool takesArguments;    // and so does an argument: an object, one that may only be read, an array
+    bool hasData;           // a variable may own data at the end
+    bool isPlain;           // it has no instructions, and runs in the plain form
+    uint32_t machineCode;   // where a call begins that is made by machine code; 0 without
 };
 
 // Two bits for each argument, the first one lowest: what it takes in a frame. A call whose arguments lie in the same way

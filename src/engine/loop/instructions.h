@@ -12,6 +12,10 @@
 
 #include "engine/loop/frames.h"
 
+namespace machine {
+struct Entries;   // engine/machine/machine.h
+}
+
 namespace interpreter {
 
 struct Instruction {
@@ -33,9 +37,12 @@ extern uint32_t operations[operation_count];
 // What stands before the first instruction of a routine.
 struct Translation {
     uint32_t count;
-    Near<const uint16_t> offsets;   // by instruction: the program counter behind the opcode that it does
-    uint32_t usesResult;            // 1: the routine uses its last entry, and clears it when it begins
-    uint32_t unused;
+    Near<const uint16_t> offsets;      // by instruction: the program counter behind the opcode that it does
+    Near<const uint16_t> operations;   // and its Operation, since `go` may lead to machine code
+    uint32_t usesResult;               // 1: the routine uses its last entry, and clears it when it begins
+    Near<machine::Entries> machine{};
+    uint32_t rounds = 0;   // counted until there is machine code
+    uint32_t unused[2] = {};
 };
 static_assert(sizeof(Translation) % sizeof(Instruction) == 0);
 
@@ -50,7 +57,8 @@ struct CallSite {
     Near<const uint16_t> words{};      // of the instruction that calls
     uint16_t type = 0, selector = 0;   // of a function of a class
     uint16_t row = 0, count = 0;
-    uint32_t shape = 0;   // of the arguments (frames.h)
+    uint32_t shape = 0;    // of the arguments (frames.h)
+    uint32_t resume = 0;   // the machine code behind the call, or 0
 };
 
 // One dimension of a bounded array with several: its part of the index is the distance from the lower bound by `stride`.
@@ -85,6 +93,8 @@ struct SystemSite {
 inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routine runs
 
 const Translation& translationOf(const Instruction* start);
+bool isJump(uint32_t operation);   // by `d` bytes
+Operation operationOf(const frames::RoutineCode& code, const Instruction* instruction);
 // Makes the instructions of a routine, unless it has them. False when it has to run in the plain form.
 bool translate(obThis* session, frames::RoutineCode* code);
 // The program counter behind an instruction, and the instruction where an offset of the p-code begins.

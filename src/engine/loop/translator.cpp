@@ -12,6 +12,7 @@
 
 #include <algorithm>
 
+#include "engine/machine/machine.h"
 #include "foundation/memory/skzheap.h"
 
 namespace translation {
@@ -151,11 +152,6 @@ const Instruction* Translator::run() {
     return finish();
 }
 
-bool isJump(uint32_t go) {
-    auto within = [go](uint32_t first, uint32_t last) { return go >= first && go <= last; };
-    return within(do_jump, do_notTrue) || within(do_notLongEQ, do_ifLongKGE) || within(do_notIntEQ, do_ifIntKGE) ||
-           within(do_notNumberEQ, do_ifNumberKGE) || go == do_countLE || go == do_countLEK;
-}
 // Whether `c` is a constant of the routine's own.
 bool hasNumber(uint32_t go) {
     return go == do_constantNumber || go == do_dimension || go == do_constantDecimal || go == do_addNumberK ||
@@ -170,7 +166,7 @@ const Instruction* Translator::finish() {
     const size_t count = out_.size() - first;
     const size_t bytes = sizeof(Translation) + count * sizeof(Instruction) + constants_.size() * sizeof(uint64_t) +
                          sites_.size() * sizeof(CallSite) + accesses_.size() * sizeof(AccessSite) +
-                         functions_.size() * sizeof(SystemSite) + count * sizeof(uint16_t);
+                         functions_.size() * sizeof(SystemSite) + 2 * count * sizeof(uint16_t);
     auto* header = static_cast<Translation*>(KzHeap_malloc(static_cast<uint32_t>(bytes)));
     if (!header) return nullptr;
     auto* instructions = reinterpret_cast<Instruction*>(header + 1);
@@ -179,7 +175,8 @@ const Instruction* Translator::finish() {
     auto* functions = reinterpret_cast<SystemSite*>(sites + sites_.size());
     auto* accesses = reinterpret_cast<AccessSite*>(functions + functions_.size());
     auto* offsets = reinterpret_cast<uint16_t*>(accesses + accesses_.size());
-    *header = {static_cast<uint32_t>(count), offsets, usesResult_, 0};
+    auto* kinds = offsets + count;
+    *header = {static_cast<uint32_t>(count), offsets, kinds, usesResult_};
     std::copy(constants_.begin(), constants_.end(), constants);
     std::copy(sites_.begin(), sites_.end(), sites);
     std::copy(functions_.begin(), functions_.end(), functions);
@@ -202,9 +199,11 @@ const Instruction* Translator::finish() {
             instruction.c = static_cast<int32_t>(nearAddress(sites + instruction.c));
         }
         if (hasNumber(instruction.go)) instruction.c = static_cast<int32_t>(nearAddress(constants + instruction.c));
+        kinds[i - first] = static_cast<uint16_t>(instruction.go);
         instruction.go = operations[instruction.go];
         instructions[i - first] = instruction;
     }
+    machine::prepare(*header, instructions);
     return instructions;
 }
 
@@ -239,6 +238,17 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
 
 const Translation& interpreter::translationOf(const Instruction* start) {
     return reinterpret_cast<const Translation*>(start)[-1];
+}
+
+bool interpreter::isJump(uint32_t operation) {
+    auto within = [operation](uint32_t first, uint32_t last) { return operation >= first && operation <= last; };
+    return within(do_jump, do_notTrue) || within(do_notLongEQ, do_ifLongKGE) || within(do_notIntEQ, do_ifIntKGE) ||
+           within(do_notNumberEQ, do_ifNumberKGE) || operation == do_countLE || operation == do_countLEK;
+}
+
+Operation interpreter::operationOf(const frames::RoutineCode& code, const Instruction* instruction) {
+    const Instruction* start = code.start;
+    return static_cast<Operation>(translationOf(start).operations[instruction - start]);
 }
 
 uint32_t interpreter::offsetBehind(const frames::RoutineCode& code, const Instruction* instruction) {

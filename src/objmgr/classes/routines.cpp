@@ -9,7 +9,7 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/loop/frames.h"
+#include "engine/machine/machine.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
@@ -56,6 +56,7 @@ void clearCode(obThis* session, ob_pcode_blk* code) {
     kzstg_fee(session->heap, std::exchange(code->code, nullptr));
     kzstg_fee(session->heap, std::exchange(code->lines, nullptr));
     if (code->owned[0]) ++frames::codeGeneration;
+    if (code->owned[1]) machine::forget(*static_cast<const interpreter::Translation*>(code->owned[1]));
     for (void*& area : code->owned) kzstg_fee(session->heap, std::exchange(area, nullptr));
     code->codeLength = code->lineCount = 0;
 }

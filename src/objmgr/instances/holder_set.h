@@ -23,6 +23,7 @@ public:
     ~HolderSet() { forgetAll(); }
 
     uint32_t count() const { return count_ + lost_; }
+    static constexpr int32_t offset_of_count = 0;   // for machine code: 0 when it may hold none
     uint32_t externalCount() const { return externalCount_ + lost_; }
     bool isComplete() const { return !lost_; }
 

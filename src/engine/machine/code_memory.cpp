@@ -1,0 +1,65 @@
+#include "engine/machine/code_memory.h"
+
+#include <array>
+#include <bit>
+#include <cstring>
+
+#include "platform/code_space.h"
+#include "platform/lock.h"
+#include "platform/near.h"
+
+namespace {
+
+constexpr uint32_t space_size = 64 << 20, smallest_bits = 8, largest_bits = 20;
+
+// A piece has a power of two of bytes. Free ones are chained by their first word, an offset in the space.
+class CodeMemory {
+public:
+    uint32_t keep(const std::vector<uint8_t>& code) {
+        const uint32_t kind = kindOf(static_cast<uint32_t>(code.size()));
+        Locked locked(lock_);
+        if (!space_.size && !isRefused_) {
+            space_ = platform::reserveCodeSpace(space_size);
+            isRefused_ = !space_.size;
+            used_ = 1 << smallest_bits;   // 0 stands for none
+        }
+        if (isRefused_ || kind > largest_bits) return 0;
+        uint32_t offset = free_[kind];
+        if (offset) {
+            memcpy(&free_[kind], space_.written + offset, sizeof offset);
+        } else {
+            if (used_ + (1u << kind) > space_.size) return 0;
+            offset = used_;
+            used_ += 1u << kind;
+        }
+        memcpy(space_.written + offset, code.data(), code.size());
+        return nearAddress(space_.run) + offset;
+    }
+    void drop(uint32_t address, uint32_t size) {
+        const uint32_t offset = address - nearAddress(space_.run), kind = kindOf(size);
+        Locked locked(lock_);
+        memcpy(space_.written + offset, &free_[kind], sizeof offset);
+        free_[kind] = offset;
+    }
+
+private:
+    static uint32_t kindOf(uint32_t size) {
+        return std::max(static_cast<uint32_t>(std::bit_width(size - 1)), smallest_bits);
+    }
+
+    CRITICAL_SECTION lock_{};
+    platform::CodeSpace space_{};
+    bool isRefused_ = false;
+    uint32_t used_ = 0;
+    std::array<uint32_t, largest_bits + 1> free_{};
+};
+constinit CodeMemory memory;
+
+}   // namespace
+
+uint32_t machine::keepCode(const std::vector<uint8_t>& code) {
+    return memory.keep(code);
+}
+void machine::dropCode(uint32_t address, uint32_t size) {
+    memory.drop(address, size);
+}

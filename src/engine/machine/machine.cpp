@@ -1,0 +1,107 @@
+#include "engine/machine/machine.h"
+
+#include "engine/machine/code_memory.h"
+#include "engine/machine/writer.h"
+#include "foundation/memory/skzheap.h"
+#include "platform/lock.h"
+
+using namespace machine;
+
+Left (*machine::enter)(OB_DATA_NODE* registers, InterpreterState* state, uint32_t code) = nullptr;
+
+namespace {
+
+#if defined(__x86_64__)
+// The way in: what the code of routines relies on. They end with the way back.
+bool writeEnter() {
+    static const uint32_t address = [] {
+        Assembler code;
+        code.push(rbx);
+        code.push(rbp);
+        code.calculate(subtract, rsp, 8, true);
+        code.move(rbx, rdi, true);
+        code.move(rbp, rsi, true);
+        code.jump(rdx);
+        return keepCode(code.bytes());
+    }();
+    enter = reinterpret_cast<decltype(enter)>(static_cast<uintptr_t>(address));
+    return address;
+}
+#else
+bool writeEnter() {
+    return false;
+}
+#endif
+
+CRITICAL_SECTION writing;
+
+Operation operationOf(const Translation& translation, uint32_t index) {
+    return static_cast<Operation>(translation.operations[index]);
+}
+void setGo(const Instruction& instruction, Operation operation) {
+    __atomic_store_n(&const_cast<Instruction&>(instruction).go, operations[operation], __ATOMIC_RELEASE);
+}
+
+// Whether it pays to come in from the loop: for a few instructions alone it doesn't.
+bool isWorthEntering(const Writer& writer, const Translation& translation, uint32_t index) {
+    constexpr uint32_t few = 3;
+    for (uint32_t i = index; i < translation.count; ++i) {
+        if (!writer.isWritten(i)) return false;
+        if (i - index >= few || isJump(translation.operations[i]) || operationOf(translation, i) >= do_call)
+            return true;
+    }
+    return false;
+}
+
+void write(frames::RoutineCode& routine) {
+    const Instruction* start = routine.start;
+    auto& translation = const_cast<Translation&>(translationOf(start));
+    Locked locked(writing);
+    if (translation.machine) return;
+    for (uint32_t i = 0; i < translation.count; ++i) setGo(start[i], operationOf(translation, i));   // no more counting
+    if (!writeEnter()) return;
+    Writer writer(routine);
+    const std::vector<uint8_t>& code = writer.write();
+    auto* entries = static_cast<Entries*>(
+        KzHeap_malloc(static_cast<uint32_t>(sizeof(Entries) + translation.count * sizeof(uint32_t))));
+    const uint32_t address = entries ? keepCode(code) : 0;
+    if (!address) {
+        KzHeap_free(entries);
+        return;
+    }
+    entries->code = address;
+    entries->size = static_cast<uint32_t>(code.size());
+    for (uint32_t i = 0; i < translation.count; ++i)
+        entries->places[i] = writer.entryAt(i) ? address + writer.entryAt(i) : 0;
+    translation.machine = entries;
+    for (uint32_t i = 0; i < translation.count; ++i) {
+        const Operation operation = operationOf(translation, i);
+        if (i + 1 < translation.count && (operation == do_call || operation == do_callMethod))
+            nearPointer<CallSite>(static_cast<uint32_t>(start[i].c))->resume = entries->places[i + 1];
+        if (entries->places[i] && isWorthEntering(writer, translation, i)) setGo(start[i], do_machine);
+    }
+    if (writer.takesCalls()) routine.machineCode = address;
+}
+
+}   // namespace
+
+void machine::prepare(const Translation& translation, Instruction* instructions) {
+    if (!warmth) return;
+    instructions[0].go = operations[do_count];
+    for (uint32_t i = 0; i < translation.count; ++i)
+        if (isJump(translation.operations[i]) && instructions[i].d < 0)
+            instructions[i + instructions[i].d / static_cast<int32_t>(sizeof(Instruction))].go = operations[do_count];
+}
+
+uint32_t machine::count(frames::RoutineCode& routine, const Instruction* instruction) {
+    auto& translation = const_cast<Translation&>(translationOf(routine.start));
+    const auto index = static_cast<uint32_t>(instruction - routine.start);
+    if (__atomic_add_fetch(&translation.rounds, 1, __ATOMIC_RELAXED) == warmth) write(routine);
+    return operations[operationOf(translation, index)];
+}
+
+void machine::forget(const Translation& translation) {
+    if (!translation.machine) return;
+    dropCode(translation.machine->code, translation.machine->size);
+    KzHeap_free(translation.machine.get());
+}

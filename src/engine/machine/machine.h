@@ -1,0 +1,50 @@
+// Machine code for routines that run often.
+//
+// A routine begins as instructions that the loop runs (engine/loop/instructions.h). Once it has been entered, or a loop
+// in it has gone round, `warmth` times, the simple ones among them are written as machine code. It works on the same
+// registers and frames, so the two can take over from each other before any instruction.
+//
+// Machine code knows only the usual case of each instruction. When something else turns up, such as a null, an overflow,
+// an error or a routine without machine code, it has changed nothing yet, and leaves the instruction to the loop. So what
+// an instruction means is told in the loop alone, and nothing here calls anything.
+//
+//   machine.cpp          the way between the loop and machine code; which routines get it
+//   writer.cpp           the way through a routine: jumps, and where the loop may come in
+//   write_numbers.cpp    whole numbers, doubles and comparisons
+//   write_places.cpp     fields of objects and items of arrays
+//   write_calls.cpp      calls between scripts, and their returns
+//   assembler.h          the processor's instructions
+//
+// Without support for a processor or without memory that can run, everything is left to the loop.
+
+#pragma once
+
+#include "engine/loop/instructions.h"
+
+namespace machine {
+
+using namespace interpreter;
+
+// Where machine code has left off. `place` has the address of the instruction, and above it that of the code in the loop
+// that does it.
+struct Left {
+    uint64_t place;
+    OB_DATA_NODE* registers;
+};
+extern Left (*enter)(OB_DATA_NODE* registers, InterpreterState* state, uint32_t code);
+
+// What a routine's translation knows of its machine code.
+struct Entries {
+    uint32_t code, size;
+    uint32_t places[];   // by instruction: where the loop may come in, or 0
+};
+
+inline uint32_t warmth = 100;   // tests change it. 0 for no machine code at all
+
+// Marks the places in a new translation where rounds are counted.
+void prepare(const Translation& translation, Instruction* instructions);
+// The loop has come to such a place. Gives the address of the code that does the instruction there.
+uint32_t count(frames::RoutineCode& routine, const Instruction* instruction);
+void forget(const Translation& translation);   // before it is freed
+
+}   // namespace machine

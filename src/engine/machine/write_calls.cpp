@@ -1,0 +1,177 @@
+// Calls between scripts, as the loop makes them. Both sides have machine code; all others are left to the loop.
+//
+// The code of a routine begins with what a call has to do for its variables. A return goes on at the address that the
+// call's site remembers.
+
+#include <cstddef>
+
+#include "engine/loop/frame_layout.h"
+#include "engine/machine/writer.h"
+#include "objmgr/instances/local_instance.h"
+
+using namespace machine;
+using namespace interpreter::registers;
+
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
+#define OFFSET(type, member) static_cast<int32_t>(offsetof(type, member))
+
+namespace {
+
+constexpr Memory caller_head = {r8, -static_cast<int32_t>(sizeof(frames::Head))};
+
+}   // namespace
+
+// ---- the way in
+
+void Writer::writeBeginning() {
+    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
+        if (owner->index >= routine_.argumentCount && owner->beginning > frames::begins_beside) takesCalls_ = false;
+    if (routine_.takesArguments) takesCalls_ = false;
+    if (!takesCalls_) return;
+    for (uint32_t i = routine_.argumentCells; i < routine_.usedCells; ++i) {
+        bool isBeside = false;
+        uint64_t word = registers::load(routine_.initial[i]);
+        for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
+            if (owner->place != i || owner->beginning != frames::begins_beside) continue;
+            word &= ~uint64_t{UINT32_MAX};
+            code_.address(rcx, dataOf(i));
+            isBeside = true;
+        }
+        code_.constant64(rax, word);
+        if (isBeside) code_.calculate(bit_or, rax, rcx, true);
+        code_.store(cell(i), rax, true);
+    }
+}
+
+// ---- calls
+
+bool Writer::writeCall() {
+    const Instruction& i = *at_;
+    const bool isMethod = operation_ == do_callMethod;
+    // The routine in rcx, its object in rsi.
+    code_.constant(rdi, static_cast<uint32_t>(i.c));
+    code_.constant(rax, nearAddress(&frames::codeGeneration));
+    code_.load(rax, {rax});
+    code_.calculate(compare, rax, {rdi, OFFSET(CallSite, generation)});
+    code_.jumpIf(not_equal, otherwise());
+    if (isMethod) {
+        if (i.d < 0) {
+            code_.load(rsi, frame(offsetof(frames::Head, instance)));
+        } else {
+            needValue(static_cast<uint32_t>(i.d));
+            code_.load(rsi, cell(static_cast<uint32_t>(i.d)));
+        }
+        code_.test(rsi, rsi);
+        code_.jumpIf(equal, otherwise());
+        code_.load(rdx, {rsi, OFFSET(OB_OBJECT, type)}, true);
+        code_.test(rdx, rdx);
+        code_.jumpIf(equal, otherwise());
+        code_.move(rcx, rdx);   // CallSite::wayOf
+        code_.shift(shift_right, rcx, 6);
+        code_.calculate(bit_and, rcx, CallSite::ways - 1);
+        code_.load(rcx, {rdi, OFFSET(CallSite, found), rcx, 3}, true);
+        code_.calculate(compare, rdx, rcx);
+        code_.jumpIf(not_equal, otherwise());
+        code_.shift(shift_right, rcx, 32, true);
+    } else {
+        code_.load(rcx, {rdi, OFFSET(CallSite, found) + 4});
+        code_.calculate(exclusive_or, rsi, rsi);
+    }
+    code_.load(rdx, {rcx, OFFSET(frames::RoutineCode, machineCode)});
+    code_.test(rdx, rdx);
+    code_.jumpIf(equal, otherwise());
+
+    // Its frame, when there is room.
+    code_.address(r8, cell(i.b + frames::cells_of_head));
+    code_.load(rax, {rcx, OFFSET(frames::RoutineCode, cells)});
+    code_.address(rax, {r8, 0, rax, 3});
+    code_.calculate(compare, rax, {rbp, OFFSET(InterpreterState, callLimit)}, true);
+    code_.jumpIf(above, otherwise());
+    // Two members of the head at a time: it is read like that.
+    static_assert(offsetof(frames::Head, caller) == 4 && offsetof(frames::Head, code) == 8 &&
+                  offsetof(frames::Head, instance) == 12);
+    code_.shift(shift_left, rbx, 32, true);
+    code_.constant(rax, nearAddress(at_));
+    code_.calculate(bit_or, rbx, rax, true);
+    code_.store(caller_head, rbx, true);
+    code_.shift(shift_left, rsi, 32, true);
+    code_.calculate(bit_or, rsi, rcx, true);
+    code_.store({r8, caller_head.offset + 8}, rsi, true);
+    code_.move(rbx, r8, true);
+    code_.store({rbp, OFFSET(InterpreterState, registers)}, 0, true);
+    code_.jump(rdx);
+    return true;
+}
+
+// ---- returns
+
+bool Writer::writeReturn() {
+    const Instruction& i = *at_;
+    if (operation_ == do_returnEntry || operation_ == do_returnDecimal) return false;
+    code_.load(rsi, frame(offsetof(frames::Head, resume)));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    // An object that nobody holds any more ends with the call.
+    const Label isHeld = code_.label();
+    code_.load(rcx, frame(offsetof(frames::Head, instance)));
+    code_.test(rcx, rcx);
+    code_.jumpIf(equal, isHeld);
+    code_.calculate(compare, {rcx, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
+    code_.jumpIf(equal, otherwise());
+    code_.bind(isHeld);
+
+    code_.load(r8, frame(offsetof(frames::Head, caller)));
+    code_.loadShort(rdx, {rsi, OFFSET(Instruction, a)});
+    code_.address(rdx, {r8, 0, rdx, 3});   // the entry for the result, which may lie over the head
+    if (operation_ == do_returnNumber) {
+        needValue(i.a);
+        code_.load(rcx, dataOf(i.a), true);
+        code_.constant64(rax, largest_bits);
+        code_.calculate(compare, rax, rcx, true);
+        code_.jumpIf(equal, otherwise());
+        code_.store({rdx, sizeof(OB_DATA_NODE)}, rcx, true);
+        code_.address(rcx, {rdx, sizeof(OB_DATA_NODE)});
+        code_.constant64(rax, number_head);
+        code_.calculate(bit_or, rax, rcx, true);
+    } else if (operation_ == do_returnCell) {
+        code_.load(rax, cell(i.a), true);
+    } else {
+        code_.constant64(rax, headWord(stack_flags, type_void));
+    }
+    code_.store({rdx}, rax, true);
+    code_.store({rdx, 24}, operation_ == do_returnCell ? i.c : static_cast<int32_t>(simple_tag));
+    code_.move(rbx, r8, true);
+
+    code_.load(rcx, {rsi, OFFSET(Instruction, c)});
+    code_.load(rcx, {rcx, OFFSET(CallSite, resume)});
+    const Label toLoop = code_.label();
+    code_.test(rcx, rcx);
+    code_.jumpIf(equal, toLoop);
+    code_.jump(rcx);
+    code_.bind(toLoop);
+    code_.load(rax, {rsi, sizeof(Instruction) + OFFSET(Instruction, go)});
+    code_.shift(shift_left, rax, 32, true);
+    code_.address(rcx, {rsi, sizeof(Instruction)});
+    code_.calculate(bit_or, rax, rcx, true);
+    code_.jump(leave_);
+    held_ = -1;
+    return true;
+}
+
+// Variables whose data lies beside them own nothing.
+bool Writer::writeRelease() {
+    constexpr uint32_t few = 8;
+    if (routine_.ownerCount > few) return false;
+    held_ = -1;
+    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
+        const Label next = code_.label();
+        code_.load(rax, cell(owner->place));
+        code_.test(rax, rax);
+        code_.jumpIf(equal, next);
+        code_.address(rcx, dataOf(owner->place));
+        code_.calculate(compare, rax, rcx);
+        code_.jumpIf(not_equal, otherwise());
+        code_.bind(next);
+    }
+    return true;
+}

@@ -1,0 +1,308 @@
+// Fields of objects and items of arrays. An AccessSite may learn where its field lies only after the code was written, so
+// it is asked each time.
+
+#include <cstddef>
+
+#include "engine/machine/writer.h"
+#include "objmgr/classes/array_records.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/local_instance.h"
+
+using namespace machine;
+using namespace interpreter::registers;
+
+// The records are ordinary C++ objects, whose members lie where this compiler puts them.
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
+#define OFFSET(type, member) static_cast<int32_t>(offsetof(type, member))
+
+namespace {
+
+constexpr int32_t type_bits = static_cast<int32_t>(0xFFFF0000);
+constexpr int32_t own_data = styleFlags(ptr_style);
+constexpr int32_t own_number = own_data | type_double << 16;
+
+const AccessSite& siteOf(const Instruction& instruction) {
+    return *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
+}
+
+}   // namespace
+
+// ---- fields
+
+void Writer::findField() {
+    const Instruction& i = *at_;
+    if (i.b == no_register) {
+        code_.load(rsi, frame(offsetof(frames::Head, instance)));
+    } else {
+        needValue(i.b);
+        code_.load(rsi, cell(i.b));
+    }
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    code_.constant(rcx, nearAddress(&siteOf(i)));
+    code_.load(rcx, {rcx, OFFSET(AccessSite, index)});
+    code_.calculate(compare, rcx, {rsi, OFFSET(OB_OBJECT, cellCount)});
+    code_.jumpIf(not_below, otherwise());
+    code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)}, true);
+    code_.address(rdx, {rdx, 0, rcx, 3});
+}
+
+// Leaves a cell to the loop that has no number of its own.
+void Writer::readNumber(const Memory& cell) {
+    code_.load(rcx, {cell.base, cell.offset + 4});
+    code_.calculate(bit_and, rcx, type_bits | cell_null | cell_style);
+    code_.calculate(compare, rcx, own_number);
+    code_.jumpIf(not_equal, otherwise());
+    code_.load(rcx, cell);
+    code_.test(rcx, rcx);
+    code_.jumpIf(equal, otherwise());
+}
+
+// The bits of `mask` go to the cell, which is not null afterwards.
+void Writer::storeWord(const Memory& cell, uint32_t mask) {
+    if (mask != UINT32_MAX) code_.calculate(bit_and, rax, static_cast<int32_t>(mask));
+    code_.load(rcx, {cell.base, cell.offset + 4});
+    code_.calculate(bit_and, rcx, ~int32_t{cell_null});
+    code_.shift(shift_left, rcx, 32, true);
+    code_.calculate(bit_or, rcx, rax, true);
+    code_.store(cell, rcx, true);
+    if (mask != UINT32_MAX) held_ = -1;
+}
+
+bool Writer::writeField() {
+    const Instruction& i = *at_;
+    const Memory place = {rdx, 0};
+    switch (operation_) {
+    case do_getField:
+        findField();
+        code_.load(rax, place, true);
+        held_ = -1;
+        code_.load(rcx, {rdx, 4});
+        code_.calculate(bit_and, rcx, cell_style);
+        code_.calculate(compare, rcx, styleFlags(const_style));
+        code_.jumpIf(equal, otherwise());
+        code_.store(cell(i.a), rax, true);
+        changed(i.a);
+        held_ = i.a;
+        code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)}, true);
+        code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
+        code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
+        code_.store({rbx, static_cast<int32_t>(i.a * sizeof(OB_DATA_NODE) + 24)}, rcx);
+        changed(i.a + 3u);
+        return true;
+    case do_getFieldNumber:
+        findField();
+        readNumber(place);
+        code_.load(rcx, {rcx}, true);
+        code_.store(dataOf(i.a), rcx, true);
+        changed(i.a + 1u);
+        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        return true;
+    case do_setField:
+        needValue(i.a);
+        findField();
+        load(i.a);
+        storeWord(place, static_cast<uint32_t>(i.d));
+        return true;
+    case do_changeField:
+    case do_changeFieldK:
+        if (operation_ == do_changeField) needValue(i.a);
+        findField();
+        held_ = -1;
+        code_.load(rcx, place, true);
+        code_.move(rax, rcx);
+        if (operation_ == do_changeFieldK)
+            code_.calculate(add, rax, i.d);
+        else
+            code_.calculate(i.d < 0 ? subtract : add, rax, cell(i.a));
+        code_.shift(shift_right, rcx, 32, true);
+        code_.shift(shift_left, rcx, 32, true);
+        code_.calculate(bit_or, rcx, rax, true);
+        code_.store(place, rcx, true);
+        return true;
+    case do_setFieldNumber:
+        needValue(i.a);
+        findField();
+        readNumber(place);
+        code_.load(rdx, dataOf(i.a), true);
+        code_.store({rcx}, rdx, true);
+        return true;
+    case do_changeFieldNumber:
+        needValue(i.a);
+        findField();
+        readNumber(place);
+        changeNumberAt(rcx, i.a, i.d);
+        return true;
+    default: return false;
+    }
+}
+
+// How: 0 adds the register, 1 subtracts it, 2 multiplies by it. What is infinite or no number is left to the loop.
+void Writer::changeNumberAt(Register address, uint32_t by, int32_t how) {
+    code_.load(xmm0, {address});
+    code_.calculate(how == 0 ? add_numbers : how == 1 ? subtract_numbers : multiply_numbers, xmm0, dataOf(by));
+    leaveUnlessFinite(xmm0);
+    code_.store({address}, xmm0);
+}
+
+// ---- items
+
+void Writer::findItem(bool grows) {
+    const Instruction& i = *at_;
+    const auto subscript = static_cast<uint32_t>(i.d);
+    needValue(i.b);
+    needValue(subscript);
+    code_.load(rsi, cell(i.b));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    code_.load(rcx, cell(subscript));
+    code_.calculate(subtract, rcx, 1);
+    code_.load(rdx, {rsi, OFFSET(ob_narray, items)});
+    const Label growing = code_.label(), found = code_.label();
+    code_.compareShort({rsi, OFFSET(ob_narray, kind)}, array_bounded);
+    code_.jumpIf(not_equal, growing);
+    code_.calculate(compare, rcx, {rsi, OFFSET(ob_narray, count)});
+    code_.jumpIf(not_below, otherwise());
+    code_.address(rdx, {rdx, 0, rcx, 3});
+    code_.jump(found);
+
+    // The block in which it lies is told by the highest bit of its place (ob_dynarray::at).
+    code_.bind(growing);
+    const Label appended = grows ? code_.label() : otherwise();
+    code_.calculate(compare, rcx, {rdx, OFFSET(ob_dynarray, used)});
+    code_.jumpIf(not_below, appended);
+    code_.loadShort(rsi, {rdx, OFFSET(ob_dynarray, blockSize)});
+    code_.calculate(add, rcx, rsi, true);
+    code_.highestBit(rsi, rcx);
+    code_.flipBit(rcx, rsi);
+    code_.loadByte(r8, {rdx, OFFSET(ob_dynarray, shift)});
+    code_.calculate(subtract, rsi, r8);
+    code_.load(rdx, {rdx, OFFSET(ob_dynarray, blocks)}, true);
+    code_.load(rdx, {rdx, 0, rsi, 3}, true);
+    code_.address(rdx, {rdx, 0, rcx, 3});
+    if (grows) {
+        code_.jump(found);
+        // One more, when its block has room for it: it begins as all others.
+        code_.bind(appended);
+        code_.jumpIf(not_equal, otherwise());
+        code_.compareByte({rdx, OFFSET(ob_dynarray, beginsPlain)}, 0);
+        code_.jumpIf(equal, otherwise());
+        code_.loadShort(rsi, {rdx, OFFSET(ob_dynarray, blockSize)});
+        code_.calculate(add, rsi, rcx, true);
+        code_.highestBit(r8, rsi);
+        code_.flipBit(rsi, r8);
+        code_.loadByte(r9, {rdx, OFFSET(ob_dynarray, shift)});
+        code_.calculate(subtract, r8, r9);
+        code_.calculate(compare, r8, {rdx, OFFSET(ob_dynarray, blockCount)});
+        code_.jumpIf(not_below, otherwise());
+        code_.calculate(add, rcx, 1);
+        code_.store({rdx, OFFSET(ob_dynarray, used)}, rcx);
+        code_.load(rcx, {rdx, OFFSET(ob_dynarray, plainItem)}, true);
+        code_.load(rdx, {rdx, OFFSET(ob_dynarray, blocks)}, true);
+        code_.load(rdx, {rdx, 0, r8, 3}, true);
+        code_.address(rdx, {rdx, 0, rsi, 3});
+        code_.store({rdx}, rcx, true);
+    }
+    code_.bind(found);
+}
+
+bool Writer::writeItem() {
+    const Instruction& i = *at_;
+    const AccessSite& site = siteOf(i);
+    const Memory place = {rdx, 0};
+    const bool tagsEntry = site.tag == AccessSite::tag_of_entry;
+    switch (operation_) {
+    case do_getItem:
+        findItem(false);
+        code_.load(rax, place, true);
+        code_.store(cell(i.a), rax, true);
+        changed(i.a);
+        held_ = i.a;
+        if (!tagsEntry) tag(i.a, static_cast<int32_t>(site.tag));
+        return true;
+    case do_getItemNumber:
+        findItem(false);
+        readNumber(place);
+        code_.load(rcx, {rcx}, true);
+        code_.store(dataOf(i.a), rcx, true);
+        changed(i.a + 1u);
+        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        return true;
+    case do_itemPlace:
+        findItem(true);
+        code_.load(rax, {rdx, 4});
+        code_.shift(shift_left, rax, 32, true);
+        code_.calculate(bit_or, rax, rdx, true);
+        code_.store(cell(i.a), rax, true);
+        changed(i.a);
+        held_ = -1;
+        if (tagsEntry) {
+            const Memory rest = {rbx, static_cast<int32_t>(i.a * sizeof(OB_DATA_NODE) + 24)};
+            code_.load(rax, rest);
+            code_.calculate(bit_or, rax, 1 << 16);
+            code_.store(rest, rax);
+            changed(i.a + 3u);
+        } else {
+            tag(i.a, static_cast<int32_t>(site.tag | 1u << 16));
+        }
+        return true;
+    case do_setItem:
+        needValue(i.a);
+        findItem(true);
+        load(i.a);
+        storeWord(place, site.head);
+        return true;
+    case do_setItemK:
+        findItem(true);
+        held_ = -1;
+        code_.constant(rax, site.value);
+        storeWord(place, UINT32_MAX);
+        return true;
+    default: return false;
+    }
+}
+
+// ---- through the address that `itemPlace` has left in an entry, which may be that of a variable
+
+bool Writer::writeThrough() {
+    const Instruction& i = *at_;
+    const Memory place = {rdx, 0};
+    const bool hasConstant = operation_ == do_setThroughK || operation_ == do_changeThroughK;
+    if (!hasConstant) needValue(i.b);
+    code_.load(rdx, cell(i.a));
+    switch (operation_) {
+    case do_setThrough:
+        load(i.b);
+        storeWord(place, static_cast<uint32_t>(i.c));
+        break;
+    case do_setThroughK:
+        code_.constant(rax, static_cast<uint32_t>(i.c));
+        storeWord(place, UINT32_MAX);
+        break;
+    case do_changeThrough:
+    case do_changeThroughK:
+        code_.load(rcx, place, true);
+        code_.move(rax, rcx);
+        if (hasConstant)
+            code_.calculate(add, rax, i.c);
+        else
+            code_.calculate(i.c < 0 ? subtract : add, rax, cell(i.b));
+        code_.shift(shift_right, rcx, 32, true);
+        code_.shift(shift_left, rcx, 32, true);
+        code_.calculate(bit_or, rcx, rax, true);
+        code_.store(place, rcx, true);
+        break;
+    case do_setThroughNumber:
+        readNumber(place);
+        code_.load(rdx, dataOf(i.b), true);
+        code_.store({rcx}, rdx, true);
+        break;
+    case do_changeThroughNumber:
+        readNumber(place);
+        changeNumberAt(rcx, i.b, i.c);
+        break;
+    default: return false;
+    }
+    forgetAll();
+    return true;
+}

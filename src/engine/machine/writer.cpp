@@ -1,0 +1,180 @@
+#include "engine/machine/writer.h"
+
+#include "engine/loop/frame_layout.h"
+
+using namespace machine;
+using namespace interpreter::registers;
+
+Writer::Writer(const frames::RoutineCode& code)
+    : routine_(code),
+      translation_(translationOf(code.start)),
+      start_(code.start),
+      isTarget_(translation_.count + 1),
+      entries_(translation_.count),
+      isWritten_(translation_.count),
+      facts_(code.cells + frames::cells_of_entry),
+      leave_(code_.label()) {
+    for (uint32_t i = 0; i <= translation_.count; ++i) labels_.push_back(code_.label());
+    for (uint32_t i = 0; i < translation_.count; ++i)
+        if (isJump(translation_.operations[i]))
+            isTarget_[i + static_cast<uint32_t>(start_[i].d / static_cast<int32_t>(sizeof(Instruction)))] = true;
+    isTarget_[0] = true;
+}
+
+const std::vector<uint8_t>& Writer::write() {
+    writeBeginning();
+    bool wasLeft = false;   // the instruction before: the loop comes back behind it
+    for (index_ = 0; index_ < translation_.count; ++index_) {
+        at_ = start_ + index_;
+        operation_ = static_cast<Operation>(translation_.operations[index_]);
+        if (isTarget_[index_] || wasLeft) {
+            forgetAll();
+            entries_[index_] = code_.size();
+        }
+        code_.bind(labels_[index_]);
+        isWritten_[index_] = writeInstruction();
+        if (!isWritten_[index_]) {
+            code_.jump(otherwise());
+            entries_[index_] = 0;
+        }
+        wasLeft = !isWritten_[index_] || operation_ == do_call || operation_ == do_callMethod;
+    }
+    code_.bind(labels_[translation_.count]);
+    writeExits();
+    code_.finish();
+    return code_.bytes();
+}
+
+void Writer::forgetAll() {
+    facts_.assign(facts_.size(), {});
+    held_ = -1;
+}
+
+// ---- ways out
+
+Label Writer::exitTo(Operation operation) {
+    const Label label = code_.label();
+    exits_.push_back({label, nearAddress(at_) | static_cast<uint64_t>(operations[operation]) << 32});
+    return label;
+}
+Label Writer::otherwise() {
+    const uint64_t place = nearAddress(at_) | static_cast<uint64_t>(operations[operation_]) << 32;
+    if (!exits_.empty() && exits_.back().place == place) return exits_.back().label;
+    return exitTo(operation_);
+}
+
+void Writer::writeExits() {
+    for (const Exit& exit : exits_) {
+        code_.bind(exit.label);
+        goTo(exit.place);
+    }
+    code_.bind(leave_);
+    code_.move(rdx, rbx, true);
+    code_.calculate(add, rsp, 8, true);
+    code_.pop(rbp);
+    code_.pop(rbx);
+    code_.leave();
+}
+
+// ---- registers
+
+void Writer::needValue(uint32_t index) {
+    if (facts_[index].isValue) return;
+    code_.testByte(headOf(index), cell_null);
+    code_.jumpIf(not_equal, otherwise());
+    facts_[index].isValue = true;
+}
+void Writer::keep(uint32_t index, uint64_t head) {
+    code_.constant64(rdx, head);
+    code_.calculate(bit_or, rax, rdx, true);
+    code_.store(cell(index), rax, true);
+    facts_[index] = {static_cast<uint32_t>(head >> 32), true};
+    held_ = static_cast<int32_t>(index);
+}
+void Writer::keepNumberHead(uint32_t index, uint32_t head) {
+    if (held_ == static_cast<int32_t>(index)) held_ = -1;
+    if (facts_[index].head == head) return;
+    held_ = -1;
+    code_.address(rax, dataOf(index));
+    code_.constant64(rdx, static_cast<uint64_t>(head) << 32);
+    code_.calculate(bit_or, rax, rdx, true);
+    code_.store(cell(index), rax, true);
+    facts_[index] = {head, true};
+}
+
+// ---- instructions
+
+bool Writer::writeInstruction() {
+    const Operation operation = operation_;
+    if (operation < do_addLong) return writeFrame();
+    if (operation <= do_multiplyInt) return writeWhole();
+    if (operation == do_remainderLong) return writeRemainder();
+    if (operation <= do_squareRoot) return writeNumber();
+    if (operation <= do_numberToLong) return writeConversion();
+    if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
+    if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
+    if (operation >= do_getField && operation <= do_changeFieldNumber) return writeField();
+    if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
+    if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
+    if (operation == do_call || operation == do_callMethod) return writeCall();
+    if (operation == do_release) return writeRelease();
+    if (operation >= do_returnCell && operation <= do_returnNothing) return writeReturn();
+    return false;
+}
+
+bool Writer::writeFrame() {
+    const Instruction& i = *at_;
+    const auto c = static_cast<uint32_t>(i.c), d = static_cast<uint32_t>(i.d);
+    switch (operation_) {
+    case do_begin:
+        code_.constant64(rax, headWord(stack_flags, type_void));
+        code_.store(cell(i.a), rax, true);
+        held_ = -1;
+        facts_[i.a] = {};
+        return true;
+    case do_cell:
+        code_.constant64(rax, static_cast<uint64_t>(d) << 32 | c);
+        code_.store(cell(i.a), rax, true);
+        held_ = i.a;
+        facts_[i.a] = {d, !(d & cell_null)};
+        return true;
+    case do_move:
+    case do_push:
+        code_.load(rax, cell(i.b), true);
+        code_.store(cell(i.a), rax, true);
+        held_ = i.a;
+        facts_[i.a] = {0, facts_[i.b].isValue};
+        if (operation_ == do_push) tag(i.a, i.c);
+        return true;
+    case do_moveWord:
+        needValue(i.b);
+        load(i.b);
+        if (c != UINT32_MAX) code_.calculate(bit_and, rax, i.c);
+        keep(i.a, static_cast<uint64_t>(d) << 32);
+        return true;
+    case do_tag: tag(i.a, i.c); return true;
+    case do_address:
+        code_.load(rax, headOf(i.b));
+        code_.shift(shift_left, rax, 32, true);
+        code_.address(rcx, cell(i.b));
+        code_.calculate(bit_or, rax, rcx, true);
+        code_.store(cell(i.a), rax, true);
+        changed(i.a);
+        tag(i.a, i.c);
+        return true;
+    case do_moveNumber:
+        needValue(i.b);
+        code_.load(rcx, dataOf(i.b), true);
+        keepNumberHead(i.a, d);
+        code_.store(dataOf(i.a), rcx, true);
+        changed(i.a + 1u);
+        return true;
+    case do_constantNumber:
+        code_.constant64(rcx, registers::load(*nearPointer<OB_DATA_NODE>(c)));
+        keepNumberHead(i.a, d);
+        code_.store(dataOf(i.a), rcx, true);
+        changed(i.a + 1u);
+        return true;
+    default: return false;
+    }
+}

@@ -1,0 +1,123 @@
+// How a routine's machine code is written (machine.h tells what it is).
+//
+// `rbx` has the registers of the newest frame and `rbp` the interpreter's state. Everything else is free between two
+// instructions, but for what `held_` tells.
+
+#pragma once
+
+#include "engine/loop/registers.h"
+#include "engine/machine/assembler.h"
+#include "engine/machine/machine.h"
+
+namespace machine {
+
+using namespace interpreter;
+
+class Writer {
+public:
+    explicit Writer(const frames::RoutineCode& code);
+
+    // The code of the whole routine. It begins with the way in for calls, unless `takesCalls` is false.
+    const std::vector<uint8_t>& write();
+    bool takesCalls() const { return takesCalls_; }
+    // Where the code of an instruction begins, when the loop may come in there; else 0.
+    uint32_t entryAt(uint32_t index) const { return entries_[index]; }
+    bool isWritten(uint32_t index) const { return isWritten_[index]; }   // else the loop does it
+
+private:
+    // What is known of a register on the way through code that nothing else can enter.
+    struct Fact {
+        uint32_t head = 0;      // the whole upper half of its cell; 0 for unknown
+        bool isValue = false;   // it is not null
+    };
+
+    // ---- the way through (writer.cpp)
+    void writeBeginning();
+    bool writeInstruction();
+    bool writeFrame();
+    void writeExits();
+    void forgetAll();
+    Label otherwise();   // the loop does the present instruction
+    Label exitTo(Operation operation);
+    Label target() {
+        return labels_[index_ + static_cast<uint32_t>(at_->d / static_cast<int32_t>(sizeof(Instruction)))];
+    }
+    void goTo(uint64_t place) {
+        code_.constant64(rax, place);
+        code_.jump(leave_);
+    }
+
+    // ---- numbers and conditions (write_numbers.cpp)
+    bool writeWhole();
+    bool writeRemainder();
+    bool writeNumber();
+    bool writeConversion();
+    bool writeLogic();
+    bool writeComparison();
+    void extended(ExtendedCalculation what, const Memory& by);
+    void leaveUnlessFinite(Vector number);
+
+    // ---- fields and items (write_places.cpp)
+    bool writeField();
+    bool writeItem();
+    bool writeThrough();
+    void findField();                      // the address of its cell in rdx, that of the object in rsi
+    void findItem(bool grows);             // the address of its cell in rdx
+    void readNumber(const Memory& cell);   // in rcx its address; only of a cell that has one
+    void changeNumberAt(Register address, uint32_t by, int32_t how);
+    void storeWord(const Memory& cell, uint32_t mask);   // what is in eax
+
+    // ---- calls (write_calls.cpp)
+    bool writeCall();
+    bool writeReturn();
+    bool writeRelease();
+    void enterRoutine();
+
+    // ---- registers of the frame
+    static Memory cell(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))}; }
+    static Memory headOf(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE) + 4)}; }
+    static Memory dataOf(uint32_t index) { return cell(index + 1); }
+    static Memory frame(size_t offset) {
+        return {rbx, static_cast<int32_t>(offset) - static_cast<int32_t>(sizeof(frames::Head))};
+    }
+    void needValue(uint32_t index);   // else the loop takes over
+    void load(uint32_t index) {       // the value of 32 bits in eax
+        if (held_ != static_cast<int32_t>(index)) code_.load(rax, cell(index));
+        held_ = static_cast<int32_t>(index);
+    }
+    // eax becomes the value of a cell. It has no other bits.
+    void keep(uint32_t index, uint64_t head);
+    void keepNumberHead(uint32_t index, uint32_t head);   // its data is there
+    void tag(uint32_t index, int32_t value) {             // the rest of an entry
+        code_.store({rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE) + 24)}, value);
+        changed(index + 3);
+    }
+    // Also the data of a number is a register that something else may use.
+    void changed(uint32_t index) {
+        facts_[index] = {};
+        if (held_ == static_cast<int32_t>(index)) held_ = -1;
+    }
+
+    const frames::RoutineCode& routine_;
+    const Translation& translation_;
+    const Instruction* start_;
+    Assembler code_;
+    const Instruction* at_ = nullptr;   // the present instruction
+    uint32_t index_ = 0;
+    Operation operation_{};
+    std::vector<Label> labels_;
+    std::vector<bool> isTarget_;
+    std::vector<uint32_t> entries_;
+    std::vector<bool> isWritten_;
+    std::vector<Fact> facts_;
+    int32_t held_ = -1;   // the register whose value eax has
+    struct Exit {
+        Label label;
+        uint64_t place;
+    };
+    std::vector<Exit> exits_;
+    Label leave_;
+    bool takesCalls_ = true;
+};
+
+}   // namespace machine
