@@ -3,11 +3,14 @@
 // Some of the system's functions have opcodes of their own, and are compiled to these unless the application has a
 // function of the same name.
 
+#include <algorithm>
+
 #include "checker.h"
 #include "engine/calls/script_calls.h"
 #include "literals.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/overloads.h"
 #include "objmgr/classes/routines.h"
@@ -91,6 +94,39 @@ uint16_t workingType(uint16_t type, size_t* column) {
 
 }   // namespace
 
+// An item of an enumeration is known where its type is. An argument may be the first to name one: so the types are made
+// known that functions of the called name take.
+void Checker::learnItems(const Call& call, const ValuePtr& object) {
+    const bool isNeeded = std::any_of(call.arguments.begin(), call.arguments.end(), [&](const ExpressionPtr& argument) {
+        auto* name = std::get_if<Name>(&argument->what);
+        ValuePtr value = name ? knownName(argument->at, name->name) : nullptr;
+        return name && (!value || (isLiteral(*value) && value->type.isEnumeration));
+    });
+    if (!isNeeded) return;
+    const std::string name = (call.isEvent ? "+" : "") + lowerCase(call.name);
+    auto learn = [&](OB_GROUP* group, ob_class_hndl type) {
+        if (ob_class_indirect(session_, &group, &type) != 1) return;
+        const ob_class_entry* entry = ob_get_class_entry(session_, &group, type);
+        const uint16_t rows = entry && entry->definition ? entry->definition->rowCount : 0;
+        for (uint16_t row = 0; row < rows; ++row) {
+            OB_GROUP* declaring = group;
+            ob_class_hndl owner = type;
+            const ob_proto_entry* found = ob_get_prototype(session_, &declaring, &owner, ob_vtable_id{row});
+            if (!found || lowerCase(declaring->types->classTexts->textAt(found->proto->name)) != name) continue;
+            for (uint16_t i = 0; i < found->proto->argumentCount(); ++i)
+                names_.argumentType(declaring,
+                                    declaring->types->argumentTexts->at<OB_PROTO_ARG>(found->proto->arg_descs)[i]);
+        }
+    };
+    if (object) return object->type.isObject() ? learn(names_.group, object->type.code) : void();
+    for (ob_class_hndl type = scope_.type; type != no_class; type = ob_get_nested_class(session_, names_.group, type))
+        learn(names_.group, type);
+    uint16_t groupId = no_group;
+    ob_class_hndl type = no_class;
+    if (ob_global_func_decl_search(session_, name.c_str(), &groupId, &type) != no_symbol)
+        if (OB_GROUP* group = groupOf(session_, groupId)) learn(group, type);
+}
+
 ValuePtr Checker::literalCall(Position at, const Call& call) {
     if (call.arguments.size() != 1) return nullptr;
     auto* text = std::get_if<TextLiteral>(&call.arguments[0]->what);
@@ -100,7 +136,8 @@ ValuePtr Checker::literalCall(Position at, const Call& call) {
     return timeLiteral(at, name == "date" ? type_date : type_time, text->value);
 }
 
-ValuePtr Checker::intrinsic(Position at, const std::string& name, Arguments& arguments) {
+ValuePtr Checker::intrinsic(Position at, const Call& call, Arguments& arguments) {
+    const std::string name = lowerCase(call.name);
     const Intrinsic* found = nullptr;
     for (const Intrinsic& intrinsic : intrinsics)
         if (name == intrinsic.name) found = &intrinsic;
@@ -109,6 +146,11 @@ ValuePtr Checker::intrinsic(Position at, const std::string& name, Arguments& arg
     if (arguments.size() != count && !(found->takes == takes_array && arguments.size() == 2)) return nullptr;
     for (const ValuePtr& argument : arguments)
         if (argument->type.isVoid() || (argument->type.isArray && found->takes > takes_array)) return nullptr;
+    // The functions of these names take any value, and would give 0 for one that is no number.
+    if (found->takes >= takes_number)
+        for (const ValuePtr& argument : arguments)
+            if (!argument->type.isNumber() && !argument->type.isAny())
+                return refuseCall(at, call.name, match_argument_type, arguments);
 
     ValueType result = simpleType(found->result);
     uint16_t opcode = found->opcodes[0];
@@ -145,16 +187,13 @@ ValuePtr Checker::intrinsic(Position at, const std::string& name, Arguments& arg
             result = simpleType(type_any);
             break;
         }
-        if (!first.isNumber()) return nullptr;
         take(0, type_double);
         break;
     case takes_number:
     case takes_numbers: {
         uint16_t type = first.code;
-        for (const ValuePtr& argument : arguments) {
-            if (!argument->type.isNumber() && !argument->type.isAny()) return nullptr;
+        for (const ValuePtr& argument : arguments)
             if (argument->type.isAny()) type = type_any;
-        }
         if (count == 2 && type != type_any) type = ot_math_type_convert(type, arguments[1]->type.code);
         size_t column = 0;
         type = workingType(type, &column);
@@ -166,7 +205,6 @@ ValuePtr Checker::intrinsic(Position at, const std::string& name, Arguments& arg
         break;
     }
     default:
-        if (!first.isNumber() && !first.isAny()) return nullptr;
         take(0, found->takes == takes_double ? type_double : found->takes == takes_long ? type_long : type_integer);
     }
     return operation(at, opcode, result, releaseWords, std::move(arguments[0]),
@@ -174,11 +212,16 @@ ValuePtr Checker::intrinsic(Position at, const std::string& name, Arguments& arg
 }
 
 Checker::Found Checker::findRoutine(OB_GROUP* group, ob_class_hndl type, const std::string& name, bool isEvent,
-                                    const Arguments& arguments) {
+                                    const Arguments& arguments, uint16_t enumeration) {
     std::vector<OB_ACTUAL_ARG> actual;
+    bool hasItems = false;
     for (const ValuePtr& argument : arguments) {
+        const bool isItem = argument->type.isEnumeration && isLiteral(*argument);
+        hasItems |= isItem;
+        const bool isOther = isItem && enumeration != type_none && itemOf(enumeration, argument->name);
         const ValueType& from = argument->type;
-        OB_ACTUAL_ARG one = {from.code, isClass(from.code) ? names_.group->id : no_group, 0, 0, nullptr};
+        OB_ACTUAL_ARG one = {isOther ? enumeration : from.code, isClass(from.code) ? names_.group->id : no_group, 0, 0,
+                             nullptr};
         if (from.isArray) {
             one.flags |= actual_is_array;
             one.dimensions = static_cast<uint32_t>(from.bounds.size());
@@ -198,6 +241,11 @@ Checker::Found Checker::findRoutine(OB_GROUP* group, ob_class_hndl type, const s
     found.module = ob_type_proto_ref(session_, &found.group, &found.type, name.c_str(), isEvent, relation,
                                      actual.data(), static_cast<uint16_t>(actual.size()), &returnType, &kind, &library,
                                      &index, &row, &found.status);
+    // Another enumeration may have an item of the same name.
+    if (found.status == match_argument_type && hasItems && enumeration == type_none)
+        for (const uint16_t other : std::set<uint16_t>(names_.enumerations()))
+            if (Found fitting = findRoutine(group, type, name, isEvent, arguments, other); fitting.prototype)
+                return fitting;
     if (found.status != match_found || index == no_symbol) return found;
     ob_class_entry* entry = ob_get_class_entry(session_, &found.group, found.type);
     if (entry) found.prototype = entry->protos[index].proto;
@@ -261,6 +309,10 @@ ValuePtr Checker::complete(Position at, const Call& call, const Found& found, Ca
 ValuePtr Checker::call(Position at, const Call& call) {
     if (!call.object)
         if (ValuePtr literal = literalCall(at, call)) return literal;
+    auto* holder = call.object ? std::get_if<Name>(&call.object->what) : nullptr;
+    const bool isOfAncestor = holder && lowerCase(holder->name) == "super";
+    ValuePtr object = call.object && !isOfAncestor ? check(*call.object) : nullptr;
+    learnItems(call, object);
     Arguments arguments;
     bool known = true;
     for (const ExpressionPtr& argument : call.arguments) {
@@ -271,12 +323,10 @@ ValuePtr Checker::call(Position at, const Call& call) {
     if (!call.object) {
         if (!known) return unknown(at);
         if (!call.isEvent && !call.isDynamic) return freeCall(at, call, std::move(arguments));
-        ValuePtr object = scope_.hasObject ? self(at) : refuse(at, "A global function has no object with events");
+        object = scope_.hasObject ? self(at) : refuse(at, "A global function has no object with events");
         return object->type.isKnown() ? objectCall(at, call, std::move(object), std::move(arguments)) : unknown(at);
     }
-    if (auto* name = std::get_if<Name>(&call.object->what); name && lowerCase(name->name) == "super")
-        return known ? ancestorCall(at, call, std::move(arguments)) : unknown(at);
-    ValuePtr object = check(*call.object);
+    if (isOfAncestor) return known ? ancestorCall(at, call, std::move(arguments)) : unknown(at);
     if (!known || !object->type.isKnown()) return unknown(at);
     if (object->type.isAny() && call.isDynamic)
         object = convert(std::move(object), names_.typeOf(names_.find("VelObject")));
@@ -380,7 +430,7 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
     }
 
     if (!call.isPosted)
-        if (ValuePtr value = intrinsic(at, name, arguments)) return value;
+        if (ValuePtr value = intrinsic(at, call, arguments)) return value;
     Found found = findRoutine(session_->typedef_group, system_functions, name, false, arguments);
     if (failed(found)) return refuseCall(at, call.name, status, arguments);
     target.selector = system_functions;

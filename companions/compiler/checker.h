@@ -9,6 +9,7 @@
 
 #pragma once
 
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -62,6 +63,7 @@ private:
 
     // names
     ValuePtr name(Position at, const std::string& name);
+    ValuePtr knownName(Position at, const std::string& name);   // null when it stands for nothing
     ValuePtr shared(Position at, const std::string& name);
     ValuePtr self(Position at);
     ValuePtr outer(Position at, uint16_t levels, ob_class_hndl type);
@@ -71,6 +73,9 @@ private:
     ValuePtr field(Position at, ValuePtr object, const std::string& name);
     ValuePtr property(Position at, ValuePtr object, OB_GROUP* group, ob_class_hndl type, const std::string& name);
     ValuePtr enumerationItem(Position at, const std::string& name);
+    // Several enumerations may have an item of one name. The one of a type, and an item made that of the type wanted.
+    std::optional<uint32_t> itemOf(uint16_t enumeration, const std::string& name);
+    bool becomesItemOf(Value& item, const ValueType& wanted);
 
     // operators
     ValuePtr index(Position at, const Index& index);
@@ -94,13 +99,14 @@ private:
     using Arguments = std::vector<ValuePtr>;
 
     ValuePtr call(Position at, const Call& call);
-    ValuePtr intrinsic(Position at, const std::string& name, Arguments& arguments);   // null when it is none
-    ValuePtr literalCall(Position at, const Call& call);   // Date("…"); null when it is none
+    void learnItems(const Call& call, const ValuePtr& object);
+    ValuePtr intrinsic(Position at, const Call& call, Arguments& arguments);   // null when it is none
+    ValuePtr literalCall(Position at, const Call& call);                       // Date("…"); null when it is none
     ValuePtr freeCall(Position at, const Call& call, Arguments arguments);
     ValuePtr objectCall(Position at, const Call& call, ValuePtr object, Arguments arguments);
     ValuePtr ancestorCall(Position at, const Call& call, Arguments arguments);
     Found findRoutine(OB_GROUP* group, ob_class_hndl type, const std::string& name, bool isEvent,
-                      const Arguments& arguments);
+                      const Arguments& arguments, uint16_t enumeration = type_none);
     ValuePtr complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
                       Arguments arguments);
     ValuePtr refuseCall(Position at, const std::string& name, int32_t status, const Arguments& arguments);

@@ -8,18 +8,18 @@
 
 namespace compiler {
 
-namespace {
-
-bool isWordNumber(uint16_t type) {
-    return type == type_integer || type == type_long || type == type_unsignedinteger || type == type_unsignedlong;
-}
-
 int64_t wholeOf(const Value& literal) {
     switch (literal.type.code) {
     case type_integer: return static_cast<int16_t>(literal.literal.word);
     case type_long: return static_cast<int32_t>(literal.literal.word);
     default: return literal.literal.word;
     }
+}
+
+namespace {
+
+bool isWordNumber(uint16_t type) {
+    return type == type_integer || type == type_long || type == type_unsignedinteger || type == type_unsignedlong;
 }
 
 double numberOf(const Value& literal) {

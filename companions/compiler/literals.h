@@ -18,6 +18,7 @@ ValuePtr booleanLiteral(Position at, bool value);
 ValuePtr timeLiteral(Position at, uint16_t type, const std::string& text);
 
 bool isLiteral(const Value& value);
+int64_t wholeOf(const Value& literal);   // of a type for whole numbers
 // Converts a literal in place. False when there is no such conversion of constants.
 bool convertLiteral(Value& literal, uint16_t type);
 

@@ -313,6 +313,39 @@ void RoutineCode::write(const If& choice) {
     code_.bind(end);
 }
 
+// A whole number that grows beyond its type begins again at the other end, and would count for ever. So a loop that may
+// come that far ends before such a step. Most have a constant for a bound and never do.
+void RoutineCode::leaveBeforeWrapping(Position at, const Value& variable, const Value& to, const Value& step,
+                                      bool isDown, CodeWriter::Label end) {
+    if (!variable.type.isWhole()) return;
+    const uint16_t type = variable.type.code;
+    const bool isSigned = type == type_integer || type == type_long;
+    const int64_t values = type == type_integer || type == type_unsignedinteger ? 1ll << 16 : 1ll << 32;
+    const int64_t least = isSigned ? -values / 2 : 0, greatest = least + values - 1;
+    auto stay = [&](Operator op, ValuePtr limit) {
+        jumpUnless(checker_.compare(op, at, again(variable), std::move(limit)), end);
+    };
+    if (isLiteral(step)) {
+        const int64_t by = wholeOf(step) - (isDown && !isSigned ? values : 0);
+        if (isLiteral(to) && wholeOf(to) + by >= least && wholeOf(to) + by <= greatest) return;
+        if (isDown)
+            stay(Operator::greater_equal, wholeLiteral(at, type, least - by));
+        else
+            stay(Operator::less_equal, wholeLiteral(at, type, greatest - by));
+        return;
+    }
+    const CodeWriter::Label down = code_.newLabel(), go = code_.newLabel();
+    auto limit = [&](int64_t last) {
+        return checker_.calculate(Operator::subtract, at, wholeLiteral(at, type, last), again(step));
+    };
+    jumpUnless(checker_.compare(Operator::greater_equal, at, again(step), wholeLiteral(at, type, 0)), down);
+    stay(Operator::less_equal, limit(greatest));
+    code_.jump(SM_JUMP, go);
+    code_.bind(down);
+    stay(Operator::greater_equal, limit(least));
+    code_.bind(go);
+}
+
 void RoutineCode::write(Position at, const For& loop) {
     ValuePtr variable = checker_.checkPlace(*loop.variable);
     if (!variable->type.isKnown()) return;
@@ -320,9 +353,11 @@ void RoutineCode::write(Position at, const For& loop) {
         return names_.report(at, "A loop counts with a variable for a number");
     const ValueType type = variable->type;
     ValuePtr from = checker_.check(*loop.from, type), to = checker_.check(*loop.to, type);
-    ValuePtr step = loop.step ? checker_.check(*loop.step, type) : wholeLiteral(at, type_integer, 1);
+    ValuePtr step = loop.step ? checker_.check(*loop.step) : wholeLiteral(at, type_integer, 1);
     if (!from->type.isKnown() || !to->type.isKnown() || !step->type.isKnown()) return;
+    const bool isDown = isLiteral(*step) && isNegative(*step);
     step = checker_.convert(std::move(step), type);
+    if (!step->type.isKnown()) return;
 
     // Both are worked out once, before the loop.
     values_.assign(*variable, *from);
@@ -332,7 +367,7 @@ void RoutineCode::write(Position at, const For& loop) {
     code_.bind(test);
     auto within = [&](Operator op) { return checker_.compare(op, at, again(*variable), again(*to)); };
     if (isLiteral(*step)) {
-        jumpUnless(within(isNegative(*step) ? Operator::greater_equal : Operator::less_equal), end);
+        jumpUnless(within(isDown ? Operator::greater_equal : Operator::less_equal), end);
     } else {
         const CodeWriter::Label down = code_.newLabel(), body = code_.newLabel();
         ValuePtr zero = checker_.convert(wholeLiteral(at, type_integer, 0), type);
@@ -347,6 +382,7 @@ void RoutineCode::write(Position at, const For& loop) {
     block(loop.body);
     loops_.pop_back();
     code_.bind(next);
+    leaveBeforeWrapping(at, *variable, *to, *step, isDown, end);
     const bool byOne = isLiteral(*step) && !loop.step;
     values_.change(*variable, byOne ? SM_INCR_INT : SM_ADDASSIGN_INT, byOne ? nullptr : step.get());
     code_.jump(SM_JUMP, test);

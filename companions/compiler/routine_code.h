@@ -59,6 +59,8 @@ private:
     void write(const CallStatement& call);
     void write(const If& choice);
     void write(Position at, const For& loop);
+    void leaveBeforeWrapping(Position at, const Value& variable, const Value& to, const Value& step, bool isDown,
+                             CodeWriter::Label end);
     void write(const While& loop);
     void write(const Repeat& loop);
     void write(const Case& choice);

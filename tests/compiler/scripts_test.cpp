@@ -21,6 +21,15 @@ const Script scripts[] = {
     {"a constant is converted like a value", "long n = 2.5\n decimal d = 2.5\n long m = d\n return n * 10 + m", "33"},
     {"counting up", "long i, n\n for i = 1 to 10\n n += i\n end for\n return n", "55"},
     {"counting down by two", "long i, n\n for i = 9 to 1 step -2\n n += i\n end for\n return n", "25"},
+    {"counting to the end of the type, up and down",
+     "long n, i, last = 2147483647\n integer k\n ulong u\n for i = 2147483640 to last\n n++\n end for\n"
+     " for i = -2147483640 to -2147483648 step -3\n n++\n end for\n for k = 32760 to 32767\n n++\n end for\n"
+     " for u = 2 to 0 step -1\n n++\n end for\n return n",
+     "22"},
+    {"with a step that is worked out",
+     "long n, i, last = 2147483647, by = 5\n for i = 2147483640 to last step by\n n++\n end for\n by = -5\n"
+     " for i = -2147483640 to -last step by\n n++\n end for\n return n",
+     "4"},
     {"leaving and going on",
      "long i, n\n for i = 1 to 100\n if i = 3 then continue\n if i > 5 then exit\n n += i\n"
      " end for\n return n",
@@ -68,6 +77,8 @@ const Script scripts[] = {
     {"powers and signs", "long n = 3\n return -n ^ 2 + 2 ^ -1", "-8.5"},
     {"texts are compared by their order", "if \"a\" < \"b\" and not \"b\" = \"a\" then return \"yes\"", "yes"},
     {"characters", "char c = \"x\"\n string s\n s = c\n if c = \"x\" then return s + c", "xx"},
+    {"an array of characters is compared as a text",
+     "char c[3]\n string s = \"abc\"\n c = s\n if c = s and \"abd\" > c and c <> \"ab\" then return \"same\"", "same"},
     {"functions on texts", "return Upper(Trim(\"  ab \")) + Lower(\"C\")", "ABc"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},
@@ -80,6 +91,14 @@ const Script scripts[] = {
     {"a date", "date d = Date(\"2026-12-23\")\n if d > Date(\"2026-01-01\") then return \"later\"", "later"},
     {"an enumeration",
      "e_colour c\n c = green\n case c\n when red\n return \"r\"\n when green\n return \"g\"\n end case", "g"},
+    {"an item that only the called function knows",
+     "n_other o\n o = create n_other\n any x\n x = dynamic o.Sized(small)\n return o.Sized(large) + o.Sized(\"\") + x",
+     "large text small "},
+    {"enumerations that have an item of the same name",
+     "e_colour c = green\n e_light l = green\n if c = green and l = green and l <> red then return Shown(green)",
+     "light"},
+    {"a variable keeps its value when the new one is an error",
+     "double d = 5, m = 1.7976931348623157e308\n try\n d = m * 1.0\n catch (RuntimeError e)\n end try\n return d", "5"},
     {"a step that is worked out", "long i, n, by = -1\n for i = 3 to 1 step by\n n = n * 10 + i\n end for\n return n",
      "321"},
     {"a local constant", "constant long n = 5\n constant string s = \"x\"\n if s = \"x\" then return n * n", "25"},
@@ -165,12 +184,18 @@ TEST(CompilerTest, ScriptsDoWhatTheyState) {
          "global type n_other from NonVisualObject\n long Value\nend type\n"
          "shared variables\n long Count\nend variables\n"
          "public function long Twice ()\n return Value * 2\nend function\n"
-         "public function long Note ()\n Count++\n return Count\nend function\n"},
+         "public function long Note ()\n Count++\n return Count\nend function\n"
+         "public function string Sized (e_size size)\n if size = small then return \"small \"\n return \"large \"\n"
+         "end function\n"
+         "public function string Sized (string size)\n return \"text \"\nend function\n"},
         {"n_child.sru",
          "global type n_child from n_other\n n_other Other\nend type\n"
          "public function long Twice ()\n return super.Twice() + 1\nend function\n"},
         {"n_fault.sru", "global type n_fault from ThrownObject\n long Code\nend type\n"},
         {"e_colour.sru", "global type e_colour enumeration\n red\n green\nend type\n"},
+        {"e_light.sru", "global type e_light enumeration\n green\n amber\n red\nend type\n"},
+        {"e_size.sru", "global type e_size enumeration\n small\n large\nend type\n"},
+        {"shown.srf", "global function string Shown (e_light l)\n return \"light\"\nend function\n"},
         {"s_point.srs", "global type s_point structure\n long x\n long y\nend type\n"},
         {"square.srf", "global function long Square (long n)\n return n * n\nend function\n"},
     });

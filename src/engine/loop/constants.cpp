@@ -86,7 +86,9 @@ HANDLER(pushConstantDec) {
 }
 
 HANDLER(pushConstantEnum) {
-    expression::push(session, {{instruction[1]}, short_flags | cell_enum, instruction[2]}, session->typedef_group_id);
+    const uint16_t type = instruction[2];
+    expression::push(session, {{instruction[1]}, short_flags | cell_enum, type},
+                     scopeOf(type) == scope_group ? currentGroup(session) : session->typedef_group_id);
     return 1;
 }
 

@@ -6,6 +6,12 @@ namespace translation {
 
 // ---- values
 
+// A variable keeps its value when the new one is an error. Only a routine that goes on after one can tell.
+bool Translator::mayOverflow(const Value& value) const {
+    const uint32_t go = out_[value.made].go;
+    return hasTries_ && go >= do_addNumber && go <= do_divideNumberK;
+}
+
 // Into its entry, into a variable, or where a routine that is called has its arguments.
 void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead) {
     if (value.isCopied) throw Unknown();   // such a text is only made in its entry
@@ -14,7 +20,8 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
     switch (value.kind) {
     case in_place:
         if (to == from) return;
-        if (isLast(value) && !value.isWhole && (!variableHead || (variableHead | cell_produced) == number_head))
+        if (isLast(value) && !value.isWhole &&
+            (!variableHead || ((variableHead | cell_produced) == number_head && !mayOverflow(value))))
             out_[value.made].a = to;
         else
             value.made = emit(move, to, from, 0, static_cast<int32_t>(head));

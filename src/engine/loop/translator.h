@@ -120,6 +120,7 @@ private:
         if (stack_.size() < depth) throw Unknown();
         return stack_[stack_.size() - depth];
     }
+    bool mayOverflow(const Value& value) const;
     void bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead = 0);
     void bring(size_t index, bool whole = false);
     uint16_t read(size_t index);
