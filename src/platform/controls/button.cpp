@@ -52,15 +52,14 @@ uint32_t frameState(HWND window, uint32_t state) {
            (IsWindowEnabled(window) ? 0 : DFCS_INACTIVE);
 }
 
-void drawPushButton(HWND window, HDC context, RECT place) {
+void drawPushButton(HWND window, HDC context, const RECT& place) {
     const uint32_t style = styleOf(window), state = stateOf(window);
     SetTextColor(context, GetSysColor(COLOR_BTNTEXT));
-    if (kindOf(window) == BS_DEFPUSHBUTTON) {
-        FrameRect(context, &place, GetSysColorBrush(COLOR_WINDOWFRAME));
-        place = place.grownBy(-1, -1);
-    }
     DrawFrameControl(context, &place, DFC_BUTTON, DFCS_BUTTONPUSH | frameState(window, state));
-    const RECT inside = place.grownBy(-3, -3);
+    if (kindOf(window) == BS_DEFPUSHBUTTON)
+        for (const RECT& line : {place, place.grownBy(-1, -1)})
+            FrameRect(context, &line, GetSysColorBrush(COLOR_HIGHLIGHT));
+    const RECT inside = place.grownBy(-4, -4);
     const RECT label = state & BST_PUSHED ? inside.movedBy(0, 1) : inside;
     drawLabel(window, context, textOf(window), label, labelFormat(style, DT_CENTER));
     if (state & BST_FOCUS) DrawFocusRect(context, &inside);

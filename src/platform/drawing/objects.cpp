@@ -70,10 +70,11 @@ std::unique_ptr<Thing> stockFont(int32_t index) {
     LOGFONTA font{};
     const bool fixed = index == ANSI_FIXED_FONT || index == SYSTEM_FIXED_FONT;
     const bool gui = index == DEFAULT_GUI_FONT || index == ANSI_VAR_FONT;
-    font.height = gui ? -11 : fixed ? -13 : 16;
+    const bool message = index == stock_message_font;
+    font.height = message ? -12 : gui ? -11 : fixed ? -13 : 16;
     font.weight = index == SYSTEM_FONT ? FW_BOLD : FW_NORMAL;
     font.pitchAndFamily = static_cast<uint8_t>(fixed ? FIXED_PITCH | FF_MODERN : VARIABLE_PITCH | FF_SWISS);
-    std::strcpy(font.face, fixed ? "Courier New" : gui ? "MS Sans Serif" : "System");
+    std::strcpy(font.face, fixed ? "Courier New" : message ? "Arial" : gui ? "MS Sans Serif" : "System");
     const HFONT made = CreateFontIndirectA(&font);
     Locked locked(table().lock);
     return take(table(), made);
@@ -98,7 +99,8 @@ std::unique_ptr<Thing> makeStock(uint32_t handle) {
     case ANSI_VAR_FONT:
     case SYSTEM_FONT:
     case SYSTEM_FIXED_FONT:
-    case DEFAULT_GUI_FONT: return stockFont(index);
+    case DEFAULT_GUI_FONT:
+    case stock_message_font: return stockFont(index);
     case DEFAULT_PALETTE: return std::make_unique<Palette>(standardColors(16));
     case stock_bitmap: return std::make_unique<Bitmap>(Picture::make(1, 1, 1, true), uint16_t{1});
     default: return nullptr;

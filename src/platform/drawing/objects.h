@@ -53,6 +53,7 @@ void useThing(uint32_t handle);
 void releaseThing(uint32_t handle);
 HGDIOBJ stockObject(int32_t index);           // its handle, without making it
 inline constexpr int32_t stock_bitmap = 20;   // of one pixel: what a new memory context draws on
+inline constexpr int32_t stock_message_font = 21;
 
 template <class Kind>   // has a constant `its_kind`
 Kind* findAs(uint32_t handle) {

@@ -15,7 +15,7 @@ namespace {
 constexpr int32_t largest_side = 32767, largest_scale = 4;
 constexpr size_t most_changes = 16;
 
-std::atomic<int32_t> display_scale{1}, chosen_scale{0};   // the second is 0 until somebody asked, or a test chose
+std::atomic<int32_t> display_scale{1}, chosen_scale{0};   // the second is 0 until a test chooses
 
 int32_t scaleWithin(int32_t scale) {
     return std::clamp(scale, 1, largest_scale);
@@ -72,10 +72,15 @@ Region Picture::takeChanges() {
 }
 
 int32_t screenScale() {
-    const int32_t chosen = chosen_scale.load(std::memory_order_relaxed);
+    const int32_t chosen = chosen_scale.load(std::memory_order_relaxed), setting = scaleSetting();
     if (chosen) return chosen;
+    return setting ? setting : scaleWithin(display_scale.load(std::memory_order_relaxed));
+}
+
+int32_t scaleSetting() {
     const char* setting = std::getenv("VELMORANDINE_SCALE");
-    return scaleWithin(setting ? std::atoi(setting) : display_scale.load(std::memory_order_relaxed));
+    const int32_t scale = setting ? std::atoi(setting) : 0;
+    return scale > 0 ? scaleWithin(scale) : 0;
 }
 
 void setDisplayScale(int32_t scale) {

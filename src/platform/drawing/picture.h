@@ -53,6 +53,7 @@ private:
 
 // 1, or more on dense screens: what $VELMORANDINE_SCALE says, else what the display told.
 int32_t screenScale();
+int32_t scaleSetting();   // 0 without one
 void setDisplayScale(int32_t scale);
 
 }   // namespace platform::drawing

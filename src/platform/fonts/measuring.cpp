@@ -69,7 +69,7 @@ HFONT CreateFontA(int32_t height, int32_t width, int32_t escapement, int32_t ori
 }
 
 HFONT platform::messageFont() {
-    return GetStockObject(DEFAULT_GUI_FONT);
+    return findThing(stockObject(stock_message_font)) ? stockObject(stock_message_font) : 0;
 }
 
 int32_t GetTextMetricsA(HDC handle, TEXTMETRICA* metrics) {

@@ -23,7 +23,7 @@ Presenter* findPresenter() {
     if (!display || !*display) return nullptr;
     const HMODULE module = LoadLibraryA(module_name);   // stays as long as the process
     const auto open = module ? reinterpret_cast<OpenPresenter>(GetProcAddress(module, "openPresenter")) : nullptr;
-    Presenter* const found = open ? open(desk(), 0) : nullptr;
+    Presenter* const found = open ? open(desk(), drawing::scaleSetting()) : nullptr;
     if (found) drawing::setDisplayScale(found->screen().scale);   // for the pictures that are made from now on
     return found;
 }
