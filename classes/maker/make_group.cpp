@@ -1,6 +1,6 @@
 // Makes the group of the system classes: declares them through the object manager and stores the group in a new library.
 //
-//     make_group LIBRARY                 makes it
+//     make_group LIBRARY IMAGE ADDRESS   makes it, and the image of it that is for this address (group_image.h)
 //     make_group --append FILE LIBRARY   appends it to rari80.dll, from which every session opens the group
 //
 // Its tables come from the
@@ -18,6 +18,7 @@
 #include "engine/values/types.h"
 #include "foundation/memory/skzheap.h"
 #include "foundation/process/trace.h"
+#include "group_image.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/fields.h"
@@ -297,6 +298,11 @@ void make(const char* library) {
 
 int main(int count, char** arguments) {
     const bool appends = count == 4 && std::strcmp(arguments[1], "--append") == 0;
-    if (!appends && count != 2) fail("usage: make_group LIBRARY, or make_group --append FILE LIBRARY");
-    onNearStack([&] { appends ? append(arguments[2], arguments[3]) : make(arguments[1]); });
+    if (!appends && count != 4) fail("usage: make_group LIBRARY IMAGE ADDRESS, or make_group --append FILE LIBRARY");
+    onNearStack([&] {
+        if (appends) return append(arguments[2], arguments[3]);
+        make(arguments[1]);
+        const auto address = static_cast<uint32_t>(std::strtoul(arguments[3], nullptr, 0));
+        if (!makeImage(arguments[1], arguments[2], address)) fail("The image of the group can't be made");
+    });
 }

@@ -97,6 +97,7 @@ void* ot_bind_dll_routine(obThis* session, OB_GROUP* group, ob_proto_entry* prot
     int32_t ok, loaded;
     os_openlib(group->types->classTexts->textAt(prototype->proto->library), &ok, &loaded);
     __atomic_store_n(&prototype->address, reinterpret_cast<OB_NATIVE_FUNC>(address), __ATOMIC_RELEASE);
+    group->hasLearned(learned_addresses);
     return address;
 }
 

@@ -63,6 +63,7 @@ Block* make(uint32_t size, const KzHeapAllocInfo& info) {
 void unmake(Block* block) {
     if (isDebug(block)) unlabel(block);
     if (MemoryPool* pool = poolOf(block)) freeChunks(pool);
+    if (block->word & is_lasting) return;
     block->word &= ~is_pool;
     if (separate_blocks) return returnSeparateBlock(block);
     if (block->classIndex() < first_large_class) return returnSmallBlock(block);

@@ -14,6 +14,7 @@
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/name_search.h"
+#include "objmgr/groups/group_image.h"
 #include "objmgr/groups/group_io.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
@@ -93,6 +94,8 @@ void deleteGroups(OB_GROUP_REF& reference, obThis* session) {
 // Reads an entry; whole, or its header, global symbols and constants alone.
 OB_GROUP* readEntry(obThis* session, const char* library, const char* entry, uint16_t id, bool partly,
                     int32_t* status) {
+    *status = status_done;
+    if (OB_GROUP* group = partly ? nullptr : takeGroupImage(session, library, entry)) return group;
     return partly ? ob_read_group_glbsym_from_library(session, library, entry, status)
                   : ob_read_group_from_library(session, library, entry, id, status);
 }

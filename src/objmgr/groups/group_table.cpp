@@ -32,11 +32,13 @@ void eachLoaded(obThis* session, Visit visit) {   // visit(group, id)
 }
 
 // Scripts may be written before the next run.
-void forgetSilentEvents(const OB_GROUP* group) {
+void forgetSilentEvents(OB_GROUP* group) {
+    if (!group->forgets(learned_silent_events)) return;
     const ob_type_descript* types = group->types ? group->types->descriptor : nullptr;
     for (uint32_t i = 0; types && i < types->usedSlots; ++i)
         if (OB_RUNTIME_CLASS* type = types->entries[i].runtimeClass)
-            type->remove(class_no_constructor | class_no_destructor);
+            if (type->has(class_no_constructor | class_no_destructor))
+                type->remove(class_no_constructor | class_no_destructor);
 }
 
 }   // namespace

@@ -20,6 +20,7 @@
 #include "objmgr/development/properties.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/global_symbols.h"
+#include "objmgr/groups/group_image.h"
 #include "objmgr/groups/group_io.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
@@ -196,6 +197,7 @@ KZ_API void ob_del_group_structure(obThis* session, OB_GROUP* group) {
     if (group->properties && group->properties != no_properties()) ob_free_group_properties(session, group);
     forgetCode(group);
     kzstg_free_pool(registry->heap, group->pool);
+    returnGroupImage(group);
 }
 
 // Only images that were built in memory own data; what was read has constants.
@@ -257,6 +259,7 @@ KZ_API uint32_t ob_group_get_next_index(obThis*) {
 }
 
 void groups::ob_clear_group_routine_cache(obThis*, OB_GROUP* group) {
+    if (!group->forgets(learned_addresses)) return;
     forEachClass(group, [](ob_class_entry& entry) {
         if (!entry.protos) return;
         for (uint32_t i = 0; i < entry.definition->prototypeCount; ++i)

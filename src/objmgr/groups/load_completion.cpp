@@ -18,6 +18,7 @@
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/development/build.h"
 #include "objmgr/development/dump.h"
+#include "objmgr/groups/group_image.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
@@ -128,7 +129,7 @@ const OB_VTABLE_INFO* findNativeMethods(obThis* session, const OB_GROUP* group, 
 
 void groups::ob_group_load_complete(obThis* session, OB_GROUP* group, const char* entry, const char* library,
                                     int32_t state) {
-    if (state != group_partial) {
+    if (state != group_partial && !isImage(group)) {
         const uint16_t id = group->id;
         const bool checks = session->runtime->design_time && group != session->typedef_group &&
                             session->mode != mode_listing && session->mode != mode_building;

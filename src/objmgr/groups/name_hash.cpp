@@ -25,11 +25,17 @@ uint16_t indexOf(const OB_SYM_NODE* node) {
     return node ? node->index : no_symbol;
 }
 
+// The hash, to be changed. That of a group from the library's image doesn't know where the key routine lies.
+SH_HASH* nodesOf(const obThis* session, const OB_SYMTAB* symbols) {
+    symbols->nodes->key = session->symtab_keyfn;
+    return symbols->nodes;
+}
+
 OB_SYM_NODE* insert(obThis* session, OB_SYMTAB* symbols, uint32_t name, uint16_t index) {
     auto* node = newRecord<OB_SYM_NODE>(session->heap, symbols->pool);
     if (!node) return nullptr;
     *node = {index, name};
-    SH_HASH* nodes = symbols->nodes;
+    SH_HASH* nodes = nodesOf(session, symbols);
     if (nodes->count >= 4u * static_cast<uint32_t>(nodes->bucketCount))
         hash_table::addBuckets(nodes, nodes->bucketCount * 8 + 1);
     if (shhash_insert(nodes, node)) return node;
@@ -43,14 +49,15 @@ uint32_t store(obThis* session, OB_SYMTAB* symbols, const char* name) {
 }
 
 // Takes the node out of the hash, which then stands on its place.
-bool unlink(OB_SYMTAB* symbols, const char* name, const OB_SYM_NODE* node) {
-    void* item = shhash_search(symbols->nodes, name);
-    while (item && item != node) item = shhash_searchNext(symbols->nodes, name);
-    return item && shhash_remove(symbols->nodes);
+bool unlink(obThis* session, OB_SYMTAB* symbols, const char* name, const OB_SYM_NODE* node) {
+    SH_HASH* nodes = nodesOf(session, symbols);
+    void* item = shhash_search(nodes, name);
+    while (item && item != node) item = shhash_searchNext(nodes, name);
+    return item && shhash_remove(nodes);
 }
 
 void remove(obThis* session, OB_SYMTAB* symbols, const char* name, OB_SYM_NODE* node) {
-    if (node && unlink(symbols, name, node)) ob_sym_node_del(session, node);
+    if (node && unlink(session, symbols, name, node)) ob_sym_node_del(session, node);
 }
 
 }   // namespace
@@ -127,7 +134,7 @@ OB_SYM_NODE* name_tables::ob_sym_rename(obThis* session, OB_SYMTAB* symbols, con
     if (!node) return nullptr;
     *status = name_not_stored;
     const uint32_t position = store(session, symbols, newName);
-    if (position == no_position || !unlink(symbols, name, node)) return nullptr;
+    if (position == no_position || !unlink(session, symbols, name, node)) return nullptr;
     node->name = position;
     if (!shhash_insert(symbols->nodes, node)) return nullptr;
     *status = name_declared;

@@ -223,7 +223,10 @@ HRESULT OB_OBJECT_LOCAL::runEvent(ob_vtable_id row, uint8_t mark) {
     OB_RUNTIME_CLASS* called = type;   // the object may not be there afterwards
     OB_DATA_NODE result;
     const HRESULT done = invokeStatic(nullptr, row, 0, nullptr, &result);
-    if (done == ob_nothing_called) called->add(mark);
+    if (done == ob_nothing_called) {
+        called->add(mark);
+        called->group->hasLearned(learned_silent_events);
+    }
     return done;
 }
 
