@@ -43,6 +43,9 @@ check "$kz" run .
 check ../built/ends.exe
 grep -q 'Executing event +OPEN for class ENDS' ../built/ends.dbg
 
+"$kz" dump . Ends >../output
+grep -q SM_RETURN ../output
+
 # An error that nobody catches ends the application, and the status tells it.
 sed -i 's/   Restart()/   long none[2]; none[3] = 1/; /^event Close/,/^end event/d; /^   event Close/d' ends.sra
 rm started

@@ -14,6 +14,7 @@
 #include "objmgr/classes/name_search.h"
 #include "objmgr/development/dump.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/groups/library_list.h"
 #include "objmgr/session/session_memory.h"
 #include "project.h"
 
@@ -24,6 +25,24 @@ void show(const std::filesystem::path& file) {
     for (char byte; text.get(byte);)
         if (byte != '\r')
             std::putchar((byte >= 0 && byte < ' ' && byte != '\n' && byte != '\t') || byte == 127 ? '.' : byte);
+}
+
+std::string lowerCase(std::string text) {
+    for (char& letter : text) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    return text;
+}
+
+// The application is no class that others find by its name.
+uint16_t findGroup(obThis* session, const project::Project& application, const std::string& name) {
+    uint16_t group = no_group;
+    if (name == lowerCase(application.name)) {
+        ob_set_default_appl(session, application.libraries[0].file.c_str(), application.name.c_str());
+        ob_class_hndl type = no_class;
+        const OB_GROUP* found = ob_get_appl_info(session, &type);
+        return found ? found->id : group;
+    }
+    ob_search_class_in_liblist(session, name.c_str(), &group);
+    return group;
 }
 
 }   // namespace
@@ -41,10 +60,7 @@ int dumpCommand(int count, char** arguments) {
     if (!project::find(arguments[0], application) || !project::compile(application)) return 1;
     const project::Session opened(project::filesOf(application));
     obThis* session = opened.session;
-    std::string name = arguments[1];
-    for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
-    uint16_t group = no_group;
-    ob_search_class_in_liblist(session, name.c_str(), &group);
+    const uint16_t group = findGroup(session, application, lowerCase(arguments[1]));
     if (group == no_group || group == session->typedef_group_id) {
         std::fprintf(stderr, "kz: the application has no object '%s'\n", arguments[1]);
         return 1;
