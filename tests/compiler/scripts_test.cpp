@@ -79,6 +79,12 @@ const Script scripts[] = {
     {"characters", "char c = \"x\"\n string s\n s = c\n if c = \"x\" then return s + c", "xx"},
     {"an array of characters is compared as a text",
      "char c[3]\n string s = \"abc\"\n c = s\n if c = s and \"abd\" > c and c <> \"ab\" then return \"same\"", "same"},
+    {"an object that is missing is noticed before the value is worked out",
+     "n_other o\n long a[], zero\n string s\n try\n o.Value = 1 / zero\n"
+     " catch (RuntimeError e)\n s = String(e.Number)\n end try\n try\n o.Value = a[3]\n catch (RuntimeError f)\n"
+     " s += String(f.Number)\n end try\n try\n o.Value = Len(Renamed())\n catch (RuntimeError g)\n"
+     " s += String(g.Number)\n end try\n return s + Note",
+     "222"},
     {"functions on texts", "return Upper(Trim(\"  ab \")) + Lower(\"C\")", "ABc"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},

@@ -149,6 +149,12 @@ Outcome runInstructions(obThis* session) {
         storeDecimal(&r[ip->a], 0, nearPointer<void>(static_cast<uint32_t>(ip->c)));
         NEXT;
     }
+    OP(object) {
+        const uint64_t object = W(ip->b);
+        if (object & null_bit || !low(object)) [[unlikely]]
+            FAIL(error_null_object);
+        NEXT;
+    }
 
 #include "engine/loop/run_conditions.inc"
 #include "engine/loop/run_decimals.inc"

@@ -164,6 +164,7 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
         return false;
     const bool keeps = behind != next_;
 
+    needObjects();
     const size_t first = stack_.size() - count, lowest = first - hasObject;
     for (size_t i = 0; i < (keeps ? stack_.size() : lowest); ++i) {
         // The object of a field is looked at afterwards, in the variable where it is.
@@ -244,6 +245,7 @@ void Translator::light(size_t operands, Form form) {
 
 // The same for one that may raise an error: what lies below may then not be in its place, and is hidden.
 void Translator::alone(size_t operands, Form form) {
+    needObjects();
     light(operands, form);
     const size_t first = stack_.size() - 1;
     out_.back() = {do_alone, out_.back().a, entry(first), out_.back().c, static_cast<int32_t>(behind_)};
@@ -271,6 +273,7 @@ bool Translator::callSystem() {
         return true;
     }
     if (stack_.size() < site.count || !findSystemFunction(session_, code_[next_ + 1], site)) return false;
+    needObjects();
     const size_t first = stack_.size() - site.count;
     next_ += 4;
     behind_ = next_ * 2;

@@ -20,7 +20,7 @@ bool Translator::getField(int operation, Form form) {
     return true;
 }
 
-// Its object is looked at when something is stored, or when a script may run before that.
+// Its object is looked at when something is stored, or when anything else may fail before that.
 bool Translator::placeOfField() {
     const bool isNamed =
         top().kind == constant && !top().head && words_ - code_ >= 3 && words_[-3] == SM_PUSH_CONST_REF;
@@ -29,6 +29,15 @@ bool Translator::placeOfField() {
     pop(), pop();
     push({.kind = field, .a = object, .words = words_});
     return true;
+}
+
+// Before something that may raise another error, or run a script.
+void Translator::needObjects() {
+    for (Value& value : stack_) {
+        if (value.kind != field || value.a == no_register || value.isChecked) continue;
+        emit(do_object, 0, value.a);
+        value.isChecked = true;
+    }
 }
 
 // Stores or adds the value on top, or a constant when there is none.
@@ -83,6 +92,7 @@ bool Translator::item(bool isChecked) {
     default: return false;
     }
     if (top(2).form != cell || top().form != cell) return false;
+    needObjects();
     const size_t index = stack_.size() - 2;
     AccessSite site;
     if (top(2).kind == in_local)
@@ -109,6 +119,7 @@ void Translator::dimension() {
     const bool isFused = next_ + 3 < length_ && !isTarget_[next_] && *calculation == SM_CALC_COMPLEX_ARRAY_BOUND;
     const size_t operands = isFused && calculation[3] ? 2 : 1;
     if (!isFused || stack_.size() < operands || top().form != cell || top(operands).form != cell) return handler();
+    needObjects();
     const auto upper = static_cast<int32_t>(wide(1)), lower = static_cast<int32_t>(wide(3));
     next_ += 1 + opcode::operand_words[*calculation];
     behind_ = next_ * 2;

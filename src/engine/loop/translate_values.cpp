@@ -250,6 +250,7 @@ void Translator::calculate(int withRegister, int withConstant, bool isInt) {
 
 void Translator::remainder() {
     if (top().kind != constant || top().value < 2) {
+        needObjects();
         const uint16_t left = read(stack_.size() - 2), right = read(stack_.size() - 1);
         pop(), pop();
         return result(do_remainderLong, left, right);
@@ -265,6 +266,8 @@ void Translator::remainder() {
 
 void Translator::calculateNumber(int operation) {
     if (top().form != number || top(2).form != number) return handler();
+    const bool isByConstant = top().kind == constant && constants_[static_cast<size_t>(top().value)] << 1;
+    if (operation == do_divideNumber && !isByConstant) needObjects();
     const uint16_t left = read(stack_.size() - 2);
     if (top().kind == constant) {
         const int32_t address = top().value;
@@ -279,6 +282,7 @@ void Translator::calculateNumber(int operation) {
 
 void Translator::ofNumber(int operation) {
     if (top().form != number) return handler();
+    if (operation == do_squareRoot) needObjects();
     const uint16_t from = read(stack_.size() - 1);
     pop();
     result(operation, from, 0, 0, number);

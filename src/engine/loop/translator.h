@@ -52,7 +52,8 @@ struct Value {
     bool isPlace = false;   // in its entry: the address of the variable `a`
     bool isItem = false;    // the address of an array's item
     const uint16_t* words = nullptr;
-    bool isCopied = false;   // a text that gets its copy when somebody needs it
+    bool isChecked = false;   // a place, whose object is known to be there
+    bool isCopied = false;    // a text that gets its copy when somebody needs it
 };
 
 constexpr uint32_t headOf(uint16_t flags, uint16_t type) {
@@ -170,6 +171,7 @@ private:
     void alone(size_t operands, Form form);
     bool getField(int operation, Form form);
     bool placeOfField();
+    void needObjects();
     bool storeField(int operation, uint32_t bits, Form form = cell);
     void calculateDecimal(int operation);
     bool changeDecimal(int32_t how);

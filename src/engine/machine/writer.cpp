@@ -175,6 +175,12 @@ bool Writer::writeFrame() {
         code_.store(dataOf(i.a), rcx, true);
         changed(i.a + 1u);
         return true;
+    case do_object:
+        needValue(i.b);
+        load(i.b);
+        code_.test(rax, rax);
+        code_.jumpIf(equal, otherwise());
+        return true;
     default: return false;
     }
 }
