@@ -6,6 +6,7 @@
 #include "engine/loop/exceptions.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/machine/machine.h"
 #include "engine/values/assignment.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/classes/arrays.h"
@@ -22,7 +23,8 @@ namespace {
 constexpr uint32_t stretch = 8 << 20;   // of addresses; memory is only taken for what is used
 constexpr uint32_t reserve = 1 << 16;   // of it, for the report of an endless recursion
 constexpr uint32_t entries_without_routine = 64;
-constexpr uint32_t least_stack = 160 << 10, least_reserve = 48 << 10;   // of the C++ stack, for a call
+constexpr uint32_t least_reserve = (48 << 10) + machine::most_stack;   // of the C++ stack, for a call
+constexpr uint32_t least_stack = least_reserve + (112 << 10);
 
 // The first register that is free behind the newest frame. Entries that a handler has popped stay readable.
 OB_DATA_NODE* placeForNext(const obThis* session) {

@@ -98,6 +98,12 @@ public:
     void widenShort(Register to, Register from, bool isSigned) {
         encode(0, false, isSigned ? 0x0FBF : 0x0FB7, to, from);
     }
+    void address(Register to, Label label) {
+        byte(0x48 | to >> 3 << 2);
+        byte(0x8D);
+        byte((to & 7) << 3 | 5);
+        refer(label);
+    }
     void address(Register to, const Memory& from) { encode(0, true, 0x8D, to, from); }
     void move(Register to, Register from, bool wide = false) { encode(0, wide, 0x8B, to, from); }
     void constant(Register to, uint32_t value) {
@@ -177,6 +183,7 @@ public:
 
     // ---- the way
     void jump(Register to) { encode(0, false, 0xFF, 4, to); }
+    void call(Register to) { encode(0, false, 0xFF, 2, to); }
     void push(Register from) { encode(0, false, 0xFF, 6, from); }
     void pop(Register to) { encode(0, false, 0x8F, 0, to); }
     void leave() { byte(0xC3); }   // back to the caller

@@ -8,27 +8,54 @@
 using namespace machine;
 
 Left (*machine::enter)(OB_DATA_NODE* registers, InterpreterState* state, uint32_t code) = nullptr;
+uint32_t machine::leave = 0;
 
 namespace {
 
 #if defined(__x86_64__)
-// The way in: what the code of routines relies on. They end with the way back.
-bool writeEnter() {
-    static const uint32_t address = [] {
+// The way in and out. Routines call each other through the processor's stack, which foresees where they return to. A
+// return to a routine that was called before the loop came in goes through `returned`.
+bool writeWays() {
+    static const bool written = [] {
         Assembler code;
+        const Label returned = code.label(), begin = code.label();
         code.push(rbx);
         code.push(rbp);
-        code.calculate(subtract, rsp, 8, true);
+        code.push(r12);
         code.move(rbx, rdi, true);
         code.move(rbp, rsi, true);
+        code.move(r12, rsp, true);
+        code.bind(begin);
+        code.address(rax, returned);
+        code.push(rax);
         code.jump(rdx);
-        return keepCode(code.bytes());
+
+        code.bind(returned);   // in rsi the instruction that called
+        code.load(rdx, {rsi, offsetof(Instruction, c)});
+        code.load(rdx, {rdx, offsetof(CallSite, resume)});
+        code.test(rdx, rdx);
+        code.jumpIf(not_equal, begin);
+        code.address(rdx, {rsi, sizeof(Instruction)});
+        code.load(rax, {rdx, offsetof(Instruction, go)});
+        code.shift(shift_left, rax, 32, true);
+        code.calculate(bit_or, rax, rdx, true);
+        const uint32_t wayOut = code.size();
+        code.move(rsp, r12, true);
+        code.move(rdx, rbx, true);
+        code.pop(r12);
+        code.pop(rbp);
+        code.pop(rbx);
+        code.leave();
+        code.finish();
+        const uint32_t address = keepCode(code.bytes());
+        enter = reinterpret_cast<decltype(enter)>(static_cast<uintptr_t>(address));
+        machine::leave = address ? address + wayOut : 0;
+        return address != 0;
     }();
-    enter = reinterpret_cast<decltype(enter)>(static_cast<uintptr_t>(address));
-    return address;
+    return written;
 }
 #else
-bool writeEnter() {
+bool writeWays() {
     return false;
 }
 #endif
@@ -59,7 +86,7 @@ void write(frames::RoutineCode& routine) {
     Locked locked(writing);
     if (translation.machine) return;
     for (uint32_t i = 0; i < translation.count; ++i) setGo(start[i], operationOf(translation, i));   // no more counting
-    if (!writeEnter()) return;
+    if (!writeWays()) return;
     Writer writer(routine);
     const std::vector<uint8_t>& code = writer.write();
     auto* entries = static_cast<Entries*>(

@@ -32,12 +32,16 @@ struct Left {
     OB_DATA_NODE* registers;
 };
 extern Left (*enter)(OB_DATA_NODE* registers, InterpreterState* state, uint32_t code);
+extern uint32_t leave;   // where machine code goes to return to the loop, with `place` in rax
 
 // What a routine's translation knows of its machine code.
 struct Entries {
     uint32_t code, size;
     uint32_t places[];   // by instruction: where the loop may come in, or 0
 };
+
+// What calls between routines take of the processor's stack, however deep they go.
+inline constexpr uint32_t most_stack = 512 << 10;
 
 inline uint32_t warmth = 100;   // tests change it. 0 for no machine code at all
 

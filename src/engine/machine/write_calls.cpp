@@ -1,7 +1,6 @@
 // Calls between scripts, as the loop makes them. Both sides have machine code; all others are left to the loop.
 //
-// The code of a routine begins with what a call has to do for its variables. A return goes on at the address that the
-// call's site remembers.
+// The code of a routine begins with what a call has to do for its variables.
 
 #include <cstddef>
 
@@ -99,7 +98,7 @@ bool Writer::writeCall() {
     code_.store({r8, caller_head.offset + 8}, rsi, true);
     code_.move(rbx, r8, true);
     code_.store({rbp, OFFSET(InterpreterState, registers)}, 0, true);
-    code_.jump(rdx);
+    code_.call(rdx);
     return true;
 }
 
@@ -142,18 +141,7 @@ bool Writer::writeReturn() {
     code_.store({rdx, 24}, operation_ == do_returnCell ? i.c : static_cast<int32_t>(simple_tag));
     code_.move(rbx, r8, true);
 
-    code_.load(rcx, {rsi, OFFSET(Instruction, c)});
-    code_.load(rcx, {rcx, OFFSET(CallSite, resume)});
-    const Label toLoop = code_.label();
-    code_.test(rcx, rcx);
-    code_.jumpIf(equal, toLoop);
-    code_.jump(rcx);
-    code_.bind(toLoop);
-    code_.load(rax, {rsi, sizeof(Instruction) + OFFSET(Instruction, go)});
-    code_.shift(shift_left, rax, 32, true);
-    code_.address(rcx, {rsi, sizeof(Instruction)});
-    code_.calculate(bit_or, rax, rcx, true);
-    code_.jump(leave_);
+    code_.leave();   // with the call in rsi
     held_ = -1;
     return true;
 }
@@ -173,5 +161,14 @@ bool Writer::writeRelease() {
         code_.jumpIf(not_equal, otherwise());
         code_.bind(next);
     }
+    return true;
+}
+
+// What an entry owns is freed by a handler.
+bool Writer::writeDrop() {
+    code_.load(rcx, headOf(at_->a - frames::cells_of_entry));
+    code_.calculate(bit_and, rcx, cell_style);
+    code_.calculate(compare, rcx, styleFlags(ptr_style));
+    code_.jumpIf(equal, otherwise());
     return true;
 }

@@ -69,10 +69,16 @@ void Writer::storeWord(const Memory& cell, uint32_t mask) {
     if (mask != UINT32_MAX) held_ = -1;
 }
 
+void Writer::storeTag(uint32_t index, Register value) {
+    code_.store(tagOf(index), value);
+    changed(index + 3);
+}
+
 bool Writer::writeField() {
     const Instruction& i = *at_;
     const Memory place = {rdx, 0};
     switch (operation_) {
+    case do_dimension: return writeDimension();
     case do_getField:
         findField();
         code_.load(rax, place, true);
@@ -87,8 +93,7 @@ bool Writer::writeField() {
         code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)}, true);
         code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
         code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
-        code_.store({rbx, static_cast<int32_t>(i.a * sizeof(OB_DATA_NODE) + 24)}, rcx);
-        changed(i.a + 3u);
+        storeTag(i.a, rcx);
         return true;
     case do_getFieldNumber:
         findField();
@@ -145,7 +150,60 @@ void Writer::changeNumberAt(Register address, uint32_t by, int32_t how) {
     code_.store({address}, xmm0);
 }
 
+// ---- arguments by reference
+
+bool Writer::writeArgument() {
+    const Instruction& i = *at_;
+    code_.load(rsi, cell(i.b));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    code_.calculate(compare, {rsi, OFFSET(OT_REFPAK, kind)}, reference_cell);
+    code_.jumpIf(not_equal, otherwise());
+    code_.load(rdx, {rsi, OFFSET(OT_REFPAK, cell)});
+    code_.test(rdx, rdx);
+    code_.jumpIf(equal, otherwise());
+    if (operation_ == do_argumentNumber) {
+        readNumber({rdx});
+        code_.load(rcx, {rcx}, true);
+        code_.store(dataOf(i.a), rcx, true);
+        changed(i.a + 1u);
+        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        return true;
+    }
+    code_.load(rax, {rdx}, true);
+    code_.store(cell(i.a), rax, true);
+    changed(i.a);
+    held_ = i.a;
+    code_.loadShort(rcx, {rsi, OFFSET(OT_REFPAK, group)});
+    storeTag(i.a, rcx);
+    return true;
+}
+
 // ---- items
+
+// One of several subscripts: the loop tells when it is out of its bounds.
+bool Writer::writeDimension() {
+    const Instruction& i = *at_;
+    const auto& of = *nearPointer<const Dimension>(static_cast<uint32_t>(i.c));
+    if (of.upper < of.lower) return false;
+    needValue(i.b);
+    if (i.d >= 0) needValue(static_cast<uint32_t>(i.d));
+    load(i.b);
+    held_ = -1;
+    code_.calculate(subtract, rax, of.lower);
+    code_.calculate(compare, rax, of.upper - of.lower);
+    code_.jumpIf(above, otherwise());
+    if (of.stride != 1) code_.multiply(rax, rax, static_cast<int32_t>(of.stride));
+    if (i.d >= 0) {
+        code_.load(rcx, cell(static_cast<uint32_t>(i.d)));
+        code_.calculate(compare, rcx, -1);   // there is no such item
+        code_.jumpIf(equal, otherwise());
+        code_.calculate(add, rax, rcx);
+    }
+    if (of.first) code_.calculate(add, rax, static_cast<int32_t>(of.first));
+    keep(i.a, headWord(long_flags, type_unsignedlong));
+    return true;
+}
 
 void Writer::findItem(bool grows) {
     const Instruction& i = *at_;
@@ -237,11 +295,9 @@ bool Writer::writeItem() {
         changed(i.a);
         held_ = -1;
         if (tagsEntry) {
-            const Memory rest = {rbx, static_cast<int32_t>(i.a * sizeof(OB_DATA_NODE) + 24)};
-            code_.load(rax, rest);
+            code_.load(rax, tagOf(i.a));
             code_.calculate(bit_or, rax, 1 << 16);
-            code_.store(rest, rax);
-            changed(i.a + 3u);
+            storeTag(i.a, rax);
         } else {
             tag(i.a, static_cast<int32_t>(site.tag | 1u << 16));
         }

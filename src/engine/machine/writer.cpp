@@ -69,11 +69,8 @@ void Writer::writeExits() {
         goTo(exit.place);
     }
     code_.bind(leave_);
-    code_.move(rdx, rbx, true);
-    code_.calculate(add, rsp, 8, true);
-    code_.pop(rbp);
-    code_.pop(rbx);
-    code_.leave();
+    code_.constant(rdx, machine::leave);
+    code_.jump(rdx);
 }
 
 // ---- registers
@@ -113,9 +110,10 @@ bool Writer::writeInstruction() {
     if (operation <= do_numberToLong) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
     if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
-    if (operation >= do_getField && operation <= do_changeFieldNumber) return writeField();
+    if (operation >= do_getField && operation <= do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
     if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
+    if (operation == do_drop) return writeDrop();
     if (operation == do_call || operation == do_callMethod) return writeCall();
     if (operation == do_release) return writeRelease();
     if (operation >= do_returnCell && operation <= do_returnNothing) return writeReturn();
@@ -162,6 +160,8 @@ bool Writer::writeFrame() {
         changed(i.a);
         tag(i.a, i.c);
         return true;
+    case do_argument:
+    case do_argumentNumber: return writeArgument();
     case do_moveNumber:
         needValue(i.b);
         code_.load(rcx, dataOf(i.b), true);

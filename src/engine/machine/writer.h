@@ -1,7 +1,7 @@
 // How a routine's machine code is written (machine.h tells what it is).
 //
-// `rbx` has the registers of the newest frame and `rbp` the interpreter's state. Everything else is free between two
-// instructions, but for what `held_` tells.
+// `rbx` has the registers of the newest frame, `rbp` the interpreter's state, and `r12` the processor's stack as the loop
+// left it. Everything else is free between two instructions, but for what `held_` tells.
 
 #pragma once
 
@@ -58,6 +58,8 @@ private:
     void leaveUnlessFinite(Vector number);
 
     // ---- fields and items (write_places.cpp)
+    bool writeArgument();
+    bool writeDimension();
     bool writeField();
     bool writeItem();
     bool writeThrough();
@@ -71,12 +73,13 @@ private:
     bool writeCall();
     bool writeReturn();
     bool writeRelease();
-    void enterRoutine();
+    bool writeDrop();
 
     // ---- registers of the frame
     static Memory cell(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))}; }
     static Memory headOf(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE) + 4)}; }
     static Memory dataOf(uint32_t index) { return cell(index + 1); }
+    static Memory tagOf(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE) + 24)}; }
     static Memory frame(size_t offset) {
         return {rbx, static_cast<int32_t>(offset) - static_cast<int32_t>(sizeof(frames::Head))};
     }
@@ -89,9 +92,10 @@ private:
     void keep(uint32_t index, uint64_t head);
     void keepNumberHead(uint32_t index, uint32_t head);   // its data is there
     void tag(uint32_t index, int32_t value) {             // the rest of an entry
-        code_.store({rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE) + 24)}, value);
+        code_.store(tagOf(index), value);
         changed(index + 3);
     }
+    void storeTag(uint32_t index, Register value);
     // Also the data of a number is a register that something else may use.
     void changed(uint32_t index) {
         facts_[index] = {};
