@@ -1,0 +1,21 @@
+// The library must lie where it was linked for: its tables hold its addresses as they are there
+// (cmake/apply_relocations.py). This runs before all else of it, while nothing that needs such an address can be used.
+
+#include <unistd.h>
+
+#include <cstdlib>
+
+extern "C" const char __ehdr_start[] __attribute__((visibility("hidden")));
+
+namespace {
+
+const char* const volatile linked_for = __ehdr_start;   // as the tables say; the name itself tells where it is
+
+}   // namespace
+
+extern "C" __attribute__((visibility("hidden"))) void checkPlace() {
+    if (linked_for == __ehdr_start) return;
+    constexpr char text[] = "rari80.dll can't be loaded: something else has its addresses in this process\n";
+    [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, text, sizeof text - 1);
+    std::abort();
+}
