@@ -1,9 +1,10 @@
 #!/usr/bin/env bash
-# on_a_display.sh PROGRAM: uses the notepad as a person does, on a display in memory with a window manager.
+# on_a_display.sh NOTEPAD IN_MEMORY: uses the notepad as a person does, on a display with a window manager.
 #
 # Typed text appears, goes to other programs and comes from them; the window manager moves, sizes and closes the window.
+# What the windows show meanwhile is what the second program finds in memory after the same input.
 set -euo pipefail
-program=$1
+program=$1 in_memory=$2
 folder=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$folder"' EXIT
 
@@ -26,8 +27,11 @@ await manager_is_there
 notepad=$!
 
 titled() { xdotool search --onlyvisible --name "$1"; }
+menu() { xdotool search --onlyvisible --class Velmorandine | grep -vx "$window"; }
+menu_is_open() { [ -n "$(menu)" ]; }
 has_focus() { [ "$(xdotool getwindowname "$(xdotool getwindowfocus)")" = "$1" ]; }
 clipboard_is() { [ "$(timeout 2 xclip -o -selection clipboard)" = "$1" ]; }
+picture() { xwd -silent -id "$1" -out "$folder/$2.xwd"; }
 is_sized() { xdotool getwindowgeometry "$window" | grep -q "Geometry: $1"; }
 
 await titled '^Untitled - Notepad$'
@@ -46,13 +50,17 @@ await clipboard_is $'Grüße\nfrom elsewhere!'
 xdotool windowsize "$window" 600 400
 await is_sized 600x400
 xdotool windowmove "$window" 200 150
-[ -z "${SHOTS:-}" ] || { sleep 0.5; xwd -root -silent -out "$SHOTS/text.xwd"; }
+sleep 0.3   # until it is painted
+picture "$window" text
 
-xdotool key alt+h
-[ -z "${SHOTS:-}" ] || { sleep 0.5; xwd -root -silent -out "$SHOTS/menu.xwd"; }
-xdotool key a
+xdotool key alt+e
+await menu_is_open
+sleep 0.3
+picture "$(menu)" menu
+xdotool key Right key a
 await has_focus 'About Notepad'
-[ -z "${SHOTS:-}" ] || { sleep 0.5; xwd -root -silent -out "$SHOTS/box.xwd"; }
+sleep 0.3
+picture "$(xdotool getwindowfocus)" box
 xdotool key Return
 await has_focus 'Untitled* - Notepad'
 
@@ -64,3 +72,5 @@ xdotool key alt+F4
 await has_focus 'Notepad'
 xdotool key y
 wait $notepad || fail "the notepad ended with $?"
+
+"$in_memory" "$folder" || { [ -z "${SHOTS:-}" ] || cp "$folder"/*.{xwd,png} "$SHOTS"; fail "the pictures in memory are different"; }

@@ -1,6 +1,7 @@
 // Tests as the person: mouse and keys that come in like those of a display, and what the person would see of the windows.
 
 #include <algorithm>
+#include <cctype>
 
 #include "platform/drawing/icon.h"
 #include "platform/files/host_text.h"
@@ -99,8 +100,9 @@ void testing_platform::typeText(const std::string& text) {
         to = from + 1;
         while (to < text.size() && (text[to] & 0xC0) == 0x80) ++to;   // the whole character
         const char first = text[from];
-        const bool isLetter = 'a' <= first && first <= 'z';
-        const int32_t number = isLetter ? first - 'a' + 'A' : to - from == 1 ? first : VK_OEM_1;
+        const bool isLetter = 'a' <= first && first <= 'z', isSign = first > ' ' && !std::isalnum(first);
+        // The numbers of signs are those of other keys, such as the arrows.
+        const int32_t number = isLetter ? first - 'a' + 'A' : to - from == 1 && !isSign ? first : VK_OEM_1;
         const std::string character = text.substr(from, to - from);
         key(first == '\n' ? VK_RETURN : number, character, true);
         key(first == '\n' ? VK_RETURN : number, "", false);
