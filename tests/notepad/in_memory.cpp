@@ -1,16 +1,17 @@
-// Runs the notepad without a display, with the input that `on_a_display.sh` gives it on one, and compares what its windows
-// show with the pictures that were taken there.
+// Runs the notepad without a display, with the input that `on_a_display.sh` gives it on one, and looks whether a window then
+// shows the same as there.
 //
-//   notepad_in_memory FOLDER
+//   notepad_in_memory text|menu|box PICTURE
 //
-// FOLDER holds them as `xwd` writes them. A window gets the size of its picture. The caret blinks, so the picture is right
-// that has it, and so is the one without it. What differs is written beside the given picture, as a PNG file.
+// PICTURE is a file that `xwd` wrote. The notepad gets the size of its picture. The caret blinks, so the picture is right that
+// has it, and so is the one without it. What is in memory instead is written to PICTURE.png.
 
-#include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <functional>
 #include <iterator>
 #include <stdexcept>
+#include <string>
 
 #include "notepad.h"
 #include "platform/drawing/picture.h"
@@ -22,8 +23,7 @@ using namespace testing_platform;
 
 namespace {
 
-std::string folder;
-bool allSame = true;
+std::string wantedStep, pictureFile;
 
 Shot readPicture(const std::string& file) {
     std::ifstream stream(file, std::ios::binary);
@@ -58,18 +58,16 @@ void giveSize(HWND window, const Shot& wanted) {
     UpdateWindow(notepad::editOf(window));
 }
 
-void compare(const char* className, const std::string& name) {
+void compare(const char* className, const std::string& step) {
+    if (step != wantedStep) return;
     const HWND window = FindWindowA(className, nullptr);
-    const Shot wanted = readPicture(folder + "/" + name + ".xwd");
-    if (className == std::string("Notepad")) giveSize(window, wanted);
+    const Shot wanted = readPicture(pictureFile);
+    if (step == "text") giveSize(window, wanted);
     const Shot shown = shotOf(window);
     HideCaret(0);
-    const Shot withoutCaret = shotOf(window);
-    ShowCaret(0);
-    const bool same = shown.pixels == wanted.pixels || withoutCaret.pixels == wanted.pixels;
-    std::printf("%s: %s, %d x %d\n", name.c_str(), same ? "the same" : "different", shown.width, shown.height);
-    if (!same) writePng(shown, folder + "/" + name + "-in-memory.png");
-    allSame = allSame && same;
+    if (shown.pixels == wanted.pixels || shotOf(window).pixels == wanted.pixels) std::exit(0);
+    writePng(shown, pictureFile + ".png");
+    std::exit(1);
 }
 
 void selectAll() {
@@ -94,26 +92,22 @@ const std::function<void()> steps[] = {
     [] { typeKey(VK_RIGHT); },
     [] { typeText("a"); },
     [] { compare("#MessageBox", "box"); },
-    [] { typeKey(VK_RETURN); },
-    [] { SendMessageA(FindWindowA("Notepad", nullptr), WM_CLOSE, 0, 0); },
-    [] { typeKey('Y'); },
 };
 
 void takeStep(HWND, uint32_t, uint32_t, uint32_t) {
     static size_t next = 0;
-    if (next < std::size(steps)) steps[next++]();
+    if (next == std::size(steps)) std::exit(2);   // there is no such picture
+    steps[next++]();
 }
 
 }   // namespace
 
-int main(int, char** arguments) try {
-    folder = arguments[1];
+int main(int count, char** arguments) {
+    if (count != 3) return 2;
+    wantedStep = arguments[1];
+    pictureFile = arguments[2];
     hideDisplay();
     showBoxes(true);
-    SetTimer(0, 0, 20, takeStep);
-    const int32_t result = notepad::run();
-    return allSame ? result : 1;
-} catch (const std::exception& problem) {
-    std::fprintf(stderr, "%s\n", problem.what());
-    return 2;
+    SetTimer(0, 0, 10, takeStep);
+    return notepad::run();
 }

@@ -2,7 +2,8 @@
 # on_a_display.sh NOTEPAD IN_MEMORY: uses the notepad as a person does, on a display with a window manager.
 #
 # Typed text appears, goes to other programs and comes from them; the window manager moves, sizes and closes the window.
-# What the windows show meanwhile is what the second program finds in memory after the same input.
+# What the windows show meanwhile is what the second program finds in memory after the same input. Pictures that differ are
+# kept in the folder $SHOTS, if there is one.
 set -euo pipefail
 program=$1 in_memory=$2
 folder=$(mktemp -d)
@@ -11,7 +12,12 @@ trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$folder"' EXIT
 exec 3>"$folder/number"
 Xvfb -displayfd 3 -screen 0 1024x768x24 >"$folder/server" 2>&1 &
 
-fail() { echo "$*" >&2; cat "$folder"/{program,manager} >&2; exit 1; }
+fail() {
+    echo "$*" >&2
+    cat "$folder"/{program,manager} >&2
+    [ -z "${SHOTS:-}" ] || cp "$folder"/*.xwd* "$SHOTS"
+    exit 1
+}
 # Waits until a command succeeds, ten seconds at most.
 await() {
     for _ in $(seq 100); do "$@" >/dev/null 2>&1 && return; sleep 0.1; done
@@ -31,7 +37,7 @@ menu() { xdotool search --onlyvisible --class Velmorandine | grep -vx "$window";
 menu_is_open() { [ -n "$(menu)" ]; }
 has_focus() { [ "$(xdotool getwindowname "$(xdotool getwindowfocus)")" = "$1" ]; }
 clipboard_is() { [ "$(timeout 2 xclip -o -selection clipboard)" = "$1" ]; }
-picture() { xwd -silent -id "$1" -out "$folder/$2.xwd"; }
+shows_as_in_memory() { xwd -silent -id "$1" -out "$folder/$2.xwd" && "$in_memory" "$2" "$folder/$2.xwd"; }
 is_sized() { xdotool getwindowgeometry "$window" | grep -q "Geometry: $1"; }
 
 await titled '^Untitled - Notepad$'
@@ -50,17 +56,14 @@ await clipboard_is $'Grüße\nfrom elsewhere!'
 xdotool windowsize "$window" 600 400
 await is_sized 600x400
 xdotool windowmove "$window" 200 150
-sleep 0.3   # until it is painted
-picture "$window" text
+await shows_as_in_memory "$window" text
 
 xdotool key alt+e
 await menu_is_open
-sleep 0.3
-picture "$(menu)" menu
+await shows_as_in_memory "$(menu)" menu
 xdotool key Right key a
 await has_focus 'About Notepad'
-sleep 0.3
-picture "$(xdotool getwindowfocus)" box
+await shows_as_in_memory "$(xdotool getwindowfocus)" box
 xdotool key Return
 await has_focus 'Untitled* - Notepad'
 
@@ -72,5 +75,3 @@ xdotool key alt+F4
 await has_focus 'Notepad'
 xdotool key y
 wait $notepad || fail "the notepad ended with $?"
-
-"$in_memory" "$folder" || { [ -z "${SHOTS:-}" ] || cp "$folder"/*.{xwd,png} "$SHOTS"; fail "the pictures in memory are different"; }
