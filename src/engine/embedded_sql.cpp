@@ -140,10 +140,9 @@ KZ_API int32_t rtdb_execdynwithdesc(obThis* session, uint32_t, ob_obinst* stagin
     return refuseUnprepared(session, staging);
 }
 
-// A procedure that is declared as a function gives a null.
-KZ_API int32_t ot_run_rpcfunccall(obThis* session, ob_obinst* transaction, OB_GROUP*, ob_class_hndl, const char*,
-                                  OB_DATA_NODE*, int32_t, ob_proto_entry* prototype, const char*) {
-    const uint16_t type = prototype && prototype->proto ? prototype->proto->return_type : uint16_t{type_void};
-    if (type != type_void) ot_set_null_return_val(session, type);
-    return refuse(session, transaction);
+// A procedure of the database that is called like a function. No transaction is connected.
+KZ_API int32_t ot_run_rpcfunccall(obThis* session, ob_obinst*, OB_GROUP*, ob_class_hndl, const char*, OB_DATA_NODE*,
+                                  int32_t, ob_proto_entry*, const char*) {
+    rt_error(session, error_not_connected);
+    return 0;
 }

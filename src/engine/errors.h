@@ -21,6 +21,7 @@ enum RT_ERROR_NUMBER : int32_t {
     error_division_by_zero = 20501,
     error_null_object = 20502,
     error_not_prepared = 20520,
+    error_not_connected = 25708,
     error_negative_value = 20505,
     error_overflow = 20525,
     error_negative_power = 20527,

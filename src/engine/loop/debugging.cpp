@@ -14,6 +14,7 @@
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/upper_layers.h"
+#include "engine/values/values.h"
 #include "foundation/process/trace.h"
 #include "objmgr/development/compiler_library.h"
 #include "objmgr/session/lifetime.h"
@@ -129,16 +130,16 @@ bool isHere(const obThis* session, const RT_DEBUG_LOCATION& breakpoint, ob_vtabl
            (breakpoint.type.handle == no_class || breakpoint.type.group == session->exec_class.group);
 }
 
-// A condition that can't be evaluated, or is none, holds: the person at the debugger shall see it.
-bool holds(obThis* session, const char* condition) {
-    if (!condition) return true;
-    OB_DATA_NODE value{{0}, 0, type_void};
-    ob_cm_evaluate_expression(session, condition, &value);
-    return value.type != type_boolean || (!value.isNull() && value.unsignedInteger);
-}
-
+// The person at the debugger shall see a condition that can't be evaluated, or is none: it stops at once.
 bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint) {
-    if (!holds(session, breakpoint.condition)) return false;
+    if (breakpoint.condition) {
+        OB_DATA_NODE value{{0}, 0, type_void};
+        if (!ob_cm_evaluate_expression(session, breakpoint.condition, &value) || value.type != type_boolean) {
+            rtDataFree(session, &value);
+            return true;
+        }
+        if (value.isNull() || !value.unsignedInteger) return false;
+    }
     if (!breakpoint.hitTarget) return true;
     if (++breakpoint.hits < breakpoint.hitTarget) return false;
     breakpoint.hits = 0;
@@ -165,14 +166,16 @@ bool hasBreakpoint(obThis* session, int32_t line, ob_vtable_id row) {
     return false;
 }
 
-// Steps change at calls and at the routine's end.
+// Steps change at calls, and at the end of the routine that they began in: its caller is where they go on.
 void adjustStep(obThis* session, const DebuggerState& state, uint16_t opcode, const Place& place) {
-    if (session->debug_stop == step_over && isCall(opcode)) {
+    const int32_t mode = session->debug_stop;
+    const bool isAtEnd = opcode == SM_RETURN && state.lastStopLevel >= session->active_calls;
+    if (mode == step_over && isCall(opcode)) {
         if (hasBreakpoint(session, place.nextLine, place.row))
             session->debug_stop = step_none;
         else if (place.nextLine == no_next_line && state.lastStopLevel >= session->active_calls)
             session->debug_stop = step_out;
-    } else if (session->debug_stop == step_out && opcode == SM_RETURN && state.lastStopLevel >= session->active_calls) {
+    } else if ((mode == step_over || mode == step_out) && isAtEnd) {
         session->debug_stop = step_into;
     }
 }
