@@ -205,6 +205,56 @@ constexpr Body bodies[] = {
         d *= 2147483646
         return d < -9000000000000000000.0)",
      "true"},
+    {"decimals are rounded where they are made", R"(
+        decimal(2) few
+        decimal d = 1, most = 4611686018427387904, none
+        string s
+        few = d / 3
+        d = Round(d / 3 * 3, 4)
+        s = String(few) + " " + String(d)
+        few = most
+        if few = most then s += " kept"
+        few = Round(most, 5)
+        if IsNull(few) then s += " null"
+        few = -0.005
+        few -= 1.1
+        d = few * few - 0.8 / few
+        SetNull(none)
+        none += few
+        if IsNull(none) then s += " none"
+        return s + " " + String(few) + " " + String(d))",
+     "0.33 1.0000 kept null none -1.11 1.952820720720720721"},
+    {"decimals of an array, in their order", R"(
+        decimal d[] = {3, 1.5, -0.01, 1.50, 0}
+        decimal(1) sum
+        long i, n, above
+        for i = 1 to 5
+            for n = 1 to 5
+                if d[i] > d[n] then above += i
+                if d[i] = d[n] or 1.5 < d[n] then above += 100
+            end for
+            sum += d[i]
+            d[i] *= 2
+            d[i] -= 0.5
+        end for
+        if d[2] <> d[4] or d[1] <= 5 then above = 0
+        return String(above) + " " + String(sum) + " " + String(d[1] + d[3]))",
+     "1421 6.0 4.98"},
+    {"a finally block goes on after a division of decimals", R"(
+        decimal(3) x = 5
+        string s = "none"
+        try
+            try
+                s = "begun"
+            finally
+                x = x / (x - 5)
+                s += String(x)
+            end try
+        catch (DivideByZeroError e)
+            s += " caught"
+        end try
+        return s)",
+     "begun0 caught"},
     {"a finally block goes on after an error", R"(
         double x = 5
         long n = 6

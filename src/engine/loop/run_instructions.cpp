@@ -9,6 +9,7 @@
 // This file is compiled with options of its own (CMakeLists.txt): the compiler would otherwise gather the words of
 // a frame's head in a vector register, which costs a third of the time of a call.
 
+#include "engine/loop/decimal_instructions.h"
 #include "engine/loop/expression_stack.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
@@ -114,6 +115,16 @@ Outcome runInstructions(obThis* session) {
         storeNumber(&r[ip->a], 0, *variable.number);
         NEXT;
     }
+    OP(argumentDecimal) {
+        const auto* packet = nearPointer<const OT_REFPAK>(low(W(ip->b)));
+        if (!packet || packet->kind != reference_cell || !packet->cell) [[unlikely]]
+            goto argument;
+        const OB_DATA_NODE& variable = *packet->cell;
+        if (variable.isNull() || variable.style() != ptr_style || !variable.value) [[unlikely]]
+            goto argument;
+        storeDecimal(&r[ip->a], 0, variable.data);
+        NEXT;
+    }
     OP(assignObject) {
         OB_DATA_NODE& variable = r[ip->a];
         const OB_DATA_NODE value = r[ip->b];
@@ -142,11 +153,14 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(moveDecimal) {
-        storeDecimal(&r[ip->a], W(ip->b) & null_bit, &r[ip->b + 1]);
+        const uint64_t null = W(ip->b) & null_bit;
+        copyDecimal(&r[ip->a + 1], &r[ip->b + 1]);
+        decimals::setHead(r, *ip, null);
         NEXT;
     }
     OP(constantDecimal) {
-        storeDecimal(&r[ip->a], 0, nearPointer<void>(static_cast<uint32_t>(ip->c)));
+        copyDecimal(&r[ip->a + 1], nearPointer<void>(static_cast<uint32_t>(ip->c)));
+        decimals::setHead(r, *ip);
         NEXT;
     }
     OP(object) {
@@ -378,6 +392,15 @@ largestOfCall:
     goto settle;
 divisionByZero:
     FAIL(error_division_by_zero);
+divisionOfDecimal : {
+    const Instruction* division = ip;
+    ip = fail(session, r, ip, error_division_by_zero, &outcome);
+    if (ip == division + 1) {   // a finally block goes on with a result all the same
+        const SH_DEC zero = zeroDecimal();
+        decimals::giveWithCare(r, *division, &zero);
+    }
+    goto recovered;
+}
 raise : {
     const Instruction* failed = ip;
     ip = fail(session, r, ip, error, &outcome);

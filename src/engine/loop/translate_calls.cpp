@@ -265,11 +265,8 @@ bool Translator::callSystem() {
         arguments::isRound(site.function)) {
         next_ += 6;
         behind_ = next_ * 2;
-        const int32_t places = top().value;
-        pop();
-        const uint16_t from = read(stack_.size() - 1);
-        pop();
-        result(do_roundDecimal, from, places, 0, decimal);
+        const auto places = static_cast<uint32_t>(pop().value);
+        roundDecimal(places);
         return true;
     }
     if (stack_.size() < site.count || !findSystemFunction(session_, code_[next_ + 1], site)) return false;

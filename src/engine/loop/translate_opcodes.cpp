@@ -16,6 +16,7 @@ void Translator::step() {
         return push({.kind = place, .a = routine_.registers[words_[1]]});
     case SM_PUSH_LOCAL_ARGREF: return argument(do_argument, cell);
     case SM_PUSH_LOCAL_ARGREF_DOUBLE: return argument(do_argumentNumber, number);
+    case SM_PUSH_LOCAL_ARGREF_DEC: return argument(do_argumentDecimal, decimal);
     case SM_PUSH_THIS: return push({.kind = self});
     case SM_PUSH_CONST_REF:
         return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .tag = routine_.group->id});
@@ -98,6 +99,12 @@ void Translator::step() {
     case SM_LE_DOUBLE: return compare(do_notNumberLE);
     case SM_GT_DOUBLE: return compare(do_notNumberGT);
     case SM_GE_DOUBLE: return compare(do_notNumberGE);
+    case SM_EQ_DEC: return compare(do_notDecimalEQ);
+    case SM_NE_DEC: return compare(do_notDecimalNE);
+    case SM_LT_DEC: return compare(do_notDecimalLT);
+    case SM_LE_DEC: return compare(do_notDecimalLE);
+    case SM_GT_DEC: return compare(do_notDecimalGT);
+    case SM_GE_DEC: return compare(do_notDecimalGE);
     case SM_AND:
     case SM_OR:
         if (!jumpOnBoth(opcode == SM_OR)) calculate(opcode == SM_OR ? do_logicalOr : do_logicalAnd, 0);
@@ -265,7 +272,6 @@ void Translator::step() {
     case SM_LOGTEN: return alone(1, number);
     case SM_MOD_DOUBLE:
     case SM_POWER_DOUBLE: return alone(2, number);
-    case SM_DIV_DEC:
     case SM_MOD_DEC:
     case SM_POWER_DEC: return alone(2, decimal);
     case SM_ABS_DEC:
@@ -281,19 +287,25 @@ void Translator::step() {
     case SM_ADD_DEC: return calculateDecimal(do_addDecimal);
     case SM_SUB_DEC: return calculateDecimal(do_subtractDecimal);
     case SM_MULT_DEC: return calculateDecimal(do_multiplyDecimal);
+    case SM_DIV_DEC: return calculateDecimal(do_divideDecimal);
     case SM_ADDASSIGN_DEC:
     case SM_SUBASSIGN_DEC:
     case SM_MULTASSIGN_DEC:
-        if (!changeDecimal(opcode == SM_ADDASSIGN_DEC ? 0 : opcode == SM_SUBASSIGN_DEC ? 1 : 2)) handler();
+        if (!changeDecimal(opcode == SM_ADDASSIGN_DEC   ? do_addDecimal
+                           : opcode == SM_SUBASSIGN_DEC ? do_subtractDecimal
+                                                        : do_multiplyDecimal))
+            handler();
         return;
     case SM_ASSIGN_DEC:
-        if (!changeDecimal(-1)) handler();
+        if (!assignDecimal()) handler();
         return;
     case SM_ASSIGN_OBINST:
         if (!storeField(do_setFieldObject, behind_) && !assignObject()) handler();
         return;
     case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
     case SM_CNV_INT_TO_DEC:
+        if (words_[1] == 1 && top().form == cell) convert(do_intToLong, cell);
+        return convert(do_longToDecimal, decimal);
     case SM_CNV_DOUBLE_TO_DEC:
         if (words_[1] != 1) return handler();
         return light(1, decimal);
@@ -327,13 +339,7 @@ void Translator::step() {
     case SM_LT_STRING:
     case SM_LE_STRING:
     case SM_GT_STRING:
-    case SM_GE_STRING:
-    case SM_EQ_DEC:
-    case SM_NE_DEC:
-    case SM_LT_DEC:
-    case SM_LE_DEC:
-    case SM_GT_DEC:
-    case SM_GE_DEC: return light(2, cell);
+    case SM_GE_STRING: return light(2, cell);
     case SM_ENTER_EMBEDDED:
     case SM_EXIT_EMBEDDED: throw Unknown();
     case SM_PUSH_TRY:

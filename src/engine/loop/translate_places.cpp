@@ -181,9 +181,9 @@ bool Translator::changeItem(int32_t sign) {
     return true;
 }
 
-// Assigns, with a negative `how`, or changes.
-bool Translator::changeItemNumber(int operation, int32_t how) {
-    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != number) return false;
+// Assigns a number or decimal, or changes the item by it.
+bool Translator::changeItem(int operation, int32_t how, Form form) {
+    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != form) return false;
     const size_t index = stack_.size() - 2;
     const uint16_t from = read(index + 1);
     emit(operation, entry(index), from, how, static_cast<int32_t>(nearAddress(words_)));

@@ -161,30 +161,8 @@ void Translator::assign(uint32_t mask) {
     emit(do_moveWord, local, from, static_cast<int32_t>(mask), static_cast<int32_t>(head));
 }
 
-void Translator::calculateDecimal(int operation) {
-    if (top().form != decimal || top(2).form != decimal) return handler();
-    const uint16_t left = read(stack_.size() - 2), right = read(stack_.size() - 1);
-    pop(), pop();
-    result(operation, left, right, 0, decimal);
-}
-
-// Adds to a variable, subtracts or multiplies; or without `how` assigns.
-bool Translator::changeDecimal(int32_t how) {
-    if (storeField(how < 0 ? do_setFieldDecimal : do_changeFieldDecimal, static_cast<uint32_t>(how), decimal))
-        return true;
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != decimal) return false;
-    const uint16_t local = top(2).a;
-    const OB_DATA_NODE& variable = routine_.initial[local];
-    if (variable.type != type_decimal || variable.isArray()) return false;
-    const uint16_t from = read(stack_.size() - 1);
-    pop(), pop();
-    changing(local);
-    emit(how < 0 ? do_assignDecimal : do_changeDecimal, local, from, how);
-    return true;
-}
-
 void Translator::assignNumber() {
-    if (storeField(do_setFieldNumber, 0, number) || changeItemNumber(do_setThroughNumber, 0)) return;
+    if (storeField(do_setFieldNumber, 0, number) || changeItem(do_setThroughNumber, 0, number)) return;
     if (words_[1] || !isPlace(top(2)) || top().form != number) return handler();
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
@@ -217,7 +195,7 @@ void Translator::change(int withRegister, int withConstant, Value value, bool is
 void Translator::changeNumber(int operation) {
     const int32_t how = operation - do_addToNumber;
     if (storeField(do_changeFieldNumber, static_cast<uint32_t>(how), number) ||
-        changeItemNumber(do_changeThroughNumber, how))
+        changeItem(do_changeThroughNumber, how, number))
         return;
     if (words_[1] || !isPlace(top(2)) || top().form != number) return handler();
     const uint16_t local = top(2).a;
@@ -290,8 +268,8 @@ void Translator::ofNumber(int operation) {
 
 // `operation` is the comparison of the kind `not…`.
 void Translator::compare(int operation) {
-    const bool isNumber = operation >= do_notNumberEQ;
-    if ((top().form == number) != isNumber || (top(2).form == number) != isNumber) return handler();
+    const Form form = operation >= do_notDecimalEQ ? decimal : operation >= do_notNumberEQ ? number : cell;
+    if (top().form != form || top(2).form != form) return handler();
     const size_t index = stack_.size() - 2;
     Value value{.kind = condition, .relation = static_cast<uint16_t>(operation), .a = read(index)};
     if (top().kind == constant)
@@ -308,7 +286,7 @@ void Translator::convert(int operation, Form form) {
     if (words_[1] != 1 || (top().form != cell) != (operation == do_numberToLong)) return handler();
     const uint16_t from = read(stack_.size() - 1);
     pop();
-    result(operation, from, 0, 0, form);
+    result(operation, from, 0, form == decimal ? static_cast<int32_t>(decimal_head) : 0, form);
 }
 
 // Whether a variable's cell has these flags and this type.

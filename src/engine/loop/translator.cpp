@@ -81,7 +81,7 @@ void Translator::jump(int32_t target) {
         ++test;
     const uint32_t go = test >= 0 && test < size() ? out_[test].go : 0;
     const bool isTest = (go >= do_notLongEQ && go < do_ifLongEQ) || (go >= do_notIntEQ && go < do_ifIntEQ) ||
-                        (go >= do_notNumberEQ && go < do_ifNumberEQ);
+                        (go >= do_notNumberEQ && go < do_ifNumberEQ) || (go >= do_notDecimalEQ && go < do_ifDecimalEQ);
     if (!isTest) {
         emit(do_jump, 0, 0, 0, target);
         return;
@@ -157,7 +157,9 @@ bool hasNumber(uint32_t go) {
     return go == do_constantNumber || go == do_dimension || go == do_constantDecimal || go == do_addNumberK ||
            go == do_subtractNumberK || go == do_multiplyNumberK || go == do_divideNumberK ||
            (go >= do_notNumberKEQ && go <= do_notNumberKGE) || (go >= do_ifNumberKEQ && go <= do_ifNumberKGE) ||
-           (go >= do_setNumberKEQ && go <= do_setNumberKGE);
+           (go >= do_setNumberKEQ && go <= do_setNumberKGE) || (go >= do_notDecimalKEQ && go <= do_notDecimalKGE) ||
+           (go >= do_ifDecimalKEQ && go <= do_ifDecimalKGE) || (go >= do_setDecimalKEQ && go <= do_setDecimalKGE) ||
+           (go >= do_addDecimal && go <= do_takeFromDecimalK && (go - do_addDecimal) % 2);
 }
 
 const Instruction* Translator::finish() {
@@ -243,7 +245,8 @@ const Translation& interpreter::translationOf(const Instruction* start) {
 bool interpreter::isJump(uint32_t operation) {
     auto within = [operation](uint32_t first, uint32_t last) { return operation >= first && operation <= last; };
     return within(do_jump, do_notTrue) || within(do_notLongEQ, do_ifLongKGE) || within(do_notIntEQ, do_ifIntKGE) ||
-           within(do_notNumberEQ, do_ifNumberKGE) || operation == do_countLE || operation == do_countLEK;
+           within(do_notNumberEQ, do_ifNumberKGE) || within(do_notDecimalEQ, do_ifDecimalKGE) ||
+           operation == do_countLE || operation == do_countLEK;
 }
 
 Operation interpreter::operationOf(const frames::RoutineCode& code, const Instruction* instruction) {

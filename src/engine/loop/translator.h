@@ -2,6 +2,7 @@
 //
 //   translator.cpp          the way through the code: jumps, and what is made of the instructions in the end
 //   translate_values.cpp    what lies on the stack, variables and calculations
+//   translate_decimals.cpp  calculations with decimals
 //   translate_places.cpp    fields, items of arrays, and texts
 //   translate_calls.cpp     calls, returns, and opcodes that run by their handlers
 //   translate_opcodes.cpp   which of it an opcode means
@@ -173,11 +174,16 @@ private:
     bool placeOfField();
     void needObjects();
     bool storeField(int operation, uint32_t bits, Form form = cell);
+    Instruction* makerOf(const Value& value);
+    uint16_t decimalVariable();
+    uint32_t headOfDecimal(uint16_t local) const;
     void calculateDecimal(int operation);
-    bool changeDecimal(int32_t how);
+    void roundDecimal(uint32_t places);
+    bool assignDecimal();
+    bool changeDecimal(int operation);
     bool item(bool isChecked = true);
     void dimension();
-    bool changeItemNumber(int operation, int32_t how);
+    bool changeItem(int operation, int32_t how, Form form);
     void argument(int operation, Form form);
     void ofNumber(int operation);
     bool storeItem(uint32_t mask);

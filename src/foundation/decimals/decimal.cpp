@@ -1,58 +1,27 @@
 // The exported arithmetic of decimals.
 //
-// Most magnitudes are below 2^63, and so are their results: these take a fast path, in 64-bit integers. Whatever
-// does not fit takes the general path (decimal_number.h, and the functions named `storeAny...` here), which
-// serves all operands. Where both could go, both give the same record, down to the last digit.
+// They begin with the short way for most operands (decimal_quick.h). Whatever does not fit takes the general path
+// (decimal_number.h, and the functions named `storeAny...` here), which serves all operands.
 
 #include "foundation/decimals/decimal.h"
 
 #include <algorithm>
 #include <cstdlib>
 
-#include "foundation/decimals/decimal_number.h"
+#include "foundation/decimals/decimal_quick.h"
 
 using namespace decimal;
 
 namespace {
-
-constexpr uint64_t quick_limit = 1ull << 62;   // two operands below it have a sum that needs no check
-
-constexpr auto raisable = [] {   // by number of places: the largest value that stays below the limit when raised
-    std::array<uint64_t, result_places + 1> limits{};
-    for (int32_t i = 0; i <= result_places; ++i) limits[i] = (quick_limit - 1) / powers_of_ten[i].low;
-    return limits;
-}();
 
 SH_DEC* copy(SH_DEC* result, const SH_DEC* a) {
     *result = *a;
     return result;
 }
 
-// The value with a sign, found without a branch: signs come in no order that the processor could learn.
-int64_t withSign(int64_t value, uint32_t negative) {
-    int64_t mask = -static_cast<int32_t>(negative);
-    return (value ^ mask) - mask;
-}
-
 // 1 when a < b, for values less than 2^63 apart. Without a branch, since half of all results round up.
 uint64_t isBelow(uint64_t a, uint64_t b) {
     return (a - b) >> 63;
-}
-
-// Two operands as integers of one scale.
-struct Aligned {
-    int64_t a, b;
-    int32_t scale;
-};
-
-inline bool align(const SH_DEC& a, const SH_DEC& b, Aligned& out) {
-    if (a.words[4] | b.words[4]) return false;
-    int32_t places = scaleOf(b) - scaleOf(a);
-    int32_t left = std::max(places, 0), right = std::max(-places, 0);   // the places by which each operand is raised
-    if (left + right > result_places || low64(a) > raisable[left] || low64(b) > raisable[right]) return false;
-    out = {withSign(low64(a) * powers_of_ten[left].low, signOf(a)),
-           withSign(low64(b) * powers_of_ten[right].low, signOf(b)), scaleOf(a) + left};
-    return true;
 }
 
 [[gnu::noinline]] SH_DEC* storeAnySum(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, bool subtract) {
@@ -64,13 +33,10 @@ inline bool align(const SH_DEC& a, const SH_DEC& b, Aligned& out) {
     return store(result, *total);
 }
 
-inline SH_DEC* storeSum(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, bool subtract) {
-    Aligned quick;
-    if (faultFor(result, a, b) || !align(*a, *b, quick) || quick.scale > result_places)
-        return storeAnySum(result, a, b, subtract);
-    int64_t total = subtract ? quick.a - quick.b : quick.a + quick.b;
-    uint32_t negative = static_cast<uint64_t>(total) >> 63 | ((total == 0) & signOf(*a));
-    return store(result, negative, quick.scale, withSign(total, negative));
+SH_DEC* storeSum(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, bool subtract) {
+    Small total;
+    return result && a && b && addQuickly(*a, *b, subtract, total) ? store(result, total)
+                                                                   : storeAnySum(result, a, b, subtract);
 }
 
 // Stores the result of an operation. An overflow is a failure, a value that was rounded to zero only a warning.
@@ -89,22 +55,6 @@ SH_DEC* storeChecked(SH_DEC* result, const std::optional<Number>& value) {
     if (!value || !normalise(*value)) return fail(decimal_overflow);
     if (value->magnitude.isZero()) warn(decimal_underflow);
     return store(result, *value);
-}
-
-// Brings a product to 63 bits and 18 places with one division. The general path drops places in stages: down
-// to 79 bits, to 23 places, to 18 places, to 63 bits. Each stage rounds and may so lift the remainder of the next
-// to its half; here that means to round up from a little below the half. False when this path can't tell.
-bool reduce(Limbs<4> product, uint64_t& value, int32_t& scale) {
-    int32_t first = digitsIn(product.above(79)), second = std::max(first, scale - working_places),
-            third = std::max(second, scale - result_places), all = std::max(third, digitsIn(product.above(63)));
-    if (all > scale || all > 18) return false;
-    auto half = [](int32_t places) { return powers_of_ten[places].low / 2; };   // none for a stage without places
-    uint64_t up = half(all) - half(third < all ? third : 0) - half(second < third ? second : 0) -
-                  half(first < second ? first : 0);
-    uint64_t remainder = product.divideBy(powers_of_ten[all]).low;
-    value = product.narrow().low + 1 - isBelow(remainder, up);
-    scale -= all;
-    return value != 0 && value >> 63 == 0;   // from 2^63 on the last stage may have had more to do
 }
 
 SH_DEC* storeProduct(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, Rounding rounding) {
@@ -141,12 +91,8 @@ SH_DEC* storeQuotient(SH_DEC* result, const SH_DEC* a, const SH_DEC* b, Rounding
 SH_DEC* storeRescaled(SH_DEC* result, const SH_DEC* a, int32_t places, Rounding rounding) {
     if (int32_t code = faultFor(result, a)) return fail(code);
     if (places < 0 || places > result_places) return fail(decimal_bad_places);
-    int32_t excess = scaleOf(*a) - places;
-    if (excess > 0 && excess <= result_places && a->words[4] == 0 && low64(*a) < quick_limit) {
-        uint64_t power = powers_of_ten[excess].low;
-        uint64_t value = (low64(*a) + (rounding == Rounding::half_up ? power / 2 : 0)) / power;
-        if (value) return store(result, signOf(*a), places, value);
-    }
+    Small quick;
+    if (roundQuickly(*a, places, quick, rounding)) return store(result, quick);
     Number value = open(*a);
     if (!value.sign()) return store(result, false, places, 0);
     return storeChecked(result, rescaled(value, places, rounding));
@@ -154,11 +100,35 @@ SH_DEC* storeRescaled(SH_DEC* result, const SH_DEC* a, int32_t places, Rounding 
 
 int32_t order(const SH_DEC& a, const SH_DEC& b) {
     Aligned quick;
-    if (align(a, b, quick)) return (quick.a > quick.b) - (quick.a < quick.b);
+    if (align(a, b, quick)) {
+        const int64_t left = withSign(quick.a, signOf(a)), right = withSign(quick.b, signOf(b));
+        return (left > right) - (left < right);
+    }
     return compare(open(a), open(b));
 }
 
 }   // namespace
+
+// With one division. The general path drops places in stages: down to 79 bits, to 23 places, to 18 places, to 63 bits.
+// Each stage rounds and may so lift the remainder of the next to its half; here that means to round up from a little below
+// the half. False when this path can't tell.
+bool decimal::reduce(unsigned __int128 product, int32_t scale, Small& out) {
+    auto digitsAbove = [product](int32_t bits) {
+        const unsigned __int128 above = product >> bits;
+        return digitsIn({static_cast<uint32_t>(above >> 64), static_cast<uint64_t>(above)});
+    };
+    const int32_t first = digitsAbove(79), second = std::max(first, scale - working_places),
+                  third = std::max(second, scale - result_places), all = std::max(third, digitsAbove(63));
+    if (all > scale || all > 18) return false;
+    auto half = [](int32_t places) { return powers_of_ten[places].low / 2; };   // none for a stage without places
+    const uint64_t up = half(all) - half(third < all ? third : 0) - half(second < third ? second : 0) -
+                        half(first < second ? first : 0);
+    uint64_t remainder;
+    const uint64_t quotient = divideWide(static_cast<uint64_t>(product >> 64), static_cast<uint64_t>(product),
+                                         powers_of_ten[all].low, remainder);
+    out = {quotient + 1 - isBelow(remainder, up), scale - all, 0};
+    return out.size != 0 && out.size >> 63 == 0;   // from 2^63 on the last stage may have had more to do
+}
 
 void DecimalErrorHook(int32_t, int32_t) {}
 
@@ -170,12 +140,9 @@ SH_DEC* SubtractDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
 }
 
 SH_DEC* MultiplyDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
-    if (faultFor(result, a, b) || a->words[4] | b->words[4]) return storeAnyProduct(result, a, b);
-    int32_t scale = scaleOf(*a) + scaleOf(*b);
-    uint64_t value;
-    bool fits = !__builtin_mul_overflow(low64(*a), low64(*b), &value) && value >> 63 == 0 && scale <= result_places;
-    if (!fits && !reduce(Limbs<4>({0, low64(*a)}, {0, low64(*b)}), value, scale)) return storeAnyProduct(result, a, b);
-    return store(result, (signOf(*a) ^ signOf(*b)) & (value != 0), scale, value);
+    Small product;
+    return result && a && b && multiplyQuickly(*a, *b, product) ? store(result, product)
+                                                                : storeAnyProduct(result, a, b);
 }
 
 SH_DEC* MultiplyDecimalAndRound(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
@@ -193,9 +160,12 @@ SH_DEC* DivideDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {
     int32_t scale = places + scaleOf(*a) - scaleOf(*b);
     if (places <= 0 || places > 19 || scale < 0) return storeAnyQuotient(result, a, b);
 
-    Limbs<4> limbs(dividend, powers_of_ten[places]);
-    uint64_t remainder = limbs.divideBy(divisor).low;
-    Magnitude quotient = limbs.narrow() + Magnitude{0, 1 - isBelow(remainder, divisor.low - remainder)};
+    const auto raised = static_cast<unsigned __int128>(dividend.low) * powers_of_ten[places].low;
+    uint64_t high = static_cast<uint64_t>(raised >> 64), above = 0, remainder;
+    if (high >= divisor.low) above = high / divisor.low, high %= divisor.low;
+    const uint64_t low = divideWide(high, static_cast<uint64_t>(raised), divisor.low, remainder);
+    const Magnitude quotient =
+        Magnitude{static_cast<uint32_t>(above), low} + Magnitude{0, 1 - isBelow(remainder, divisor.low - remainder)};
     if (quotient.isZero()) return fail(decimal_underflow);
     return store(result, signOf(*a) ^ signOf(*b), scale, quotient.low, static_cast<uint16_t>(quotient.high));
 }

@@ -89,6 +89,19 @@ inline uint32_t divideLimbs(uint32_t high, uint32_t low, uint32_t divisor, uint3
 #endif
 }
 
+// The same with words of 64 bits.
+inline uint64_t divideWide(uint64_t high, uint64_t low, uint64_t divisor, uint64_t& remainder) {
+#ifndef __x86_64__
+    const unsigned __int128 dividend = static_cast<unsigned __int128>(high) << 64 | low;
+    remainder = static_cast<uint64_t>(dividend % divisor);
+    return static_cast<uint64_t>(dividend / divisor);
+#else
+    uint64_t quotient;
+    asm("divq %4" : "=a"(quotient), "=d"(remainder) : "0"(low), "1"(high), "r"(divisor) : "cc");
+    return quotient;
+#endif
+}
+
 // The next limb of a quotient by a divisor of 64 bits, the highest of which is set. `rest` is what the dividend has
 // left so far, below the divisor, and keeps what it has left then. The limb is guessed from the highest ones;
 // often one too many, so that correction does without a branch, hardly ever two.

@@ -1,0 +1,61 @@
+// Decimals in translated code, for all values (decimal_instructions.h).
+
+#include "engine/loop/decimal_instructions.h"
+
+namespace interpreter::decimals {
+
+void giveWithCare(OB_DATA_NODE* r, const Instruction& i, const SH_DEC* value) {
+    SH_DEC result = zeroDecimal();
+    if (value) result = *value;
+    if (value && isRounded(i) && !RoundDecimal(&result, &result, static_cast<int16_t>(placesOf(i))) &&
+        static_cast<uint32_t>(i.d) & on_call)
+        value = nullptr;
+    registers::copyDecimal(&decimalAt(r, i.a), &result);
+    setHead(r, i, value ? 0 : null_bit);
+}
+
+void giveLongWithCare(OB_DATA_NODE* r, const Instruction& i) {
+    SH_DEC value;
+    ConvLongToDecimal(&value, registers::toInt(load(r[i.b])));
+    giveWithCare(r, i, load(r[i.b]) & null_bit ? nullptr : &value);
+}
+
+template <bool isConstant>
+void calculateWithCare(OB_DATA_NODE* r, const Instruction& i, Calculation calculation) {
+    SH_DEC value;
+    const bool isDone =
+        !hasNull<isConstant>(r, i) && calculation(&value, &decimalAt(r, i.b), &rightOf<isConstant>(r, i));
+    giveWithCare(r, i, isDone ? &value : nullptr);
+}
+template void calculateWithCare<false>(OB_DATA_NODE*, const Instruction&, Calculation);
+template void calculateWithCare<true>(OB_DATA_NODE*, const Instruction&, Calculation);
+
+template <bool isConstant>
+bool divideWithCare(OB_DATA_NODE* r, const Instruction& i) {
+    const SH_DEC& by = rightOf<isConstant>(r, i);
+    if (!hasNull<isConstant>(r, i) && !(low64(by) | by.words[4])) return false;
+    calculateWithCare<isConstant>(r, i, DivideDecimal);
+    return true;
+}
+template bool divideWithCare<false>(OB_DATA_NODE*, const Instruction&);
+template bool divideWithCare<true>(OB_DATA_NODE*, const Instruction&);
+
+void assign(SH_DEC& variable, const SH_DEC& from, int32_t places) {
+    decimal::Small rounded;
+    if (places != all_places && decimal::roundQuickly(from, places, rounded)) {
+        decimal::store(&variable, rounded);
+        return;
+    }
+    SH_DEC value = from;
+    if (places != all_places) RoundDecimal(&value, &value, static_cast<int16_t>(places));
+    registers::copyDecimal(&variable, &value);
+}
+
+bool change(SH_DEC& variable, const SH_DEC& by, int32_t how, int32_t places) {
+    SH_DEC value;
+    if (!(how == 0 ? AddDecimal : how == 1 ? SubtractDecimal : MultiplyDecimal)(&value, &variable, &by)) return false;
+    assign(variable, value, places);
+    return true;
+}
+
+}   // namespace interpreter::decimals

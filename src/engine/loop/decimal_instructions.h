@@ -1,0 +1,167 @@
+// What the instructions on decimals do (instructions.def), on the registers of a frame.
+//
+// Most operands are below 2^63, have few places and are not null. Then an instruction takes the few steps that stand
+// here. A function that gives false has changed nothing, and leaves the instruction to the one of its kind that ends in
+// `WithCare`, which serves all values.
+
+#pragma once
+
+#include "engine/loop/registers.h"
+#include "foundation/decimals/decimal_quick.h"
+
+namespace interpreter::decimals {
+
+using decimal::head, decimal::low64;
+using registers::load, registers::null_bit;
+
+inline SH_DEC& decimalAt(OB_DATA_NODE* r, int32_t index) {
+    return reinterpret_cast<SH_DEC&>(r[index + 1]);
+}
+
+// ---- results. `d` has the flags and the type of the cell, and in its highest byte how the value is rounded
+
+// To the places of the variable that gets it: without room for them it stays as it is. Or since the script calls for it:
+// without room there is no result.
+inline constexpr uint32_t rounding_bits = 0xFF000000, on_call = 0x80000000;
+constexpr uint32_t roundedTo(uint32_t places) {
+    return places == all_places ? 0 : (places + 1) << 24;
+}
+inline bool isRounded(const Instruction& i) {
+    return static_cast<uint32_t>(i.d) & rounding_bits;
+}
+inline int32_t placesOf(const Instruction& i) {
+    return (i.d >> 24 & 0x7F) - 1;
+}
+
+inline void setHead(OB_DATA_NODE* r, const Instruction& i, uint64_t null = 0) {
+    const uint64_t head = static_cast<uint32_t>(i.d) & ~rounding_bits;
+    registers::store(r[i.a], head << 32 | null | nearAddress(&r[i.a + 1]));
+}
+// The first word of the record, and its digits.
+inline void give(OB_DATA_NODE* r, const Instruction& i, uint32_t head, uint64_t digits) {
+    SH_DEC& result = decimalAt(r, i.a);
+    constexpr uint32_t none = 0;
+    memcpy(&result, &head, sizeof head);
+    memcpy(result.words, &digits, sizeof digits);
+    memcpy(&result.words[4], &none, sizeof none);
+    setHead(r, i);
+}
+
+// ---- calculations. The right operand is a constant for those with K
+
+template <bool isConstant>
+inline const SH_DEC& rightOf(OB_DATA_NODE* r, const Instruction& i) {
+    return isConstant ? *nearPointer<const SH_DEC>(static_cast<uint32_t>(i.c)) : decimalAt(r, i.c);
+}
+template <bool isConstant>
+inline bool hasNull(const OB_DATA_NODE* r, const Instruction& i) {
+    return (r[i.b].flags | (isConstant ? 0 : r[i.c].flags)) & cell_null;
+}
+// No digits beyond the first 64 bits.
+inline bool areShort(const SH_DEC& a, const SH_DEC& b) {
+    return !(a.words[4] | b.words[4]);
+}
+
+// Of two operands with one sign and as many places. So is the result.
+template <bool isConstant, bool subtracts>
+inline bool sumOfAlike(OB_DATA_NODE* r, const Instruction& i, uint64_t& digits) {
+    const SH_DEC &a = decimalAt(r, i.b), &b = rightOf<isConstant>(r, i);
+    constexpr uint32_t most = decimal::result_places << 16 | 1;
+    const bool isBeyond = subtracts ? __builtin_sub_overflow(low64(a), low64(b), &digits)
+                                    : __builtin_add_overflow(low64(a), low64(b), &digits);
+    if (hasNull<isConstant>(r, i) || !areShort(a, b) || head(a) != head(b) || isBeyond || digits >> 63) return false;
+    return static_cast<uint32_t>(head(a)) <= most && (!isRounded(i) || (decimal::scaleOf(a) == placesOf(i) && digits));
+}
+template <bool isConstant, bool subtracts>
+inline bool sum(OB_DATA_NODE* r, const Instruction& i) {
+    uint64_t digits;
+    if (!sumOfAlike<isConstant, subtracts>(r, i, digits)) return false;
+    give(r, i, static_cast<uint32_t>(head(decimalAt(r, i.b))), digits);
+    return true;
+}
+// Into the left operand: only its digits change.
+template <bool isConstant, bool subtracts>
+inline bool change(OB_DATA_NODE* r, const Instruction& i) {
+    uint64_t digits;
+    if (!sumOfAlike<isConstant, subtracts>(r, i, digits)) return false;
+    memcpy(decimalAt(r, i.b).words, &digits, sizeof digits);
+    return true;
+}
+
+template <bool isConstant>
+inline bool product(OB_DATA_NODE* r, const Instruction& i) {
+    const SH_DEC &a = decimalAt(r, i.b), &b = rightOf<isConstant>(r, i);
+    const auto whole = static_cast<unsigned __int128>(low64(a)) * low64(b);
+    const auto heads = static_cast<uint32_t>(head(a) + head(b));   // adds the places, and the signs in the lowest bit
+    auto digits = static_cast<uint64_t>(whole);
+    auto places = static_cast<int32_t>(heads >> 16);
+    if (hasNull<isConstant>(r, i) || !areShort(a, b) || (head(a) | head(b)) < 0 || whole >> 63 ||
+        places > decimal::result_places)
+        return false;
+    if (isRounded(i)) {
+        const int32_t excess = places - placesOf(i);
+        if (excess < 0) return false;
+        if (excess > 0) {
+            const decimal::Reciprocal& power = decimal::reciprocals[excess];
+            digits += power.half;
+            if (digits >> 63) return false;
+            digits = static_cast<uint64_t>(static_cast<unsigned __int128>(digits) * power.factor >> 64) >> power.shift;
+            places = placesOf(i);
+        }
+    }
+    if (!digits) return false;   // zero has no sign
+    give(r, i, static_cast<uint32_t>(places) << 16 | (heads & 1), digits);
+    return true;
+}
+
+inline bool roundDecimal(OB_DATA_NODE* r, const Instruction& i) {
+    decimal::Small value;
+    if (r[i.b].flags & cell_null || !decimal::roundQuickly(decimalAt(r, i.b), placesOf(i), value)) return false;
+    decimal::store(&decimalAt(r, i.a), value);
+    setHead(r, i);
+    return true;
+}
+inline bool longToDecimal(OB_DATA_NODE* r, const Instruction& i) {
+    const uint64_t word = load(r[i.b]);
+    const int32_t value = registers::toInt(word);
+    if (word & null_bit || isRounded(i)) return false;
+    give(r, i, value < 0, static_cast<uint64_t>(std::abs(static_cast<int64_t>(value))));
+    return true;
+}
+
+// ---- the careful way
+
+void giveWithCare(OB_DATA_NODE* r, const Instruction& i, const SH_DEC* value);   // null for none
+void giveLongWithCare(OB_DATA_NODE* r, const Instruction& i);
+
+using Calculation = SH_DEC* (*)(SH_DEC*, const SH_DEC*, const SH_DEC*);
+template <bool isConstant>
+void calculateWithCare(OB_DATA_NODE* r, const Instruction& i, Calculation calculation);
+// False for a division by zero.
+template <bool isConstant>
+bool divideWithCare(OB_DATA_NODE* r, const Instruction& i);
+
+// ---- comparisons
+
+// Two numbers with the order of the decimals.
+struct Order {
+    int64_t left, right;
+};
+inline Order orderOf(const SH_DEC& a, const SH_DEC& b) {
+    decimal::Aligned pair;
+    if (!decimal::align(a, b, pair)) [[unlikely]]
+        return {CompareDecimal(&a, &b), 0};
+    return {decimal::withSign(pair.a, decimal::signOf(a)), decimal::withSign(pair.b, decimal::signOf(b))};
+}
+template <class Relation>
+inline bool holds(Order order, Relation relation) {
+    return relation(order.left, order.right);
+}
+
+// ---- what lies in fields and items, with the places of its cell
+
+void assign(SH_DEC& variable, const SH_DEC& from, int32_t places);
+// Adds (0), subtracts (1) or multiplies (2). False when there is no result: it stays then.
+bool change(SH_DEC& variable, const SH_DEC& by, int32_t how, int32_t places);
+
+}   // namespace interpreter::decimals
