@@ -30,7 +30,7 @@ public:
 
     void line(int number);   // of the statement that begins
 
-    // Whether anything can get here: false behind a return or a jump.
+    // Whether anything can get here: false after a return or a jump.
     bool isReachable() const { return reachable_; }
     int32_t depth() const { return depth_; }
     void setDepth(int32_t depth) { depth_ = depth; }

@@ -28,7 +28,7 @@ public:
     OB_GROUP* const group;
     const bool tolerant;
 
-    // Messages stand behind a place, so they begin with a small letter, as the parser's do.
+    // Messages follow a place in the source, so they begin in lower case, as the parser's do.
     void report(Position at, std::string message) {
         message[0] = static_cast<char>(message[0] | 0x20);
         diagnostics_.report(file_, at, std::move(message));

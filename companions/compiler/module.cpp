@@ -172,7 +172,7 @@ KZ_API int32_t cm_gen_finish_up(obThis*, KZ_BUILD_PARAMETERS*, int32_t) {
     return 0;
 }
 
-// Programs of this machine have no resources of their own: the library behind the program holds them.
+// Programs of this machine have no resources of their own: the library that is appended to the program holds them.
 KZ_API int32_t cm_addResourcesToExe(STG_CONTEXT*, const char*, const char*, int32_t, KZ_BUILD_PARAMETERS*) {
     return 1;
 }

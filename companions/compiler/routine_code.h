@@ -7,10 +7,10 @@
 // or `continue`, first runs the finally block as a subroutine and drops the record, once for each block that is left:
 //
 //        SM_PUSH_TRY clauses, end ; body
-//   end: SM_GOSUB finally ; SM_POP_TRY ; SM_JUMP behind       an exception in a clause comes here too
+//   end: SM_GOSUB finally ; SM_POP_TRY ; SM_JUMP after         an exception in a clause comes here too
 //   clauses: does the first one take it? its body ; SM_JUMP end …
 //   finally: its statements ; SM_RETURN_SUB
-//   behind:
+//   after:
 
 #pragma once
 

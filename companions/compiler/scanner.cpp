@@ -127,7 +127,7 @@ bool Scanner::goesOn() const {
     return continued_ || c == ')' || c == ']' || c == '}';
 }
 
-// A hyphen belongs to a word that goes on behind it: `a-b` is one name, `i--` isn't.
+// A hyphen belongs to a word that goes on after it: `a-b` is one name, `i--` isn't.
 void Scanner::readWord(Token& token) {
     size_t end = position_ + 1;
     while (isInWord(at(end)) || ((at(end) == '-' || at(end) == '`') && isInWord(at(end + 1)))) ++end;

@@ -1,7 +1,7 @@
 // Cuts a source text into words, numbers, texts and signs.
 //
 // A token is read when somebody asks for it, so that the text of an SQL statement, which has rules of its own,
-// never has to make sense here: the parser takes it as it stands and goes on behind it.
+// never has to make sense here: the parser takes it as it stands and goes on after it.
 //
 // A line's end is a token too, since it ends a statement. It is left out where the statement goes on: after an
 // operator, a comma, an opening bracket or `&`, and before a closing bracket.
@@ -35,7 +35,7 @@ public:
     explicit Scanner(std::string_view source) : source_(source) {}
 
     Token next();
-    void goOnAt(size_t offset);   // behind a part that was read otherwise
+    void goOnAt(size_t offset);   // after a part that was read otherwise
     Position positionOf(size_t offset) const;
     std::string_view source() const { return source_; }
 

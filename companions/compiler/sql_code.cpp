@@ -215,7 +215,7 @@ private:
         return add(&record, constant_db_statement, 1, sizeof record);
     }
 
-    // Takes a part out of the text that is sent. Places behind it move.
+    // Takes a part out of the text that is sent. Places after it move.
     void cut(size_t begin, size_t end) {
         cutBegin_ = begin;
         cutLength_ = static_cast<int64_t>(end - begin);

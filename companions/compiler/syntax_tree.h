@@ -146,7 +146,7 @@ struct HostVariable {
 struct SqlStatement {
     std::string text;                  // from the first word on, without `using sqlca` at the end and the `;`
     std::vector<HostVariable> hosts;   // in the order of the text
-    ExpressionPtr transaction;         // behind the last `using`; null: sqlca
+    ExpressionPtr transaction;         // after the last `using`; null: sqlca
 };
 
 // ---- statements -----------------------------------------------------------------------------------------
@@ -333,7 +333,7 @@ struct Type {
     TypeKind kind = TypeKind::class_type;
     bool isGlobal = false;
     std::string name;
-    TypeName ancestor;   // behind `from`
+    TypeName ancestor;   // after `from`
     std::string within;
     bool autoinstantiate = false;
     std::vector<Variable> fields;   // of structures too

@@ -1,6 +1,6 @@
 // What all parts of the parser stand on: looking ahead, expecting, reporting.
 //
-// A fault is reported where it is found and thrown as `Misunderstood`. Whoever can go on behind the fault
+// A fault is reported where it is found and thrown as `Misunderstood`. Whoever can go on after the fault
 // catches it with `attempt`: a statement at its line's end, a block at its next line. So one fault in a line
 // gives one message, and the rest of the file is still read.
 

@@ -557,7 +557,7 @@ bool ValueCode::tellsOfChanges(const Value& field) {
            ob_field_requires_update_notification(session_, names_.group, field.operands[0]->type.code, field.index);
 }
 
-// What a place lies in. A structure behind the end of an array without bounds comes to be, like any item that is stored.
+// What a place lies in. A structure after the end of an array without bounds comes to be, like any item that is stored.
 void ValueCode::pushHolder(const Value& holder) {
     const bool isPart = holder.type.isArray || (holder.type.isObject() && holder.type.isCopied);
     if (isPart && holder.kind == ValueKind::field) {

@@ -1,6 +1,6 @@
 // Code for checked expressions.
 //
-// Texts, dates, blobs and arrays lie behind an address, and their data belongs to somebody. A pushed variable shares its
+// Texts, dates, blobs and arrays lie at an address, and their data belongs to somebody. A pushed variable shares its
 // data with the stack, a constant lies in a pool, and what an operation made belongs to the stack entry. Whoever stores
 // or hands on a value wants data of its own, so it is copied then; whoever only reads frees what was temporary.
 

@@ -1,7 +1,7 @@
 // What the object manager and the interpreter ask of the layers above them: the window layer, the trace file, the
 // debugger and the transaction server.
 //
-// A session without windows, trace or debugger never gets there: every call stands behind the test of the session's
+// A session without windows, trace or debugger never gets there: every call is guarded by the test of the session's
 // field that says whether the layer is in use. The inline functions at the end do that.
 
 #pragma once

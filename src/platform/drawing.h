@@ -192,7 +192,7 @@ static_assert(sizeof(BITMAPFILEHEADER) == 14);
 inline constexpr uint32_t BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2, BI_BITFIELDS = 3;
 inline constexpr uint32_t DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1;   // the second: 16-bit indexes into the palette
 inline constexpr uint32_t CBM_INIT = 4;
-// `info` is a header of either form with its colours behind it.
+// `info` is a header of either form, followed by its colours.
 HBITMAP CreateDIBitmap(HDC context, const BITMAPINFOHEADER* header, uint32_t flags, const void* bits, const void* info,
                        uint32_t colors);
 HBITMAP CreateDIBSection(HDC context, const void* info, uint32_t colors, void** bits);

@@ -56,7 +56,7 @@ public:
     bool anyNull() const { return anyNull_; }
     bool lastWasNull() const { return lastWasNull_; }
 
-    std::string_view text();   // empty for null; the argument's own, with a NUL behind it
+    std::string_view text();   // empty for null; the argument's own, with a NUL after it
     const char* textOrNull();
     OB_BLOB* blob();
     int32_t number() { return read(ot_get_longarg(session_, &null_)); }

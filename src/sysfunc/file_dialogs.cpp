@@ -19,7 +19,7 @@ constexpr uint32_t OFN_HIDEREADONLY = 4, OFN_EXTENSIONDIFFERENT = 0x400, OFN_FIL
 constexpr size_t several_files_size = 3052;
 constexpr int32_t cancelled = 0, chosen = 1, no_path = -1;
 
-// "Texts,*.txt,All,*.*" as the dialog wants it: with a NUL behind each part, and one more at the end. A text without
+// "Texts,*.txt,All,*.*" as the dialog wants it: with a NUL after each part, and one more at the end. A text without
 // pairs is no filter.
 std::string filterList(std::string text) {
     if (text.find(',') == std::string::npos) return "";

@@ -67,7 +67,7 @@ bool close(obThis* session, FN_FILEENTRY& file) {
 
 // ---- reading
 
-// Puts the file's position behind what the script has got.
+// Puts the file's position after what the script has got.
 void giveBack(FN_FILEENTRY& file) {
     const auto left = static_cast<int32_t>(file.aheadSize - file.aheadUsed);
     if (left) SetFilePointer(file.handle, -left, FILE_CURRENT);
@@ -95,7 +95,7 @@ size_t lengthOfLine(std::string_view text) {
 // The length of the line, which may be 0; or `at_end` or `failed`. Its end is read and left out. A line that is too long
 // comes in parts.
 int32_t readLine(obThis* session, FN_FILEENTRY& file, std::string& line) {
-    bool sawReturn = false;   // a line feed behind it belongs to the same line end
+    bool sawReturn = false;   // a line feed after it belongs to the same line end
     for (bool isDone = false; !isDone;) {
         std::string_view text;
         if (!lookAhead(session, file, text)) return failed;

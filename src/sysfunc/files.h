@@ -13,7 +13,7 @@ struct FN_FILEENTRY {
     bool isStream;   // read and written as it is; else line by line
     bool isWritten;
     bool othersWrite;   // at the same time: then nothing is kept
-    char* ahead;        // what was read behind the last line; the session's, or null
+    char* ahead;        // what was read after the last line; the session's, or null
     uint32_t aheadUsed;
     uint32_t aheadSize;
 };

@@ -13,7 +13,7 @@
 struct FN_EXECUTABLE {   // what an executable tells about its start
     HMODULE instance;
     HMODULE previousInstance;
-    const char* commandLine;   // behind the program's name
+    const char* commandLine;   // after the program's name
     int32_t showCommand;
     const char* iconName;   // or a number
     int32_t machineCode;    // 1: the application's routines are native code

@@ -16,7 +16,7 @@ inline constexpr uint16_t type_row_buffer = 16398, type_key_code = 16426, type_s
 
 struct Argument {
     uint16_t type;
-    const char* name;   // null behind the last argument
+    const char* name;   // null after the last argument
     bool byReference = false;
 };
 

@@ -109,7 +109,7 @@ TEST_F(ConstantPoolTest, RefusesLengthsThatAreNotThere) {
     const std::string bytes = stored([&] { return ob_const_write(session, constants); });
     for (size_t length = 0; length < bytes.size(); ++length) EXPECT_FALSE(readBack(bytes.substr(0, length))) << length;
     std::string damaged = bytes;
-    damaged[bytes.size() - 5] = 1;   // the constant would lie behind the data
+    damaged[bytes.size() - 5] = 1;   // the constant would lie after the data
     EXPECT_FALSE(readBack(damaged));
 }
 

@@ -44,7 +44,7 @@ TEST_F(FieldsTest, HaveTheirIndexInTheImageWhateverIsDeclaredAgain) {
     EXPECT_EQ(ob_type_field_rename(session, child, childClass, "il_new", "il_newest"), 0);
     EXPECT_EQ(imageIndex(child, childClass, "il_newer"), 1);
 
-    // A field more in the ancestor moves those behind it, in whatever group they are.
+    // A field more in the ancestor moves those after it, in whatever group they are.
     ob_type_field_add(session, base, baseClass, "il_more", type_long);
     EXPECT_EQ(imageIndex(child, childClass, "il_newer"), 2);
 }

@@ -182,7 +182,7 @@ TEST_F(EditControl, MovesThroughWrappedLines) {
     struct {
         const char *keys, *after;
     } cases[] = {
-        {"end", "one two |three four"},    // shown behind the blank
+        {"end", "one two |three four"},    // shown after the blank
         {"home", "|one two three four"},   // so this is still the first line
         {"end down home", "one two |three four"},
         {"end \"x\"", "one two three x|four"},

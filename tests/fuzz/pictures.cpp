@@ -107,7 +107,7 @@ int main(int count, char** words) {
         std::string bytes = someFile();
         damage(bytes);
         alarm(20);
-        // In a block of just this size, so that the sanitizer sees each byte that is read behind it.
+        // In a block of just this size, so that the sanitizer sees each byte that is read after its end.
         const auto copy = std::make_unique<char[]>(bytes.size());
         std::memcpy(copy.get(), bytes.data(), bytes.size());
         if (const HBITMAP bitmap = platform::readBitmap(copy.get(), bytes.size())) {

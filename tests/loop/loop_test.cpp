@@ -40,7 +40,7 @@ TEST(Loop, CountsInALoopOverItsOwnVariables) {
               "long 5050");
 }
 
-// A double or decimal lies behind its cell, and is copied when it is pushed.
+// A double or decimal lies after its cell, and is copied when it is pushed.
 TEST(Frames, KeepNumbersBesideTheirCells) {
     Script s;
     const double start = 1.5;
@@ -86,7 +86,7 @@ TEST(Loop, TellsLinesOfWhatRuns) {
     frames::RoutineCode* code = s.assemble({L(1), L(2), L(3)});
     ASSERT_TRUE(frames::open(s.session, code, nullptr, nullptr, 0));
     s.session->pcode_cell = s.routine.pcode;
-    programCounter(s.session) = 12;   // behind the second instruction
+    programCounter(s.session) = 12;   // after the second instruction
     EXPECT_EQ(rt_get_current_line(s.session), 20);
     EXPECT_EQ(rt_get_next_line(s.session), 30);
     int32_t index = 0;
@@ -95,7 +95,7 @@ TEST(Loop, TellsLinesOfWhatRuns) {
     EXPECT_EQ(rt_set_pcode_to_line(s.session, 30, &index), 1);
     EXPECT_EQ(s.session->pending_pcode_pos, 12);
 
-    // A second frame lies behind the first, and the first is as it was when the second has ended.
+    // A second frame lies after the first, and the first is as it was when the second has ended.
     const EXPR_STACK_NODE* top = s.session->expr_top;
     ASSERT_TRUE(frames::open(s.session, code, nullptr, nullptr, 0));
     frames::Level level;

@@ -78,7 +78,7 @@ public:
         routine.names.names = &constants_;
         routine.constants = &constants_;
         code_.maximumStack = 16;
-        // Positions begin behind 0, which no constant has.
+        // Positions begin after 0, which no constant has.
         addConstant("       ", 8);
     }
     ~Script() {

@@ -66,7 +66,7 @@ TEST_F(SaveAs, DescribesTheFieldsOfDbaseTables) {
     EXPECT_EQ(hex(written.substr(520)), "0D 1A ");
 }
 
-// A field of 16 characters holds the number, rounded behind the point, or the table can't be saved.
+// A field of 16 characters holds the number, rounded after the point, or the table can't be saved.
 TEST_F(SaveAs, NeverWritesAnotherNumberIntoADbaseField) {
     struct {
         Value value;

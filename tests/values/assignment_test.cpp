@@ -71,7 +71,7 @@ TEST_F(AssignmentTest, DataInAnEntryIsCopiedNotTaken) {
     EXPECT_EQ(show(target), "date 2024-2-29 0:0:0");
 }
 
-// In a frame, the data of a double lies behind its cell for good.
+// In a frame, the data of a double lies after its cell for good.
 TEST_F(AssignmentTest, ADoubleStaysInItsFrame) {
     struct {
         OB_DATA_NODE cell;

@@ -423,12 +423,12 @@ void printHelp(FILE* out) {
     std::fputs(
         "\n"
         "A library is a file that holds the parts of an application as named entries. Libraries inside\n"
-        "executables work too, once there is one. Names of entries are kept in small letters. A PATTERN\n"
+        "executables work too, once there is one. Names of entries are kept in lower case. A PATTERN\n"
         "is a regular expression that fits a part of the name: '^w_', '[.]srw$'.\n",
         out);
 }
 
-// In the first place, or alone behind a command: further on it may be the name of a file or an entry.
+// In the first place, or alone after a command: further on it may be the name of a file or an entry.
 bool askForHelp(Arguments arguments) {
     if (arguments.empty() || arguments.size() > 2) return false;
     return std::strcmp(arguments.back(), "--help") == 0 || std::strcmp(arguments.back(), "-h") == 0;

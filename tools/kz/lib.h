@@ -1,4 +1,4 @@
 #pragma once
 
-// Runs `kz lib` with the arguments behind it. Returns the exit status.
+// Runs `kz lib` with the arguments after it. Returns the exit status.
 int libraryCommand(int count, char** arguments);

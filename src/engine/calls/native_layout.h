@@ -23,7 +23,7 @@ bool isStructure(const OB_DATA_NODE& cell);
 // `type` is the declared one, of the items for an array, and `group` that in which it is valid.
 void append(obThis* session, Bytes& bytes, OB_DATA_NODE& cell, uint16_t type, uint16_t group);
 
-// Takes back what a function has changed. Returns the address behind the value.
+// Takes back what a function has changed. Returns the address after the value.
 const uint8_t* takeBack(obThis* session, const uint8_t* bytes, OB_DATA_NODE& cell, uint16_t type, uint16_t group);
 
 }   // namespace native_layout

@@ -36,7 +36,7 @@ EXPR_STACK_NODE* entryAt(OB_DATA_NODE* registers, uint32_t index) {
     return reinterpret_cast<EXPR_STACK_NODE*>(registers + index);
 }
 
-// The newest frame for all who may ask, and its program counter behind the instruction.
+// The newest frame for all who may ask, and its program counter after the instruction.
 void standAt(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, EXPR_STACK_NODE* top) {
     frames::enter(session, registers, top);
     programCounter(session) = offsetBehind(*frames::headOf(registers).code, instruction);
@@ -330,7 +330,7 @@ void pushStored(LongWay& way, const AccessSite& site, const OB_DATA_NODE* regist
 }
 constexpr Operation checked_stores[] = {do_setFieldNumber,     do_changeFieldNumber, do_setFieldDecimal,
                                         do_changeFieldDecimal, do_setFieldText,      do_setFieldObject};
-constexpr uint32_t cells_of_free_entries = 2 * frames::cells_of_entry;   // behind a place and a value
+constexpr uint32_t cells_of_free_entries = 2 * frames::cells_of_entry;   // after a place and a value
 
 bool takesValue(uint16_t store) {
     return store < SM_INCR_INT || store > SM_DECR_DOUBLE;

@@ -1,6 +1,6 @@
 // Opcodes that call: a function of a class, a routine of an object, an ancestor's routine on the present object.
 //
-// The functions behind them (engine/calls/script_calls.h) find the routine and run it. What it gives is then brought to
+// The functions that they call (engine/calls/script_calls.h) find the routine and run it. What it gives is then brought to
 // the loop's call result. Doubles and decimals move into that entry, so that a later push copies them.
 
 #include "engine/calls/script_calls.h"

@@ -72,7 +72,7 @@ int32_t decimal(obThis* session) {
     return 1;
 }
 
-// Values behind an address. The order is asked for only when neither is null.
+// Values whose data lies at an address. The order is asked for only when neither is null.
 template <class Relation>
 int32_t data(obThis* session, const uint16_t* instruction,
              int64_t (*order)(obThis*, OB_DATA_NODE* left, OB_DATA_NODE* right)) {

@@ -146,7 +146,7 @@ bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint) {
     return true;
 }
 
-// One on the line itself, or else on a line without code behind it.
+// One on the line itself, or else on a line without code after it.
 RT_DEBUG_LOCATION* findBreakpoint(obThis* session, const Place& place) {
     RT_DEBUG_LOCATION* found = nullptr;
     for (RT_DEBUG_LOCATION* breakpoint : itemsOf<RT_DEBUG_LOCATION>(session->breakpoints)) {

@@ -51,7 +51,7 @@ bool frames::level(obThis* session, uint32_t number, Level* out) {
     while (position.registers && number--) position.toCaller();
     if (!position.registers) return false;
     const Head& head = headOf(position.registers);
-    // The program counter is behind the instruction that runs.
+    // The program counter is after the instruction that runs.
     const uint32_t offset = position.offset ? position.offset - 1 : 0;
     *out = {head.code,     position.registers,
             head.instance, head.code->group,

@@ -26,7 +26,7 @@ constexpr uint32_t entries_without_routine = 64;
 constexpr uint32_t least_reserve = (48 << 10) + machine::most_stack;   // of the C++ stack, for a call
 constexpr uint32_t least_stack = least_reserve + (112 << 10);
 
-// The first register that is free behind the newest frame. Entries that a handler has popped stay readable.
+// The first register that is free after the newest frame. Entries that a handler has popped stay readable.
 OB_DATA_NODE* placeForNext(const obThis* session) {
     auto* free = reinterpret_cast<Entered*>(session->expr_stack + session->expr_capacity);
     return reinterpret_cast<OB_DATA_NODE*>(free + 1) + frames::cells_of_head;
@@ -185,7 +185,7 @@ bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DA
     session->expr_capacity = static_cast<int32_t>((code->cells - code->variableCells) / cells_of_entry);
     memset(session->expr_stack + session->expr_capacity - 1, 0, sizeof(EXPR_STACK_NODE));
 
-    // Values are made after the frame is in place: they may run scripts, which get frames behind it.
+    // Values are made after the frame is in place: they may run scripts, which get frames after it.
     ob_routine* caller = session->current_routine;
     session->current_routine = code->routine;
     for (const Owner* owner = code->owners; owner < code->owners + code->ownerCount; ++owner)
@@ -242,7 +242,7 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
             continue;
         }
         if (owner->beginning == begins_copied) continue;
-        // May run scripts, which get frames behind this one.
+        // May run scripts, which get frames after this one.
         if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
         begin(session, code, *owner, cell);
     }

@@ -5,7 +5,7 @@
 // below 4 GB. `a` is where the result goes, `b` an operand, `c` and `d` a third register, a constant, an address, or in
 // `d` the way of a jump in bytes.
 //
-// Everything behind a routine's instructions belongs to them: what their calls know of the routine that is called, and
+// Everything after a routine's instructions belongs to them: what their calls know of the routine that is called, and
 // constants. Sessions share all of it, so what changes later is written in one piece.
 
 #pragma once
@@ -37,7 +37,7 @@ extern uint32_t operations[operation_count];
 // What stands before the first instruction of a routine.
 struct Translation {
     uint32_t count;
-    Near<const uint16_t> offsets;      // by instruction: the program counter behind the opcode that it does
+    Near<const uint16_t> offsets;      // by instruction: the program counter after the opcode that it does
     Near<const uint16_t> operations;   // and its Operation, since `go` may lead to machine code
     uint32_t usesResult;               // 1: the routine uses its last entry, and clears it when it begins
     Near<machine::Entries> machine{};
@@ -65,7 +65,7 @@ struct CallSite {
 struct Dimension {
     int32_t lower, upper;
     uint32_t stride;
-    uint32_t first;   // what the first item counts as: 1 when the instruction behind takes a subscript, else 0
+    uint32_t first;   // what the first item counts as: 1 when the next instruction takes a subscript, else 0
 };
 
 // What an access to a field or an item needs when it is no plain one: its opcodes, which then run by their handlers.
@@ -78,7 +78,7 @@ struct AccessSite {
     uint32_t value = 0;                 // a constant that is stored or added
     uint32_t head = 0;                  // flags and type of its cell. Without one, the bits that are stored
     uint32_t tag = tag_of_entry;        // of the array: group and flag of its entry
-    uint16_t base = 0;                  // a free entry, and all behind it
+    uint16_t base = 0;                  // a free entry, and all after it
     uint16_t hasConstant = 0;
 };
 // A call of a built-in function.
@@ -97,7 +97,7 @@ bool isJump(uint32_t operation);   // by `d` bytes
 Operation operationOf(const frames::RoutineCode& code, const Instruction* instruction);
 // Makes the instructions of a routine, unless it has them. False when it has to run in the plain form.
 bool translate(obThis* session, frames::RoutineCode* code);
-// The program counter behind an instruction, and the instruction where an offset of the p-code begins.
+// The program counter after an instruction, and the instruction where an offset of the p-code begins.
 uint32_t offsetBehind(const frames::RoutineCode& code, const Instruction* instruction);
 const Instruction* instructionAt(const frames::RoutineCode& code, uint32_t offset);
 

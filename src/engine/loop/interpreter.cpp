@@ -1,6 +1,6 @@
 // The loop in its plain form: a handler for each opcode.
 //
-// Handlers get the program counter behind their instruction, so a jump just overwrites it. After each one the loop looks
+// Handlers get the program counter after their instruction, so a jump just overwrites it. After each one the loop looks
 // whether an exception waits or the run was halted. While somebody watches, every instruction first passes the traces
 // and the debugger's check (debug_stops.cpp).
 
@@ -237,7 +237,7 @@ int32_t interpreter::lineAt(const ob_pcode_blk* code, uint32_t offset) {
 }
 
 KZ_API int32_t rt_get_current_line(obThis* session) {
-    // The program counter stands behind the instruction that runs.
+    // The program counter stands after the instruction that runs.
     const uint32_t position = programCounter(session);
     const int32_t row = rowAt(session->pcode_cell, position ? position - 1 : 0);
     if (row < 0) return 0;

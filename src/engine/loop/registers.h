@@ -1,4 +1,4 @@
-// Registers as instructions read and write them: a cell is one word of 64 bits, and the data of a number lies behind it.
+// Registers as instructions read and write them: a cell is one word of 64 bits, and the data of a number lies after it.
 
 #pragma once
 

@@ -154,7 +154,7 @@ void Translator::handler() {
 }
 
 // The arguments are put where the routine that is called has its first variables. Its frame begins in the place of the
-// first one, or behind them all when they are still needed afterwards. False when the call is left to its handler.
+// first one, or after them all when they are still needed afterwards. False when the call is left to its handler.
 bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     if (stack_.size() < count + hasObject || count > frames::most_shaped) return false;
     // The call ends with `SM_POP_N_TIMES`. Before it, arguments may be released that are the caller's.

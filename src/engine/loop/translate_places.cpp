@@ -193,7 +193,7 @@ bool Translator::changeItem(int operation, int32_t how, Form form) {
 
 // ---- texts
 
-// A join, with the opcode behind it that drops or frees the operands.
+// A join, with the next opcode, which drops or frees the operands.
 bool Translator::join() {
     if (next_ >= length_ || isTarget_[next_] || code_[next_] < SM_POP_POP || code_[next_] > SM_FREE_FREE) return false;
     const uint16_t drop = code_[next_];

@@ -37,7 +37,7 @@ enum Kind : uint8_t {
     self,        // the object whose routine runs
     field,       // the place of a field, of the object in `a`: `words` is its opcode
 };
-enum Form : uint8_t { cell, number, decimal };   // what its registers hold: a cell, or one with data behind it
+enum Form : uint8_t { cell, number, decimal };   // what its registers hold: a cell, or one with data after it
 
 struct Value {
     Kind kind = in_place;
@@ -199,7 +199,7 @@ private:
     const uint16_t* code_;
     uint32_t length_;
     const uint16_t* words_ = nullptr;   // of the opcode in hand
-    uint32_t next_ = 0, behind_ = 0;    // the word behind it, and its offset in bytes
+    uint32_t next_ = 0, behind_ = 0;    // the word after it, and the offset of that in bytes
     std::vector<int32_t> start_;        // by word of p-code: its first instruction
     std::vector<bool> isTarget_;
     std::vector<int16_t> depth_;   // entries on the stack at a target; -1 for no target, -2 for an unknown number
@@ -210,7 +210,7 @@ private:
     std::vector<AccessSite> accesses_;
     std::vector<SystemSite> functions_;
     std::vector<uint64_t> constants_;
-    int32_t barrier_ = 0;   // what lies before may be reached in another way: nothing behind is fused with it
+    int32_t barrier_ = 0;   // what lies before may be reached in another way: nothing after it is fused with it
     bool isReachable_ = true;
     bool usesResult_ = false;   // the entry for what calls give
     bool hasTries_ = false;

@@ -1,6 +1,6 @@
 // The constructors and destructors of system classes, and functions that only read or write a field.
 //
-// Most constructors make the native object behind the script's object with one function of the class and keep its
+// Most constructors make the native object of the script's object with one function of the class and keep its
 // handle in a field; the destructor ends it with another. The rows are those of the declarations in classes/. Sessions
 // with and without machine code run the same bodies: one finds them in the tables of native methods, the other by name.
 

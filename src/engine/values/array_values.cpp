@@ -63,7 +63,7 @@ void convertItem(obThis* session, OB_DATA_NODE* item, uint16_t type, uint16_t gr
     item->flags |= flagsOf(type);
 }
 
-// Copies and converts the first items; those behind them get their initial value. A bounded target has room for
+// Copies and converts the first items; the ones after them get their initial value. A bounded target has room for
 // `total` items.
 void fill(obThis* session, ob_narray* target, ob_narray* source, uint16_t type, uint32_t total) {
     uint32_t copied = std::min(total, ot_array_num_items(session, source));

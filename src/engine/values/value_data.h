@@ -37,7 +37,7 @@ inline char* newText(obThis* session, const char* text) {
 inline constexpr uint32_t blob_overhead = sizeof(OB_BLOB) + 1;
 inline constexpr uint32_t longest_blob = UINT32_MAX - blob_overhead;
 
-// With the first bytes of another, and zeros behind them.
+// With the first bytes of another, and zeros after them.
 OB_BLOB* newBlob(obThis* session, uint32_t length, const OB_BLOB* from = nullptr);
 
 // Whether the address is that of a block which the cell may free: not of data in a stack entry, a frame or a pool.

@@ -1,6 +1,6 @@
 // The life of value cells (values.h): initial values, data, copies and freeing.
 //
-// Freeing asks three things of an address before it goes to the heap. Data of an entry lies right behind its cell;
+// Freeing asks three things of an address before it goes to the heap. Data of an entry lies right after its cell;
 // other data of running code lies in the frames; and compiled code pushes texts and dates of constant pools as if they
 // were owned. None of these is ever freed through a cell.
 
@@ -60,7 +60,7 @@ bool isConstant(const obThis* session, const void* data) {
 
 // ---- sizes and constants
 
-// Of what lies behind an address. 0 for what is no plain data.
+// The size of the data at a cell's address. 0 for what is no plain data.
 uint32_t dataSize(uint16_t type, const void* data) {
     if (!data || type >= simple_type_count) return 0;
     if (type == type_string) return static_cast<uint32_t>(std::strlen(static_cast<const char*>(data))) + 1;

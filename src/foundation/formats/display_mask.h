@@ -63,7 +63,7 @@ protected:
     void text(uint8_t byte);      // a quoted text, an escaped character or the character itself
     void literal(uint8_t byte);   // takes the trail byte of a lead byte
 
-    // Behind a "[": writes a colour and returns an empty text, or returns the keyword in capitals.
+    // After a "[": writes a colour and returns an empty text, or returns the keyword in upper case.
     std::string_view bracket();
 
     void fail(MaskError fault);

@@ -26,7 +26,7 @@ inline constexpr ClassPlace no_place = {nullptr, no_class};
 
 OB_GROUP* systemGroup(obThis* session);   // of the system classes; null before it is open
 
-// Where the class behind a handle is defined. May load a group.
+// Where the class of a handle is defined. May load a group.
 ClassPlace definitionOf(obThis* session, OB_GROUP* group, ob_class_hndl type);
 ClassPlace definitionOf(obThis* session, ob_group_class_id type);
 ClassPlace ancestorOf(obThis* session, ClassPlace place);   // no place at the end, and for one that is missing

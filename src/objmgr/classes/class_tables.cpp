@@ -1,4 +1,4 @@
-// Declaring, finding and listing the types of a group (class_tables.h). The arrays behind it are in class_slots.cpp.
+// Declaring, finding and listing the types of a group (class_tables.h). The arrays that it keeps are in class_slots.cpp.
 
 #include "objmgr/classes/class_tables.h"
 

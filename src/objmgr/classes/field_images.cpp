@@ -115,7 +115,7 @@ private:
             static_cast<uint16_t>((row.flags & ~(cell_style | cell_null)) | (cell.flags & (cell_style | cell_null)));
     }
 
-    // The rows lie one behind the other in the pool, whose map knows how many there are.
+    // The rows lie one after the other in the pool, whose map knows how many there are.
     static void setFunctions(OB_FIELD_INFO& row, const OB_LOOKSYM& fields, const OB_LOOKUP_ENTRY& field) {
         const OB_CONPOOL* pool = fields.names;
         const OB_CONPOOL_MAP *first = pool->map, *end = first + pool->mapUsed / sizeof(OB_CONPOOL_MAP);

@@ -194,7 +194,7 @@ private:
 
 // ---- rebuilding
 
-// An inherited class is found by its own name, behind the back-quote, in the group of the class through which it comes.
+// An inherited class is found by its own name, after the back-quote, in the group of the class through which it comes.
 int32_t findInherited(obThis* session, OB_GROUP* group, uint32_t index) {
     const ob_class_slot slot = group->types->descriptor->slots[index];
     const OB_LOOKUP_ENTRY* symbol = group->types->types.at(typeIndexOf(slot.handle));

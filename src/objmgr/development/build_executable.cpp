@@ -1,7 +1,7 @@
 // Building executables and launchers.
 //
 // Everything goes into the library that `LMI_CreateExecutable` gives: first "ob.exe", which tells the started program
-// what it needs (startup.h), then the groups and the resources. Closing it puts it behind the stub program. A launcher
+// what it needs (startup.h), then the groups and the resources. Closing it appends it to the stub program. A launcher
 // also has objects that nothing in the application refers to.
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // Building libraries: one from another, and one from several.
 //
-// Deployed libraries hold compiled entries alone: sources and properties stay behind. All entries are copied between two
+// Deployed libraries hold compiled entries alone: sources and properties are left out. All entries are copied between two
 // open libraries.
 
 #include <cstring>

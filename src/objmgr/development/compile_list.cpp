@@ -2,7 +2,7 @@
 //
 // An entry must be when its stored form is old, when it was built in part, or when something that it refers to has
 // changed since. Its references of the nearest level (its ancestor, say) are looked at before it gets its place in the
-// list. So an entry always stands behind those that it builds on.
+// list. So an entry always stands after those that it builds on.
 //
 // Of each entry its header and global symbols are read once. They are kept as copies, since groups come and go.
 

@@ -55,7 +55,7 @@ std::string nameIn(const OB_CONPOOL* names, uint32_t position) {
     return position == no_position ? "" : std::string(", name: ") + textIn(names, position);
 }
 
-// What stands behind "offset: %d".
+// What stands after "offset: %d".
 std::string describe(const OB_CONPOOL* constants, const OB_CONPOOL* names, uint16_t type, uint32_t at) {
     char text[300] = "";
     const auto format = [&](const char* pattern, auto... values) {

@@ -51,7 +51,7 @@ constexpr size_t sizeOf(uint16_t type) {
 static_assert(sizeOf(constant_decimal) == sizeof(SH_DEC) && sizeOf(constant_time) == sizeof(SH_TIME) &&
               sizeOf(constant_db_statement) == 56 && sizeOf(constant_template) == 16);
 
-// Turns numbers in place, and none behind the end of the pool.
+// Turns numbers in place, and none after the end of the pool.
 class Converter {
 public:
     Converter(uint8_t* position, uint8_t* end, bool toStored) : at_(position), end_(end), toStored_(toStored) {}

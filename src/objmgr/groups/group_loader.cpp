@@ -377,7 +377,7 @@ HRESULT GroupLoader::FindGroup(obThis* session, const char* entry, OB_GROUP_REF*
 
 HRESULT GroupLoader::AddGroup(obThis* session, OB_GROUP* group, const char* library, const char* entry, int32_t lock,
                               int32_t state, int32_t hasSource, uint16_t groupId) {
-    // What another group leaves behind in this session goes first: its objects are destroyed, so scripts run.
+    // What another group has left in this session goes first: its objects are destroyed, so scripts run.
     if (uint16_t slot = ob_find_group_slot(session, library, entry); slot != no_group) {
         OB_GROUP_REF* reference = session->groups[slot].reference;
         if (reference && reference->group && reference->group != group) ob_remove_group(session, reference->group);

@@ -1,4 +1,4 @@
-// The source entry of a group: the texts of its types, one behind the other.
+// The source entry of a group: the texts of its types, one after the other.
 //
 // Nothing in the entry tells which text belongs to whom. Writing and reading go through the types in one order, four
 // times: the initial declarations, the structures, the blocks of variables, and then all others, each with its further

@@ -176,7 +176,7 @@ ob_obinst* ob_get_parent_obinst(obThis*, ob_obinst* instance) {
 
 namespace {
 
-// Zero behind the last field.
+// Zero after the last field.
 OB_DATA_NODE read(ob_obinst* instance, uint32_t field) {
     OB_DATA_NODE cell{};
     if (instance->getField(field, &cell) < 0) cell = {};

@@ -26,7 +26,7 @@ Value* copy(obThis* session, const Value* value) {
 }
 
 uint32_t sizeOfBlob(uint32_t length) {
-    constexpr uint32_t around = sizeof(OB_BLOB) + 1;   // the length, and a spare byte behind the data
+    constexpr uint32_t around = sizeof(OB_BLOB) + 1;   // the length, and a spare byte after the data
     return length <= UINT32_MAX - around ? length + around : 0;
 }
 

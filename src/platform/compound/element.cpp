@@ -6,14 +6,14 @@ namespace compound {
 
 namespace {
 
-// Small letters and how far behind their capitals they lie. In alphabets that mix both, every second one is small.
+// Lower-case letters, and how far their codes lie after the upper-case ones. `everySecond`: both kinds alternate.
 struct Letters {
     char16_t first, last;
     int16_t distance;
     bool everySecond;
 };
 
-constexpr Letters small_letters[] = {
+constexpr Letters lower_case_letters[] = {
     {u'a', u'z', 32, false},       {0x00E0, 0x00F6, 32, false}, {0x00F8, 0x00FE, 32, false},
     {0x00FF, 0x00FF, -121, false}, {0x0101, 0x012F, 1, true},   {0x0133, 0x0137, 1, true},
     {0x013A, 0x0148, 1, true},     {0x014B, 0x0177, 1, true},   {0x017A, 0x017E, 1, true},
@@ -21,11 +21,11 @@ constexpr Letters small_letters[] = {
     {0x0451, 0x045F, 80, false},   {0xFF41, 0xFF5A, 32, false},
 };
 
-char16_t capital(char16_t letter) {
-    for (const Letters& letters : small_letters) {
+char16_t upperCase(char16_t letter) {
+    for (const Letters& letters : lower_case_letters) {
         if (letter < letters.first || letter > letters.last) continue;
-        bool isSmall = !letters.everySecond || (letter - letters.first) % 2 == 0;
-        return isSmall ? static_cast<char16_t>(letter - letters.distance) : letter;
+        bool isLowerCase = !letters.everySecond || (letter - letters.first) % 2 == 0;
+        return isLowerCase ? static_cast<char16_t>(letter - letters.distance) : letter;
     }
     return letter;
 }
@@ -43,7 +43,7 @@ std::u16string_view nameOf(const std::shared_ptr<Element>& element) {
 
 bool nameBefore(std::u16string_view a, std::u16string_view b) {
     if (a.size() != b.size()) return a.size() < b.size();
-    return std::ranges::lexicographical_compare(a, b, {}, capital, capital);
+    return std::ranges::lexicographical_compare(a, b, {}, upperCase, upperCase);
 }
 
 Element::MemberAt Element::find(std::u16string_view wanted) {

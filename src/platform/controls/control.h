@@ -1,6 +1,6 @@
 // What the standard controls have in common.
 //
-// A control keeps its state in its window's extra words, so that a class made from it can add words of its own behind them.
+// A control keeps its state in its window's extra words, so that a class made from it can add words of its own after them.
 // One that shows a text has its font in the first.
 
 #pragma once

@@ -87,7 +87,7 @@ private:
     EditHistory history_;
     size_t limit_ = SIZE_MAX;
     size_t anchor_ = 0, caret_ = 0;   // the selection lies between them
-    bool caretAtLineEnd_ = false;     // shown behind a wrapped line, not before the next one
+    bool caretAtLineEnd_ = false;     // shown at the end of a wrapped line, not before the next one
     bool isModified_ = false, hasFocus_ = false;
     char leadByte_ = 0;   // of a character whose second byte is still to come
     char passwordSign_ = '*';

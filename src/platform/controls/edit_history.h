@@ -29,7 +29,7 @@ public:
 
 private:
     std::vector<EditChange> changes_;
-    size_t done_ = 0;   // those behind were undone
+    size_t done_ = 0;   // the changes from here on were undone
     bool isTyping_ = false;
 };
 

@@ -35,7 +35,7 @@ void EditText::findWidest() {
 size_t EditText::layOut(size_t start, int32_t& width) const {
     const size_t size = text_.size();
     const bool isPlain = !doubleBytes_ && !rules_.hiddenBy;
-    size_t breakAt = none;   // behind the last blanks
+    size_t breakAt = none;   // after the last blanks
     int32_t breakWidth = 0, x = 0, inkEnd = 0;
     for (size_t i = start; i < size;) {
         const char byte = text_[i];

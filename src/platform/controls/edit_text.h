@@ -19,7 +19,7 @@ namespace platform::controls {
 struct EditRules {              // all widths in pixels
     int32_t widths[256] = {};   // of characters of one byte
     int32_t pairWidth = 0;      // of one of two bytes
-    int32_t tabWidth = 1;       // from stop to stop, behind the last of `tabStops`
+    int32_t tabWidth = 1;       // from stop to stop, after the last of `tabStops`
     std::vector<int32_t> tabStops;
     int32_t wrapAt = 0;     // 0: lines are as long as they are
     bool hasLines = true;   // else line ends are characters like others
@@ -35,7 +35,7 @@ public:
 
     struct Changed {
         size_t firstLine, lines;   // that look different now
-        bool moved;                // those behind them are at other places
+        bool moved;                // the lines after the changed ones are at other places
     };
     Changed replace(size_t from, size_t to, std::string_view with);
 
@@ -66,7 +66,7 @@ private:
     };
     size_t sizeAt(size_t position) const;
     int kindAt(size_t position) const;
-    // Measures the line that begins at `start`; returns where the next one begins, or npos behind the last.
+    // Measures the line that begins at `start`; returns where the next one begins, or npos after the last.
     size_t layOut(size_t start, int32_t& width) const;
 
     void findWidest();

@@ -64,7 +64,7 @@ void Edit::scrollTo(ptrdiff_t line, ptrdiff_t wantedX) {
     const auto lines = static_cast<ptrdiff_t>(text_.lineCount()), page = static_cast<ptrdiff_t>(visibleLines());
     const auto first =
         static_cast<size_t>(hasLines() ? std::clamp<ptrdiff_t>(line, 0, std::max<ptrdiff_t>(0, lines - page)) : 0);
-    const int32_t caret_room = 1;   // behind the last character
+    const int32_t caret_room = 1;   // after the last character
     const int32_t farthest = scrollsSideways() ? std::max(0, text_.widest() + caret_room - format_.width()) : 0;
     const auto x = static_cast<int32_t>(std::clamp<ptrdiff_t>(wantedX, 0, farthest));
     if (first == firstLine_ && x == scrolledX_) return;

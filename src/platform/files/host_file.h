@@ -16,7 +16,7 @@ namespace platform {
 Descriptor openClaimed(const std::string& path, uint32_t access, uint32_t share, uint32_t disposition,
                        uint32_t flags = 0);
 
-// Where a path leads in the end: a symbolic link stays one, and the file behind it is replaced.
+// Where a path leads in the end: a symbolic link stays one, and the file that it names is replaced.
 std::string withoutLinks(const std::string& path);
 
 // `transfer()` reads or writes and returns as the host's calls do.

@@ -137,7 +137,7 @@ private:
             return whole;
         }
         const int32_t dotsWidth = line_.width(dots);
-        size_t tail = part.to;   // what stays behind the dots: a path's last name
+        size_t tail = part.to;   // what stays after the dots: a path's last name
         if (format_ & DT_PATH_ELLIPSIS) {
             const size_t slash = text_.find_last_of("\\/", part.to - 1);
             if (slash != none && slash > part.from && dotsWidth + width(slash, part.to) <= box_.width()) tail = slash;

@@ -21,7 +21,7 @@ struct Shape {
     int32_t width = 0, height = 0;
     std::vector<uint8_t> coverage;   // 0 to 255 for each pixel, rows from the top
 
-    int32_t rowBytes() const { return (width + 3) & ~3; }   // whole groups of four; behind the last pixel they are 0
+    int32_t rowBytes() const { return (width + 3) & ~3; }   // whole groups of four; after the last pixel they are 0
 };
 
 struct ShapeForm {

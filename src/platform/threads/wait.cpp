@@ -109,7 +109,7 @@ struct DescriptorWatch final : Waitable {
     const short events;
 };
 
-// The objects behind some handles, held for the length of a wait.
+// The objects of some handles, held for the length of a wait.
 class HeldObjects {
 public:
     explicit HeldObjects(std::span<const HANDLE> handles) {

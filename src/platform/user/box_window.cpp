@@ -184,7 +184,7 @@ bool Box::handleKey(const MSG& message) {
     case VK_DOWN: focus((focused_ + 1) % count); return true;
     default: break;
     }
-    for (const HWND button : buttons_) {   // the letter behind "&"
+    for (const HWND button : buttons_) {   // the letter after "&"
         char label[32];
         GetWindowTextA(button, label, sizeof label);
         if (label[0] == '&' && static_cast<uint8_t>(label[1]) == message.word) {
