@@ -168,11 +168,9 @@ void* GetProcAddress(HMODULE module, const char* name) {
 }
 
 std::string platform::programFolder() {
-    std::string file = programFile();
-    return file.substr(0, file.rfind('/') + 1);
+    return hostFolder(programFile());
 }
 
 std::string platform::libraryFolder() {
-    std::string file = fileOf(mapHolding(library_name.data()));
-    return file.substr(0, file.rfind('/') + 1);
+    return hostFolder(fileOf(mapHolding(library_name.data())));
 }

@@ -18,6 +18,14 @@ namespace platform {
 // The path to hand to the operating system. Empty for a path on a drive that does not exist.
 std::string hostPath(std::string_view path);
 
+// The two parts of such a path: the folder with its slash, and the name in it.
+inline std::string hostFolder(const std::string& path) {
+    return path.substr(0, path.rfind('/') + 1);
+}
+inline std::string hostName(const std::string& path) {
+    return path.substr(path.rfind('/') + 1);
+}
+
 // The system's own form of a path of this machine: `C:\data\x.ini`.
 std::string systemPath(std::string_view path);
 

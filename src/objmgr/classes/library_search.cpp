@@ -42,8 +42,8 @@ bool isListed(const OB_LIBLIST_NODE& library) {
 // Whether the entry may hold a class of its name. Applications are found by their own way, and data presentations
 // declare nothing.
 bool declaresByName(const char* entry) {
-    const char* extension = std::strrchr(entry, '.');
-    return extension && !std::strchr("adr", platform::lowerByte(static_cast<uint8_t>(extension[1])));
+    const char letter = extensionLetter(entry);
+    return letter && !std::strchr("adr", letter);
 }
 
 bool keepsNames(const obThis* session, const OB_LIBLIST_NODE& library) {
@@ -206,10 +206,7 @@ private:
              node = node == library->groups->last ? nullptr : node->next) {
             const auto id = static_cast<uint16_t>(reinterpret_cast<uintptr_t>(node->item) - 1);
             const char* entry = id < session_->group_count ? session_->groups[id].name : nullptr;
-            const char* extension = entry ? std::strrchr(entry, '.') : nullptr;
-            if (library->kind == library_first &&
-                (!extension || platform::lowerByte(static_cast<uint8_t>(extension[1])) != 'g'))
-                continue;
+            if (library->kind == library_first && extensionLetter(entry) != 'g') continue;
             OB_GROUP* group = entry ? groupOf(session_, id) : nullptr;
             if (group && searchGroup(group)) return true;
         }

@@ -13,6 +13,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/link.h"
+#include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
@@ -112,8 +113,8 @@ bool building::isDelivered(obThis* session, const OB_GROUP_SLOT& slot) {
 }
 
 bool building::isVisualEntry(const char* entry) {
-    const char* extension = entry ? std::strchr(entry, '.') : nullptr;
-    return extension && std::strchr("uwUW", extension[1]) && extension[1];
+    const char letter = extensionLetter(entry);
+    return letter == 'u' || letter == 'w';
 }
 
 int32_t building::beginMachineCode(obThis* session, KZ_BUILD_PARAMETERS* build) {

@@ -241,8 +241,7 @@ int32_t ob_convert_to_ver2_source(obThis* session, const char* library, const ch
     if (!header) return 0;
     const uint32_t stamp = header->stamp;
     kzstg_fee(session->heap, header);
-    const char* point = std::strrchr(entry, '.');
-    if (!point || (point[1] | 0x20) != 'f' || stamp > functions_in_types) return 1;
+    if (extensionLetter(entry) != 'f' || stamp > functions_in_types) return 1;
 
     const SourceName name(session, entry);
     const Source source = readSource(session, library, name.get());

@@ -125,7 +125,7 @@ KZ_API OB_HIERARCHY_ITEM* ob_build_hierarchy_list(obThis* session, int32_t* coun
             SH_LIST* names = ob_list_library_entries(session, library.c_str(), ob_get_group_in_list, ".*");
             std::vector<std::string> entries;
             for (const char* name : itemsOf<char>(names))
-                if (const char* point = std::strchr(name, '.'); point && point[1] == letterOf(kind))
+                if (const char letter = extensionLetter(name); letter && letter == letterOf(kind))
                     entries.emplace_back(name);
             ob_free_name_list(session, names);
             for (const std::string& entry : entries) {

@@ -14,6 +14,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -109,6 +110,11 @@ bool holdsClasses(const char* entry, bool applications, bool presentations) {
 
 KZ_API char* ob_get_qualified_name(obThis* session, const char* name, ob_class_hndl kind) {
     return name ? join(session, name, std::strlen(name), extensionOf(kind)) : nullptr;
+}
+
+char object_names::extensionLetter(const char* entry) {
+    const char* point = entry ? std::strrchr(entry, '.') : nullptr;
+    return point ? static_cast<char>(platform::lowerByte(static_cast<uint8_t>(point[1]))) : 0;
 }
 
 char* object_names::ob_get_source_entry_name(obThis* session, const char* entry) {

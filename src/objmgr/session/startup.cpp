@@ -122,8 +122,7 @@ ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const 
             return no_class_id;
         }
         const char* name = goOn && id < session->group_count ? session->groups[id].name : nullptr;
-        const char* extension = name ? std::strchr(name, '.') : nullptr;
-        if (!extension || extension[1] != 'a') return fail(session, error_no_application);
+        if (extensionLetter(name) != 'a') return fail(session, error_no_application);
     }
     const ob_group_class_id type = ob_class_reference(session, id, application.c_str());
     if (type.group == no_group || type.handle == no_class) return fail(session, error_no_application);

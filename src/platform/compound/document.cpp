@@ -46,7 +46,7 @@ bool isRegularFile(int descriptor) {
 // A file that gets its name when it is finished, and is gone if that never happens.
 class Successor {
 public:
-    explicit Successor(const std::string& path) : path_(path.substr(0, path.rfind('/') + 1) + "XXXXXX.tmp") {
+    explicit Successor(const std::string& path) : path_(platform::hostFolder(path) + "XXXXXX.tmp") {
         descriptor_ = Descriptor(mkostemps(path_.data(), 4, O_CLOEXEC));
     }
     ~Successor() {

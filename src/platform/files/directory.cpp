@@ -26,10 +26,6 @@ using namespace platform;
 
 namespace {
 
-std::string folderOf(const std::string& path) {
-    return path.substr(0, path.rfind('/') + 1);
-}
-
 // Holds a file for as long as the descriptor lives. One that may not be read cannot be held.
 bool hold(Descriptor& file, const std::string& path, uint32_t access, uint32_t share) {
     file = Descriptor(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
@@ -55,7 +51,7 @@ bool renameToNew(const std::string& from, const std::string& to) {
 std::string targetOfMove(const char* to, const std::string& from) {
     std::string target = hostPath(to), written = systemPath(to);
     std::string_view name = paths::lastName(written);
-    return target == from && !name.empty() ? folderOf(target) + hostText(name) : target;
+    return target == from && !name.empty() ? hostFolder(target) + hostText(name) : target;
 }
 
 bool copyContent(int from, int to) {
@@ -149,7 +145,7 @@ uint32_t GetFileAttributesA(const char* path) {
     return withinMemory(none, [&] {
         std::string host = hostPath(path);
         struct stat status;
-        if (stat(host.c_str(), &status) == 0) return attributesOf(status, host.substr(host.rfind('/') + 1));
+        if (stat(host.c_str(), &status) == 0) return attributesOf(status, hostName(host));
         hostCallFailed(host);
         return none;
     });

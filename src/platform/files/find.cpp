@@ -76,8 +76,7 @@ std::vector<Name> matchingNames(const std::string& folder, std::string_view patt
 HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found) {
     return withinMemory(INVALID_HANDLE_VALUE, [&] {
         std::string path = hostPath(pattern);
-        size_t name = path.rfind('/') + 1;
-        std::string folder = path.substr(0, name), wanted = path.substr(name);
+        std::string folder = hostFolder(path), wanted = hostName(path);
         bool open = wanted.find_first_of("*?") != std::string::npos;
         std::vector<Name> names = open ? matchingNames(folder, systemText(wanted)) : std::vector{Name(wanted)};
         Held<Search> search(new Search(folder, std::move(names)));

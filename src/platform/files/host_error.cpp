@@ -4,6 +4,8 @@
 
 #include <cerrno>
 
+#include "platform/path.h"
+
 using namespace platform;
 
 namespace {
@@ -33,10 +35,8 @@ uint32_t numberOf(int hostError) {
 }
 
 bool folderExists(const std::string& path) {
-    size_t slash = path.rfind('/');
-    if (slash == std::string::npos) return false;
     struct stat status;
-    return stat(path.substr(0, slash + 1).c_str(), &status) == 0;
+    return stat(hostFolder(path).c_str(), &status) == 0;   // without a slash the empty text, which is no folder
 }
 
 }   // namespace

@@ -12,6 +12,7 @@
 #include "platform/files/file_status.h"
 #include "platform/files/host_error.h"
 #include "platform/files/sharing.h"
+#include "platform/path.h"
 
 using namespace platform;
 
@@ -59,7 +60,7 @@ Descriptor notOpened(const std::string& path) {
 }
 
 bool flushFolderOf(const std::string& path) {
-    Descriptor folder(open(path.substr(0, path.rfind('/') + 1).c_str(), O_RDONLY | O_CLOEXEC));
+    Descriptor folder(open(hostFolder(path).c_str(), O_RDONLY | O_CLOEXEC));
     return folder && fsync(*folder) == 0;
 }
 

@@ -262,7 +262,7 @@ uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** 
         std::string full = inSystemForm(place);
         uint32_t length = handOut(full, buffer, size);
         if (fileName && length < size) {
-            std::string name = systemText(place.names.substr(place.names.rfind('/') + 1));
+            std::string name = systemText(hostName(place.names));
             *fileName = place.openEnd || name.empty() ? nullptr : buffer + length - name.size();
         }
         return length;
