@@ -1,7 +1,7 @@
 // What is built can be copied anywhere as a folder: the executable with the application's own library in it, the other
 // libraries beside it, and the run time.
 
-#include "build.h"
+#include "commands.h"
 
 #include <cstdio>
 #include <cstring>

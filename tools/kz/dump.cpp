@@ -1,7 +1,7 @@
 // The object manager prints groups to its debug trace. That goes to a file, and from there to the standard output, as
 // people read it here: with plain line ends, and without what would steer a terminal.
 
-#include "dump.h"
+#include "commands.h"
 
 #include <cctype>
 #include <cstdio>

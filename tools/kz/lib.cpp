@@ -5,7 +5,7 @@
 // People write UTF-8 here, and the system knows entries by names in its code page. So names, comments and patterns go
 // through `systemText` on their way to the library and through `shown` on their way back.
 
-#include "lib.h"
+#include "commands.h"
 
 #include <iconv.h>
 

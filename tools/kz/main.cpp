@@ -6,11 +6,8 @@
 #include <cstdio>
 #include <cstring>
 
-#include "build.h"
-#include "dump.h"
+#include "commands.h"
 #include "foundation/process/oscall.h"
-#include "lib.h"
-#include "run.h"
 
 namespace {
 

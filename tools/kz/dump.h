@@ -1,5 +1,0 @@
-// `kz dump`: what the compiler has made of an object.
-
-#pragma once
-
-int dumpCommand(int count, char** arguments);
