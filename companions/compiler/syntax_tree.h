@@ -64,8 +64,8 @@ enum class Operator {
     greater_equal,
     logical_and,
     logical_or,
-    logical_not,   // one operand, as the next
-    negate,
+    logical_not,   // one operand
+    negate,        // one operand
 };
 
 struct NumberLiteral {

@@ -15,7 +15,7 @@ namespace compiler {
 struct ValueType {
     uint16_t code = type_void;
     bool isArray = false;               // `code` is that of the items
-    bool isEnumeration = false;         // as the next, of a class code
+    bool isEnumeration = false;         // `code` is a class, and it is an enumeration
     bool isCopied = false;              // a structure or another autoinstantiated class: assigning copies the object
     uint16_t places = all_places;       // of a decimal
     uint32_t length = 0;                // of a blob; 0 for any

@@ -84,7 +84,7 @@ private:
     xcb_cursor_context_t* cursors_ = nullptr;
     std::map<uint32_t, xcb_cursor_t> systemCursors_;
 
-    std::mutex lock_;   // guards these three
+    std::mutex lock_;   // guards the jobs, the windows and what is known of the screen
     std::deque<Job> jobs_;
     std::map<HWND, std::shared_ptr<ShownWindow>> windows_;
     Screen screen_{};

@@ -44,7 +44,7 @@ int32_t GetDeviceCaps(HDC context, int32_t index);
 
 inline constexpr int32_t MM_TEXT = 1, MM_LOMETRIC = 2, MM_HIMETRIC = 3, MM_LOENGLISH = 4, MM_HIENGLISH = 5,
                          MM_TWIPS = 6, MM_ISOTROPIC = 7, MM_ANISOTROPIC = 8;
-int32_t SetMapMode(HDC context, int32_t mode);   // this and the others here return the old value
+int32_t SetMapMode(HDC context, int32_t mode);   // returns the old mode
 int32_t GetMapMode(HDC context);
 int32_t SetWindowOrgEx(HDC context, int32_t x, int32_t y, POINT* before);   // `before` may be null
 int32_t SetWindowExtEx(HDC context, int32_t x, int32_t y, SIZE* before);
@@ -109,7 +109,7 @@ int32_t Rectangle(HDC context, int32_t left, int32_t top, int32_t right, int32_t
 int32_t RoundRect(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t width, int32_t height);
 int32_t Ellipse(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom);
 int32_t Arc(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t startX, int32_t startY,
-            int32_t endX, int32_t endY);   // against the clock, as the next two
+            int32_t endX, int32_t endY);   // arcs, pies and chords run counter-clockwise
 int32_t Pie(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t startX, int32_t startY,
             int32_t endX, int32_t endY);
 int32_t Chord(HDC context, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t startX, int32_t startY,

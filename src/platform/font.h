@@ -20,7 +20,7 @@ inline constexpr int32_t face_size = 32;   // with its NUL
 struct LOGFONTA {
     int32_t height = 0;       // 0 is the usual one
     int32_t width = 0;        // of the average character; 0 suits the height
-    int32_t escapement = 0;   // direction of the line in tenths of a degree, against the clock
+    int32_t escapement = 0;   // direction of the line in tenths of a degree, counter-clockwise
     int32_t orientation = 0;
     int32_t weight = 0;
     uint8_t italic = 0, underline = 0, strikeOut = 0, charSet = 0;
@@ -50,7 +50,7 @@ int32_t EnumFontsA(HDC context, const char* face, FONTENUMPROCA procedure, intpt
 // ---- measuring -------------------------------------------------------------------------------------------------------
 
 int32_t GetTextExtentPoint32A(HDC context, const char* text, int32_t length, SIZE* size);
-int32_t GetTextExtentPointA(HDC context, const char* text, int32_t length, SIZE* size);   // the same
+int32_t GetTextExtentPointA(HDC context, const char* text, int32_t length, SIZE* size);   // an older name
 // How many characters fit into `maximum`, and where each of them ends. Each of the last three may be null.
 int32_t GetTextExtentExPointA(HDC context, const char* text, int32_t length, int32_t maximum, int32_t* fitting,
                               int32_t* ends, SIZE* size);

@@ -15,7 +15,7 @@ inline constexpr uint32_t MF_BYCOMMAND = 0, MF_ENABLED = 0, MF_STRING = 0, MF_UN
                           MF_DISABLED = 0x2, MF_BITMAP = 0x4, MF_CHECKED = 0x8, MF_POPUP = 0x10, MF_MENUBARBREAK = 0x20,
                           MF_MENUBREAK = 0x40, MF_HILITE = 0x80, MF_OWNERDRAW = 0x100, MF_BYPOSITION = 0x400,
                           MF_SEPARATOR = 0x800, MF_DEFAULT = 0x1000, MF_SYSMENU = 0x2000, MF_RIGHTJUSTIFY = 0x4000,
-                          MF_MOUSESELECT = 0x8000;   // the last one only in WM_MENUSELECT
+                          MF_MOUSESELECT = 0x8000;   // MF_MOUSESELECT: only in WM_MENUSELECT
 
 HMENU CreateMenu();
 HMENU CreatePopupMenu();
@@ -41,8 +41,8 @@ int32_t InsertMenuItemA(HMENU menu, uint32_t position, int32_t byPosition, const
 int32_t SetMenuItemInfoA(HMENU menu, uint32_t position, int32_t byPosition, const MENUITEMINFOA* info);
 int32_t RemoveMenu(HMENU menu, uint32_t position, uint32_t flags);   // leaves the menu below alive
 int32_t DeleteMenu(HMENU menu, uint32_t position, uint32_t flags);
-int32_t EnableMenuItem(HMENU menu, uint32_t position, uint32_t flags);   // these two return the old state, or -1
-int32_t CheckMenuItem(HMENU menu, uint32_t position, uint32_t flags);
+int32_t EnableMenuItem(HMENU menu, uint32_t position, uint32_t flags);   // returns the old state, or -1
+int32_t CheckMenuItem(HMENU menu, uint32_t position, uint32_t flags);    // returns the old state, or -1
 int32_t SetMenuDefaultItem(HMENU menu, uint32_t position, uint32_t byPosition);
 int32_t SetMenuItemBitmaps(HMENU menu, uint32_t position, uint32_t flags, HBITMAP unchecked, HBITMAP checked);
 int32_t GetMenuItemCount(HMENU menu);                   // -1 for no menu

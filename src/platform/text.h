@@ -64,7 +64,8 @@ uint32_t wideLength(const char16_t* text);
 // Without regard to lead bytes; letters are A to Z.
 int32_t _stricmp(const char* a, const char* b);
 int32_t _strnicmp(const char* a, const char* b, uint32_t length);
-char* _strlwr(char* text);   // these four write only bytes that change
+// Case changed in place. Only bytes that change are written, so a literal survives when there is nothing to change.
+char* _strlwr(char* text);
 char* _strupr(char* text);
 char* _mbslwr(char* text);
 char* _mbsupr(char* text);

@@ -114,12 +114,13 @@ int32_t SetWindowPos(HWND window, HWND insertAfter, int32_t x, int32_t y, int32_
                      uint32_t flags);
 int32_t MoveWindow(HWND window, int32_t x, int32_t y, int32_t width, int32_t height, int32_t repaint);
 int32_t BringWindowToTop(HWND window);
+namespace platform {
+
 struct MovedWindow {
     HWND window, insertAfter;
     RECT place;
     uint32_t flags;
 };
-namespace platform {
 
 bool moveTogether(const MovedWindow* moved, uint32_t count);   // several at once, painted after the last has moved
 
@@ -167,8 +168,8 @@ struct HELPINFO {   // the value of WM_HELP, which the window with the focus get
 
 // ---- activation, focus, enabling ----------------------------------------------------------------------------------
 
-HWND GetActiveWindow();   // these two look at the calling thread's windows only
-HWND GetFocus();
+HWND GetActiveWindow();              // of the calling thread
+HWND GetFocus();                     // of the calling thread
 HWND SetActiveWindow(HWND window);   // returns the one before
 HWND SetFocus(HWND window);          // activates its top-level window first; refused while that is disabled
 HWND GetForegroundWindow();          // of all threads

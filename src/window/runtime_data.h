@@ -30,8 +30,8 @@ struct FN_RUNTIME_DATA {
     HMODULE hostInstance;
     HMODULE previousInstance;
     char** libraries;              // the deployed application's, with a null at the end; null in development
-    Near<ob_obinst> application;   // registered, as the next
-    Near<ob_obinst> message;       // what the running event was called with, and what it answers
+    Near<ob_obinst> application;   // registered with the object
+    Near<ob_obinst> message;       // registered; what the running event was called with, and what it answers
     ob_group_class_id applicationClass;
     int32_t ddeTimeout;         // in milliseconds
     int32_t pendingLoopExits;   // each ends one message loop

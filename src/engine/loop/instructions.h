@@ -58,7 +58,7 @@ struct CallSite {
     uint16_t type = 0, selector = 0;   // of a function of a class
     uint16_t row = 0, count = 0;
     uint32_t shape = 0;    // of the arguments (frames.h)
-    uint32_t resume = 0;   // the machine code behind the call, or 0
+    uint32_t resume = 0;   // the machine code after the call, or 0
 };
 
 // One dimension of a bounded array with several: its part of the index is the distance from the lower bound by `stride`.
@@ -115,7 +115,7 @@ Outcome runInstructions(obThis* session);
 // After an instruction that failed (0), or left an exception or a halt. Where to go on, in the frame that is the newest
 // then; null when the loop ends.
 const Instruction* recover(obThis* session, const Instruction* instruction, int32_t result, Outcome* outcome);
-// Raises an error there, and goes on likewise.
+// Raises an error at the instruction, and goes on as `recover` does.
 const Instruction* fail(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, int32_t error,
                         Outcome* outcome);
 // The routine that a call means, when its arguments lie as it takes them. Null for all else: the call goes through

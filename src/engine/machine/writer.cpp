@@ -23,7 +23,7 @@ Writer::Writer(const frames::RoutineCode& code)
 
 const std::vector<uint8_t>& Writer::write() {
     writeBeginning();
-    bool wasLeft = false;   // the instruction before: the loop comes back behind it
+    bool wasLeft = false;   // the instruction before: the loop comes back after it
     for (index_ = 0; index_ < translation_.count; ++index_) {
         at_ = start_ + index_;
         operation_ = static_cast<Operation>(translation_.operations[index_]);

@@ -9,6 +9,8 @@
 #include "engine/values/references.h"
 #include "objmgr/calls/call_stack.h"
 
+inline namespace compiled_bodies {
+
 class CompiledBody {
 public:
     // `id` is the body's own, for traces.
@@ -51,3 +53,5 @@ private:
     obThis* session_;
     OB_DATA_NODE cell_;
 };
+
+}   // namespace compiled_bodies

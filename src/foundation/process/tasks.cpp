@@ -45,7 +45,7 @@ obThis* rt_get_current_this() {
 int32_t rt_is_running_exe() {
     constexpr int32_t deployed = 2;
     obThis* session = rt_get_current_this();
-    return session && readSessionMode && readSessionMode(session) == deployed;
+    return session && process::readSessionMode && process::readSessionMode(session) == deployed;
 }
 
 int32_t rt_add_task(obThis* session) {

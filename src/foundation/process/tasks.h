@@ -18,10 +18,10 @@ KZ_API void* rt_get_current_task_info(int32_t index);   // 0 to 3; slot 0 holds 
 KZ_API int32_t rt_set_current_task_info(int32_t index, void* value);
 KZ_API int32_t rt_get_free_task_slot();
 
+namespace process {
+
 // How a session's mode is read. The object manager, which knows the record, sets it.
 inline int32_t (*readSessionMode)(obThis* session) = nullptr;
-
-namespace process {
 
 // The library's start and end. False when the system has no thread-local slots left.
 bool allocateTaskSlots();

@@ -114,7 +114,7 @@ HRESULT checkAccess(obThis* session, const PreparedCall& call) {
     int32_t relation = ob_get_proto_access_type(session, callerGroup, caller.handle, call.group, call.type);
     if (ob_is_class_member_accessable(session, call.prototype->proto->access(), relation, callerGroup != call.group, 0))
         return S_OK;
-    return call.isEvent ? quietResult(ob_routine_not_accessible) : ob_routine_not_accessible;
+    return call.isEvent ? calls::quietResult(ob_routine_not_accessible) : ob_routine_not_accessible;
 }
 
 bool hasRoomFor(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t count) {
@@ -133,7 +133,7 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
         RoutineMatch match;
         if (!findRoutine(session, call.group, call.type, name, selector, call.arguments, call.groups,
                          call.argumentCount, &match))
-            return selector ? quietResult(failureOf(match.status)) : failureOf(match.status);
+            return selector ? calls::quietResult(failureOf(match.status)) : failureOf(match.status);
         call.row = match.row;
     }
 

@@ -274,7 +274,7 @@ std::vector<KeptArray>::iterator findKept(const ob_narray* array) {
 
 }   // namespace
 
-bool ob_narray_keep(ob_narray* array) {
+bool arrays::ob_narray_keep(ob_narray* array) {
     if (auto kept = findKept(array); kept != kept_arrays.end()) {
         ++kept->references;
         return true;
@@ -285,7 +285,7 @@ bool ob_narray_keep(ob_narray* array) {
     });
 }
 
-void ob_narray_give_back(obThis* session, ob_narray* array) {
+void arrays::ob_narray_give_back(obThis* session, ob_narray* array) {
     const auto kept = findKept(array);
     if (kept == kept_arrays.end() || --kept->references) return;
     const bool isFreed = kept->isFreed;

@@ -83,7 +83,7 @@ void freeClass(obThis* session, ob_class_entry& entry) {
 
 }   // namespace
 
-void connectEntries(ob_type_descript* types) {
+void class_tables::connectEntries(ob_type_descript* types) {
     uint32_t definition = 0;
     for (uint32_t i = 0; i < types->usedSlots; ++i) {
         types->entries[i].slot = types->slots + i;
@@ -91,7 +91,7 @@ void connectEntries(ob_type_descript* types) {
     }
 }
 
-void setSteps(ob_type_descript* types, uint32_t step) {
+void class_tables::setSteps(ob_type_descript* types, uint32_t step) {
     types->step = step;
     types->slotStep = step * sizeof(ob_class_slot);
     types->entryStep = step * sizeof(ob_class_entry);

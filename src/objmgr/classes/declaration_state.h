@@ -8,6 +8,8 @@
 
 #include "objmgr/classes/class_records.h"
 
+inline namespace declarations {   // within the library
+
 struct DeclarationState {
     ob_proto_entry* protos;   // grow by ten; the entries follow their records when these move
     ob_proto* protoRecords;
@@ -25,8 +27,6 @@ struct DeclarationState {
     OB_GROUP* listedGroup;   // the place of `ob_get_next_type`
     uint32_t listedType;
 };
-
-inline namespace declarations {   // within the library
 
 DeclarationState* declarationsOf(obThis* session);   // made on first request; null without memory
 void beginPrototypes(obThis* session);               // the next class begins with none

@@ -12,7 +12,6 @@
 #include "engine/values/values.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/name_search.h"
-#include "objmgr/classes/shared_variables.h"
 #include "objmgr/development/compiler_library.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
@@ -79,7 +78,7 @@ void makePacket(obThis* session, OB_DATA_NODE* out, OB_GROUP* group, OB_DATA_NOD
 
 }   // namespace
 
-OB_LOOKSYM* sharedVariablesOf(obThis* session, OB_GROUP* group) {
+OB_LOOKSYM* groups::sharedVariablesOf(obThis* session, OB_GROUP* group) {
     OB_LOOKSYM* own = group->id < session->group_count ? session->groups[group->id].sharedVariables : nullptr;
     return own ? own : &group->sharedVariables;
 }

@@ -165,8 +165,8 @@ int32_t enumerate(obThis* session, ob_group_class_id type, const Path& path, Pro
 // What differs from level to level.
 struct Level {
     uint32_t idBytes;
-    const char* traceOne;   // these two get "Write" or "Read"
-    const char* traceParts;
+    const char* traceOne;     // its argument is "Write" or "Read"
+    const char* traceParts;   // its argument is "Write" or "Read"
     const char* traceFields;
     const Level* parts;   // of `routines`
     const Level* fields;

@@ -47,8 +47,8 @@ struct OB_PROPERTY_LIST {
 
     obThis* session;     // that got it last
     OB_CONPOOL* texts;   // the group's set's
-    SH_GRWBLK names;     // positions in it, as the next
-    SH_GRWBLK values;
+    SH_GRWBLK names;     // positions in `texts`
+    SH_GRWBLK values;    // positions in `texts`
 };
 
 // Of a class, a routine, a field or an argument.

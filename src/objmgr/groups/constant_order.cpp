@@ -132,11 +132,11 @@ private:
 
 }   // namespace
 
-uint32_t constantAlignment(uint16_t type) {
+uint32_t groups::constantAlignment(uint16_t type) {
     return type < constant_type_count ? forms[type].alignment : 1;
 }
 
-void convertConstants(OB_CONPOOL* constants, bool toStored) {
+void groups::convertConstants(OB_CONPOOL* constants, bool toStored) {
     uint8_t* end = constants->data + constants->dataUsed;
     for (uint32_t i = 0; i < constants->mapUsed / sizeof(OB_CONPOOL_MAP); ++i) {
         const OB_CONPOOL_MAP& entry = constants->map[i];

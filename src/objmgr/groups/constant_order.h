@@ -7,8 +7,12 @@
 
 #include "objmgr/groups/pool_records.h"
 
+inline namespace groups {
+
 uint32_t constantAlignment(uint16_t type);
 
 // Turns every constant that the pool's map names. Counts in the records are read while they are in this machine's order:
 // so `toStored` tells the direction.
 void convertConstants(OB_CONPOOL* constants, bool toStored);
+
+}   // namespace groups

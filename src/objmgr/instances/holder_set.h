@@ -15,6 +15,8 @@
 
 struct ob_obinst;
 
+inline namespace instances {
+
 class HolderSet {
 public:
     HolderSet() = default;
@@ -78,3 +80,5 @@ private:
     };
 };
 static_assert(sizeof(HolderSet) == 32);
+
+}   // namespace instances

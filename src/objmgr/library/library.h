@@ -68,7 +68,7 @@ struct LMI_LIBRARY {
     std::optional<library::DataWriter> writer;
     int32_t failure = 0;                // of an earlier write to the entry
     std::string shownName;              // handed out with the last information
-    uint32_t shownRegistryLength = 0;   // likewise; what the caller's buffer is made for
+    uint32_t shownRegistryLength = 0;   // the length told last, for which the caller makes a buffer
 };
 
 namespace library {

@@ -39,7 +39,7 @@ constexpr uint32_t value_page_size = 0x10000;
 
 // The thread slots ask for a session's mode without knowing the record.
 [[maybe_unused]] const bool modeIsReadable = [] {
-    readSessionMode = [](obThis* session) { return session->mode; };
+    process::readSessionMode = [](obThis* session) { return session->mode; };
     return true;
 }();
 

@@ -353,7 +353,7 @@ void Queue::setExternalMessageLoop(int32_t on) {
 
 }   // namespace
 
-ob_request_queue* makeRequestQueue(obThis* session) try {
+ob_request_queue* sessions::makeRequestQueue(obThis* session) try {
     return new (std::nothrow) Queue(session);
 } catch (const std::exception&) {
     return nullptr;

@@ -396,7 +396,7 @@ void SessionObject::sessionEnded() {
 
 }   // namespace
 
-void closeToOthers(ob_session_object* object) {
+void sessions::closeToOthers(ob_session_object* object) {
     static_cast<SessionObject*>(object)->close();
 }
 

@@ -90,7 +90,7 @@ std::vector<POINT> edgeOf(const Rounded& shape) {
     const double across = std::max(0, shape.cornerWidth - 1) / 2.0, down = std::max(0, shape.cornerHeight - 1) / 2.0;
     std::vector<POINT> points;
     const int32_t steps = across < 1 || down < 1 ? 0 : std::min(256, 2 + static_cast<int32_t>(across + down) / 3);
-    for (int32_t corner = 0; corner < 4; ++corner)   // from the upper left one, with the clock
+    for (int32_t corner = 0; corner < 4; ++corner)   // from the upper left one, clockwise
         for (int32_t step = 0; step <= steps; ++step) {
             const double angle = (corner + (steps ? double(step) / steps : 0)) * std::numbers::pi / 2;
             const bool right = corner == 1 || corner == 2, low = corner >= 2;
@@ -129,7 +129,7 @@ Rounded ellipseIn(const RECT& box) {
 
 enum class Closed { no, through_center, straight };
 
-// The part of an ellipse from one ray out of its centre to another, against the clock.
+// The part of an ellipse from one ray out of its centre to another, counter-clockwise.
 class Sector {
 public:
     Sector(const RECT& box, POINT start, POINT end)

@@ -21,7 +21,7 @@ namespace platform::drawing {
 struct FontWish {
     std::string face;
     int32_t height = 0, width = 0;   // as in LOGFONTA, but in pixels
-    int32_t turn = 0;                // tenths of a degree against the clock
+    int32_t turn = 0;                // tenths of a degree counter-clockwise
     bool bold = false, italic = false;
     uint8_t pitchAndFamily = 0;
     auto operator<=>(const FontWish&) const = default;

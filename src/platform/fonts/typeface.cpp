@@ -40,7 +40,7 @@ Shape emptyShape(int32_t left, int32_t top, int32_t width, int32_t height) {
     return shape;
 }
 
-// Turns a shape by quarters, against the clock. A pixel right of and below the pen's place goes above it and to its right.
+// Turns a shape by quarters, counter-clockwise. A pixel right of and below the pen's place goes above it and to its right.
 Shape turned(Shape shape, int32_t quarters) {
     for (; quarters > 0; --quarters) {
         Shape next = emptyShape(shape.top, -(shape.left + shape.width), shape.height, shape.width);

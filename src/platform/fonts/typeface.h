@@ -26,7 +26,7 @@ struct Shape {
 
 struct ShapeForm {
     int32_t height = 0, width = 0;       // of the em square in pixels; they differ for narrowed or widened text
-    int32_t turn = 0;                    // tenths of a degree against the clock
+    int32_t turn = 0;                    // tenths of a degree counter-clockwise
     bool bold = false, italic = false;   // made from the plain shape
     bool twoColors = false;              // all or nothing of a pixel
     double shiftX = 0, shiftY = 0;       // parts of a pixel, for odd angles

@@ -25,7 +25,7 @@ namespace {
 RegistryKey classes_root{"HKEY_CLASSES_ROOT"}, current_user{"HKEY_CURRENT_USER"}, local_machine{"HKEY_LOCAL_MACHINE"},
     users{"HKEY_USERS"};
 
-CRITICAL_SECTION registry_lock;   // guards everything below
+CRITICAL_SECTION registry_lock;   // guards all keys and values, and which are open
 
 struct OpenKeys : std::set<HKEY> {};
 

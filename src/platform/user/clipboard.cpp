@@ -19,7 +19,7 @@ using namespace platform;
 
 namespace {
 
-CRITICAL_SECTION clipboard_lock;   // guards these
+CRITICAL_SECTION clipboard_lock;   // guards the holder, the mark and the contents
 uint32_t holder;                   // the thread that has it open, or 0
 bool text_is_new;                  // and to be offered to other programs
 

@@ -17,7 +17,7 @@ using namespace platform;
 
 namespace {
 
-CRITICAL_SECTION answer_lock;              // guards the next line
+CRITICAL_SECTION answer_lock;              // guards `given_answer`
 std::optional<std::string> given_answer;   // by a test, for the next dialog
 
 std::optional<std::string> takeAnswer() {

@@ -57,7 +57,7 @@ struct Shown {
     uint32_t style;
 };
 
-CRITICAL_SECTION boxes_lock;   // guards these
+CRITICAL_SECTION boxes_lock;   // guards what was shown and the answers given
 Shown shown[32];
 uint32_t shown_count;   // of all boxes; the last ones are in `shown`
 int32_t given_answers[32];

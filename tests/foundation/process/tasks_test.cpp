@@ -81,7 +81,7 @@ TEST(ThreadSlots, BelongToTheirThread) {
     for (int32_t mode : {2, 5}) {
         static int32_t current;
         current = mode;
-        readSessionMode = [](obThis* asked) { return asked == session ? current : -1; };
+        process::readSessionMode = [](obThis* asked) { return asked == session ? current : -1; };
         EXPECT_EQ(rt_is_running_exe(), mode == 2);
     }
     EXPECT_EQ(rt_clear_thread(), 1);
