@@ -19,7 +19,7 @@ namespace {
 
 constexpr int32_t trace_queue = 38;
 
-constinit std::atomic<int32_t> endingThreads{0};   // have left their loop and destroy their session
+constinit std::atomic<int32_t> endingThreads{0};   // of sessions whose end was announced, or that have left their loop
 
 HRESULT abortRequest(obThis* session, ob_request_queue* queue, ob_request* request) {
     TRACE(trace_queue, "Queue(%08X) Request Aborted: (%08X)\n", nearAddress(queue), nearAddress(request));
@@ -80,7 +80,7 @@ uint32_t runSessionThread(void* argument) {
         isDeleted = session->deactivated;
     }
     TRACE(trace_queue, "Dectivating Session: obthis(%08X)\n", nearAddress(session));
-    ++endingThreads;
+    if (isDeleted != destroy_announced) ++endingThreads;
     queue->signalShutdownDone();   // who waits for it may end the session at once
     if (isDeleted) {
         TRACE(trace_queue, "Deferred Delete of session: obthis(%08X)\n", nearAddress(session));
@@ -183,6 +183,10 @@ FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session, FN_DISPATC
 }
 
 // ---- threads
+
+void sessions::announceEnd() {
+    ++endingThreads;
+}
 
 // Their destructors may call objects of this session.
 void sessions::waitForEndingSessions(obThis* session) {

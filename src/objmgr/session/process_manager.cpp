@@ -117,11 +117,11 @@ public:
             if (session) session->disconnectLinks();
         }
         for (;;) {
-            ob_session_object* session;
+            platform::Counted<ob_session_object> session;
             {
                 Locked locked(lock_);
                 if (sessions_.empty()) break;
-                session = sessions_.front();
+                session = platform::Counted(sessions_.front());
                 sessions_.erase(sessions_.begin());
             }
             session->terminate();

@@ -158,8 +158,6 @@ public:
     SessionObject() : CountedObject(0) { InitializeCriticalSection(&lock_); }
     ~SessionObject() {
         if (factory_) factory_->Release();
-        ob_process_mgr* manager = nullptr;
-        if (ownsSession_ && ob_get_process_mgr(&manager) >= 0) manager->unregisterSession(this);
         DeleteCriticalSection(&lock_);
         if (heap_) kzstg_end(heap_);
     }
@@ -184,16 +182,16 @@ public:
         return S_OK;
     }
     uint32_t Release() override {
-        bool isLast, isGone;
+        bool isUnused;
+        Ending ending;
         {
             Locked locked(lock_);
-            isLast = dropReference() == 0;
-            isGone = !session_;
+            const bool isLast = dropReference() == 0;
+            isUnused = isLast && !session_;
+            if (isLast && ownsSession_) ending = beginEnd();   // others live as long as their session
         }
-        if (isLast && isGone)
-            deleteThis(1);
-        else if (isLast && ownsSession_)
-            terminate();   // others live as long as their session
+        if (isUnused) deleteThis(1);
+        ending.goOn();   // another thread may have deleted this object by now
         return 0;
     }
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
@@ -252,8 +250,7 @@ public:
         return session_;
     }
     HRESULT activate() override {
-        isActivated_ = true;
-        ob_activate_session(session_);
+        isActivated_ = ob_activate_session(session_) >= 0;
         return S_OK;
     }
     void sessionEnded() override;
@@ -345,6 +342,25 @@ public:
     }
 
 private:
+    // The session that this object made, once it was decided that it ends.
+    struct Ending {
+        obThis* session = nullptr;
+        bool hasThread = false;
+
+        void goOn() const {
+            if (session && hasThread)
+                ob_deactivate_session(session, destroy_announced);
+            else if (session)
+                FN_RuntimeDestroy(session);
+        }
+    };
+    Ending beginEnd() {   // with the lock held; nothing from the second time on
+        if (ending_ != alive || !session_) return {};
+        ending_ = terminated;
+        if (isActivated_) announceEnd();
+        return {session_, isActivated_};
+    }
+
     ob_remote_call_factory* factory() {   // most sessions are never called
         Locked locked(lock_);
         if (!factory_) factory_ = session_calls::makeFactory(this);
@@ -364,26 +380,25 @@ private:
 };
 
 HRESULT SessionObject::terminate() {
-    obThis* session;
+    Ending ending;
     {
         Locked locked(lock_);
-        if (ending_ != alive || !session_) return S_OK;
-        ending_ = terminated;
-        session = session_;
-        if (!ownsSession_) {
-            session->session_object = nullptr;
+        if (ownsSession_) {
+            ending = beginEnd();
+        } else if (ending_ == alive && session_) {
+            ending_ = terminated;
+            session_->session_object = nullptr;
             session_ = nullptr;
-            return S_OK;
         }
     }
-    if (isActivated_)
-        ob_deactivate_session(session, 1);
-    else
-        FN_RuntimeDestroy(session);
+    ending.goOn();
     return S_OK;
 }
 
 void SessionObject::sessionEnded() {
+    // From here on nobody gets a new reference from the manager's list.
+    ob_process_mgr* manager = nullptr;
+    if (ownsSession_ && ob_get_process_mgr(&manager) >= 0) manager->unregisterSession(this);
     bool isUnused;
     {
         Locked locked(lock_);

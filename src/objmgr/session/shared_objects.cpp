@@ -112,6 +112,9 @@ private:
 class ReleaseRequest final : public Request {
 public:
     explicit ReleaseRequest(ob_instance_handle* handle) : handle_(handle) {}
+    ~ReleaseRequest() override {
+        if (handle_) handle_->Release();   // the session ended first, and with it the object
+    }
     HRESULT execute(obThis*) override {
         handle_->destroyInstance();
         std::exchange(handle_, nullptr)->Release();
