@@ -27,6 +27,15 @@ void close() {
     Fl::flush();
 }
 
+Display* watching() {   // a connection that is told of every window that appears
+    static Display* const display = [] {
+        Display* opened = XOpenDisplay(nullptr);
+        XSelectInput(opened, DefaultRootWindow(opened), SubstructureNotifyMask);
+        return opened;
+    }();
+    return display;
+}
+
 }   // namespace
 
 void openEditor(const std::string& text) {
@@ -61,6 +70,16 @@ void repaintControls() {
 
 void closeControls() {
     close();
+}
+
+void startAwaiting() {
+    XSync(watching(), True);   // forgets those that appeared before
+}
+
+void awaitWindow() {
+    XEvent event;
+    do XNextEvent(watching(), &event);
+    while (event.type != MapNotify);
 }
 
 void finish() {

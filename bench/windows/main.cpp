@@ -1,6 +1,6 @@
 // Windows beside FLTK's, on the same display: scrolling a long text, repainting many controls, opening and closing a window.
 //
-// Each round ends when the display has been told; the last one waits until both have shown everything.
+// Each round ends when the display has been told; a window is closed when the window manager has shown it.
 
 #include <cstdio>
 #include <string>
@@ -99,7 +99,12 @@ void measure() {
     report("open and close 100 controls", compareInTurns(
                                               rounds, openings,
                                               [] {
-                                                  for (int i = 0; i < openings; ++i) openControls(100), close();
+                                                  for (int i = 0; i < openings; ++i) {
+                                                      rival::startAwaiting();
+                                                      openControls(100);
+                                                      rival::awaitWindow();
+                                                      close();
+                                                  }
                                               },
                                               [] {
                                                   for (int i = 0; i < openings; ++i)

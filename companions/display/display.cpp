@@ -315,6 +315,11 @@ void Display::activate(HWND window) try {
 }
 
 void Display::close(HWND window) try {
+    if (const auto shown =
+            find(window)) {   // now, since the next window may be opened before the server closes this one
+        const std::lock_guard guard(shown->lock);
+        shown->copy.end();
+    }
     with(window, [this, window](ShownWindow& shown) {
         numbers_.erase(shown.window);
         xcb_destroy_window(connection_.server, shown.window);

@@ -11,10 +11,9 @@
 #include <utility>
 #include <vector>
 
-#include <xcb/shm.h>
-
 #include "connection.h"
 #include "platform/presenter.h"
+#include "shared_pixels.h"
 
 namespace display {
 
@@ -24,24 +23,21 @@ using namespace platform::presenting;
 class PictureCopy {
 public:
     explicit PictureCopy(Connection& connection) : connection_(connection) {}
-    ~PictureCopy() { drop(); }
+    ~PictureCopy() { end(); }
     PictureCopy(const PictureCopy&) = delete;
     PictureCopy& operator=(const PictureCopy&) = delete;
 
     void take(const Pixels& pixels, std::span<const Box> boxes, int32_t scale);
     void put(xcb_window_t window, xcb_gcontext_t context, Box box);   // in real pixels
     std::vector<Box> takeChanges() { return std::exchange(changes_, {}); }
+    void end() { SharedPixels::giveBack(std::move(memory_)); }   // shows nothing from now on
 
 private:
     bool makeRoom(int32_t width, int32_t height);   // false when there is no memory
-    void drop();
 
     Connection& connection_;
-    uint32_t* pixels_ = nullptr;
-    size_t bytes_ = 0;
-    int32_t width_ = 0, height_ = 0;   // of the picture
-    int32_t stride_ = 0, rows_ = 0;    // of the memory, which grows ahead
-    xcb_shm_seg_t segment_ = 0;        // 0: the server can't read our memory, so pixels are sent
+    std::unique_ptr<SharedPixels> memory_;   // with room for more than the picture
+    int32_t width_ = 0, height_ = 0;         // of the picture
     std::vector<Box> changes_;
 };
 
