@@ -16,6 +16,7 @@
 
 struct OB_GROUP;
 struct OB_RUNTIME_CLASS;
+struct FieldPattern;
 
 // ---- slot and definition
 
@@ -280,8 +281,9 @@ struct OB_RUNTIME_CLASS {
     char* name;
     uint32_t imageCount;
     OB_DATA_NODE* image;
-    uint32_t imageTime;   // when the image was made, in seconds since 1970; 0 for when it was loaded
-    uint8_t marks;        // what making the first object found out, as below. Sessions share it
+    uint32_t imageTime;     // when the image was made, in seconds since 1970; 0 for when it was loaded
+    FieldPattern* fields;   // what a new object is copied from (instances/field_values.h); null before the first one
+    uint8_t marks;          // what making the first object found out, as below. Sessions share it
 
     ob_group_class_id id() const;
     bool has(uint8_t mark) const { return __atomic_load_n(&marks, __ATOMIC_RELAXED) & mark; }

@@ -15,6 +15,7 @@
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/instances/field_values.h"
 #include "objmgr/session/session.h"
 
 namespace {
@@ -69,6 +70,7 @@ void freeClass(obThis* session, ob_class_entry& entry) {
     release(session, entry.prototypesByName);
     release(session, entry.indirectRows);
     release(session, entry.image);
+    if (entry.runtimeClass) forgetFieldPattern(entry.runtimeClass);
     release(session, entry.functionTable);
     release(session, entry.eventRows);
     release(session, entry.ownRows);

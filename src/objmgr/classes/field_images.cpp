@@ -25,6 +25,7 @@
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/classes/work_text.h"
+#include "objmgr/instances/field_values.h"
 #include "objmgr/session/session.h"
 
 using namespace classes;
@@ -299,6 +300,7 @@ int32_t buildImage(obThis* session, ClassPlace place) {
         type->imageCount = count;
         type->image = image;
         type->imageTime = static_cast<uint32_t>(std::time(nullptr));
+        forgetFieldPattern(type);
     }
     freeImage(session, old, oldCount);
     return status;

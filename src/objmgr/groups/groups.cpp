@@ -3,6 +3,7 @@
 // What is shared (the group, its reference) changes under the load lock alone. The slots are the session's own.
 
 #include "objmgr/groups/groups.h"
+#include "objmgr/instances/field_values.h"
 
 #include <atomic>
 #include <cstring>
@@ -175,12 +176,13 @@ KZ_API OB_GROUP* ob_create_group_structure(obThis* session, const char* name) {
     return nullptr;
 }
 
-// What the interpreter has made of the group's code lies outside its pool.
+// What was made of the group's code and of its classes while they ran lies outside its pool.
 static void forgetCode(OB_GROUP* group) {
     forEachClass(group, [](ob_class_entry& entry) {
         for (uint32_t i = 0; entry.routines && i < entry.routines->used; ++i)
             if (ob_pcode_blk* code = entry.routines->routines[i].pcode)
                 for (void*& made : code->owned) KzHeap_free(std::exchange(made, nullptr));
+        if (entry.runtimeClass) forgetFieldPattern(entry.runtimeClass);
     });
     ++frames::codeGeneration;
 }

@@ -36,7 +36,7 @@ constexpr int32_t error_circular_creation = 20597;
 constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
 constexpr uint32_t menu_owner_field = 9;   // of a menu: the window that it belongs to
 
-// The marks of the class that don't change.
+// What creating its objects asks of a class again and again.
 void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     uint8_t marks = class_is_known;
     if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
@@ -126,43 +126,22 @@ public:
     InMaking& operator=(const InMaking&) = delete;
 };
 
-// Of the image's array. A bounded one may have no items there yet.
-ob_narray* fieldArray(obThis* session, ob_narray* array) {
-    if (!array || !array->isBounded() || array->items) return array ? ot_dup_array(session, array) : nullptr;
-    return ob_narray_create_static(session, session->lvalue_pool, array->count, array->type, sizeof(OB_DATA_NODE),
-                                   array->dimensions, array->bounds(), array->flags, 0, 1, ob_array_item_init_callback);
-}
-
-// The value lies in the word, as it is in the image.
-bool isPlain(const OB_DATA_NODE& cell) {
-    return (cell.style() == short_style || cell.style() == float_style || cell.style() == long_style) &&
-           !cell.isArray() && cell.type != type_blob;
-}
-
-void makeField(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {
-    if (cell->isArray()) {
-        if (cell->style() == const_style)
-            ob_init_array_var(session, cell, {group->id, cell->type});
-        else
-            cell->array = fieldArray(session, cell->array);
-        return;
-    }
-    if (cell->style() == ptr_style) ot_dup_value_data(session, cell);
-    ot_localize_var_value(session, group, cell);
-}
-
 }   // namespace
 
-OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType) : session(owner) {
+OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType, const FieldPattern& pattern)
+    : session(owner) {
     type = ofType;
     cells = reinterpret_cast<OB_DATA_NODE*>(this + 1);
-    mark = session->objects.sweeping;
+    mark = static_cast<uint8_t>(owner->objects.sweeping);
+    dataWords = static_cast<uint16_t>(pattern.wordCount - pattern.fieldCount);
 }
 
-OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(obThis* session, OB_RUNTIME_CLASS* type) {
-    const uint64_t size = sizeof(OB_OBJECT_LOCAL) + uint64_t{type->imageCount} * sizeof(OB_DATA_NODE);
-    void* memory = size <= UINT32_MAX ? KzHeap_malloc(static_cast<uint32_t>(size)) : nullptr;
-    return memory ? new (memory) OB_OBJECT_LOCAL(session, type) : nullptr;
+// Null without memory, also for the pattern.
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(obThis* session, OB_RUNTIME_CLASS* type, const FieldPattern* pattern) {
+    if (!pattern) return nullptr;
+    void* memory =
+        KzHeap_malloc(static_cast<uint32_t>(sizeof(OB_OBJECT_LOCAL) + pattern->wordCount * sizeof(uint64_t)));
+    return memory ? new (memory) OB_OBJECT_LOCAL(session, type, *pattern) : nullptr;
 }
 
 void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
@@ -195,10 +174,11 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
     {
         CurrentGroup current(session, group);
         if (!mayBeMade(session, type)) return E_FAIL;
-        object = allocate(session, type);
+        const FieldPattern* pattern = fieldPatternOf(type);
+        object = allocate(session, type, pattern);
         if (!object) return S_OK;
         record(session, trace_create, trace_begin, object);
-        object->initialise(parent);
+        object->initialise(*pattern, parent);
     }
     HRESULT made = S_OK;
     if (!object->isSilent(class_no_constructor)) {
@@ -230,17 +210,10 @@ HRESULT OB_OBJECT_LOCAL::runEvent(ob_vtable_id row, uint8_t mark) {
     return done;
 }
 
-void OB_OBJECT_LOCAL::initialise(ob_obinst* within) {
-    OB_GROUP* group = type->group;
+void OB_OBJECT_LOCAL::initialise(const FieldPattern& pattern, ob_obinst* within) {
     {
         InMaking making(this);
-        const OB_DATA_NODE* image = type->image;
-        for (const uint32_t count = type->imageCount; cellCount < count; ++cellCount) {
-            OB_DATA_NODE& cell = cells[cellCount];
-            const OB_DATA_NODE& initial = image[cellCount];
-            cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
-            if (!isPlain(initial)) makeField(session, group, &cell);   // may run a script
-        }
+        makeFields(pattern);
     }
     if (!within && type->has(class_is_nested)) within = session->current_instance;
     join(within);
@@ -262,19 +235,13 @@ void OB_OBJECT_LOCAL::join(ob_obinst* within) {
 
 HRESULT OB_OBJECT_LOCAL::clone(ob_obinst** out) {
     TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL copy constructor");
-    OB_OBJECT_LOCAL* copy = allocate(session, type);
+    const FieldPattern* pattern = fieldPatternOf(type);
+    OB_OBJECT_LOCAL* copy = allocate(session, type, pattern);
     *out = copy;
     if (!copy) return S_OK;
     copy->nativeObject = nativeObject;
     copy->mark |= mark;
-    for (const uint32_t count = std::min(cellCount, type->imageCount); copy->cellCount < count; ++copy->cellCount) {
-        OB_DATA_NODE& cell = copy->cells[copy->cellCount];
-        cell = cells[copy->cellCount];
-        if (!cell.isNull())
-            ot_copy_value(session, type->group->id, &cell, 1, 0, 1);
-        else if (cell.style() == ptr_style)
-            cell.value = 0;
-    }
+    copy->copyFields(*this, *pattern);
     copy->join(parent);
     TRACE(trace_objects,
           "In OB_OBJECT_LOCAL::copy constructor, Class:     %s\n%I                 From Obinst id: %#08lX\n%I"
@@ -343,9 +310,7 @@ void OB_OBJECT_LOCAL::deinitialise() {
     ob_clear_rtinst_stack_refs(session, this);
     if (parent) ob_obinst_remove_ref(parent, &parent);
     if (listIndex != not_listed) ob_group_instlist_remove(session, type->group, std::exchange(listIndex, not_listed));
-    // What the fields let go of may be destroyed, and run scripts.
-    for (uint32_t count = std::exchange(cellCount, 0), i = 0; i < count; ++i)
-        if (!isPlain(cells[i])) ot_free_out_node(session, &cells[i]);
+    freeFields();
 }
 
 // ---- asking

@@ -176,7 +176,7 @@ void shareGroups(obThis* child, obThis* parent) {
 
 obThis* sessionOf(ob_obinst* object) {
     return object->isRemote() ? static_cast<OB_OBJECT_REMOTE*>(object)->session
-                              : static_cast<OB_OBJECT_LOCAL*>(object)->session;
+                              : static_cast<OB_OBJECT_LOCAL*>(object)->session.get();
 }
 
 // The objects that the session has made among those of its parent.

@@ -27,8 +27,9 @@ struct Block {
 };
 static_assert(sizeof(Block) == 16);
 
-inline constexpr uint32_t is_lasting = 1u << 27;   // part of the library: stays where it is when it is freed
-inline constexpr uint32_t has_links = 1u << 28;    // `previous` and `next` exist: everything but a pool's cells
+inline constexpr uint32_t is_lasting =
+    1u << 27;   // lies in the library or in another block (pool.h): freeing it does nothing
+inline constexpr uint32_t has_links = 1u << 28;   // `previous` and `next` exist: everything but a pool's cells
 inline constexpr uint32_t has_large_part = 1u << 29;
 inline constexpr uint32_t has_debug_part = 1u << 30;
 inline constexpr uint32_t is_pool = 1u << 31;

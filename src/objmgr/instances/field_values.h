@@ -1,0 +1,29 @@
+// What the fields of a class's new objects begin with.
+//
+// Each object is copied from a pattern: a cell for each field, and behind them the data of numbers, decimals and short
+// texts. These then lie in the object's own block, so most objects need nothing but that block. Each piece of data has the
+// header of a cell of the pool for values (foundation/memory/heap/pool.h): whoever replaces such a value, resizes or frees
+// it does so as always.
+//
+// The pattern is made from the class's image when the first object is. Sessions share it with the class.
+
+#pragma once
+
+#include "objmgr/classes/class_records.h"
+
+struct FieldPattern {
+    struct Own {
+        uint16_t field, place;   // the word behind the first cell where its data begins
+    };
+
+    uint32_t fieldCount;
+    uint32_t wordCount;   // of an object's cells and data, 8 bytes each
+    uint32_t ownCount;    // fields whose data lies there
+    uint32_t madeCount;   // fields that get a value of their own, such as an array or an object: null until then
+    uint64_t* words;
+    Own* own;
+    uint16_t* made;
+};
+
+const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type);   // null without memory
+void forgetFieldPattern(OB_RUNTIME_CLASS* type);              // its image has changed, or it goes
