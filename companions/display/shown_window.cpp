@@ -8,12 +8,21 @@ namespace display {
 
 namespace {
 
+// Leaves pixels alone that are the same already, which in texts are most: the server has just read the copy on another
+// processor, and writing takes it away from there.
+void copyChanges(uint32_t* to, const uint32_t* from, int32_t count) {
+    constexpr int32_t block = 16;
+    for (; count >= block; count -= block, to += block, from += block) {
+        uint32_t changed = 0;
+        for (int32_t i = 0; i < block; ++i) changed |= to[i] ^ from[i];
+        if (changed) std::memcpy(to, from, block * sizeof *to);
+    }
+    std::memcpy(to, from, static_cast<size_t>(count) * sizeof *to);
+}
+
 // One row of a box, from a picture of one scale to the screen's.
 void copyRow(uint32_t* to, const uint32_t* from, int32_t width, int32_t scale, int32_t pictureScale) {
-    if (scale == pictureScale) {
-        std::memcpy(to, from, static_cast<size_t>(width) * static_cast<size_t>(scale) * sizeof *to);
-        return;
-    }
+    if (scale == pictureScale) return copyChanges(to, from, width * scale);
     for (int32_t x = 0; x < width * scale; ++x) to[x] = from[x * pictureScale / scale];
 }
 
