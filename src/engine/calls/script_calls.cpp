@@ -57,9 +57,14 @@ int32_t rt_class_call(obThis* session, uint16_t groupId, ob_class_entry* entry, 
     return script_calls::ofClass(session, groupOf(session, groupId), entry, row, argumentCount, nullptr, flags);
 }
 
-int32_t rt_event_call(obThis* session, ob_vtable_id row, uint32_t argumentCount, ob_class_hndl type, int32_t) {
+int32_t script_calls::ofAncestor(obThis* session, ob_vtable_id row, uint32_t argumentCount, ob_class_hndl type,
+                                 OB_DATA_NODE* arguments) {
     return callClass(session, ob_get_runtime_class(session, session->current_group, type), session->current_instance,
-                     row, argumentCount, 0);
+                     row, argumentCount, 0, arguments);
+}
+
+int32_t rt_event_call(obThis* session, ob_vtable_id row, uint32_t argumentCount, ob_class_hndl type, int32_t) {
+    return script_calls::ofAncestor(session, row, argumentCount, type, nullptr);
 }
 
 int32_t ot_post_call(obThis* session, OB_RUNTIME_CLASS* type, ob_vtable_id row, uint32_t argumentCount, uint32_t) {

@@ -55,6 +55,8 @@ int32_t ofClass(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtab
                 OB_DATA_NODE* arguments, uint32_t flags);
 int32_t ofObject(obThis* session, ob_obinst* object, uint32_t descriptor, uint32_t argumentCount,
                  OB_DATA_NODE* arguments, uint32_t flags);
+int32_t ofAncestor(obThis* session, ob_vtable_id row, uint32_t argumentCount, ob_class_hndl type,
+                   OB_DATA_NODE* arguments);
 bool isStale(obThis* session, const OB_GROUP* caller, const OB_RUNTIME_CLASS* type);
 }   // namespace script_calls
 

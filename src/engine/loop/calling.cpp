@@ -62,80 +62,7 @@ private:
     int32_t count_;
 };
 
-// The routine of a row, when it is a script with a body.
-frames::RoutineCode* scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
-    const uint16_t index = ob_type_vtable_module_srch(session, &group, &type, row);
-    ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, &group, type);
-    if (!entry || !entry->definition || index >= entry->definition->prototypeCount) return nullptr;
-    const ob_proto& prototype = entry->protoRecords[index];
-    if (prototype.kind() != routine_script || prototype.routine_id == ob_routine_id::none ||
-        prototype.module_id == no_symbol)
-        return nullptr;
-    int32_t isEvent;
-    ob_routine* routine = ob_fetch_routine(session, entry, prototype.routine_id, &isEvent);
-    if (!routine || !routine->header->hasBody || !routine->pcode) return nullptr;
-    frames::RoutineCode* code = frames::codeOf(session, group, entry, prototype.vtable_id, routine);
-    return code && translate(session, code) ? code : nullptr;
-}
-
-// While an application is developed, a class may have changed since the code was compiled that calls it. The routine is
-// then looked up by name. None when the arguments would have to be converted, or the routine is not for everyone.
-ob_vtable_id rowOf(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type, const Instruction* call) {
-    const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
-    const frames::RoutineCode& caller = *frames::headOf(registers).code;
-    if (!script_calls::isStale(session, caller.group, type)) return static_cast<ob_vtable_id>(site.row);
-    const auto* id =
-        static_cast<const OB_CALL_ID*>(ob_get_const(session, caller.group, opcode::wideOperand(site.words, 1)));
-    const auto* name = id ? static_cast<const char*>(ob_get_const(session, caller.group, id->name)) : nullptr;
-    OB_DATA_NODE arguments[frames::most_shaped];
-    const OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
-    for (uint32_t i = 0; i < site.count; from += site.shape >> 2 * i++ & 3) arguments[i] = *from;
-    calls::RoutineMatch match;
-    if (!name || !calls::findRoutine(session, type->group, type->handle, name, functions_only, arguments, nullptr,
-                                     site.count, &match))
-        return ob_vtable_id::none;
-    const ob_proto& prototype = *match.prototype->proto;
-    const OB_PROTO_ARG* formals =
-        site.count ? match.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
-    bool fits = prototype.access() == access_public && prototype.argumentCount() == site.count;
-    for (uint32_t i = 0; fits && i < site.count; ++i) {
-        const OB_PROTO_ARG& formal = formals[i];
-        const bool sameType = formal.type == arguments[i].type || (isClass(formal.type) && arguments[i].holdsObject());
-        fits = sameType && formal.isArray() == arguments[i].isArray() &&
-               (formal.passMode() == pass_reference) == arguments[i].isReference();
-    }
-    return fits ? match.row : ob_vtable_id::none;
-}
-
-frames::RoutineCode* remember(CallSite& site, uint32_t way, uint32_t type, frames::RoutineCode* code) {
-    if (!code || code->shape != site.shape || code->shape == frames::no_shape) return nullptr;
-    const uint32_t generation = frames::codeGeneration;
-    if (site.generation != generation)
-        for (uint64_t& found : site.found) found = 0;
-    site.found[way] = type | static_cast<uint64_t>(nearAddress(code)) << 32;
-    __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
-    return code;
-}
-
 }   // namespace
-
-frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* registers, CallSite& site) {
-    if (session->interpreter->watched) return nullptr;
-    OB_GROUP* group = frames::headOf(registers).code->group;
-    ob_class_hndl type = site.type;
-    uint16_t module = site.selector;
-    ob_class_entry* entry = ob_get_class_entry(session, &group, type);
-    if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !entry->slot) return nullptr;
-    return remember(site, 0, 0, scriptOf(session, group, entry->slot->handle, static_cast<ob_vtable_id>(site.row)));
-}
-
-frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
-                                             const Instruction* call) {
-    auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
-    if (session->interpreter->watched || !type) return nullptr;
-    return remember(site, CallSite::wayOf(nearAddress(type)), nearAddress(type),
-                    scriptOf(session, type->group, type->handle, rowOf(session, registers, type, call)));
-}
 
 int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                  ob_obinst* instance) {
@@ -488,6 +415,8 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
         programCounter(session) = offsetBehind(*frames::headOf(session->interpreter->registers).code, call);
         instruction = call;
         result = *outcome == uncaught;
+        if (!result && operationOf(*frames::headOf(session->interpreter->registers).code, call) == do_create)
+            endCreation(session->interpreter->registers, call);
     }
 }
 

@@ -75,6 +75,7 @@ Deliver deliverOf(uint16_t opcode) {
     case SM_DOTFUNCCALL_DOUBLE: return deliverDouble;
     case SM_CLASS_CALL_DEC:
     case SM_DOTFUNCCALL_DEC: return deliverDec;
+    case SM_EVENTCALL:
     case SM_CLASS_CALL_ANY:
     case SM_DOTFUNCCALL_ANY: return deliverAny;
     default: return deliver;
@@ -123,6 +124,9 @@ int32_t interpreter::callWithCells(obThis* session, const uint16_t* instruction,
         if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !group) return 0;
         done = script_calls::ofClass(session, group, entry, static_cast<ob_vtable_id>(instruction[1]), instruction[2],
                                      arguments, 0);
+    } else if (instruction[0] == SM_EVENTCALL) {
+        done = script_calls::ofAncestor(session, static_cast<ob_vtable_id>(instruction[1]), instruction[2],
+                                        instruction[3], arguments);
     } else {
         done = script_calls::ofObject(session, object, opcode::wideOperand(instruction, 1), instruction[3], arguments,
                                       instruction[4]);

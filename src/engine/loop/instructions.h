@@ -123,7 +123,19 @@ const Instruction* fail(obThis* session, OB_DATA_NODE* registers, const Instruct
 frames::RoutineCode* findFunction(obThis* session, OB_DATA_NODE* registers, CallSite& site);
 frames::RoutineCode* findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
                                 const Instruction* call);
+// What an ancestor's row stands for, as it is in `found`: above a number other than 0, the code, or 0 for an event
+// without a script. 0 for all else.
+uint64_t findAncestor(obThis* session, OB_DATA_NODE* registers, CallSite& site);
+uint16_t returnTypeOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row);   // `type_any`: unknown
+// A script with a body, or null.
+frames::RoutineCode* scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row);
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
+// A new object in its entry, without its constructor. Null when it has to be made by the handler.
+ob_obinst* createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create);
+int32_t createByHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* create);
+void endCreation(OB_DATA_NODE* registers, const Instruction* create);   // the constructor has failed
+// A variable or field gets another object, or null. The old one, when nobody but a stack may hold it now.
+ob_obinst* exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value);
 // The object of a call that has ended, when nobody holds it any more.
 void endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, const Instruction* call);
 // Runs an opcode by its handler, with all hidden that lies below its operands.

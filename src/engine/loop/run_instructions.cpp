@@ -17,6 +17,7 @@
 #include "engine/machine/machine.h"
 #include "engine/values/assignment.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
 
 namespace interpreter {
@@ -126,19 +127,12 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(assignObject) {
-        OB_DATA_NODE& variable = r[ip->a];
-        const OB_DATA_NODE value = r[ip->b];
-        if (!variable.value) [[likely]] {
-            const uint64_t instance = value.isNull() ? null_bit : low(load(value));
-            store(variable, (load(variable) & ~(null_bit | UINT32_MAX)) | instance);
-            if (variable.value) baseOf(variable.instance)->holders.add(&variable.instance, false);
-            NEXT;
+        if (ob_obinst* old = exchangeObject(r[ip->a], r[ip->b])) {
+            frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->b + frames::cells_of_entry));
+            programCounter(session) = static_cast<uint32_t>(ip->d);
+            endIfUnused(session, old);   // its destructor may run
+            if (session->exception || session->halt) goto settleWell;
         }
-        // The old object may end, and its destructor run.
-        frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->b + frames::cells_of_entry));
-        programCounter(session) = static_cast<uint32_t>(ip->d);
-        ot_assign_lvalue_obinst(session, &variable, value.instance, value.isNull());
-        if (session->exception || session->halt) goto settleWell;
         NEXT;
     }
     OP(moveNumber) {
@@ -256,6 +250,31 @@ Outcome runInstructions(obThis* session) {
                 if (!code) goto outside;
             }
         }
+        goto enter;
+        OP(callAncestor) {
+            auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(ip->c));
+            instance = frames::headOf(r).instance;
+            uint64_t found = site.found[0];
+            if (site.generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]]
+                found = findAncestor(session, r, site);
+            code = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
+            if (code) goto enter;
+            if (!found || state.watched) goto outside;
+            SET(ip->a, headWord(stack_flags, type_void));
+            TAG(r, ip->a, simple_tag);
+            NEXT;
+        }
+        OP(create) {
+            instance = createObject(session, r, ip);
+            if (!instance) [[unlikely]] {
+                result = createByHandler(session, r, ip);
+                if (result != 1 || session->exception || session->halt) goto settle;
+                NEXT;
+            }
+            const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(ip->c));
+            code = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(site.found[0] >> 32));
+            if (!code) GO(ip + 2);
+        }
     enter : {
         OB_DATA_NODE* callee = r + ip->b + frames::cells_of_head;
         if (callee + code->cells > state.callLimit) [[unlikely]] {
@@ -279,6 +298,13 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
 
+    OP(created) {
+        if (!low(W(ip->a - frames::cells_of_entry))) [[unlikely]] {   // its own constructor has destroyed it
+            result = 0;
+            goto settle;
+        }
+        NEXT;
+    }
     OP(release) {
         if (frames::headOf(r).resume) frames::freeVariables(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->a));
         NEXT;

@@ -220,16 +220,46 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     site.count = static_cast<uint16_t>(count);
     sites_.push_back(site);
     const uint16_t result = keeps ? callResult() : entry(lowest);
-    emit(hasObject ? do_callMethod : do_call, result, base, static_cast<int32_t>(sites_.size() - 1), object);
+    const Operation operation = *words_ == SM_EVENTCALL ? do_callAncestor : hasObject ? do_callMethod : do_call;
+    emit(operation, result, base, static_cast<int32_t>(sites_.size() - 1), object);
     usesResult_ |= keeps;
     called_ = *words_;
     if (keeps) return true;   // the next opcodes release arguments and push the result
     stack_.resize(lowest);
-    push({.form = formOfCall(*words_),
-          .isWhole = true,
-          .isAny = *words_ == SM_CLASS_CALL_ANY || *words_ == SM_DOTFUNCCALL_ANY});
+    pushResult();
     next_ = behind + 2;
     return true;
+}
+
+// What the call in hand gives. Only for an ancestor's routine the opcode doesn't tell.
+void Translator::pushResult() {
+    uint16_t type = type_void;
+    bool isAny = *words_ == SM_CLASS_CALL_ANY || *words_ == SM_DOTFUNCCALL_ANY;
+    if (*words_ == SM_EVENTCALL) {
+        type = returnTypeOf(session_, routine_.group, words_[3], static_cast<ob_vtable_id>(words_[1]));
+        isAny = type == type_any;
+    }
+    const Form form = type == type_double ? number : type == type_decimal ? decimal : formOfCall(*words_);
+    push({.form = form, .isWhole = true, .isAny = isAny});
+}
+
+// Whether one of the topmost entries may have a value of another type each time.
+bool Translator::hasAny(size_t count) const {
+    return std::any_of(stack_.end() - static_cast<ptrdiff_t>(std::min(count, stack_.size())), stack_.end(),
+                       [](const Value& value) { return value.isAny; });
+}
+
+// An object lies in its entry while its constructor runs, whose frame begins behind it.
+void Translator::create() {
+    bringAll();
+    CallSite site;
+    site.words = words_;
+    sites_.push_back(site);
+    push({.isWhole = true});
+    const uint16_t behind = entry(stack_.size());
+    emit(do_create, behind, behind, static_cast<int32_t>(sites_.size() - 1), static_cast<int32_t>(behind_));
+    emit(do_created, behind);
+    usesResult_ = true;
 }
 
 // An opcode that needs its operands alone: it runs no script, raises no error and looks at nothing below them.

@@ -199,9 +199,20 @@ void Translator::step() {
         const auto* id = static_cast<const OB_CALL_ID*>(constantOf(wide(1)));
         CallSite site;
         if (id) site.row = static_cast<uint16_t>(id->row);
-        if (!id || id->type != no_class || words_[4] || !callScript(words_[3], true, site)) handler();
+        const bool isEvent = words_[4] == call_of_event;
+        if (!id || id->type != no_class || (words_[4] && !isEvent) || (isEvent && hasAny(words_[3])) ||
+            !callScript(words_[3], true, site))
+            handler();
         return;
     }
+    case SM_EVENTCALL: {
+        CallSite site;
+        site.row = words_[1];
+        site.type = words_[3];
+        if (!callScript(words_[2], false, site)) handler();
+        return;
+    }
+    case SM_CREATE_EXT_OBJ: return create();
     case SM_RETURN: return returnValue();
 
     case SM_PUSH_CONST_STRING: {

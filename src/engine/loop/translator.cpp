@@ -197,7 +197,7 @@ const Instruction* Translator::finish() {
             instruction.c = static_cast<int32_t>(nearAddress(accesses + instruction.c));
         } else if (instruction.go == do_system) {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));
-        } else if (instruction.go == do_call || instruction.go == do_callMethod) {
+        } else if (instruction.go >= do_call && instruction.go <= do_create) {
             instruction.c = static_cast<int32_t>(nearAddress(sites + instruction.c));
         }
         if (hasNumber(instruction.go)) instruction.c = static_cast<int32_t>(nearAddress(constants + instruction.c));

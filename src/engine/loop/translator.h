@@ -167,6 +167,9 @@ private:
     void change(int withRegister, int withConstant, Value value, bool isInt);
     void handler();
     bool callScript(size_t count, bool hasObject, CallSite site);
+    bool hasAny(size_t count) const;
+    void pushResult();
+    void create();
     void returnValue();
     void light(size_t operands, Form form);
     void alone(size_t operands, Form form);

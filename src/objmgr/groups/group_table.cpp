@@ -7,6 +7,7 @@
 #include <exception>
 #include <string>
 
+#include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
@@ -55,6 +56,7 @@ void ob_clear_unlocked_groups(obThis* session) {
             ob_free_shared_symtab(session, &session->groups[id]);
     }
     if (session->typedef_group) ob_free_class_def_caches(session, session->typedef_group);
+    ++frames::codeGeneration;   // calls remember events without scripts too
 }
 
 void ob_clear_all_other_unlocked_groups(obThis* session, uint32_t groupId) {

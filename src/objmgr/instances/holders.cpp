@@ -51,13 +51,20 @@ ob_obinst* nextWaiting(obThis* session) {
     return instance;
 }
 
+void endUnused(ob_obinst* instance) {
+    if (baseOf(instance)->type)
+        static_cast<OB_OBJECT_LOCAL*>(instance)->endUnused();
+    else
+        instance->destroy(1, 1);
+}
+
 void end(obThis* session, ob_obinst* instance) {
     if (session->objects.ending >= deepest_end && postpone(session, instance)) return;
     DeeperLevel level(session->objects.ending);
-    instance->destroy(1, 1);
+    endUnused(instance);
     while (session->objects.ending == deepest_end && session->objects.toEnd) {
         ob_obinst* next = nextWaiting(session);
-        if (next && isUnused(session, next)) next->destroy(1, 1);
+        if (next && isUnused(session, next)) endUnused(next);
     }
 }
 
@@ -86,6 +93,10 @@ void ob_clear_instance_ref(obThis* session, Near<ob_obinst>* holder) {
     if (!instance) return;
     ob_obinst_remove_ref(instance, holder);
     *holder = nullptr;   // also a place that was never registered, such as that of a result that nobody wanted
+    endIfUnused(session, instance);
+}
+
+void instances::endIfUnused(obThis* session, ob_obinst* instance) {
     if (!isUnused(session, instance)) return;
     TRACE(trace_collected, "Collecting instance after removal of last reference: %#08lX\n", nearAddress(instance));
     end(session, instance);

@@ -194,6 +194,20 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
     return made < 0 ? made : S_OK;
 }
 
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
+    const FieldPattern* pattern = type->fields;
+    const OB_GROUP* group = type->group;
+    const bool isUsual = pattern && !pattern->madeCount && type->has(class_is_known) &&
+                         !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
+                         group->id < session->group_count && session->groups[group->id].reference;
+    if (!isUsual || session->check_menus || session->tracing || isTraceHeard()) return nullptr;
+    OB_OBJECT_LOCAL* object = allocate(session, type, pattern);
+    if (!object) return nullptr;
+    object->makeFields(*pattern);
+    object->join(nullptr);
+    return object;
+}
+
 // Nothing would happen, and nobody wants to hear of it.
 bool OB_OBJECT_LOCAL::isSilent(uint8_t mark) const {
     return type->has(mark) && !session->tracing && !isTraceHeard();
@@ -252,6 +266,12 @@ HRESULT OB_OBJECT_LOCAL::clone(ob_obinst** out) {
 
 // ---- the end
 
+static void leaveLevel(obThis* session) {
+    if (session->active_calls <= 0) return;
+    if (--session->active_calls == 0 || (session->depth_count && ob_at_call_depth_mark(session)))
+        rt_hit_level_0(session);
+}
+
 HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     if (isEnding) return S_OK;   // its destructor has lost the last holder, or destroys it again
     isEnding = true;
@@ -263,8 +283,22 @@ HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     record(owner, trace_destroy, trace_end, this);
     isEnding = false;
     if (force || result >= 0) deleteThis(1);
-    if (owner->active_calls > 0 && (--owner->active_calls == 0 || ob_at_call_depth_mark(owner))) rt_hit_level_0(owner);
+    leaveLevel(owner);
     return result;
+}
+
+void OB_OBJECT_LOCAL::endUnused() {
+    if (isEnding || !isSilent(class_no_destructor)) {
+        destroy(1, 1);
+        return;
+    }
+    isEnding = true;
+    obThis* owner = session;
+    ++owner->active_calls;
+    leaveLists();
+    freeFields();
+    deleteThis(1);
+    leaveLevel(owner);
 }
 
 namespace {
@@ -308,9 +342,13 @@ void OB_OBJECT_LOCAL::deinitialise() {
     TRACE(trace_objects, "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
           type->name, nearAddress(this));
     ob_clear_rtinst_stack_refs(session, this);
+    leaveLists();
+    freeFields();
+}
+
+void OB_OBJECT_LOCAL::leaveLists() {
     if (parent) ob_obinst_remove_ref(parent, &parent);
     if (listIndex != not_listed) ob_group_instlist_remove(session, type->group, std::exchange(listIndex, not_listed));
-    freeFields();
 }
 
 // ---- asking

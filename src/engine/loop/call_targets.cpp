@@ -1,0 +1,153 @@
+// Which routine a call means (instructions.h). Calls remember it, and ask again when code was freed anywhere.
+
+#include <algorithm>
+
+#include "engine/calls/script_calls.h"
+#include "engine/loop/handlers.h"
+#include "engine/loop/instructions.h"
+#include "objmgr/calls/argument_binding.h"
+#include "objmgr/calls/calls.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/routines.h"
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/groups/groups.h"
+
+using namespace interpreter;
+
+namespace {
+
+// A row of a class's function table, where it is declared.
+struct Row {
+    OB_GROUP* group;
+    ob_class_entry* entry;
+    const ob_proto* prototype;   // null when there is no such row
+};
+
+Row rowOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
+    const uint16_t index = ob_type_vtable_module_srch(session, &group, &type, row);
+    ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, &group, type);
+    const bool isThere = entry && entry->definition && index < entry->definition->prototypeCount;
+    return {group, entry, isThere ? entry->protoRecords + index : nullptr};
+}
+
+// The arguments of a call, which lie where its routine has its variables.
+struct Arguments {
+    OB_DATA_NODE cells[frames::most_shaped];
+    uint32_t count;
+
+    Arguments(const OB_DATA_NODE* registers, const Instruction* call, const CallSite& site) : count(site.count) {
+        const OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
+        for (uint32_t i = 0; i < count; from += site.shape >> 2 * i++ & 3) cells[i] = *from;
+    }
+    // Whether the routine takes them as they are.
+    bool fit(const OB_GROUP* group, const ob_proto& prototype) const {
+        if (prototype.argumentCount() != count) return false;
+        const OB_PROTO_ARG* formals =
+            count ? group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
+        return std::equal(cells, cells + count, formals, [](const OB_DATA_NODE& cell, const OB_PROTO_ARG& formal) {
+            const bool sameType = formal.type == cell.type || (isClass(formal.type) && cell.holdsObject());
+            return sameType && formal.isArray() == cell.isArray() &&
+                   (formal.passMode() == pass_reference) == cell.isReference();
+        });
+    }
+};
+
+bool isEvent(const CallSite& site) {
+    return site.words[4] == call_of_event;
+}
+
+// While an application is developed, a class may have changed since the code was compiled that calls it. The routine is
+// then looked up by name. None when the arguments would have to be converted, or the routine is not for everyone.
+ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type, const Instruction* call) {
+    const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    const frames::RoutineCode& caller = *frames::headOf(registers).code;
+    if (!script_calls::isStale(session, caller.group, type)) return static_cast<ob_vtable_id>(site.row);
+    const auto* id =
+        static_cast<const OB_CALL_ID*>(ob_get_const(session, caller.group, opcode::wideOperand(site.words, 1)));
+    const auto* name = id ? static_cast<const char*>(ob_get_const(session, caller.group, id->name)) : nullptr;
+    const Arguments arguments(registers, call, site);
+    calls::RoutineMatch match;
+    if (!name ||
+        !calls::findRoutine(session, type->group, type->handle, name, isEvent(site) ? events_only : functions_only,
+                            arguments.cells, nullptr, site.count, &match))
+        return ob_vtable_id::none;
+    const ob_proto& prototype = *match.prototype->proto;
+    const bool fits = prototype.access() == access_public && arguments.fit(match.group, prototype);
+    return fits ? match.row : ob_vtable_id::none;
+}
+
+frames::RoutineCode* remember(CallSite& site, uint32_t way, uint32_t type, frames::RoutineCode* code) {
+    if (!code || code->shape != site.shape || code->shape == frames::no_shape) return nullptr;
+    const uint32_t generation = frames::codeGeneration;
+    if (site.generation != generation)
+        for (uint64_t& found : site.found) found = 0;
+    site.found[way] = type | static_cast<uint64_t>(nearAddress(code)) << 32;
+    __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
+    return code;
+}
+
+}   // namespace
+
+frames::RoutineCode* interpreter::scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
+    const Row found = rowOf(session, group, type, row);
+    const ob_proto* prototype = found.prototype;
+    if (!prototype || prototype->kind() != routine_script || prototype->routine_id == ob_routine_id::none ||
+        prototype->module_id == no_symbol)
+        return nullptr;
+    int32_t isEvent;
+    ob_routine* routine = ob_fetch_routine(session, found.entry, prototype->routine_id, &isEvent);
+    if (!routine || !routine->header->hasBody || !routine->pcode) return nullptr;
+    frames::RoutineCode* code = frames::codeOf(session, found.group, found.entry, prototype->vtable_id, routine);
+    return code && translate(session, code) ? code : nullptr;
+}
+
+uint16_t interpreter::returnTypeOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
+    const OB_RUNTIME_CLASS* of = ob_get_runtime_class(session, group, type);
+    const ob_proto* prototype = of ? rowOf(session, of->group, of->handle, row).prototype : nullptr;
+    return prototype ? prototype->return_type : uint16_t{type_any};
+}
+
+frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* registers, CallSite& site) {
+    if (session->interpreter->watched) return nullptr;
+    OB_GROUP* group = frames::headOf(registers).code->group;
+    ob_class_hndl type = site.type;
+    uint16_t module = site.selector;
+    ob_class_entry* entry = ob_get_class_entry(session, &group, type);
+    if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !entry->slot) return nullptr;
+    return remember(site, 0, 0, scriptOf(session, group, entry->slot->handle, static_cast<ob_vtable_id>(site.row)));
+}
+
+frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
+                                             const Instruction* call) {
+    auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    if (session->interpreter->watched || !type) return nullptr;
+    const ob_vtable_id row = currentRow(session, registers, type, call);
+    // Events get what their descendants declare; those of the application also end it.
+    if (isEvent(site)) {
+        const Row event = rowOf(session, type->group, type->handle, row);
+        if (!event.prototype || type->id() == session->appl_class ||
+            !Arguments(registers, call, site).fit(event.group, *event.prototype))
+            return nullptr;
+    }
+    return remember(site, CallSite::wayOf(nearAddress(type)), nearAddress(type),
+                    scriptOf(session, type->group, type->handle, row));
+}
+
+uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, CallSite& site) {
+    constexpr uint32_t is_known = 1;
+    if (session->interpreter->watched) return 0;
+    const OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, frames::headOf(registers).code->group, site.type);
+    if (!type) return 0;
+    const auto row = static_cast<ob_vtable_id>(site.row);
+    if (remember(site, 0, is_known, scriptOf(session, type->group, type->handle, row))) return site.found[0];
+    // Events of system classes have no scripts.
+    const Row found = rowOf(session, type->group, type->handle, row);
+    const ob_proto* event = found.prototype;
+    if (!event || found.group != session->typedef_group || !event->isEvent() || event->kind() != routine_script ||
+        event->return_type || site.count)
+        return 0;
+    site.found[0] = is_known;
+    __atomic_store_n(&site.generation, frames::codeGeneration.load(), __ATOMIC_RELEASE);
+    return is_known;
+}

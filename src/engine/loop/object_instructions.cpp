@@ -1,0 +1,90 @@
+// Objects in translated code (instructions.h): creating them, and places that get another object.
+//
+// An object is created at once when its class needs nothing but memory. Its constructor is then called like a method,
+// within the loop. All else goes through the handler of the opcode, also what somebody watches.
+
+#include "engine/loop/handlers.h"
+#include "engine/loop/instructions.h"
+#include "engine/loop/interpreter.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/local_instance.h"
+
+using namespace interpreter;
+
+namespace {
+
+constexpr ob_vtable_id constructor_row{0};
+
+CallSite& siteOf(const Instruction* create) {
+    return *nearPointer<CallSite>(static_cast<uint32_t>(create->c));
+}
+
+// The object lies in the entry below that of the constructor's result.
+EXPR_STACK_NODE& entryOf(OB_DATA_NODE* registers, const Instruction* create) {
+    return reinterpret_cast<EXPR_STACK_NODE*>(registers + create->a)[-1];
+}
+
+// The site remembers the class, and its constructor when that is a script.
+void learn(obThis* session, CallSite& site, const ob_obinst* made) {
+    OB_RUNTIME_CLASS* type = static_cast<const OB_OBJECT*>(made)->type;
+    const frames::RoutineCode* constructor = nullptr;
+    if (!type->has(class_no_constructor)) {
+        constructor = scriptOf(session, type->group, type->handle, constructor_row);
+        if (!constructor || constructor->argumentCount) return;
+    }
+    site.found[0] = nearAddress(type) | static_cast<uint64_t>(nearAddress(constructor)) << 32;
+    __atomic_store_n(&site.generation, frames::codeGeneration.load(), __ATOMIC_RELEASE);
+}
+
+}   // namespace
+
+ob_obinst* interpreter::createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create) {
+    const CallSite& site = siteOf(create);
+    if (site.generation != frames::codeGeneration.load(std::memory_order_relaxed)) return nullptr;
+    auto* type = nearPointer<OB_RUNTIME_CLASS>(static_cast<uint32_t>(site.found[0]));
+    if (const auto* constructor = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(site.found[0] >> 32))) {
+        const OB_DATA_NODE* callee = registers + create->b + frames::cells_of_head;
+        if (callee + constructor->cells > session->interpreter->callLimit) return nullptr;
+    } else if (!type->has(class_no_constructor)) {
+        return nullptr;
+    }
+    OB_OBJECT_LOCAL* object = OB_OBJECT_LOCAL::createBare(session, type);
+    if (!object) return nullptr;
+    EXPR_STACK_NODE& entry = entryOf(registers, create);
+    entry.value.set(nearAddress(object), pointer_flags, type->handle);
+    entry.group = type->group->id;
+    entry.lvalue = 0;
+    return object;
+}
+
+int32_t interpreter::createByHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* create) {
+    CallSite& site = siteOf(create);
+    EXPR_STACK_NODE& entry = entryOf(registers, create);
+    frames::enter(session, registers, &entry);
+    programCounter(session) = static_cast<uint32_t>(create->d);
+    const uint16_t* words = site.words;
+    const int32_t result =
+        opcode::handlers[*words](session, words, session, session->expr_stack + session->expr_capacity - 1, 0);
+    if (result == 1 && !session->exception && !entry.value.isNull() && entry.value.value)
+        learn(session, site, entry.value.instance);
+    return result;
+}
+
+void interpreter::endCreation(OB_DATA_NODE* registers, const Instruction* create) {
+    const OB_DATA_NODE& object = entryOf(registers, create).value;
+    if (object.value) object.instance->destroy(0, 1);
+}
+
+ob_obinst* interpreter::exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value) {
+    ob_obinst *old = place.instance, *next = value.isNull() ? nullptr : value.instance.get();
+    const uint32_t flags = (place.flags & ~cell_null) | (value.isNull() ? cell_null : 0);
+    if (old == next) {
+        place.flags = static_cast<uint16_t>(flags);
+        return nullptr;
+    }
+    if (next) baseOf(next)->holders.add(&place.instance, false);
+    if (old) baseOf(old)->holders.remove(&place.instance);
+    place.set(nearAddress(next), flags, place.type);
+    return old && !baseOf(old)->holders.count() ? old : nullptr;
+}
