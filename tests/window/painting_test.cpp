@@ -358,6 +358,31 @@ TEST_F(Painting, AParentThatDrawsOverItsChildrenIsPaintedFirst) {
     EXPECT_EQ(painted[inner], 1);
 }
 
+TEST_F(Painting, IsReadFromTheScreenAsAPersonSeesIt) {
+    const HWND framed = make(0, {300, 200, 700, 600}, WS_OVERLAPPEDWINDOW | WS_VISIBLE);
+    paintAll();
+    const HDC screen = GetDC(0), copy = CreateCompatibleDC(screen);
+    const HBITMAP bitmap = CreateCompatibleBitmap(screen, 600, 400);
+    const HGDIOBJ before = SelectObject(copy, bitmap);
+    EXPECT_TRUE(BitBlt(copy, 0, 0, 600, 400, screen, 50, 40, SRCCOPY));
+    const auto at = [&](int32_t x, int32_t y) {
+        const COLORREF color = GetPixel(copy, x - 50, y - 40);
+        return (color & 0xFF) << 16 | (color & 0xFF00) | color >> 16;
+    };
+    const auto systemPixel = [](int32_t index) {
+        const COLORREF color = GetSysColor(index);
+        return (color & 0xFF) << 16 | (color & 0xFF00) | color >> 16;
+    };
+    EXPECT_EQ(at(60, 45), systemPixel(COLOR_BACKGROUND));
+    EXPECT_EQ(at(150, 100), expectedAt(top_, {150, 100}));
+    EXPECT_EQ(at(302, 202), systemPixel(COLOR_ACTIVECAPTION));
+    EXPECT_EQ(at(400, 300), expectedAt(framed, {400, 300}));   // which lies in front of the other
+    SelectObject(copy, before);
+    DeleteObject(bitmap);
+    DeleteDC(copy);
+    ReleaseDC(0, screen);
+}
+
 TEST(HiddenWindows, NeedNoDrawingLibraries) {
     const WNDCLASSA hidden{.name = "hidden", .procedure = DefWindowProcA, .background = COLOR_WINDOW + 1};
     ASSERT_TRUE(RegisterClassA(&hidden));

@@ -35,7 +35,7 @@ struct State {   // what `SaveDC` keeps
 };
 
 struct Context : State {
-    std::shared_ptr<Picture> picture;   // null for the screen: measuring works, drawing shows nothing
+    std::shared_ptr<Picture> picture;   // null for the screen (drawing shows nothing there) and for what is hidden
     HWND window = 0;
     POINT origin;
     Region visible;
@@ -60,7 +60,8 @@ Context* contextOf(HDC context);   // null, with the error set, for what is none
 
 // Contexts of windows are made by the window system, which also deletes them, and says when what is visible changes.
 HDC openContext(HWND window, std::shared_ptr<Picture> picture, POINT origin,
-                Region visible);   // null picture: the screen
+                Region visible);              // null picture: the screen
+std::shared_ptr<Picture> pictureOfScreen();   // as it is now, for those who read it; null without memory
 void setVisible(HDC context, std::shared_ptr<Picture> picture, POINT origin, Region visible);
 
 // The end of a side, where a program may have said anything.

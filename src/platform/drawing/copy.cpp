@@ -280,8 +280,10 @@ int32_t StretchBlt(HDC handle, int32_t x, int32_t y, int32_t width, int32_t heig
     Context* context = contextOf(handle);
     Context* from = contextOf(source);
     if (!context || !from) return 0;
-    if (!from->picture) return platform::refuse(ERROR_INVALID_HANDLE);   // the screen as a whole has no pixels to read
+    if (!from->picture && from->window) return platform::refuse(ERROR_INVALID_HANDLE);   // nothing of it is to be seen
     return withinMemory(0, [&] {
+        const auto picture = from->picture ? from->picture : pictureOfScreen();
+        if (!picture) return 0;
         const auto boxOf = [](const Context& context, int32_t x, int32_t y, int32_t width, int32_t height) {
             const POINT a = context.toPixels(POINT{x, y}),
                         b = context.toPixels(POINT{endOf(x, width), endOf(y, height)});
@@ -293,7 +295,7 @@ int32_t StretchBlt(HDC handle, int32_t x, int32_t y, int32_t width, int32_t heig
         copying.backPixel = pixelOf(*from, from->backColor);
         const RECT read =
             boxOf(*from, sourceX, sourceY, sourceWidth, sourceHeight).movedBy(from->origin.x, from->origin.y);
-        copyPixels(*context, boxOf(*context, x, y, width, height), {from->picture, read}, copying);
+        copyPixels(*context, boxOf(*context, x, y, width, height), {picture, read}, copying);
         return 1;
     });
 }

@@ -130,6 +130,14 @@ void paintFrame(HWND window) {
     });
 }
 
+void paintOuterFrame(HWND window, HDC context) {
+    const Frame frame = frameOf(window);
+    Shown shown = shownBy(window);
+    shown.closable = menus::mayClose(window);
+    drawBorder(context, frame, shown);
+    drawCaption(context, frame, shown);
+}
+
 void paintCaption(HWND window) {
     withFrame(window, [&](HDC context, const Frame& frame, const Shown& shown) {
         if (shown.outerFrame || frame.caption.isEmpty()) return;
