@@ -130,8 +130,10 @@ inline constexpr int32_t SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOWMINIMIZED = 2, S
                          SW_SHOWNOACTIVATE = 4, SW_SHOW = 5, SW_MINIMIZE = 6, SW_SHOWMINNOACTIVE = 7, SW_SHOWNA = 8,
                          SW_RESTORE = 9, SW_SHOWDEFAULT = 10;
 inline constexpr uintptr_t SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2;   // the word of WM_SIZE
-int32_t ShowWindow(HWND window, int32_t command);                                       // whether it was visible
-int32_t IsWindowVisible(HWND window);                                                   // with all its parents
+// The value of WM_SHOWWINDOW when a window vanishes or comes back with its owner, which is minimised or restored.
+inline constexpr intptr_t SW_PARENTCLOSING = 1, SW_PARENTOPENING = 3;
+int32_t ShowWindow(HWND window, int32_t command);   // whether it was visible
+int32_t IsWindowVisible(HWND window);               // with all its parents
 int32_t IsIconic(HWND window);
 int32_t IsZoomed(HWND window);
 struct WINDOWPLACEMENT {

@@ -50,6 +50,26 @@ TEST_F(Tree, KeepsSiblingsInOrderAndOwnedWindowsInFront) {
     EXPECT_EQ(order(0), "tb");   // with all that it owned
 }
 
+TEST_F(Tree, OwnedWindowsVanishWhileTheirOwnerIsMinimised) {
+    const HWND a = makeTop('a'), b = makeTop('b', {150, 150, 250, 200}, a), c = makeTop('c', {150, 150, 250, 200}, b);
+    const HWND d = makeTop('d', {150, 150, 250, 200}, a);
+    ShowWindow(d, SW_HIDE);
+    std::string told;
+    own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+        if (message == WM_SHOWWINDOW) told += nameOf(window) + std::to_string(word) + std::to_string(value) + " ";
+        return DefWindowProcA(window, message, word, value);
+    };
+    ShowWindow(a, SW_MINIMIZE);
+    EXPECT_EQ(told, "c01 b01 ");
+    EXPECT_FALSE(IsWindowVisible(b) || IsWindowVisible(c));
+    told.clear();
+    ShowWindow(c, SW_HIDE);   // it is to stay hidden
+    ShowWindow(a, SW_RESTORE);
+    EXPECT_EQ(told, "b13 ");
+    EXPECT_TRUE(IsWindowVisible(b));
+    EXPECT_FALSE(IsWindowVisible(c) || IsWindowVisible(d));
+}
+
 TEST_F(Tree, FindsWindowsByPointIdTitleAndParent) {
     const HWND top = makeTop('t', {100, 100, 300, 300});
     const HWND behind = make('b', top, WS_CHILD | WS_VISIBLE, {0, 0, 100, 100});

@@ -97,6 +97,9 @@ void takePlace(HWND window, Box box, uint32_t serial) {
 }
 
 void takeState(HWND window, State state) {
+    // Dialogs are minimised together with their owner, which takes them along by itself.
+    const bool canAlone = GetWindowLongA(window, GWL_STYLE) & WS_MINIMIZEBOX;
+    if (state == State::minimized && GetWindow(window, GW_OWNER) && !canAlone) return;
     if (state == State::hidden || !noteState(window, state)) return;
     const uint32_t style = state == State::minimized ? WS_MINIMIZE : state == State::maximized ? WS_MAXIMIZE : 0;
     followState(window, style);

@@ -6,6 +6,7 @@
 #include "platform/message.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/placing.h"
+#include "platform/within_memory.h"
 
 using namespace platform::windows;
 
@@ -60,16 +61,49 @@ uint32_t stateAfter(int32_t command, const Seen& seen) {
     }
 }
 
+std::vector<HWND> ownedThatFollow(HWND handle, bool isMinimised) {
+    std::vector<HWND> following;
+    const std::vector<HWND> tops = childrenOf(0);
+    Locked guard(tables_lock);
+    const Window* owner = find(handle);
+    for (const HWND top : tops) {
+        Window* each = owner ? find(top) : nullptr;
+        if (!each || each == owner || !dependsOn(each, *owner)) continue;
+        if (!(isMinimised ? each->isVisible() : each->hidWithOwner)) continue;
+        each->hidWithOwner = isMinimised;
+        following.push_back(top);
+    }
+    return following;
+}
+
+void takeOwnedAlong(HWND owner, uint32_t before, uint32_t state) {
+    const bool isMinimised = state == WS_MINIMIZE;
+    if (isMinimised == (before == WS_MINIMIZE)) return;
+    withinMemory(0, [&] {
+        for (const HWND each : ownedThatFollow(owner, isMinimised)) {
+            SendMessageA(each, WM_SHOWWINDOW, !isMinimised, isMinimised ? SW_PARENTCLOSING : SW_PARENTOPENING);
+            SetWindowPos(each, 0, 0, 0, 0, 0, (isMinimised ? SWP_HIDEWINDOW : SWP_SHOWWINDOW) | place_stays | quietly);
+        }
+        return 0;
+    });
+}
+
+void stayAsToldFromNowOn(HWND window) {   // whatever becomes of its owner
+    Locked guard(tables_lock);
+    if (Window* found = find(window)) found->hidWithOwner = false;
+}
+
 }   // namespace
 
 void platform::windows::setState(HWND window, uint32_t state, uint32_t flags) {
     const RECT maximised = state == WS_MAXIMIZE ? maximisedPlace(window) : RECT{};
     RECT place;
+    uint32_t before;
     {
         Locked guard(tables_lock);
         Window* found = find(window);
         if (!found) return;
-        const uint32_t before = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
+        before = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
         if (before == state) return;
         if (!before) found->normalPlace = found->place;
         if (state == WS_MINIMIZE) found->wasMaximised = before == WS_MAXIMIZE;
@@ -78,15 +112,17 @@ void platform::windows::setState(HWND window, uint32_t state, uint32_t flags) {
     }
     setPosition({window, HWND_TOP, place.left, place.top, place.width(), place.height(),
                  flags | SWP_FRAMECHANGED | state_changed});
+    takeOwnedAlong(window, before, state);
 }
 
 void platform::windows::followState(HWND window, uint32_t state) {
     const RECT work = workArea();
+    uint32_t before;
     {
         Locked guard(tables_lock);
         Window* found = find(window);
         if (!found) return;
-        const uint32_t before = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
+        before = found->style & (WS_MINIMIZE | WS_MAXIMIZE);
         // It may have told the size of a maximised window before it says that this is one.
         const bool isSizedAlready = found->place.width() >= work.width() && !found->placeBefore.isEmpty();
         if (!before) found->normalPlace = isSizedAlready ? found->placeBefore : found->place;
@@ -94,11 +130,13 @@ void platform::windows::followState(HWND window, uint32_t state) {
         found->style = (found->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
     }
     setPosition({window, 0, 0, 0, 0, 0, SWP_NOSENDCHANGING | place_stays | quietly | SWP_FRAMECHANGED | state_changed});
+    takeOwnedAlong(window, before, state);
 }
 
 int32_t ShowWindow(HWND window, int32_t command) {
     const Seen seen = look(window);
     if (!seen.exists) return 0;
+    stayAsToldFromNowOn(window);
     const bool shows = command != SW_HIDE;
     const uint32_t state = shows ? stateAfter(command, seen) : seen.style & (WS_MINIMIZE | WS_MAXIMIZE);
     const bool changesState = state != (seen.style & (WS_MINIMIZE | WS_MAXIMIZE));

@@ -67,6 +67,7 @@ struct Window {
     RECT normalPlace;            // while it is minimised or maximised
     RECT placeBefore{};          // before the window manager last changed it
     bool wasMaximised = false;   // before it was minimised
+    bool hidWithOwner = false;   // when that was minimised; it comes back with it
     HICON icon = 0, smallIcon = 0;
     HWND lastFocus = 0;   // of a top-level window: who gets the focus when it is activated
 
