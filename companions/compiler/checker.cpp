@@ -492,6 +492,9 @@ ValuePtr Checker::logical(Operator op, Position at, ValuePtr left, ValuePtr righ
 }
 
 ValuePtr Checker::calculate(Operator op, Position at, ValuePtr left, ValuePtr right) {
+    if (op == Operator::add)
+        for (ValuePtr* operand : {&left, &right})
+            if ((*operand)->type.isCharacters()) *operand = convert(std::move(*operand), simpleType(type_string));
     const ValueType &a = left->type, &b = right->type;
     auto refused = [&] {
         return refuse(at, std::string("The operator ") + wordOf(op) + " doesn't fit values of the types " +
@@ -540,10 +543,9 @@ ValuePtr Checker::compare(Operator op, Position at, ValuePtr left, ValuePtr righ
                          std::move(right));
     }
     uint16_t type = a.code;
-    auto isCharacters = [](const ValueType& array) { return array.isArray && array.code == type_character; };
     if (a.isAny() || b.isAny()) {
         type = type_any;
-    } else if ((isCharacters(a) && b.isText()) || (a.isText() && isCharacters(b))) {
+    } else if ((a.isCharacters() && b.isText()) || (a.isText() && b.isCharacters())) {
         type = type_string;
     } else if (a.isArray || b.isArray) {
         return refused();

@@ -30,6 +30,7 @@ struct ValueType {
         return !isArray &&
                (code == type_integer || code == type_long || code == type_unsignedinteger || code == type_unsignedlong);
     }
+    bool isCharacters() const { return isArray && code == type_character; }
     bool isText() const { return !isArray && (code == type_string || code == type_character); }
     bool isObject() const { return !isArray && isClass(code) && !isEnumeration; }
 };

@@ -78,7 +78,7 @@ const Script scripts[] = {
     {"texts are compared by their order", "if \"a\" < \"b\" and not \"b\" = \"a\" then return \"yes\"", "yes"},
     {"characters", "char c = \"x\"\n string s\n s = c\n if c = \"x\" then return s + c", "xx"},
     {"an array of characters is compared as a text",
-     "char c[3]\n string s = \"abc\"\n c = s\n if c = s and \"abd\" > c and c <> \"ab\" then return \"same\"", "same"},
+     "char c[3]\n string s = \"abc\"\n c = s\n if c = s and \"abd\" > c and c <> \"ab\" then return s + c", "abcabc"},
     {"an object that is missing is noticed before the value is worked out",
      "n_other o\n long a[], zero\n string s\n try\n o.Value = 1 / zero\n"
      " catch (RuntimeError e)\n s = String(e.Number)\n end try\n try\n o.Value = a[3]\n catch (RuntimeError f)\n"

@@ -1,0 +1,125 @@
+// What hosts, engines and debuggers do with the routines of a class: ask about them, call them, and work out expressions.
+
+#include "../compiler/fixture.h"
+#include "engine/loop/opcodes.h"
+#include "engine/values/references.h"
+#include "objmgr/calls/calls.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/instances/instances.h"
+
+namespace {
+
+class HostCalls : public testing::Test {
+protected:
+    HostCalls() {
+        EXPECT_EQ(application_.messages, "");
+        type.handle = ob_search_class_in_liblist(session, "n_host", &type.group);
+        rt_create_obinst(session, "n_host", &created_);
+        object = created_;
+        ob_insert_instance_ref(session, object, &object);
+    }
+    ~HostCalls() override { ob_clear_instance_ref(session, &object); }
+
+    ob_vtable_id rowOf(const char* name) {
+        uint16_t count = 0, functions = 0, events = 0;
+        EXPECT_EQ(rtRoutineCount(session, type, nullptr, class_function, 0, &count, &functions, &events), 1);
+        for (uint16_t row = 0; row < count; ++row) {
+            RT_ROUTINE_INFO info;
+            if (!rtRoutineInfo(session, type, nullptr, class_function, 0, ob_vtable_id{row}, &info)) continue;
+            const bool isFound = !std::strcmp(info.name, name);
+            rt_free_call_info_values(session, &info);
+            if (isFound) return ob_vtable_id{row};
+        }
+        return ob_vtable_id::none;
+    }
+
+    Compiled application_{{{"n_host.sru", R"(global type n_host from NonVisualObject
+   event long Asked (long n)
+end type
+private function long Fill (ref string text, readonly long list[3], decimal d, ref double half)
+   text = "full"
+   half = 0.5
+   return 7
+end function
+public function double Half (double d, string text, date day)
+   return d / 2 + Len(text) + Day(day)
+end function
+event long Asked (long n)
+   return n + 1
+end event
+)"}}};
+    obThis* session = application_.session();
+    ob_group_class_id type{};
+    Near<ob_obinst> object;
+
+private:
+    ob_obinst* created_ = nullptr;
+};
+
+TEST_F(HostCalls, LearnWhatARoutineTakes) {
+    RT_ROUTINE_INFO info;
+    ASSERT_EQ(rtRoutineInfo(session, {}, object, class_of_instance, 0, rowOf("fill"), &info), 1);
+    EXPECT_EQ(info.returnType, type_long);
+    EXPECT_EQ(info.access, uint32_t{access_private});
+    EXPECT_EQ(info.isEvent + info.hasVariableList, 0u);
+    ASSERT_EQ(info.argumentCount, 4u);
+    EXPECT_STREQ(info.argumentNames[1], "list");
+    EXPECT_EQ(info.arguments[0].flags, cell_by_reference);
+    EXPECT_EQ(info.arguments[1].flags, cell_readonly | cell_array);
+    EXPECT_EQ(info.bounds[1]->upper, 3);
+    EXPECT_EQ(info.bounds[2], nullptr);
+
+    // With nulls and new variables it can be called at once.
+    ASSERT_EQ(rtInitializeInfoForCall(session, &info), 1);
+    EXPECT_EQ(rtRoutineExec(session, {}, object, class_of_instance, 0, info.arguments, 4, rowOf("fill"), 0, 1),
+              call_done);
+    EXPECT_EQ(rtReturnValGet(session)->longValue, 7);
+    EXPECT_STREQ(info.arguments[0].reference->cell->text, "full");
+    EXPECT_EQ(*info.arguments[3].reference->cell->number, 0.5);
+    rtCleanupInfoAfterCall(session, &info);
+    rt_free_call_info_values(session, &info);
+
+    EXPECT_EQ(rtRoutineInfo(session, type, nullptr, class_function, 0, ob_vtable_id{9999}, &info), 0);
+    ASSERT_EQ(rtRoutineInfo(session, type, nullptr, class_function, 0, rowOf("asked"), &info), 1);
+    EXPECT_EQ(info.isEvent, 1u);
+    rt_free_call_info_values(session, &info);
+}
+
+TEST_F(HostCalls, OfEnginesHandOverPlainValues) {
+    const uint16_t types[] = {type_double, type_string, type_date};
+    const RT_SCRIPT_FUNCTION function{type, rowOf("half"), 3, types};
+    double number = 5;
+    char text[] = "abc";
+    SH_TIME day{};
+    shdtParse(&day, "2026-12-23", 2);
+    void* arguments[] = {&number, text, &day};
+    OB_DATA_NODE* result = ot_func_call(session, &function, arguments);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(*result->number, 28.5);
+    arguments[0] = nullptr;
+    result = ot_func_call(session, &function, arguments);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->isNull());
+}
+
+TEST_F(HostCalls, OfDebuggersWorkExpressionsOut) {
+    auto value = [&](std::vector<uint16_t> words) -> std::string {
+        ob_pcode_blk code{};
+        code.code = words.data();
+        code.codeLength = static_cast<uint32_t>(words.size() * sizeof(uint16_t));
+        code.maximumStack = 4;
+        OB_GROUP* group = groupOf(session, type.group);
+        ob_class_entry* entry = ob_get_class_entry(session, &group, type.handle);
+        OB_DATA_NODE cell;
+        const EXPR_STACK_NODE* top = session->expr_top;
+        const bool isDone = ot_eval_expr(session, entry, entry->definition, &code, &cell) != nullptr;
+        EXPECT_EQ(session->expr_top, top);
+        EXPECT_EQ(session->active_calls, 0);
+        return isDone ? application_.show(cell) : "none";
+    };
+    EXPECT_EQ(value({SM_PUSH_CONST_LONG, 5, 0, SM_PUSH_CONST_LONG, 6, 0, SM_MULT_LONG}), "30");
+    EXPECT_EQ(value({SM_PUSH_CONST_LONG, 5, 0, SM_CNV_LONG_TO_DOUBLE, 1}), "5");
+    EXPECT_EQ(value({SM_PUSH_CONST_LONG, 5, 0, SM_NOOP}), "none");
+}
+
+}   // namespace
