@@ -40,8 +40,9 @@ function(add_tool_folders where)
         target_link_libraries(${name} PRIVATE rari80)
         add_dependencies(programs ${name})
         see_from_outside(${name})
-        # Looking up what a shared C++ library offers takes a tenth of a small program's time.
-        target_link_options(${name} PRIVATE -static-libstdc++ -static-libgcc)
+        # Looking up what a shared C++ library offers takes a tenth of a small program's time, and a place that is only
+        # known when it starts means an address to write into each of its tables.
+        target_link_options(${name} PRIVATE -static-libstdc++ -static-libgcc -no-pie -Wl,--gc-sections)
         set_target_properties(${name} PROPERTIES BUILD_RPATH_USE_ORIGIN ON INSTALL_RPATH "$ORIGIN")
     endforeach()
 endfunction()

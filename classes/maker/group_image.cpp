@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <cstring>
 #include <new>
+#include <string>
 #include <vector>
 
 #include "foundation/containers/hash_table.h"
@@ -18,6 +19,7 @@
 #include "objmgr/groups/group_image.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/groups/object_names.h"
 #include "objmgr/session/lifetime.h"
 
 using namespace heap;
@@ -28,7 +30,8 @@ constexpr uint32_t first_block = sizeof(GroupImage);
 
 class Image {
 public:
-    Image(obThis* session, OB_GROUP* group, uint32_t address) : session_(session), address_(address) {
+    Image(obThis* session, OB_GROUP* group, const std::string& entries, uint32_t address)
+        : session_(session), address_(address) {
         STG_POOL* pool = group->pool;
         pool->next = pool->prev = pool;   // it is in no context's ring
         MemoryPool* memory = pool->heap->heapPool;
@@ -46,7 +49,9 @@ public:
         at<Block>(placeOf(memory) - sizeof(Block)) = {nullptr, nullptr, is_lasting | has_links | is_pool, nullptr};
         new (&at<MemoryPool>(placeOf(memory))) MemoryPool{};
         at<MemoryPool>(placeOf(memory)).userData = addressOf(pool->heap);
-        at<GroupImage>(0) = {address, end_, static_cast<OB_GROUP*>(addressOf(group))};
+        const auto* names = reinterpret_cast<const char*>(uint64_t{address} + end_);
+        at<GroupImage>(0) = {address, end_, static_cast<OB_GROUP*>(addressOf(group)), names};
+        bytes_.insert(bytes_.end(), entries.begin(), entries.end());
     }
 
     bool write(const char* name) const {
@@ -120,5 +125,8 @@ bool makeImage(const char* library, const char* file, uint32_t address) {
     obThis* session = ob_mgr_init_ex(trace, memory, library);
     if (!session || !ob_open_typedef_group(session, library, typedef_entry, 0)) return false;
     session->typedef_group->entryName = nullptr;
-    return Image(session, session->typedef_group, address).write(file);
+    SH_LIST* entries = ob_list_library_entries(session, library, ob_get_group_in_list, ".*");
+    std::string names;
+    for (const char* name : itemsOf<const char>(entries)) names += std::string(name) + '\0';
+    return !names.empty() && Image(session, session->typedef_group, names + '\0', address).write(file);
 }

@@ -1,6 +1,5 @@
 #include "engine/run_control.h"
 
-#include <clocale>
 #include <cstdlib>
 
 #include "engine/calls/routine_execution.h"
@@ -26,9 +25,6 @@ int32_t giveLong(obThis* session, uint32_t value, bool null = false) {
 // ---- beginning and end
 
 obThis* rt_init(obThis* session, STG_CONTEXT*) {
-    // For the C libraries that scripts call. Numbers keep their point: the system writes and reads them as text.
-    static const bool isSet = std::setlocale(LC_ALL, "") && std::setlocale(LC_NUMERIC, "C");
-    static_cast<void>(isSet);
     return session;
 }
 

@@ -54,6 +54,14 @@ uint32_t GetEnvironmentVariableA(const char* name, char* buffer, uint32_t size) 
     return refuse(ERROR_ENVVAR_NOT_FOUND);
 }
 
+bool platform::hasVariableLike(const char* beginning) {
+    Locked guard(environment_lock);
+    const size_t length = std::strlen(beginning);
+    for (char** entry = environ; entry && *entry; ++entry)
+        if (strncasecmp(*entry, beginning, length) == 0) return true;
+    return false;
+}
+
 int32_t SetEnvironmentVariableA(const char* name, const char* value) {
     return withinMemory(0, [&] {
         Locked guard(environment_lock);

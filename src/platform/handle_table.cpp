@@ -5,6 +5,7 @@
 #include "platform/handle_table.h"
 
 #include "platform/lock.h"
+#include "platform/memory.h"
 #include "platform/wait.h"
 
 using namespace platform;
@@ -25,7 +26,7 @@ struct alignas(64) Group {   // a cache line each
     HANDLE firstFree;        // the chain of those that were closed; 0 ends it
 };
 
-constinit Slot slots[slot_count];
+LARGE_TABLE constinit Slot slots[slot_count];
 constinit Group groups[group_count];
 
 bool isHandle(HANDLE handle) {

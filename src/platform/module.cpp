@@ -14,6 +14,7 @@
 #include <string>
 
 #include "platform/file_name.h"
+#include "platform/lasting.h"
 #include "platform/path.h"
 #include "platform/within_memory.h"
 
@@ -27,10 +28,17 @@ HMODULE moduleOf(void* handle) {
     return static_cast<HMODULE>(handle);
 }
 
-std::string programFile() {
-    char path[PATH_MAX];
-    ssize_t length = readlink("/proc/self/exe", path, sizeof path);
-    return {path, length > 0 ? static_cast<size_t>(length) : 0};
+struct ProgramFile {
+    std::string path;
+    ProgramFile() {
+        char link[PATH_MAX];
+        const ssize_t length = readlink("/proc/self/exe", link, sizeof link);
+        path.assign(link, length > 0 ? static_cast<size_t>(length) : 0);
+    }
+};
+
+const std::string& programFile() {
+    return lasting<ProgramFile>().path;
 }
 
 link_map* mapOf(void* handle) {

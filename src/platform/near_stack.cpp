@@ -146,10 +146,10 @@ uint32_t platform::stackRoom() {
             pthread_attr_destroy(&attributes);
         }
     };
-    static thread_local const Bounds thread;
     const auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
     const auto own = reinterpret_cast<uintptr_t>(own_stack.memory);
     if (own && here - own < size) return static_cast<uint32_t>(here - own) - systemPageSize();
+    static thread_local const Bounds thread;   // the host reads a whole file for it
     if (here - thread.low >= thread.high - thread.low) return UINT32_MAX;
     return static_cast<uint32_t>(std::min<uintptr_t>(here - thread.low, UINT32_MAX));
 }

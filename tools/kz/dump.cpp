@@ -6,7 +6,6 @@
 #include <cctype>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <string>
 
 #include "engine/values/arguments.h"
@@ -21,8 +20,7 @@
 namespace {
 
 void show(const std::filesystem::path& file) {
-    std::ifstream text(file, std::ios::binary);
-    for (char byte; text.get(byte);)
+    for (const char byte : project::bytesOf(file))
         if (byte != '\r')
             std::putchar((byte >= 0 && byte < ' ' && byte != '\n' && byte != '\t') || byte == 127 ? '.' : byte);
 }

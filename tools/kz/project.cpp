@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
-#include <fstream>
-#include <sstream>
 
 #include "engine/run_control.h"
 #include "foundation/process/trace.h"
@@ -46,10 +44,13 @@ const char* compiledExtension(const fs::path& source) {
     return nullptr;
 }
 
-std::vector<fs::path> sourcesIn(const fs::path& folder) {
+// Its sources, and the folders in it if they are wanted.
+std::vector<fs::path> sourcesIn(const fs::path& folder, std::vector<fs::path>* folders = nullptr) {
     std::vector<fs::path> sources;
-    for (const auto& entry : fs::directory_iterator(folder))
+    for (const auto& entry : fs::directory_iterator(folder)) {
         if (entry.is_regular_file() && compiledExtension(entry.path())) sources.push_back(entry.path());
+        if (folders && entry.is_directory() && entry.path().filename() != "build") folders->push_back(entry.path());
+    }
     std::sort(sources.begin(), sources.end());
     return sources;
 }
@@ -79,9 +80,7 @@ bool store(STG_CONTEXT* memory, const Library& library, const std::string& file)
     LMI_LIBRARY* target = LMI_OpenLibrary(memory, file.c_str(), lmi_read_write, 0);
     bool isStored = target && LMI_BeginChanges(target) == 0;
     for (const fs::path& source : library.sources) {
-        std::ostringstream text;
-        text << std::ifstream(source, std::ios::binary).rdbuf();
-        const std::string bytes = text.str();
+        const std::string bytes = bytesOf(source);
         std::string entry = lower(source.filename().string());
         isStored = isStored && LMI_OpenEntry(target, entry.data(), lmi_write, "") == 0 &&
                    (bytes.empty() || LMI_WriteEntry(target, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0) &&
@@ -140,14 +139,15 @@ bool find(const char* folder, Project& out) {
     std::error_code failure;
     out.folder = fs::weakly_canonical(folder, failure);
     if (!fs::is_directory(out.folder, failure)) return tell("there is no folder '" + std::string(folder) + "'");
-    std::vector<fs::path> folders = {out.folder};
-    for (const auto& entry : fs::directory_iterator(out.folder))
-        if (entry.is_directory() && entry.path().filename() != "build") folders.push_back(entry.path());
-    std::sort(folders.begin() + 1, folders.end());
-    for (const fs::path& one : folders) {
-        Library library = {one, out.folder / "build" / (lower(one.filename().string()) + ".kzl"), sourcesIn(one)};
-        if (!library.sources.empty() || one == out.folder) out.libraries.push_back(std::move(library));
-    }
+    const auto add = [&](const fs::path& one, std::vector<fs::path> sources) {
+        out.libraries.push_back(
+            {one, out.folder / "build" / (lower(one.filename().string()) + ".kzl"), std::move(sources)});
+    };
+    std::vector<fs::path> folders;
+    add(out.folder, sourcesIn(out.folder, &folders));
+    std::sort(folders.begin(), folders.end());
+    for (const fs::path& one : folders)
+        if (std::vector<fs::path> sources = sourcesIn(one); !sources.empty()) add(one, std::move(sources));
     for (const fs::path& source : out.libraries[0].sources)
         if (std::string(compiledExtension(source)) == ".apl") {
             if (!out.name.empty())
@@ -155,6 +155,16 @@ bool find(const char* folder, Project& out) {
             out.name = lower(source.stem().string());
         }
     return !out.name.empty() || tell("'" + std::string(folder) + "' has no application, which is a source named .sra");
+}
+
+std::string bytesOf(const fs::path& file) {
+    std::string bytes;
+    std::FILE* opened = std::fopen(file.c_str(), "rb");
+    if (!opened) return bytes;
+    char piece[4096];
+    while (const size_t length = std::fread(piece, 1, sizeof piece, opened)) bytes.append(piece, length);
+    std::fclose(opened);
+    return bytes;
 }
 
 std::vector<std::string> filesOf(const Project& project) {

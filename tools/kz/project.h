@@ -46,5 +46,6 @@ private:
 };
 
 std::vector<std::string> filesOf(const Project& project);
+std::string bytesOf(const std::filesystem::path& file);   // as many as can be read
 
 }   // namespace project

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/calls/host_locale.h"
 #include "engine/calls/native_layout.h"
 #include "engine/error_records.h"
 #include "engine/values/arguments.h"
@@ -69,6 +70,7 @@ void rt_free_dll_list(obThis* session) {
 }
 
 void* ot_get_dll_funcptr_by_name(obThis* session, const char* library, const char* entry) {
+    setHostLocale();
     int32_t opened;
     HMODULE module = ot_open_dll_library(session, library, &opened);
     if (!opened) {

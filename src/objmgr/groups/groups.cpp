@@ -195,7 +195,7 @@ KZ_API void ob_del_group_structure(obThis* session, OB_GROUP* group) {
           group, session, group->id);
     OB_GROUP_SLOT* slot = slotOf(session, group->id);
     if (slot && slot->reference && slot->reference->group == group) ob_free_shared_symtab(session, slot);
-    ob_del_instance_image_ptrs(session, group);
+    if (!isImage(group)) ob_del_instance_image_ptrs(session, group);
     if (group->properties && group->properties != no_properties()) ob_free_group_properties(session, group);
     forgetCode(group);
     kzstg_free_pool(registry->heap, group->pool);

@@ -10,6 +10,7 @@
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/global_symbols.h"
+#include "objmgr/groups/group_image.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
@@ -159,9 +160,19 @@ SH_LIST* object_names::ob_list_library_entries(obThis* session, const char* libr
     return nullptr;
 }
 
+// The system's own library needs not be opened.
+static SH_LIST* listImage(obThis* session, const char* library) {
+    const char* entry = entriesOfImage(library);
+    SH_LIST* list = entry ? shlist_new(session->heap, session->list_pool) : nullptr;
+    for (; list && *entry; entry += std::strlen(entry) + 1)
+        if (char* name = ob_strdup(session, entry, session->list_pool)) shlist_insert(list, name);
+    return list;
+}
+
 SH_LIST* object_names::ob_get_class_entries_in_lib(obThis* session, const char* library, int32_t applications,
                                                    int32_t presentations) {
-    SH_LIST* list = ob_list_library_entries(session, library, ob_get_group_in_list, ".*");
+    SH_LIST* list = listImage(session, library);
+    if (!list) list = ob_list_library_entries(session, library, ob_get_group_in_list, ".*");
     SH_LIST* kept = list ? shlist_new(session->heap, session->list_pool) : nullptr;
     for (char* name : itemsOf<char>(list)) {
         if (kept && holdsClasses(name, applications, presentations))

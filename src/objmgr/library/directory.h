@@ -30,6 +30,7 @@ public:
         nodes_.clear();
         changedNodes_.clear();
     }
+    bool isKnown() const { return !nodes_.empty(); }
     void stayInMemory(bool stay) { staysInMemory_ = stay; }   // or else throw NotInMemory
 
     // Null when there is none. The record may be changed by who then calls `changed`, and lives until anything else

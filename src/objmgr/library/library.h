@@ -90,7 +90,7 @@ private:
 // Answers a question about the directory. While the file has not changed, a reader asks its memory and needs no lock.
 template <class Question>
 auto lookUp(LMI_LIBRARY& library, Question question) {
-    if (!library.writes() && !library.store.mayHaveChanged()) {
+    if (!library.writes() && library.directory.isKnown() && !library.store.mayHaveChanged()) {
         struct InMemory {
             explicit InMemory(Directory& directory) : directory(directory) { directory.stayInMemory(true); }
             ~InMemory() { directory.stayInMemory(false); }

@@ -81,8 +81,9 @@ std::string environmentText(const char* name) {
 class Drives {
 public:
     Drives() {
-        for (char letter = 'A'; letter <= 'Z'; ++letter) {
-            std::string folder = environmentText((std::string("VELMORANDINE_DRIVE_") + letter).c_str());
+        const std::string variable = "VELMORANDINE_DRIVE_";
+        for (char letter = 'A'; hasVariableLike(variable.c_str()) && letter <= 'Z'; ++letter) {
+            std::string folder = environmentText((variable + letter).c_str());
             if (!folder.empty()) set(letter, folder);
         }
         of('C') = "";

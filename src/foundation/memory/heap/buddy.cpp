@@ -51,8 +51,8 @@ void unlinkFree(BuddyBlock* block) {
     idleBytes -= block->touched;
 }
 
-// The block and everything that it can be split into; null when there is no memory for descriptors.
-BuddyBlock* describeTree(char* address, uint32_t classIndex) {
+// Null when there is no memory for descriptors.
+BuddyBlock* describe(char* address, uint32_t classIndex) {
     auto* block = static_cast<BuddyBlock*>(allocateForGood(sizeof(BuddyBlock)));
     if (!block) {
         KzHeap_exception("newBuddyBlock failed (size %u)", class_sizes[classIndex]);
@@ -62,14 +62,21 @@ BuddyBlock* describeTree(char* address, uint32_t classIndex) {
     block->classIndex = classIndex;
     block->address = address;
     if (isTracing()) writeLine("%p  newBuddyBlock (size %u)", address, block->size);
-    if (classIndex <= last_leaf_class) return block;
-    block->first = describeTree(address, classIndex - 1);
-    block->second = block->first ? describeTree(address + block->first->size, classIndex - 2) : nullptr;
-    if (!block->second) return nullptr;
+    return block;
+}
+
+// Most blocks of a large region are never split, so their halves are described when they first are.
+bool canBeSplit(BuddyBlock* block) {
+    if (block->second) return true;
+    if (block->classIndex <= last_leaf_class) return false;
+    if (!block->first) block->first = describe(block->address, block->classIndex - 1);
+    if (!block->first) return false;
+    block->second = describe(block->address + block->first->size, block->classIndex - 2);
+    if (!block->second) return false;
     block->first->buddy = block->second;
     block->second->buddy = block->first;
     block->first->parent = block->second->parent = block;
-    return block;
+    return true;
 }
 
 bool layOut(char* address, uint32_t size) {
@@ -77,7 +84,7 @@ bool layOut(char* address, uint32_t size) {
     Locked locked(buddyLock);
     for (uint32_t classIndex = class_count; classIndex-- > first_large_class;) {
         while (class_sizes[classIndex] <= size) {
-            BuddyBlock* block = describeTree(address, classIndex);
+            BuddyBlock* block = describe(address, classIndex);
             if (!block) return false;
             pushFree(block);
             address += block->size;
@@ -146,7 +153,7 @@ BuddyBlock* takeFree(uint32_t wanted, uint32_t largest) {
         if (block && (index == wanted || index <= largest)) {
             unlinkFree(block);
             return block;
-        } else if (block && block->first) {
+        } else if (block && canBeSplit(block)) {
             split(block);
             index = wanted;
         } else {

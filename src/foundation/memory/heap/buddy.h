@@ -33,7 +33,7 @@ struct BuddyBlock {
     Near<char> address;
     Near<BuddyBlock> buddy;   // the other half of the parent
     Near<BuddyBlock> parent;
-    Near<BuddyBlock> first;   // the halves; null for the two smallest classes
+    Near<BuddyBlock> first;   // the halves; null before the first split
     Near<BuddyBlock> second;
     Near<BuddyBlock> previous;   // in the list of free blocks of the class
     Near<BuddyBlock> next;

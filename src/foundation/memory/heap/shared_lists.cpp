@@ -5,8 +5,11 @@
 
 #include "foundation/memory/heap/shared_lists.h"
 
+#include <atomic>
+
 #include "foundation/memory/heap/buddy.h"
 #include "platform/lock.h"
+#include "platform/memory.h"
 
 namespace heap {
 
@@ -26,9 +29,11 @@ struct SharedList {
 namespace {
 
 constexpr uint32_t piece_class = first_large_class + 2;   // 20 KB; the class above it serves as well
+constexpr uint32_t first_piece_class = first_large_class, most_in_first_piece = 1024;   // for small programs
 
-constinit SharedList lists[most_slots][small_classes][2];   // without and with a debug part
-constinit BuddyBlock* pieceOfPage[1 << 20];                 // of all pages that there can be
+LARGE_TABLE constinit SharedList lists[most_slots][small_classes][2];   // without and with a debug part
+constinit std::atomic<uint32_t> usedSlots;                              // all others have no pieces yet
+LARGE_TABLE constinit BuddyBlock* pieceOfPage[1 << 20];                 // of all pages that there can be
 
 // ---- the pieces that have free blocks -----------------------------------------------------------------
 
@@ -65,7 +70,11 @@ Chain takeFree(SharedList& list, uint32_t most) {
 // ---- pieces come and go -------------------------------------------------------------------------------
 
 bool startPiece(SharedList& list, uint32_t unit) {
-    BuddyBlock* piece = takeBuddyBlock(piece_class, piece_class + 1);
+    const auto slot = static_cast<uint32_t>(&list - &lists[0][0][0]) / (2 * small_classes);
+    for (uint32_t used = usedSlots; used <= slot && !usedSlots.compare_exchange_weak(used, slot + 1);) {
+    }
+    const uint32_t least = list.pieceCount || unit > most_in_first_piece ? piece_class : first_piece_class;
+    BuddyBlock* piece = takeBuddyBlock(least, least + 1);
     if (!piece) return false;
     if (!commit(piece, piece->size)) {
         freeBuddyBlock(piece);
@@ -127,8 +136,8 @@ void putBack(SharedList& list, BuddyBlock* piece, Block* block) {
 // Only from those that have many: blocks of two threads in one cache line slow both down.
 Chain takeFromOthers(uint32_t classIndex, uint32_t most) {
     constexpr uint32_t many_bytes = 256 << 10;
-    for (auto& slot : lists) {
-        SharedList& list = slot[classIndex][0];
+    for (uint32_t slot = 0, used = usedSlots; slot < used; ++slot) {
+        SharedList& list = lists[slot][classIndex][0];
         if (list.free.get() < many_bytes / unitOf(classIndex, false)) continue;
         Locked locked(list.lock);
         if (list.pieces) return takeFree(list, most);

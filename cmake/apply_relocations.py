@@ -1,0 +1,46 @@
+#!/usr/bin/env python3
+"""Applies the relocations of a shared library that has an address of its own.
+
+    apply_relocations.py LIBRARY
+
+At every start the dynamic linker would write thousands of addresses into the library's tables, and each page that it
+writes to becomes a copy for the process. Where the library lies is known, so its own addresses can stand in the file. Only
+what refers to other libraries is left to the dynamic linker. The library checks its place when it is loaded
+(src/platform/place.cpp).
+"""
+
+import struct
+import sys
+
+load_segment, dynamic_segment = 1, 2
+table, table_size, relative_count = 7, 8, 0x6ffffff9   # of the dynamic section
+relative = 8                                           # the kind of those that need only the library's address
+entry_size = 24
+
+with open(sys.argv[1], 'r+b') as file:
+    data = bytearray(file.read())
+    first, = struct.unpack_from('<Q', data, 32)
+    size, count = struct.unpack_from('<HH', data, 54)
+    segments = [struct.unpack_from('<IIQQQQ', data, first + i * size) for i in range(count)]
+
+    def place(address):
+        return next(offset + address - begin for kind, _, offset, begin, _, length in segments
+                    if kind == load_segment and begin <= address < begin + length)
+
+    dynamic = next(offset for kind, _, offset, *_ in segments if kind == dynamic_segment)
+    values = {}   # where the value of each entry lies
+    while tag := struct.unpack_from('<Q', data, dynamic)[0]:
+        values[tag] = dynamic + 8
+        dynamic += 16
+
+    begin, length, applied = (struct.unpack_from('<Q', data, values[tag])[0]
+                              for tag in (table, table_size, relative_count))
+    for i in range(applied):   # they come first
+        address, kind, addend = struct.unpack_from('<QQQ', data, place(begin) + i * entry_size)
+        assert kind == relative
+        struct.pack_into('<Q', data, place(address), addend)
+    struct.pack_into('<Q', data, values[table], begin + applied * entry_size)
+    struct.pack_into('<Q', data, values[table_size], length - applied * entry_size)
+    struct.pack_into('<Q', data, values[relative_count], 0)
+    file.seek(0)
+    file.write(data)

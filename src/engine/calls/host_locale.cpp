@@ -1,0 +1,47 @@
+// Only scripts that call C libraries need it, and each part of a locale is a file to read. So it is set with the first
+// such function. Numbers keep their point, since the system itself writes and reads them as text.
+
+#include "engine/calls/host_locale.h"
+
+#include <clocale>
+#include <cstdlib>
+#include <cstring>
+#include <initializer_list>
+
+namespace {
+
+constexpr struct {
+    int number;
+    const char* variable;
+} categories[] = {{LC_CTYPE, "LC_CTYPE"},
+                  {LC_COLLATE, "LC_COLLATE"},
+                  {LC_TIME, "LC_TIME"},
+                  {LC_MONETARY, "LC_MONETARY"},
+                  {LC_MESSAGES, "LC_MESSAGES"},
+                  {LC_PAPER, "LC_PAPER"},
+                  {LC_NAME, "LC_NAME"},
+                  {LC_ADDRESS, "LC_ADDRESS"},
+                  {LC_TELEPHONE, "LC_TELEPHONE"},
+                  {LC_MEASUREMENT, "LC_MEASUREMENT"},
+                  {LC_IDENTIFICATION, "LC_IDENTIFICATION"}};
+
+const char* localeOf(const char* variable) {
+    for (const char* name : {"LC_ALL", variable, "LANG"})
+        if (const char* locale = std::getenv(name); locale && *locale) return locale;
+    return "C";
+}
+
+bool set() {
+    for (const auto& category : categories) {
+        // "C.UTF-8" differs from what every program begins with in its characters alone.
+        const bool isThere = std::strncmp(localeOf(category.variable), "C.", 2) == 0 && category.number != LC_CTYPE;
+        if (!isThere) std::setlocale(category.number, "");
+    }
+    return true;
+}
+
+}   // namespace
+
+void setHostLocale() {
+    [[maybe_unused]] static const bool isSet = set();
+}
