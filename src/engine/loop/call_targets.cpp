@@ -1,6 +1,7 @@
 // Which routine a call means (instructions.h). Calls remember it, and ask again when code was freed anywhere.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/calls/script_calls.h"
 #include "engine/loop/handlers.h"
@@ -77,11 +78,33 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
     return fits ? match.row : ob_vtable_id::none;
 }
 
+void keepDisplaced(CallSite& site, uint64_t found) {
+    uint64_t* place = std::find(site.displaced, site.displaced + CallSite::ways, uint64_t{0});
+    if (place == site.displaced + CallSite::ways)
+        place = site.displaced + CallSite::wayOf(static_cast<uint32_t>(found) >> 2);
+    *place = found;
+}
+
+// The routine for a class that took turns with others. It gets its place back.
+frames::RoutineCode* findDisplaced(CallSite& site, uint32_t type) {
+    if (site.generation != frames::codeGeneration) return nullptr;
+    for (uint64_t& displaced : site.displaced) {
+        const uint64_t found = displaced;
+        if (static_cast<uint32_t>(found) != type) continue;
+        displaced = std::exchange(site.found[CallSite::wayOf(type)], found);
+        return nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
+    }
+    return nullptr;
+}
+
 frames::RoutineCode* remember(CallSite& site, uint32_t way, uint32_t type, frames::RoutineCode* code) {
     if (!code || code->shape != site.shape || code->shape == frames::no_shape) return nullptr;
     const uint32_t generation = frames::codeGeneration;
-    if (site.generation != generation)
-        for (uint64_t& found : site.found) found = 0;
+    if (site.generation != generation) {
+        std::fill_n(site.found, CallSite::ways, 0);
+        std::fill_n(site.displaced, CallSite::ways, 0);
+    }
+    if (site.found[way]) keepDisplaced(site, site.found[way]);
     site.found[way] = type | static_cast<uint64_t>(nearAddress(code)) << 32;
     __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
     return code;
@@ -122,6 +145,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
                                              const Instruction* call) {
     auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     if (session->interpreter->watched || !type) return nullptr;
+    if (frames::RoutineCode* code = findDisplaced(site, nearAddress(type))) return code;
     const ob_vtable_id row = currentRow(session, registers, type, call);
     // Events get what their descendants declare; those of the application also end it.
     if (isEvent(site)) {

@@ -17,7 +17,8 @@ struct Position {
     EXPR_STACK_NODE* stack;
     EXPR_STACK_NODE* top;
     EXPR_STACK_NODE* callResult;
-    uint32_t offset;   // of the program counter
+    uint32_t offset;   // of the program counter, unless a call tells it
+    const interpreter::Instruction* call = nullptr;
 
     explicit Position(const obThis* session)
         : registers(session->interpreter->registers),
@@ -26,12 +27,12 @@ struct Position {
           callResult(stack + session->expr_capacity - 1),
           offset(session->interp_call_position[0]) {}
     void toCaller() {
-        if (const interpreter::Instruction* call = frames::headOf(registers).resume) {
+        if (const interpreter::Instruction* resume = frames::headOf(registers).resume) {
             top = topOfCaller(registers);
             registers = frames::headOf(registers).caller;
             stack = entriesOf(registers);
             callResult = nullptr;   // nothing waits there while a routine is called
-            offset = interpreter::offsetBehind(*frames::headOf(registers).code, call);
+            call = resume;
             return;
         }
         const frames::Entered& entered = frames::enteredOf(registers);
@@ -39,7 +40,11 @@ struct Position {
         top = entered.top;
         callResult = stack + entered.capacity - 1;
         offset = entered.position;
+        call = nullptr;
         registers = frames::headOf(registers).caller;
+    }
+    uint32_t programCounter() const {
+        return call ? interpreter::offsetBehind(*frames::headOf(registers).code, call) : offset;
     }
 };
 
@@ -52,7 +57,7 @@ bool frames::level(obThis* session, uint32_t number, Level* out) {
     if (!position.registers) return false;
     const Head& head = headOf(position.registers);
     // The program counter is after the instruction that runs.
-    const uint32_t offset = position.offset ? position.offset - 1 : 0;
+    const uint32_t counter = position.programCounter(), offset = counter ? counter - 1 : 0;
     *out = {head.code,     position.registers,
             head.instance, head.code->group,
             offset,        interpreter::lineAt(head.code->routine->pcode, offset)};
@@ -117,7 +122,7 @@ bool holdsValue(const EXPR_STACK_NODE& entry) {
     return !entry.lvalue || entry.value.isReference();
 }
 bool holds(const EXPR_STACK_NODE& entry, const ob_obinst* instance) {
-    return holdsValue(entry) && entry.value.holdsObject() && entry.value.value == nearAddress(instance);
+    return entry.value.instance == instance && holdsValue(entry) && entry.value.holdsObject();
 }
 
 // Also for the entries below the oldest frame. The newest comes first, and the walk ends when `visit` gives true.

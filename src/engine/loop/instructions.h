@@ -53,6 +53,7 @@ struct CallSite {
     static uint32_t wayOf(uint32_t type) { return type >> 6 & (ways - 1); }
     uint64_t found[ways] =
         {};   // the run-time class, and above it the routine's code; in one word, since threads share it
+    uint64_t displaced[ways] = {};   // the same of classes whose place another one has taken
     uint32_t generation = 0;
     Near<const uint16_t> words{};      // of the instruction that calls
     uint16_t type = 0, selector = 0;   // of a function of a class

@@ -264,6 +264,8 @@ int32_t ot_check_obinst_assignable(obThis* session, ob_obinst* instance, uint16_
     OB_GROUP* actualGroup = nullptr;
     ob_class_hndl actual = ob_get_obinst_class_and_group(session, instance, &actualGroup);
     if (actual == type && (scopeOf(type) == scope_system || (actualGroup && actualGroup->id == groupId))) return 1;
+    if (const KnownClass* known = findKnownClass(session, {groupId, type}))
+        if (known->type == baseOf(instance)->type) return 1;
     OB_GROUP* group = groupId == no_group ? nullptr : groupOf(session, groupId);
     if (ob_compare_class_relation(session, group, type, actualGroup, actual) == 1) return 1;
     _rt_formatted_error(session, error_class_mismatch, ot_get_class_name(session, actualGroup, actual),

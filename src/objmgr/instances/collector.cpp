@@ -116,7 +116,7 @@ void eachCallFrame(obThis* session, Visit visit) {   // visit(object, result, ar
 }
 
 bool holds(const OB_DATA_NODE& cell, const ob_obinst* instance) {
-    return cell.holdsObject() && cell.instance == instance;
+    return cell.instance == instance && cell.holdsObject();
 }
 
 }   // namespace

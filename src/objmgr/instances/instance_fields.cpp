@@ -13,6 +13,7 @@
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/enumerations.h"
+#include "objmgr/classes/known_classes.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
@@ -334,6 +335,7 @@ int32_t ob_is_class_enum(obThis* session, ob_group_class_id type) {
 }
 
 int32_t obIsClassAutoinstantiate(obThis* session, ob_group_class_id type) {
+    if (const KnownClass* known = findKnownClass(session, type)) return static_cast<int32_t>(known->isCopied);
     OB_GROUP* group;
     const ob_class_entry* entry = entryOf(session, type, &group);
     return entry && entry->slot->kind() == slot_class && entry->slot->flags & slot_autoinstantiate;

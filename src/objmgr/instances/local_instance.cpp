@@ -25,6 +25,7 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
+#include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
@@ -153,12 +154,15 @@ void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
 HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl handle, ob_obinst* parent,
                                 ob_obinst** out) {
     *out = nullptr;
+    if (const KnownClass* known = group ? findKnownClass(session, {group->id, handle}) : nullptr)
+        return create(session, known->type, parent, out);
     if (ob_class_indirect(session, &group, &handle) != 1 || !group) return E_FAIL;
     OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, group, handle);
     return type ? create(session, type, parent, out) : E_FAIL;
 }
 
 HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* parent, ob_obinst** out) {
+    if (!parent && type->has(class_no_constructor) && (*out = createBare(session, type))) return S_OK;
     TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL::create");
     *out = nullptr;
     OB_GROUP* group = type->group;
