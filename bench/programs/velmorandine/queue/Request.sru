@@ -1,0 +1,5 @@
+global type Request from NonVisualObject
+public:
+   long Id
+   Request Next
+end type
