@@ -192,6 +192,14 @@ TEST_F(Painting, WhatIsNotInTheUpdateRegionStays) {
     EXPECT_EQ(shot.at(10, 5), pixelOf(top_, 10, 5));
 }
 
+TEST_F(Painting, ReachesWhatIsMadeWithinASiblingInFront) {
+    child({20, 20, 200, 200});
+    paintAll();
+    const HWND inside = make(top_, {50, 50, 90, 80}, WS_CHILD | WS_VISIBLE);   // does not mind its siblings
+    paintAll();
+    EXPECT_EQ(shotOf(top_).at(60, 60), pixelOf(inside, 10, 10));
+}
+
 TEST_F(Painting, ThousandsOfWindowsLeaveNothingBehind) {
     const auto makeAndEnd = [&](int count) {
         for (int i = 0; i < count; ++i) {

@@ -85,12 +85,16 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
         Locked guard(tables_lock);
         forgetVisible();
         Window* window = find(window_);
-        Region now;
-        if (window) now = visibleOf(*window, true, Covered::by_others);
-        if (visible_.isEmpty() && now.isEmpty()) return 0;
+        Region now, toPaint;
+        if (window) {
+            now = visibleOf(*window, true, Covered::by_others);
+            // Others draw also where siblings lie in front of them: a label in a group box that was made before it.
+            toPaint = window->style & WS_CLIPSIBLINGS ? now : visibleOf(*window, true, Covered::by_nothing);
+        }
+        if (visible_.isEmpty() && toPaint.isEmpty()) return 0;
         if (window) top = window->top()->handle;
         std::shared_ptr<Picture> picture;
-        if (!now.isEmpty())
+        if (!toPaint.isEmpty())
             picture = pictureOf(*window);
         else if (window && window->paint)
             window->paint->picture.reset();   // all is painted when it is shown again
@@ -121,8 +125,8 @@ void VisibleChange::finish(bool keepPixels, bool redraw) {
             if (top == top_) uncovered.remove(now);
             if (!uncovered.isEmpty()) invalidate(*parent, uncovered, true, false, true);
         }
-        now.remove(kept);
-        if (!now.isEmpty()) invalidate(*window, now, true, true, true);
+        toPaint.remove(kept);
+        if (!toPaint.isEmpty()) invalidate(*window, toPaint, true, true, true);
         return 1;
     });
     withinMemory(0, [&] {
