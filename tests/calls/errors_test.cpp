@@ -4,8 +4,12 @@
 #include "../values/sample_object.h"
 #include "class_fixture.h"
 #include "engine/calls/routine_execution.h"
+#include "engine/upper_layers.h"
 #include "objmgr/calls/call_stack.h"
+#include "platform/module.h"
 #include "platform/testing.h"
+
+KZ_API void KZROI_TxnServerFigureOutWhich();
 
 namespace {
 
@@ -42,6 +46,21 @@ TEST_F(Errors, AreShownUnderTheirNumber) {
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_EQ(boxes[0].caption, "Velmorandine Application Execution Error (R0001)");
     EXPECT_EQ(boxes[0].text, "Application terminated.\n\nError: Divide by zero");
+}
+
+// In the process of an application server nobody sees a box. Its module is found there when it has been loaded.
+TEST_F(Errors, GoToTheLogOfAnApplicationServer) {
+    const HMODULE server = LoadLibraryA("libcvdispatch.dll");
+    ASSERT_TRUE(server);
+    KZROI_TxnServerFigureOutWhich();
+    EXPECT_EQ(KZROI_TxnServerWhich(), 1);
+    session->component_server = 1;
+    session->exception = new Sample(session, {});
+    ob_insert_instance_ref(session, session->exception, &session->exception);
+    rt_hit_level_0(session);
+    EXPECT_TRUE(testing_platform::takeBoxes().empty());
+    auto* log = reinterpret_cast<const char* (*)()>(GetProcAddress(server, "logOfServer"));
+    EXPECT_STREQ(log(), "1 Velmorandine Application Execution Error (R0096) Exception Thrown has not been handled\n");
 }
 
 // Nobody catches it, and there is no application whose event could.
