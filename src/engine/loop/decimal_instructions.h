@@ -137,6 +137,13 @@ void giveLongWithCare(OB_DATA_NODE* r, const Instruction& i);
 using Calculation = SH_DEC* (*)(SH_DEC*, const SH_DEC*, const SH_DEC*);
 template <bool isConstant>
 void calculateWithCare(OB_DATA_NODE* r, const Instruction& i, Calculation calculation);
+// The whole instruction, for machine code.
+template <auto quickly, bool isConstant, Calculation calculation>
+bool calculate(OB_DATA_NODE* r, const Instruction& i) {
+    if (!quickly(r, i)) [[unlikely]]
+        calculateWithCare<isConstant>(r, i, calculation);
+    return true;
+}
 // False for a division by zero.
 template <bool isConstant>
 bool divideWithCare(OB_DATA_NODE* r, const Instruction& i);

@@ -242,13 +242,16 @@ bool Writer::writeComparison() {
     constexpr uint32_t relations = 6, forms = 6 * relations;
     const uint32_t number = operation_ - do_notLongEQ, type = number / forms, relation = number % relations;
     const uint32_t form = number % forms / relations;
-    const bool isInt = type == 1, isNumber = type == 2, hasConstant = form % 2, sets = form >= 4, isNegated = form < 2;
+    const bool isInt = type == 1, isNumber = type == 2, isDecimal = type == 3, hasConstant = form % 2, sets = form >= 4,
+               isNegated = form < 2;
     const uint32_t left = sets ? i.b : i.a, right = sets ? static_cast<uint32_t>(i.c) : i.b;
     needValue(left);
     if (!hasConstant) needValue(right);
 
     Condition condition = signed_conditions[relation];
-    if (!isNumber) {
+    if (isDecimal) {
+        compareDecimals(left, hasConstant ? static_cast<uint32_t>(i.c) : right, hasConstant);
+    } else if (!isNumber) {
         if (isInt) {
             code_.loadShort(rax, cell(left));
             code_.widenShort(rax, rax, true);

@@ -103,13 +103,14 @@ void Writer::keepNumberHead(uint32_t index, uint32_t head) {
 
 bool Writer::writeInstruction() {
     const Operation operation = operation_;
+    if (operation == do_moveDecimal || operation == do_constantDecimal) return writeDecimal();
+    if (operation >= do_addDecimal && operation <= do_longToDecimal) return writeDecimal();
     if (operation < do_addLong) return writeFrame();
     if (operation <= do_multiplyInt) return writeWhole();
     if (operation == do_remainderLong) return writeRemainder();
     if (operation <= do_squareRoot) return writeNumber();
     if (operation <= do_numberToLong) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
-    if (operation >= do_notDecimalEQ && operation <= do_setDecimalKGE) return false;
     if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
     if (operation >= do_getField && operation <= do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();

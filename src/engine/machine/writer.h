@@ -57,6 +57,12 @@ private:
     void extended(ExtendedCalculation what, const Memory& by);
     void leaveUnlessFinite(Vector number);
 
+    // ---- decimals (write_decimals.cpp)
+    bool writeDecimal();
+    void changeDigits(Label other);
+    void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
+    void callFunction(uint32_t address);
+
     // ---- fields and items (write_places.cpp)
     bool writeArgument();
     bool writeDimension();
