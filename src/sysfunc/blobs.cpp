@@ -10,7 +10,6 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/session/session.h"
 #include "sysfunc/call.h"
-#include "sysfunc/text_parts.h"
 
 using namespace sysfunc;
 

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
+#include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/regexpr.h"
 #include "sysfunc/call.h"
-#include "sysfunc/text_parts.h"
 
 using namespace sysfunc;
 
@@ -113,7 +113,7 @@ SYSTEM_FUNCTION(fnMidW) {
     const int32_t length = arguments.hasMore() ? arguments.number() : INT32_MAX;
     if (arguments.anyNull()) return giveNullText(session);
     if (start < 1) return giveText(session, "");
-    return giveText(session, part(text, offsetOf(start, fmbslen(text.data())), std::max(length, 0)));
+    return giveText(session, part(text, texts::offsetOf(start, fmbslen(text.data())), std::max(length, 0)));
 }
 
 SYSTEM_FUNCTION(fnMidC) {
@@ -124,7 +124,7 @@ SYSTEM_FUNCTION(fnMidC) {
     const size_t length = isLimited ? std::max(arguments.number(), 0) : text.size();
     if (arguments.anyNull()) return giveNullText(session);
     if (start < 1) return giveText(session, "");
-    size_t begin = offsetOf(start, text.size());
+    size_t begin = texts::offsetOf(start, text.size());
     size_t end = begin + std::min(length, text.size() - begin);
     if (isTrailAt(text, begin)) {
         --begin;
@@ -140,7 +140,7 @@ SYSTEM_FUNCTION(fnReplaceW) {
     const int32_t length = std::max(arguments.number(), 0);
     const std::string_view replacement = arguments.text();
     if (arguments.anyNull()) return giveNullText(session);
-    const size_t offset = offsetOf(start, fmbslen(text.data()));
+    const size_t offset = texts::offsetOf(start, fmbslen(text.data()));
     const std::string_view before = part(text, 0, offset), replaced = part(text, offset, length);
     return giveText(session, std::string(text).replace(before.size(), replaced.size(), replacement));
 }

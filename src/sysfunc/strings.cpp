@@ -1,6 +1,4 @@
 // Functions on texts, counted in bytes. Those that count characters stand in character_strings.cpp.
-//
-// A blank is the byte 0x20 alone: tabs and line ends are ordinary characters here.
 
 #include <algorithm>
 #include <cstring>
@@ -8,10 +6,10 @@
 #include <vector>
 
 #include "engine/values/conversion.h"
+#include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/regexpr.h"
 #include "sysfunc/call.h"
-#include "sysfunc/text_parts.h"
 
 using namespace sysfunc;
 
@@ -26,16 +24,10 @@ int32_t giveChanged(obThis* session, int32_t count, char* (*change)(char* text))
     return takeText(session, change(copy));
 }
 
-std::string_view withoutBlanks(std::string_view text, bool atStart, bool atEnd) {
-    while (atStart && text.starts_with(' ')) text.remove_prefix(1);
-    while (atEnd && text.ends_with(' ')) text.remove_suffix(1);
-    return text;
-}
-
 int32_t giveTrimmed(obThis* session, int32_t count, bool atStart, bool atEnd) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
-    return arguments.anyNull() ? giveNullText(session) : giveText(session, withoutBlanks(text, atStart, atEnd));
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, texts::withoutBlanks(text, atStart, atEnd));
 }
 
 // A double-byte character is passed over whole and leaves the state of the word as it is.
@@ -120,15 +112,14 @@ SYSTEM_FUNCTION(fnLeft) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
     const int32_t length = arguments.number();
-    return arguments.anyNull() ? giveNullText(session) : giveText(session, text.substr(0, std::max(length, 0)));
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, texts::atStart(text, length));
 }
 
 SYSTEM_FUNCTION(fnRight) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
-    const size_t length = std::max(arguments.number(), 0);
-    if (arguments.anyNull()) return giveNullText(session);
-    return giveText(session, text.substr(text.size() - std::min(length, text.size())));
+    const int32_t length = arguments.number();
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, texts::atEnd(text, length));
 }
 
 SYSTEM_FUNCTION(fnMid) {
@@ -136,8 +127,7 @@ SYSTEM_FUNCTION(fnMid) {
     const std::string_view text = arguments.text();
     const int32_t start = arguments.number();
     const int32_t length = arguments.hasMore() ? arguments.number() : INT32_MAX;
-    if (arguments.anyNull()) return giveNullText(session);
-    return giveText(session, text.substr(offsetOf(start, text.size()), std::max(length, 0)));
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, texts::part(text, start, length));
 }
 
 SYSTEM_FUNCTION(fnReplace) {
@@ -147,7 +137,7 @@ SYSTEM_FUNCTION(fnReplace) {
     const int32_t length = std::max(arguments.number(), 0);
     const std::string_view replacement = arguments.text();
     if (arguments.anyNull()) return giveNullText(session);
-    const size_t offset = offsetOf(start, text.size());
+    const size_t offset = texts::offsetOf(start, text.size());
     return giveText(session, std::string(text).replace(offset, length, replacement));
 }
 
@@ -157,10 +147,7 @@ SYSTEM_FUNCTION(fnPos) {
     const std::string_view pattern = arguments.text();
     const int32_t start = arguments.hasMore() ? arguments.number() : 1;
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    if (text.empty() || pattern.empty() || start < 1 || start > static_cast<int64_t>(text.size()))
-        return giveLong(session, 0);
-    const char* found = std::strstr(text.data() + start - 1, pattern.data());
-    return giveLong(session, found ? found - text.data() + 1 : 0);
+    return giveLong(session, texts::placeOf(text, pattern, start));
 }
 
 SYSTEM_FUNCTION(fnLen) {

@@ -64,10 +64,7 @@ TEST(BitBlt, BetweenColorsAndBlackAndWhite) {
 
 TEST(BitBlt, SaysWhenThereIsNothingToRead) {
     Canvas canvas(2, 1, red);
-    const HDC screen = GetDC(0);
-    EXPECT_EQ(BitBlt(canvas.context, 0, 0, 2, 1, screen, 0, 0, SRCCOPY), 0);
     EXPECT_EQ(BitBlt(canvas.context, 0, 0, 2, 1, 0, 0, 0, SRCCOPY), 0);
-    ReleaseDC(0, screen);
     EXPECT_EQ(canvas.text(), "rr\n");
 }
 

@@ -131,6 +131,49 @@ constexpr Body bodies[] = {
         t = t + Upper(Mid(t, 2))
         return s + " " + t)",
      "ab1b2b3ab1b2b3 ab1b2b3B1B2B3"},
+    {"parts of texts, short and long, in the variable that they come from", R"(
+        string s = "  one, two and three  ", t, all
+        long i, count
+        s = Trim(s)
+        t = Mid(s + " and four", 6, 18)
+        s = Left(s, 3) + Right(t, 4)
+        all = Replace(s + t, 4, 1, "-----------------")
+        for i = 1 to Len(all)
+            if Mid(all, i, 1) = "-" or Mid(all, i, 1) > "w" then count++
+        end for
+        s = Mid(s, 2)
+        t = t
+        t = Replace(t, 1, 3, t)
+        while s <> "n"
+            s = Left(s, Len(s) - 1)
+        end while
+        return s + "|" + t + "|" + String(count) + "|" + String(Pos(all, "two")) + Shorter("abc", "de"))",
+     "n|two and three and  and three and |17|24adedeadedea"},
+    {"numbers and texts", R"(
+        string s = "-12", none
+        decimal(2) d = 3.5
+        integer n
+        n = Integer("70000")
+        s = String(Long(s) + Long("x") + Long(" 1,000 ")) + String(n) + String(d) + String(1 < 2) + String(Asc(s))
+        SetNull(none)
+        none = none + "a"
+        return s + String(IsNull(none)) + String(IsNull(Mid(none, 1, 2))) + String(IsNull(Len(none))) + Upper("~233a"))",
+     "98844643.50true45truetruetrue\xC9"
+     "A"},
+    {"texts in fields and arrays", R"(
+        string names[], t
+        long i
+        for i = 1 to 4
+            names[i] = String(i) + Note
+            Note = names[i] + "a long piece of text"
+            t = names[i]
+        end for
+        names[2] = names[1]
+        names[3] = Mid(names[4], 1, 3)
+        Note = names[3]
+        Note = Note + Note
+        return Note + names[1] + names[2] + String(Len(t)))",
+     "4324321164"},
     {"numbers, texts and objects in fields", R"(
         Weight = 1.5
         Weight = Weight * 2 + 1
@@ -377,6 +420,12 @@ end type
 public function string Both (readonly string a, string b)
    b = b + a
    return a + b
+end function
+public function string Shorter (string a, string b)
+   a = Left(a, 1)
+   b = b + b + a + b + b + a + b + b + a
+   a = b
+   return Mid(a, 5)
 end function
 public function long Bump (ref long n)
    n = 5

@@ -82,16 +82,23 @@ struct AccessSite {
     uint16_t base = 0;                  // a free entry, and all after it
     uint16_t hasConstant = 0;
 };
-// A call of a built-in function.
+inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routine runs, and for a constant
+
+// A call of a built-in function, or an opcode that does the same.
+inline constexpr uint32_t most_placed = 4;
 struct SystemSite {
     OB_NATIVE_FUNC function = nullptr;
     Near<const uint16_t> words{};   // of the instruction that calls
-    uint32_t readOnly = 0;          // by argument: 1 when the function keeps and frees nothing
     uint16_t count = 0;
+    uint16_t readOnly = 0;    // by argument: 1 when it is declared so
     bool onlyReads = false;   // that holds for all
-    bool isAlone = false;     // it runs no script, and needs nothing but its arguments on the stack
+    // It runs no script, and needs nothing but its arguments: they stay where they are.
+    bool isAlone = false;
+    uint16_t variables = 0;          // by argument: 1 for a variable with a text of its own
+    uint16_t temporary = 0;          // 1 for one that belongs to the call
+    uint16_t at[most_placed] = {};   // registers, or `no_register`
+    uint64_t constants[most_placed] = {};
 };
-inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routine runs
 
 const Translation& translationOf(const Instruction* start);
 bool isJump(uint32_t operation);   // by `d` bytes
@@ -151,11 +158,23 @@ inline constexpr int32_t frees_right = 1, frees_left = 2, is_negated = 4;
 void freeTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison);
 bool joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 bool appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append);
-void assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value);
+bool ownText(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from);
+bool assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place);
+
+// ---- built-in functions (system_calls.cpp, text_functions.cpp)
 
 int32_t callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 // The built-in function of a row; null when it is no plain one. The site learns how it takes its arguments.
 OB_NATIVE_FUNC findSystemFunction(obThis* session, uint16_t row, SystemSite& site);
+
+// What a `function` instruction does. After the first two an exception or a halt may wait.
+enum CallEnd : int32_t { call_failed, call_done, call_quick };
+using Function = int32_t (*)(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
+int32_t callAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
+// One that does without the call; null when there is none.
+Function quickFunction(OB_NATIVE_FUNC function, bool* givesText);
+Function quickOpcode(uint16_t opcode, bool* givesText);
+
 // Ends a frame within the loop before its routine has. The instruction that called it.
 const Instruction* endFrame(obThis* session, OB_DATA_NODE* registers);
 // What the routine that was entered from C++ gives.

@@ -16,13 +16,13 @@ struct Layout {
     uint32_t owners = 0;
 };
 
-// A text that begins empty needs no block for that.
+// A text that begins empty needs no block for that, and none while it is short (text_registers.h).
 bool beginsEmpty(const OB_DATA_NODE& cell, bool isArgument) {
     return cell.type == type_string && !isArgument && !cell.isArray() && !(cell.flags & cell_passing) &&
            cell.style() != const_style;
 }
 uint32_t cellsOf(const OB_DATA_NODE& cell, bool isArgument) {
-    return beginsEmpty(cell, isArgument) ? 2 : !liesBeside(cell) ? 1 : cell.type == type_double ? 2 : 3;
+    return beginsEmpty(cell, isArgument) ? 3 : !liesBeside(cell) ? 1 : cell.type == type_double ? 2 : 3;
 }
 bool hasRegister(const OB_LOOKUP_ENTRY& entry) {
     return (entry.cell.flags & cell_passing) != cell_global;

@@ -14,6 +14,7 @@
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/registers.h"
+#include "engine/loop/text_registers.h"
 #include "engine/machine/machine.h"
 #include "engine/values/assignment.h"
 #include "objmgr/groups/group_records.h"
@@ -168,15 +169,9 @@ Outcome runInstructions(obThis* session) {
 #include "engine/loop/run_decimals.inc"
 #include "engine/loop/run_numbers.inc"
 #include "engine/loop/run_places.inc"
+#include "engine/loop/run_texts.inc"
 
     // ---- what the system does
-
-    OP(system) {
-        result = callSystem(session, r, ip);
-        if (result != 1 || session->exception || session->halt) [[unlikely]]
-            goto settle;
-        NEXT;
-    }
 
     OP(handler) {
         auto* top = reinterpret_cast<EXPR_STACK_NODE*>(r + ip->a);

@@ -6,80 +6,113 @@
 
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
-#include "engine/values/texts.h"
-#include "engine/values/value_data.h"
+#include "engine/loop/text_registers.h"
 
 using namespace interpreter;
+using namespace interpreter::text_registers;
 
 namespace {
 
-constexpr OB_DATA_NODE null_text = {{0}, pointer_flags | cell_null, type_string};
-
-// Constants are known by the frame that uses them, so that must be the newest one for everybody.
-void enter(obThis* session, OB_DATA_NODE* registers, uint32_t top) {
-    if (session->interpreter->registers != registers)
-        frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + top));
+void freeText(obThis* session, OB_DATA_NODE* registers, uint32_t index) {
+    OB_DATA_NODE& cell = registers[index];
+    if (liesBehind(cell) || !cell.value || cell.isNull()) return;
+    enterFrame(session, registers, index);
+    ot_free_val_ptr(session, &cell);
 }
 
-void setText(OB_DATA_NODE& cell, const char* text) {
-    cell.set(nearAddress(text), pointer_flags, type_string);
+// Both texts one after the other, in place of the first one when that has a block of its own.
+char* joined(obThis* session, char* block, std::string_view left, std::string_view right) {
+    if (block) return texts::append(session, block, right.data(), static_cast<uint32_t>(right.size()));
+    const size_t size = left.size() + right.size() + 1;
+    auto* text =
+        size < UINT32_MAX ? static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(size))) : nullptr;
+    if (!text) return nullptr;
+    memcpy(text, left.data(), left.size());
+    memcpy(text + left.size(), right.data(), right.size() + 1);
+    return text;
 }
 
 }   // namespace
 
 bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join) {
-    enter(session, registers, join.a);
-    OB_DATA_NODE left = registers[join.b], right = registers[join.c];
+    const uint64_t left = load(registers[join.b]), right = load(registers[join.c]);
     const bool freesLeft = join.d & frees_left, freesRight = join.d & frees_right;
     OB_DATA_NODE& result = registers[join.a];
-    const char* more = textOf(session, &right);
-    char* text = nullptr;
-    const bool null = left.isNull() || right.isNull(), grows = freesLeft && values::ownsData(session, &left);
-    if (!null && grows && left.value)
-        text = texts::append(session, left.text, more, texts::lengthOf(session, right, more));
-    else if (!null)
-        text = ot_string_cat(session, textOf(session, &left), more);
-    if (freesRight) ot_free_val_ptr(session, &right);
-    if (freesLeft && !(text && grows)) ot_free_val_ptr(session, &left);
-    if (text)
-        setText(result, text);
-    else
-        result = null_text;
-    return text || null;
+    bool done = true;
+    uint64_t word = text_head | null_bit;
+    char few[room_behind];
+    size_t length = 0;
+    bool isShort = false, isTaken = false;
+    if (!((left | right) & null_bit)) {
+        const char* more = textIn(right);
+        char* block = nullptr;
+        if (freesLeft && low(left) && !liesBehind(registers[join.b])) {
+            enterFrame(session, registers, join.b);
+            if (values::ownsData(session, &registers[join.b])) block = registers[join.b].text;
+        }
+        const std::string_view first = block ? "" : textIn(left), second = more;
+        length = first.size() + second.size();
+        isShort = !block && length < room_behind;
+        if (isShort) {
+            copyFew(few, first.data(), first.size());
+            copyFew(few + first.size(), second.data(), second.size());
+        } else {
+            char* text = joined(session, block, first, second);
+            done = text;
+            isTaken = text && block;
+            word = text ? text_head | nearAddress(text) : word;
+        }
+    }
+    if (freesRight) freeText(session, registers, static_cast<uint32_t>(join.c));
+    if (freesLeft && !isTaken) freeText(session, registers, join.b);
+    if (isShort) word = text_head | nearAddress(putBehind(result, {few, length}));
+    store(result, word);
+    return done;
 }
 
 bool interpreter::appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append) {
-    enter(session, registers, append.b);
     OB_DATA_NODE& variable = registers[append.a];
-    OB_DATA_NODE right = registers[append.b];
-    const bool frees = append.d & frees_right;
+    const uint64_t right = load(registers[append.b]);
     bool done = true;
-    if (variable.isNull() || right.isNull()) {
-        if (frees) ot_free_val_ptr(session, &right);
-        ot_free_val_ptr(session, &variable);
-        variable.setNull(true);
-        return true;
+    if (variable.isNull() || right & null_bit) {
+        makeNull(session, variable);
+    } else {
+        const std::string_view more = textIn(right);
+        char* block = blockOf(variable);
+        const std::string_view old = block ? "" : textIn(load(variable));
+        char* now;
+        if (!block && append.c == to_variable_with_room && old.size() + more.size() < room_behind) {
+            now = reinterpret_cast<char*>(&variable + 1);
+            copyFew(now + old.size(), more.data(), more.size());   // which may be the text itself
+            now[old.size() + more.size()] = 0;
+        } else {
+            now = joined(session, block, old, more);
+        }
+        if (now)
+            setWord(variable, 0, now);
+        else
+            done = false;
     }
-    const char* more = textOf(session, &right);
-    const bool isOwn = variable.value && variable.data != &variable + 1;
-    char* text = isOwn ? texts::append(session, variable.text, more, texts::lengthOf(session, right, more))
-                       : ot_string_cat(session, textOf(session, &variable), more);
-    if (text)
-        variable.text = text;
-    else
-        done = false;
-    if (frees) ot_free_val_ptr(session, &right);
+    if (append.d & frees_right) freeText(session, registers, append.b);
     return done;
 }
 
 void interpreter::freeTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison) {
-    enter(session, registers, comparison.a);
-    if (comparison.d & frees_right) ot_free_val_ptr(session, &registers[comparison.c]);
-    if (comparison.d & frees_left) ot_free_val_ptr(session, &registers[comparison.b]);
+    if (comparison.d & frees_right) freeText(session, registers, static_cast<uint32_t>(comparison.c));
+    if (comparison.d & frees_left) freeText(session, registers, comparison.b);
 }
 
-void interpreter::assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
-    if (variable.value && variable.data != &variable + 1 && !variable.isNull()) kzstg_fee(session->heap, variable.data);
-    variable.value = value.value;
-    variable.setNull(value.isNull());
+bool interpreter::ownText(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from) {
+    const uint64_t word = load(from);
+    char* copy = word & null_bit ? nullptr : values::newText(session, textIn(word));
+    store(entry, text_head | (word & null_bit) | nearAddress(copy));
+    return copy || word & null_bit;
+}
+
+bool interpreter::assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place) {
+    if (!value.isNull() && liesBehind(value))
+        return setText(session, variable, value.text.get(), static_cast<Place>(place));
+    if (char* block = blockOf(variable)) kzstg_fee(session->heap, block);
+    setWord(variable, load(value) & null_bit, value.text);
+    return true;
 }

@@ -77,11 +77,6 @@ Form formOfResult(uint16_t opcode) {
     }
 }
 
-Form formOfCall(uint16_t opcode) {
-    if (opcode == SM_CLASS_CALL_DOUBLE || opcode == SM_DOTFUNCCALL_DOUBLE) return number;
-    return opcode == SM_CLASS_CALL_DEC || opcode == SM_DOTFUNCCALL_DEC ? decimal : cell;
-}
-
 // Whether an opcode leaves a cell whose data lies elsewhere, if it has any. Others may leave values of any type.
 bool isPlain(uint16_t opcode) {
     switch (opcode) {
@@ -114,6 +109,11 @@ int32_t effectOf(obThis* session, const uint16_t* words) {
 }
 
 }   // namespace
+
+Form formOfCall(uint16_t opcode) {
+    if (opcode == SM_CLASS_CALL_DOUBLE || opcode == SM_DOTFUNCCALL_DOUBLE) return number;
+    return opcode == SM_CLASS_CALL_DEC || opcode == SM_DOTFUNCCALL_DEC ? decimal : cell;
+}
 
 // ---- calls
 
@@ -181,7 +181,7 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
 
     bool isAbove = keeps;
     for (size_t i = first; i < stack_.size(); ++i) {
-        if (stack_[i].kind == condition || stack_[i].isCopied) bring(i);
+        if (stack_[i].kind == condition || stack_[i].isCopied || stack_[i].isShort) bring(i);
         if (stack_[i].kind == self) bringAll();
         isAbove |= stack_[i].isAny;
     }
@@ -279,49 +279,6 @@ void Translator::alone(size_t operands, Form form) {
     light(operands, form);
     const size_t first = stack_.size() - 1;
     out_.back() = {do_alone, out_.back().a, entry(first), out_.back().c, static_cast<int32_t>(behind_)};
-}
-
-// A built-in function, called without leaving traces of a call. Texts that it only reads are not copied for it.
-bool Translator::callSystem() {
-    const uint16_t called = next_ < length_ ? code_[next_] : uint16_t{0};
-    if (called < SM_CLASS_CALL || called > SM_CLASS_CALL_ANY || next_ + 3 >= length_ || code_[next_ + 3]) return false;
-    SystemSite site;
-    site.words = code_ + next_;
-    site.count = code_[next_ + 2];
-    // Rounding a decimal to a constant number of places.
-    if (called == SM_CLASS_CALL_DEC && site.count == 2 && top().kind == constant && top().head == int_head &&
-        static_cast<int16_t>(top().value) >= 0 && top().value <= 18 && top(2).form == decimal && next_ + 5 < length_ &&
-        code_[next_ + 4] == SM_POP_N_TIMES && findSystemFunction(session_, code_[next_ + 1], site) &&
-        arguments::isRound(site.function)) {
-        next_ += 6;
-        behind_ = next_ * 2;
-        const auto places = static_cast<uint32_t>(pop().value);
-        roundDecimal(places);
-        return true;
-    }
-    if (stack_.size() < site.count || !findSystemFunction(session_, code_[next_ + 1], site)) return false;
-    needObjects();
-    const size_t first = stack_.size() - site.count;
-    next_ += 4;
-    behind_ = next_ * 2;
-    const bool isDropped = next_ + 1 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == site.count;
-    if (site.onlyReads)
-        for (size_t i = first; i < stack_.size(); ++i) stack_[i].isCopied = false;
-    for (size_t i = site.isAlone ? first : 0; i < stack_.size(); ++i) bring(i, true);
-    functions_.push_back(site);
-    const uint16_t top = entry(stack_.size());
-    const auto number = static_cast<int32_t>(functions_.size() - 1);
-    if (!isDropped) {   // arguments are released before the result is pushed
-        emit(do_system, callResult(), top, number, static_cast<int32_t>(behind_));
-        usesResult_ = true;
-        called_ = called;
-        return true;
-    }
-    next_ += 2;
-    emit(do_system, entry(first), top, number, static_cast<int32_t>(behind_));
-    stack_.resize(first);
-    push({.form = formOfCall(called), .isWhole = true, .isAny = called == SM_CLASS_CALL_ANY});
-    return true;
 }
 
 void Translator::returnValue() {

@@ -215,13 +215,9 @@ void Translator::step() {
     case SM_CREATE_EXT_OBJ: return create();
     case SM_RETURN: return returnValue();
 
-    case SM_PUSH_CONST_STRING: {
+    case SM_PUSH_CONST_STRING:
         if (!constantOf(wide(1))) return handler();
-        const OB_CONPOOL* pool = wide(1) & position_in_group ? routine_.group->constants : routine_.routine->constants;
-        emit(do_constantText, entry(stack_.size()), 0, static_cast<int32_t>(nearAddress(pool)),
-             static_cast<int32_t>(wide(1)));
-        return push({.isWhole = true});
-    }
+        return push({.kind = literal, .value = static_cast<int32_t>(wide(1))});
     case SM_PUSH_CONST_DATE:
     case SM_PUSH_CONST_TIME: return light(0, cell);
     case SM_PUSH_CONST_DEC: {
@@ -243,7 +239,7 @@ void Translator::step() {
     case SM_COPY_LVALUE_STRING:
         if (words_[1] != 1 || top().form != cell) return handler();
         if (top().isCopied) return light(1, cell);
-        top().isCopied = true;
+        top().isCopied = !top().isShort;   // which has its own already
         return;
     case SM_CAT_STRING:
         if (!join()) handler();
@@ -260,13 +256,13 @@ void Translator::step() {
         if (words_[1] != 1) return handler();
         return light(1, cell);
     case SM_LEN_STRING:
-    case SM_LEN_BINARY:
     case SM_ASC:
     case SM_UPPER:
     case SM_LOWER:
     case SM_TRIM:
     case SM_LEFTTRIM:
-    case SM_RIGHTTRIM:
+    case SM_RIGHTTRIM: return ofText();
+    case SM_LEN_BINARY:
     case SM_ISNULL:
     case SM_ISVALID:
     case SM_ABS_LONG: return light(1, cell);
@@ -340,17 +336,12 @@ void Translator::step() {
     case SM_CNV_CHAR_TO_STRING:
         if (words_[1] != 1) return handler();
         return light(1, cell);
-    case SM_EQ_STRING:
-    case SM_NE_STRING: {
-        const uint16_t left = read(stack_.size() - 2), right = read(stack_.size() - 1);
-        pop(), pop();
-        const int32_t frees = (words_[1] ? frees_right : 0) | (words_[2] ? frees_left : 0);
-        return result(do_equalTexts, left, right, frees | (opcode == SM_NE_STRING ? is_negated : 0));
-    }
-    case SM_LT_STRING:
-    case SM_LE_STRING:
-    case SM_GT_STRING:
-    case SM_GE_STRING: return light(2, cell);
+    case SM_EQ_STRING: return compareTexts(do_notTextEQ);
+    case SM_NE_STRING: return compareTexts(do_notTextNE);
+    case SM_LT_STRING: return compareTexts(do_notTextLT);
+    case SM_LE_STRING: return compareTexts(do_notTextLE);
+    case SM_GT_STRING: return compareTexts(do_notTextGT);
+    case SM_GE_STRING: return compareTexts(do_notTextGE);
     case SM_ENTER_EMBEDDED:
     case SM_EXIT_EMBEDDED: throw Unknown();
     case SM_PUSH_TRY:

@@ -1,4 +1,4 @@
-// Fields of objects, items of arrays and texts, while a routine is translated (translator.h).
+// Fields of objects and items of arrays, while a routine is translated (translator.h).
 
 #include "engine/loop/translator.h"
 
@@ -188,56 +188,6 @@ bool Translator::changeItem(int operation, int32_t how, Form form) {
     const uint16_t from = read(index + 1);
     emit(operation, entry(index), from, how, static_cast<int32_t>(nearAddress(words_)));
     pop(), pop();
-    return true;
-}
-
-// ---- texts
-
-// A join, with the next opcode, which drops or frees the operands.
-bool Translator::join() {
-    if (next_ >= length_ || isTarget_[next_] || code_[next_] < SM_POP_POP || code_[next_] > SM_FREE_FREE) return false;
-    const uint16_t drop = code_[next_];
-    const bool freesRight = drop == SM_FREE_POP || drop == SM_FREE_FREE,
-               freesLeft = drop == SM_POP_FREE || drop == SM_FREE_FREE;
-    const size_t index = stack_.size() - 2;
-    const int32_t frees = (freesRight ? frees_right : 0) | (freesLeft ? frees_left : 0);
-    next_ += 1;
-    behind_ = next_ * 2;
-    // To a variable of its own: `s = s + …`.
-    const bool appends = index >= 1 && !freesLeft && next_ + 1 < length_ && !isTarget_[next_] &&
-                         code_[next_] == SM_ASSIGN_STRING && !code_[next_ + 1] && isPlace(stack_[index - 1]) &&
-                         top(2).kind == in_local && top(2).a == stack_[index - 1].a && isText(top(2).a);
-    if (appends) {
-        const uint16_t local = top(2).a;
-        next_ += 2;
-        behind_ = next_ * 2;
-        const uint16_t from = read(index + 1);
-        pop(), pop(), pop();
-        changing(local);
-        emit(do_appendText, local, from, 0, frees);
-        return true;
-    }
-    const uint16_t left = read(index), right = read(index + 1);
-    pop(), pop();
-    emit(do_joinTexts, entry(index), left, right, frees);
-    push({});
-    return true;
-}
-
-bool Translator::isText(uint16_t local) const {
-    const OB_DATA_NODE& variable = routine_.initial[local];
-    return variable.type == type_string && !variable.isArray() && !(variable.flags & cell_passing) &&
-           variable.style() == ptr_style;
-}
-
-bool Translator::assignText() {
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || !isText(top(2).a)) return false;
-    const uint16_t local = top(2).a;
-    const size_t index = stack_.size() - 1;
-    bring(index);
-    pop(), pop();
-    changing(local);
-    emit(do_assignText, local, entry(index));
     return true;
 }
 

@@ -14,7 +14,7 @@ bool Translator::mayOverflow(const Value& value) const {
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
 void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead) {
-    if (value.isCopied) throw Unknown();   // such a text is only made in its entry
+    if (value.isCopied || value.isShort) throw Unknown();   // such a text gets its block in its entry
     const uint32_t head = variableHead ? variableHead : value.form == decimal ? decimal_head : number_head;
     const int move = value.form == number ? do_moveNumber : value.form == decimal ? do_moveDecimal : do_move;
     switch (value.kind) {
@@ -36,6 +36,10 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
         break;
     case condition:
         value.made = emit(value.relation + to_set, to, value.a, hasConstant(value) ? value.value : value.b);
+        break;
+    case literal:
+        value.made = emit(do_constantText, to, 0,
+                          static_cast<int32_t>(nearAddress(poolOf(static_cast<uint32_t>(value.value)))), value.value);
         break;
     case place:
         value.made = emit(do_address, to, value.a, static_cast<int32_t>(routine_.group->id | 1u << 16));
@@ -63,13 +67,10 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
 // With `whole`, as handlers need it.
 void Translator::bring(size_t index, bool whole) {
     if (stack_[index].isCopied) {
-        stack_[index].isCopied = false;
-        bring(index, true);
-        static constexpr uint16_t copy[] = {SM_COPY_LVALUE_STRING, 1};
-        emit(do_handler, entry(index + 1), behind_, static_cast<int32_t>(nearAddress(copy)),
-             static_cast<int32_t>(nearAddress(opcode::handlers[SM_COPY_LVALUE_STRING])));
-        return;
+        const uint16_t from = readText(index);
+        stack_[index] = {.made = emit(do_ownText, entry(index), from)};
     }
+    if (stack_[index].isShort) keepText(index);
     Value& value = stack_[index];
     if (value.kind == in_place) {
         if (whole && !value.isWhole) emit(do_tag, entry(index), 0, static_cast<int32_t>(value.tag));

@@ -81,7 +81,8 @@ void Translator::jump(int32_t target) {
         ++test;
     const uint32_t go = test >= 0 && test < size() ? out_[test].go : 0;
     const bool isTest = (go >= do_notLongEQ && go < do_ifLongEQ) || (go >= do_notIntEQ && go < do_ifIntEQ) ||
-                        (go >= do_notNumberEQ && go < do_ifNumberEQ) || (go >= do_notDecimalEQ && go < do_ifDecimalEQ);
+                        (go >= do_notNumberEQ && go < do_ifNumberEQ) ||
+                        (go >= do_notDecimalEQ && go < do_ifDecimalEQ) || (go >= do_notTextEQ && go < do_ifTextEQ);
     if (!isTest) {
         emit(do_jump, 0, 0, 0, target);
         return;
@@ -154,11 +155,10 @@ const Instruction* Translator::run() {
 
 // Whether `c` is a constant of the routine's own.
 bool hasNumber(uint32_t go) {
+    const bool isComparison = go >= do_notNumberEQ && go <= do_setTextKGE;
     return go == do_constantNumber || go == do_dimension || go == do_constantDecimal || go == do_addNumberK ||
            go == do_subtractNumberK || go == do_multiplyNumberK || go == do_divideNumberK ||
-           (go >= do_notNumberKEQ && go <= do_notNumberKGE) || (go >= do_ifNumberKEQ && go <= do_ifNumberKGE) ||
-           (go >= do_setNumberKEQ && go <= do_setNumberKGE) || (go >= do_notDecimalKEQ && go <= do_notDecimalKGE) ||
-           (go >= do_ifDecimalKEQ && go <= do_ifDecimalKGE) || (go >= do_setDecimalKEQ && go <= do_setDecimalKGE) ||
+           (isComparison && (go - do_notNumberEQ) / to_constant % 2) ||
            (go >= do_addDecimal && go <= do_takeFromDecimalK && (go - do_addDecimal) % 2);
 }
 
@@ -195,7 +195,7 @@ const Instruction* Translator::finish() {
             instruction.d = (to - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
         } else if (instruction.go >= do_getField && instruction.go <= do_setItemK && instruction.go != do_dimension) {
             instruction.c = static_cast<int32_t>(nearAddress(accesses + instruction.c));
-        } else if (instruction.go == do_system) {
+        } else if (instruction.go == do_system || instruction.go == do_function) {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));
         } else if (instruction.go >= do_call && instruction.go <= do_create) {
             instruction.c = static_cast<int32_t>(nearAddress(sites + instruction.c));
@@ -246,7 +246,7 @@ bool interpreter::isJump(uint32_t operation) {
     auto within = [operation](uint32_t first, uint32_t last) { return operation >= first && operation <= last; };
     return within(do_jump, do_notTrue) || within(do_notLongEQ, do_ifLongKGE) || within(do_notIntEQ, do_ifIntKGE) ||
            within(do_notNumberEQ, do_ifNumberKGE) || within(do_notDecimalEQ, do_ifDecimalKGE) ||
-           operation == do_countLE || operation == do_countLEK;
+           within(do_notTextEQ, do_ifTextKGE) || operation == do_countLE || operation == do_countLEK;
 }
 
 Operation interpreter::operationOf(const frames::RoutineCode& code, const Instruction* instruction) {

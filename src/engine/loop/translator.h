@@ -3,7 +3,8 @@
 //   translator.cpp          the way through the code: jumps, and what is made of the instructions in the end
 //   translate_values.cpp    what lies on the stack, variables and calculations
 //   translate_decimals.cpp  calculations with decimals
-//   translate_places.cpp    fields, items of arrays, and texts
+//   translate_places.cpp    fields, and items of arrays
+//   translate_texts.cpp     texts, and built-in functions
 //   translate_calls.cpp     calls, returns, and opcodes that run by their handlers
 //   translate_opcodes.cpp   which of it an opcode means
 
@@ -36,6 +37,7 @@ enum Kind : uint8_t {
     place,       // the address of a variable: `a`
     self,        // the object whose routine runs
     field,       // the place of a field, of the object in `a`: `words` is its opcode
+    literal,     // a text of a constant pool, at `value`
 };
 enum Form : uint8_t { cell, number, decimal };   // what its registers hold: a cell, or one with data after it
 
@@ -55,6 +57,7 @@ struct Value {
     const uint16_t* words = nullptr;
     bool isChecked = false;   // a place, whose object is known to be there
     bool isCopied = false;    // a text that gets its copy when somebody needs it
+    bool isShort = false;     // a text that may lie in its entry, which handlers don't expect
 };
 
 constexpr uint32_t headOf(uint16_t flags, uint16_t type) {
@@ -77,6 +80,8 @@ inline bool hasConstant(const Value& condition) {
 inline bool isPlace(const Value& value) {
     return value.kind == place || value.isPlace;
 }
+
+Form formOfCall(uint16_t opcode);   // of its result
 
 struct Unknown {};   // thrown for code that is left to the plain form
 
@@ -191,10 +196,17 @@ private:
     void ofNumber(int operation);
     bool storeItem(uint32_t mask);
     bool changeItem(int32_t sign);
+    bool assignObject();
+    const OB_CONPOOL* poolOf(uint32_t position) const;
+    uint16_t readText(size_t index);
+    void keepText(size_t index);
+    uint16_t placeOf(uint16_t local) const;
     bool join();
     bool assignText();
-    bool assignObject();
+    void compareTexts(int operation);
     bool callSystem();
+    void ofText();
+    void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);
     const Instruction* finish();
 
     obThis* session_;

@@ -111,6 +111,7 @@ bool Writer::writeInstruction() {
     if (operation <= do_squareRoot) return writeNumber();
     if (operation <= do_numberToLong) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
+    if (operation >= do_notTextEQ && operation <= do_setTextKGE) return false;
     if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
     if (operation >= do_getField && operation <= do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();

@@ -4,6 +4,8 @@
 
 #include "engine/values/value_data.h"
 #include "foundation/memory/heap/block.h"
+#include "foundation/memory/heap/separate.h"
+#include "foundation/memory/heap/sizes.h"
 #include "foundation/memory/skzheap.h"
 #include "foundation/text/multibyte.h"
 
@@ -13,6 +15,13 @@ namespace {
 uint32_t* knownLength(const char* text) {
     heap::Block* block = heap::blockOf(const_cast<char*>(text));
     return block->word & heap::has_large_part ? &heap::largePart(block)->textLength : nullptr;
+}
+
+// The bytes of a block that a text may use.
+uint32_t roomOf(char* text) {
+    const heap::Block* block = heap::blockOf(text);
+    const bool isPlain = !heap::separate_blocks && !(block->word & (heap::has_large_part | heap::has_debug_part));
+    return isPlain ? heap::class_sizes[block->classIndex()] : KzHeap_size(text);
 }
 
 }   // namespace
@@ -58,7 +67,13 @@ namespace texts {
 
 uint32_t length(const char* text) {
     uint32_t* known = knownLength(text);
-    return known && *known ? *known : static_cast<uint32_t>(std::strlen(text));
+    if (!known) return static_cast<uint32_t>(std::strlen(text));
+    if (!*known) *known = static_cast<uint32_t>(std::strlen(text));
+    return *known;
+}
+
+size_t lengthUpTo(const char* text, size_t most) {
+    return knownLength(text) ? std::min<size_t>(length(text), most) : strnlen(text, most);
 }
 
 uint32_t lengthOf(obThis* session, const OB_DATA_NODE& cell, const char* text) {
@@ -71,7 +86,7 @@ char* append(obThis* session, char* text, const char* piece, uint32_t pieceLengt
     uint32_t oldLength = length(text);
     uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
     if (size >= UINT32_MAX) return nullptr;
-    if (size > KzHeap_size(text)) {
+    if (size > roomOf(text)) {
         bool isPart = piece >= text && piece <= text + oldLength;
         auto place = piece - text;
         // A large block asks for room ahead, so that most appends find it.
@@ -86,6 +101,23 @@ char* append(obThis* session, char* text, const char* piece, uint32_t pieceLengt
     text[size - 1] = 0;
     if (uint32_t* known = knownLength(text)) *known = static_cast<uint32_t>(size - 1);
     return text;
+}
+
+char* replace(obThis* session, char* text, std::string_view by) {
+    constexpr uint32_t most_unused = 1024;
+    const auto size = static_cast<uint32_t>(by.size() + 1);
+    if (by.size() >= UINT32_MAX - 1) return nullptr;
+    const uint32_t room = text ? roomOf(text) : 0;
+    char* to = text;
+    if (size > room || room > size + most_unused) {
+        to = static_cast<char*>(values::newBytes(session, size));
+        if (!to) return nullptr;
+    }
+    std::memmove(to, by.data(), by.size());
+    to[by.size()] = 0;
+    if (uint32_t* known = knownLength(to)) *known = size - 1;
+    if (text && to != text) kzstg_fee(session->heap, text);
+    return to;
 }
 
 void changed(char* text) {

@@ -1,10 +1,12 @@
-// Texts and blobs: joining, comparing, changing case, and appending in place.
+// Texts and blobs: joining, comparing, changing case, and texts that change in place.
 //
 // A text carries no length. So that a loop which builds a text of a hundred thousand pieces doesn't count its characters
 // a hundred thousand times, the block of a long text remembers its length while it grows. Whoever shortens or overwrites
 // such a text in place must say so; a block that is resized forgets by itself.
 
 #pragma once
+
+#include <string_view>
 
 #include "engine/values/cell.h"
 
@@ -26,11 +28,15 @@ KZ_API int32_t ot_ansi_strcmp(obThis* session, const char* a, const char* b);
 namespace texts {
 
 uint32_t length(const char* text);
+size_t lengthUpTo(const char* text, size_t most);
 // The same for the text of any cell: that of a constant has no such block.
 uint32_t lengthOf(obThis* session, const OB_DATA_NODE& cell, const char* text);
 // The text, which may have moved. The piece may be a part of the text. Null when memory runs out or the text would be
 // longer than 4 GB; it is as it was then.
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength);
+// A block with the new text, which may be a part of the old one: the same block when it fits, else another, and the old
+// one is freed. That may be null. Null when memory runs out; the old text is as it was then.
+char* replace(obThis* session, char* text, std::string_view by);
 void changed(char* text);   // in place, by other means
 
 }   // namespace texts

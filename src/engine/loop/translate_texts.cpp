@@ -1,0 +1,206 @@
+// Texts and built-in functions, while a routine is translated (translator.h).
+
+#include "engine/loop/text_registers.h"
+#include "engine/loop/translator.h"
+#include "engine/values/arguments.h"
+
+namespace translation {
+
+using namespace text_registers;
+
+// ---- where texts lie
+
+const OB_CONPOOL* Translator::poolOf(uint32_t position) const {
+    return position & position_in_group ? routine_.group->constants : routine_.routine->constants;
+}
+
+bool Translator::isText(uint16_t local) const {
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    return variable.type == type_string && !variable.isArray() && !(variable.flags & cell_passing) &&
+           variable.style() == ptr_style;
+}
+
+uint16_t Translator::placeOf(uint16_t local) const {
+    return local < routine_.argumentCells ? to_variable : to_variable_with_room;
+}
+
+// The register where a text can be read, which may lie behind its cell there, or be another's.
+uint16_t Translator::readText(size_t index) {
+    Value& value = stack_[index];
+    value.isCopied = false;
+    if (value.kind == in_local) return value.a;
+    if (value.kind != in_place) bring(index);
+    return entry(index);
+}
+
+// Moves a short text from its entry to a block.
+void Translator::keepText(size_t index) {
+    stack_[index].isShort = false;
+    emit(do_keepText, entry(index));
+}
+
+// ---- joining, comparing and storing
+
+// A join, with the opcode behind it that drops or frees the operands.
+bool Translator::join() {
+    if (next_ >= length_ || isTarget_[next_] || code_[next_] < SM_POP_POP || code_[next_] > SM_FREE_FREE) return false;
+    const uint16_t drop = code_[next_];
+    const size_t index = stack_.size() - 2;
+    // What would have been copied needs no copy, and so isn't freed.
+    const bool freesRight = (drop == SM_FREE_POP || drop == SM_FREE_FREE) && !top().isCopied,
+               freesLeft = (drop == SM_POP_FREE || drop == SM_FREE_FREE) && !top(2).isCopied;
+    const int32_t frees = (freesRight ? frees_right : 0) | (freesLeft ? frees_left : 0);
+    next_ += 1;
+    behind_ = next_ * 2;
+    // To a variable of its own: `s = s + …`.
+    const bool appends = index >= 1 && !freesLeft && next_ + 1 < length_ && !isTarget_[next_] &&
+                         code_[next_] == SM_ASSIGN_STRING && !code_[next_ + 1] && isPlace(stack_[index - 1]) &&
+                         top(2).kind == in_local && top(2).a == stack_[index - 1].a && isText(top(2).a);
+    if (appends) {
+        const uint16_t local = top(2).a;
+        next_ += 2;
+        behind_ = next_ * 2;
+        const uint16_t from = readText(index + 1);
+        pop(), pop(), pop();
+        changing(local);
+        emit(do_appendText, local, from, placeOf(local), frees);
+        return true;
+    }
+    const uint16_t left = readText(index), right = readText(index + 1);
+    pop(), pop();
+    emit(do_joinTexts, entry(index), left, right, frees);
+    push({.isShort = true});
+    return true;
+}
+
+bool Translator::assignText() {
+    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || !isText(top(2).a)) return false;
+    const uint16_t local = top(2).a;
+    const bool isCopied = top().isCopied;
+    Value value = top();
+    const uint16_t from = readText(stack_.size() - 1);
+    pop(), pop();
+    changing(local);
+    const bool isFunction = value.isShort && isLast(value) && out_.back().go == do_function;
+    if (isFunction) {
+        out_.back().a = local;
+        out_.back().b = placeOf(local);
+        offsets_.back() = static_cast<uint16_t>(behind_);
+    } else {
+        emit(isCopied ? do_copyText : do_assignText, local, from, placeOf(local));
+    }
+    return true;
+}
+
+// `operation` is the comparison of the kind `not…`.
+void Translator::compareTexts(int operation) {
+    const size_t index = stack_.size() - 2;
+    const bool freesRight = words_[1] && !top().isCopied, freesLeft = words_[2] && !top(2).isCopied;
+    if (freesRight || freesLeft) {
+        if (operation != do_notTextEQ && operation != do_notTextNE) return light(2, cell);
+        const uint16_t left = readText(index), right = readText(index + 1);
+        pop(), pop();
+        const int32_t frees = (freesRight ? frees_right : 0) | (freesLeft ? frees_left : 0);
+        return result(do_equalTexts, left, right, frees | (operation == do_notTextNE ? is_negated : 0));
+    }
+    Value value{.kind = condition, .relation = static_cast<uint16_t>(operation), .a = readText(index)};
+    if (top().kind == literal) {
+        value.relation = static_cast<uint16_t>(operation + to_constant);
+        value.value = static_cast<int32_t>(constants_.size());
+        const auto position = static_cast<uint32_t>(top().value);
+        constants_.push_back(nearAddress(poolOf(position)) | static_cast<uint64_t>(position) << 32);
+    } else {
+        value.b = readText(index + 1);
+    }
+    const bool isSafe = value.b != entry(index + 1);   // that entry is free again
+    pop(), pop();
+    push(value);
+    if (!isSafe && !(next_ < length_ && (code_[next_] == SM_JUMPFALSE || code_[next_] == SM_JUMPTRUE))) bring(index);
+}
+
+// ---- built-in functions
+
+// One that works on its arguments where they are.
+void Translator::function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form) {
+    const size_t first = stack_.size() - count;
+    for (size_t i = 0; i < count; ++i) {
+        Value& value = stack_[first + i];
+        const auto bit = static_cast<uint16_t>(1u << i);
+        if (value.isCopied && !site.onlyReads) bring(first + i);
+        if (value.kind == constant && value.form == cell) {
+            site.at[i] = no_register;
+            site.constants[i] = static_cast<uint32_t>(value.value) | static_cast<uint64_t>(value.head) << 32;
+            continue;
+        }
+        if (value.kind == in_place && !value.isCopied) site.temporary |= bit;
+        if (value.kind == in_local && value.form == cell && isText(value.a)) site.variables |= bit;
+        site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
+    }
+    functions_.push_back(site);
+    stack_.resize(first);
+    push({.form = form,
+          .isWhole = !quick,
+          .made = emit(do_function, entry(first), to_entry, static_cast<int32_t>(functions_.size() - 1),
+                       static_cast<int32_t>(nearAddress(quick ? quick : callAlone))),
+          .isShort = givesText});
+}
+
+bool Translator::callSystem() {
+    const uint16_t called = next_ < length_ ? code_[next_] : uint16_t{0};
+    if (called < SM_CLASS_CALL || called > SM_CLASS_CALL_ANY || next_ + 3 >= length_ || code_[next_ + 3]) return false;
+    SystemSite site;
+    site.words = code_ + next_;
+    site.count = code_[next_ + 2];
+    if (stack_.size() < site.count || !findSystemFunction(session_, code_[next_ + 1], site)) return false;
+    // Rounding a decimal to a constant number of places.
+    if (called == SM_CLASS_CALL_DEC && site.count == 2 && top().kind == constant && top().head == int_head &&
+        static_cast<int16_t>(top().value) >= 0 && top().value <= 18 && top(2).form == decimal && next_ + 5 < length_ &&
+        code_[next_ + 4] == SM_POP_N_TIMES && arguments::isRound(site.function)) {
+        next_ += 6;
+        behind_ = next_ * 2;
+        const auto places = static_cast<uint32_t>(pop().value);
+        roundDecimal(places);
+        return true;
+    }
+    next_ += 4;
+    behind_ = next_ * 2;
+    const bool isDropped = next_ + 1 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == site.count;
+    if (site.isAlone && isDropped) {
+        next_ += 2;
+        bool givesText = false;
+        const interpreter::Function quick = quickFunction(site.function, &givesText);
+        if (!quick) needObjects();
+        function(site.count, site, quick, givesText, formOfCall(called));
+        stack_.back().isAny = called == SM_CLASS_CALL_ANY;
+        return true;
+    }
+    const size_t first = stack_.size() - site.count;
+    needObjects();
+    bringAll();
+    functions_.push_back(site);
+    const uint16_t top = entry(stack_.size());
+    const auto number = static_cast<int32_t>(functions_.size() - 1);
+    if (!isDropped) {   // arguments are released before the result is pushed
+        emit(do_system, callResult(), top, number, static_cast<int32_t>(behind_));
+        usesResult_ = true;
+        called_ = called;
+        return true;
+    }
+    next_ += 2;
+    emit(do_system, entry(first), top, number, static_cast<int32_t>(behind_));
+    stack_.resize(first);
+    push({.form = formOfCall(called), .isWhole = true, .isAny = called == SM_CLASS_CALL_ANY});
+    return true;
+}
+
+// An opcode that does what a built-in function does.
+void Translator::ofText() {
+    SystemSite site;
+    site.count = 1;
+    site.onlyReads = true;
+    bool givesText = false;
+    const interpreter::Function quick = quickOpcode(*words_, &givesText);
+    function(1, site, quick, givesText, cell);
+}
+
+}   // namespace translation
