@@ -53,11 +53,15 @@ TEST(Wait, EndsByAnEventAMessageADescriptorOrTheClock) {
             PeekMessageA(&message, 0, 0, 0, PM_REMOVE);
             EXPECT_EQ(wait(0), WAIT_TIMEOUT);
         };
+        std::atomic<bool> ended{false};
         std::thread later([&] {
-            usleep(5000);
-            each.cause();
+            do {   // a clock that went on before the wait began doesn't end it
+                usleep(5000);
+                each.cause();
+            } while (each.result == WAIT_TIMEOUT && !ended);
         });
         EXPECT_EQ(wait(long_enough), each.result);
+        ended = true;
         later.join();
         cleanUp();
         each.cause();
