@@ -13,15 +13,26 @@
 #include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
 
-#define X(name) KZ_API int32_t name(obThis* session, int32_t argumentCount);
-X(fnAsc)
-X(fnInteger)
-X(fnLeft)
-X(fnLeftTrim) X(fnLen) X(fnLong) X(fnLower) X(fnMid) X(fnPos) X(fnReplace) X(fnRight) X(fnRightTrim) X(fnSpace)
-    X(fnString) X(fnTrim) X(fnUpper)
-#undef X
+#define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
+FUNCTION(fnAsc);
+FUNCTION(fnInteger);
+FUNCTION(fnLeft);
+FUNCTION(fnLeftTrim);
+FUNCTION(fnLen);
+FUNCTION(fnLong);
+FUNCTION(fnLower);
+FUNCTION(fnMid);
+FUNCTION(fnPos);
+FUNCTION(fnReplace);
+FUNCTION(fnRight);
+FUNCTION(fnRightTrim);
+FUNCTION(fnSpace);
+FUNCTION(fnString);
+FUNCTION(fnTrim);
+FUNCTION(fnUpper);
+#undef FUNCTION
 
-        using namespace interpreter;
+using namespace interpreter;
 using namespace interpreter::text_registers;
 
 namespace {
