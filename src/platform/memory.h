@@ -16,7 +16,7 @@ inline constexpr uint32_t MEM_RELEASE = 0x8000;
 void* VirtualAlloc(void* address, uint32_t size, uint32_t type);    // null when there is no room
 int32_t VirtualFree(void* address, uint32_t size, uint32_t type);   // 1, or 0 on failure
 
-// For a table that is far larger than what is used of it. It lies behind all other variables, so that these share pages.
+// For a table that is far larger than what is used of it. It lies after all other variables, so that these share pages.
 #define LARGE_TABLE __attribute__((section(".lbss")))
 
 namespace platform {

@@ -243,6 +243,16 @@ constexpr Body bodies[] = {
         Items = {4, 5}
         return Lent(Note, Items))",
      "abc42"},
+    {"a null variable counts as zero in what is worked out with it", R"(
+        double one = 1, none = 3
+        SetNull(none)
+        try
+            one = one / (one * none)
+        catch (DivideByZeroError e)
+            return "error"
+        end try
+        return "result")",
+     "error"},
     {"a decimal that is too large for its places", R"(
         decimal(2) d = -4294897293
         d *= 2147483646

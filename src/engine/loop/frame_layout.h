@@ -9,6 +9,9 @@
 
 namespace frames {
 
+inline constexpr uint32_t spare_entries = 4;   // beyond what the code says that it needs; the last has results of calls
+inline constexpr uint32_t least_cells = cells_of_head + spare_entries * cells_of_entry;
+
 // The first entry of the frame's part of the expression stack.
 inline EXPR_STACK_NODE* entriesOf(OB_DATA_NODE* registers) {
     return reinterpret_cast<EXPR_STACK_NODE*>(registers + headOf(registers).code->variableCells);

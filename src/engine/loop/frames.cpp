@@ -21,6 +21,8 @@ using namespace frames;
 namespace {
 
 constexpr uint32_t stretch = 8 << 20;   // of addresses; memory is only taken for what is used
+// Machine code takes an address of the processor's stack for each frame.
+static_assert(stretch / (least_cells * sizeof(OB_DATA_NODE)) * sizeof(void*) <= machine::most_stack);
 constexpr uint32_t reserve = 1 << 16;   // of it, for the report of an endless recursion
 constexpr uint32_t entries_without_routine = 64;
 constexpr uint32_t least_reserve = (48 << 10) + machine::most_stack;   // of the C++ stack, for a call

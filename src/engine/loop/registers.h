@@ -37,6 +37,12 @@ inline double numberAt(const void* place) {
     memcpy(&value, place, sizeof value);
     return value;
 }
+// What is null has a value all the same, and dividing by it may be an error. A variable counts as zero, whatever it held
+// before, and a result as what it was worked out from.
+inline double countedNumber(OB_DATA_NODE* r, uint32_t index) {
+    const bool isNullVariable = r[index].isNull() && index < frames::headOf(r).code->variableCells;
+    return isNullVariable ? 0 : numberAt(&r[index + 1]);
+}
 inline void storeNumber(OB_DATA_NODE* cell, uint64_t null, double value) {
     store(*cell, number_head | null | nearAddress(cell + 1));
     memcpy(cell + 1, &value, sizeof value);

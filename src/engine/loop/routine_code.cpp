@@ -9,8 +9,6 @@ using namespace frames;
 
 namespace {
 
-constexpr uint32_t spare_entries = 4;   // beyond what the code says that it needs; the last has the results of calls
-
 struct Layout {
     uint32_t cells = 0;   // of all variables
     uint32_t owners = 0;

@@ -99,34 +99,32 @@ Outcome runInstructions(obThis* session) {
         TAG(r, ip->a, static_cast<uint32_t>(ip->c));
         NEXT;
     }
-    OP(argument) {
-        const auto* packet = nearPointer<const OT_REFPAK>(low(W(ip->b)));
-        if (!packet || packet->kind != reference_cell || !packet->cell) [[unlikely]]
-            goto argument;
-        SET(ip->a, load(*packet->cell));
-        TAG(r, ip->a, packet->group);
-        NEXT;
+    // clang-format off
+#define ARGUMENT(name, ...)                                                                  \
+    OP(name) {                                                                               \
+        const auto* packet = nearPointer<const OT_REFPAK>(low(W(ip->b)));                    \
+        if (!packet || packet->kind != reference_cell || !packet->cell) [[unlikely]]         \
+            goto argument;                                                                   \
+        const OB_DATA_NODE& variable = *packet->cell;                                        \
+        __VA_ARGS__                                                                          \
+        NEXT;                                                                                \
     }
-    OP(argumentNumber) {
-        const auto* packet = nearPointer<const OT_REFPAK>(low(W(ip->b)));
-        if (!packet || packet->kind != reference_cell || !packet->cell) [[unlikely]]
-            goto argument;
-        const OB_DATA_NODE& variable = *packet->cell;
-        if (variable.isNull() || variable.style() != ptr_style || !variable.value) [[unlikely]]
+#define HAS_DATA (!variable.isNull() && variable.style() == ptr_style && variable.value)
+    // clang-format on
+    ARGUMENT(argument, {
+        SET(ip->a, load(variable));
+        TAG(r, ip->a, packet->group);
+    })
+    ARGUMENT(argumentNumber, {
+        if (!HAS_DATA) [[unlikely]]
             goto argument;
         storeNumber(&r[ip->a], 0, *variable.number);
-        NEXT;
-    }
-    OP(argumentDecimal) {
-        const auto* packet = nearPointer<const OT_REFPAK>(low(W(ip->b)));
-        if (!packet || packet->kind != reference_cell || !packet->cell) [[unlikely]]
-            goto argument;
-        const OB_DATA_NODE& variable = *packet->cell;
-        if (variable.isNull() || variable.style() != ptr_style || !variable.value) [[unlikely]]
+    })
+    ARGUMENT(argumentDecimal, {
+        if (!HAS_DATA) [[unlikely]]
             goto argument;
         storeDecimal(&r[ip->a], 0, variable.data);
-        NEXT;
-    }
+    })
     OP(assignObject) {
         if (ob_obinst* old = exchangeObject(r[ip->a], r[ip->b])) {
             frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->b + frames::cells_of_entry));
@@ -137,7 +135,8 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(moveNumber) {
-        const uint64_t null = W(ip->b) & null_bit, data = W(ip->b + 1);
+        const uint64_t null = W(ip->b) & null_bit;
+        const uint64_t data = null ? __builtin_bit_cast(uint64_t, countedNumber(r, ip->b)) : W(ip->b + 1);
         SET(ip->a, static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32 | null | nearAddress(&r[ip->a + 1]));
         SET(ip->a + 1, data);
         NEXT;

@@ -23,29 +23,6 @@ namespace {
 
 constexpr uint16_t system_functions = 16565;   // a class of the system classes
 
-// The arguments of a call, and where its result goes.
-class ArgumentList {
-public:
-    ArgumentList(obThis* session, OB_DATA_NODE* arguments, uint16_t* groups)
-        : session_(session), arguments_(session->args), groups_(session->lvalue_args), next_(session->next_arg) {
-        session->return_set = 0;
-        ot_set_arglist(session, arguments, groups);
-    }
-    ~ArgumentList() {
-        session_->args = arguments_;
-        session_->lvalue_args = groups_;
-        session_->next_arg = next_;
-    }
-    ArgumentList(const ArgumentList&) = delete;
-    ArgumentList& operator=(const ArgumentList&) = delete;
-
-private:
-    obThis* session_;
-    OB_DATA_NODE* arguments_;
-    uint16_t* groups_;
-    int32_t next_;
-};
-
 }   // namespace
 
 OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, SystemSite& site) {
@@ -92,7 +69,8 @@ int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const I
     EXPR_STACK_NODE result{.value = null_any, .bytes = {}, .group = no_group, .lvalue = 0};
     int32_t done;
     {
-        const ArgumentList arguments(session, cells, nullptr);
+        session->return_set = 0;
+        const ReadArguments arguments(session, cells, nullptr);
         EXPR_STACK_NODE* const before = session->return_cell;
         ob_obinst* const instance = session->current_instance;
         session->return_cell = &result;
@@ -146,7 +124,8 @@ int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const 
     {
         CallFrame frame(session, nullptr);
         if (!frame) return 0;
-        const ArgumentList arguments(session, count ? cells : nullptr, groups);
+        session->return_set = 0;
+        const ReadArguments arguments(session, count ? cells : nullptr, groups);
         session->active_call_args = cells;   // so that the objects in them live
         session->active_call_argc = static_cast<int32_t>(count);
         done = site.function(session, static_cast<int32_t>(count));

@@ -1,4 +1,4 @@
-// Texts in registers. One of up to 15 characters lies right behind its cell, in entries and in variables with room for
+// Texts in registers. One of up to 15 characters lies right after its cell, in entries and in variables with room for
 // it, like the data of a double; a longer one has a block of its own. So most texts need no memory.
 //
 // Handlers don't know of such results: the translator has them moved to a block first (`keepText`). In variables they

@@ -249,7 +249,7 @@ bool Translator::hasAny(size_t count) const {
                        [](const Value& value) { return value.isAny; });
 }
 
-// An object lies in its entry while its constructor runs, whose frame begins behind it.
+// An object lies in its entry while its constructor runs, whose frame begins after it.
 void Translator::create() {
     bringAll();
     CallSite site;

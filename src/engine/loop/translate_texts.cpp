@@ -24,7 +24,7 @@ uint16_t Translator::placeOf(uint16_t local) const {
     return local < routine_.argumentCells ? to_variable : to_variable_with_room;
 }
 
-// The register where a text can be read, which may lie behind its cell there, or be another's.
+// The register where a text can be read, which may lie after its cell there, or be another's.
 uint16_t Translator::readText(size_t index) {
     Value& value = stack_[index];
     value.isCopied = false;
@@ -41,7 +41,7 @@ void Translator::keepText(size_t index) {
 
 // ---- joining, comparing and storing
 
-// A join, with the opcode behind it that drops or frees the operands.
+// A join, with the next opcode, which drops or frees the operands.
 bool Translator::join() {
     if (next_ >= length_ || isTarget_[next_] || code_[next_] < SM_POP_POP || code_[next_] > SM_FREE_FREE) return false;
     const uint16_t drop = code_[next_];

@@ -253,10 +253,9 @@ void Translator::calculateNumber(int operation) {
         pop(), pop();
         return result(operation + 1, left, address, 0, number);
     }
-    const bool isVariable = top().kind == in_local;
     const uint16_t right = read(stack_.size() - 1);
     pop(), pop();
-    result(operation, left, right, isVariable, number);
+    result(operation, left, right, 0, number);
 }
 
 void Translator::ofNumber(int operation) {

@@ -2,17 +2,12 @@
 //
 // The code of a routine begins with what a call has to do for its variables.
 
-#include <cstddef>
-
 #include "engine/loop/frame_layout.h"
 #include "engine/machine/writer.h"
 #include "objmgr/instances/local_instance.h"
 
 using namespace machine;
 using namespace interpreter::registers;
-
-#pragma GCC diagnostic ignored "-Winvalid-offsetof"
-#define OFFSET(type, member) static_cast<int32_t>(offsetof(type, member))
 
 namespace {
 

@@ -16,7 +16,6 @@ constexpr Condition signed_conditions[] = {equal, not_equal, less, not_greater, 
 
 bool Writer::writeWhole() {
     const Instruction& i = *at_;
-    if (operation_ == do_remainderLongK) return writeRemainder();
     const bool isInt = operation_ >= do_addInt;
     const bool hasConstant = operation_ == do_addLongK || operation_ == do_multiplyLongK || operation_ == do_addIntK;
     const auto other = static_cast<uint32_t>(i.c);

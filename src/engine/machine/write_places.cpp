@@ -1,8 +1,6 @@
 // Fields of objects and items of arrays. An AccessSite may learn where its field lies only after the code was written, so
 // it is asked each time.
 
-#include <cstddef>
-
 #include "engine/machine/writer.h"
 #include "objmgr/classes/array_records.h"
 #include "objmgr/groups/group_records.h"
@@ -10,10 +8,6 @@
 
 using namespace machine;
 using namespace interpreter::registers;
-
-// The records are ordinary C++ objects, whose members lie where this compiler puts them.
-#pragma GCC diagnostic ignored "-Winvalid-offsetof"
-#define OFFSET(type, member) static_cast<int32_t>(offsetof(type, member))
 
 namespace {
 
@@ -48,7 +42,7 @@ void Writer::findField() {
 }
 
 // Leaves a cell to the loop that has no number of its own.
-void Writer::readNumber(const Memory& cell) {
+void Writer::findNumber(const Memory& cell) {
     code_.load(rcx, {cell.base, cell.offset + 4});
     code_.calculate(bit_and, rcx, type_bits | cell_null | cell_style);
     code_.calculate(compare, rcx, own_number);
@@ -56,6 +50,33 @@ void Writer::readNumber(const Memory& cell) {
     code_.load(rcx, cell);
     code_.test(rcx, rcx);
     code_.jumpIf(equal, otherwise());
+}
+
+void Writer::takeNumber(const Memory& cell) {
+    findNumber(cell);
+    code_.load(rcx, {rcx}, true);
+    code_.store(dataOf(at_->a), rcx, true);
+    changed(at_->a + 1u);
+    keepNumberHead(at_->a, static_cast<uint32_t>(number_head >> 32));
+}
+
+// A null cell stays null, whatever is added.
+void Writer::changeWord(const Memory& cell, uint32_t by, int32_t how) {
+    code_.load(rax, cell);
+    code_.calculate(how < 0 ? subtract : add, rax, Writer::cell(by));
+    replaceWord(cell);
+}
+void Writer::addToWord(const Memory& cell, int32_t constant) {
+    code_.load(rax, cell);
+    code_.calculate(add, rax, constant);
+    replaceWord(cell);
+}
+void Writer::replaceWord(const Memory& cell) {
+    held_ = -1;
+    code_.load(rcx, {cell.base, cell.offset + 4});
+    code_.shift(shift_left, rcx, 32, true);
+    code_.calculate(bit_or, rcx, rax, true);
+    code_.store(cell, rcx, true);
 }
 
 // The bits of `mask` go to the cell, which is not null afterwards.
@@ -78,7 +99,6 @@ bool Writer::writeField() {
     const Instruction& i = *at_;
     const Memory place = {rdx, 0};
     switch (operation_) {
-    case do_dimension: return writeDimension();
     case do_getField:
         findField();
         code_.load(rax, place, true);
@@ -97,11 +117,7 @@ bool Writer::writeField() {
         return true;
     case do_getFieldNumber:
         findField();
-        readNumber(place);
-        code_.load(rcx, {rcx}, true);
-        code_.store(dataOf(i.a), rcx, true);
-        changed(i.a + 1u);
-        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        takeNumber(place);
         return true;
     case do_setField:
         needValue(i.a);
@@ -110,32 +126,25 @@ bool Writer::writeField() {
         storeWord(place, static_cast<uint32_t>(i.d));
         return true;
     case do_changeField:
-    case do_changeFieldK:
-        if (operation_ == do_changeField) needValue(i.a);
+        needValue(i.a);
         findField();
-        held_ = -1;
-        code_.load(rcx, place, true);
-        code_.move(rax, rcx);
-        if (operation_ == do_changeFieldK)
-            code_.calculate(add, rax, i.d);
-        else
-            code_.calculate(i.d < 0 ? subtract : add, rax, cell(i.a));
-        code_.shift(shift_right, rcx, 32, true);
-        code_.shift(shift_left, rcx, 32, true);
-        code_.calculate(bit_or, rcx, rax, true);
-        code_.store(place, rcx, true);
+        changeWord(place, i.a, i.d);
+        return true;
+    case do_changeFieldK:
+        findField();
+        addToWord(place, i.d);
         return true;
     case do_setFieldNumber:
         needValue(i.a);
         findField();
-        readNumber(place);
+        findNumber(place);
         code_.load(rdx, dataOf(i.a), true);
         code_.store({rcx}, rdx, true);
         return true;
     case do_changeFieldNumber:
         needValue(i.a);
         findField();
-        readNumber(place);
+        findNumber(place);
         changeNumberAt(rcx, i.a, i.d);
         return true;
     default: return false;
@@ -163,11 +172,7 @@ bool Writer::writeArgument() {
     code_.test(rdx, rdx);
     code_.jumpIf(equal, otherwise());
     if (operation_ == do_argumentNumber) {
-        readNumber({rdx});
-        code_.load(rcx, {rcx}, true);
-        code_.store(dataOf(i.a), rcx, true);
-        changed(i.a + 1u);
-        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        takeNumber({rdx});
         return true;
     }
     code_.load(rax, {rdx}, true);
@@ -280,11 +285,7 @@ bool Writer::writeItem() {
         return true;
     case do_getItemNumber:
         findItem(false);
-        readNumber(place);
-        code_.load(rcx, {rcx}, true);
-        code_.store(dataOf(i.a), rcx, true);
-        changed(i.a + 1u);
-        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        takeNumber(place);
         return true;
     case do_itemPlace:
         findItem(true);
@@ -335,26 +336,15 @@ bool Writer::writeThrough() {
         code_.constant(rax, static_cast<uint32_t>(i.c));
         storeWord(place, UINT32_MAX);
         break;
-    case do_changeThrough:
-    case do_changeThroughK:
-        code_.load(rcx, place, true);
-        code_.move(rax, rcx);
-        if (hasConstant)
-            code_.calculate(add, rax, i.c);
-        else
-            code_.calculate(i.c < 0 ? subtract : add, rax, cell(i.b));
-        code_.shift(shift_right, rcx, 32, true);
-        code_.shift(shift_left, rcx, 32, true);
-        code_.calculate(bit_or, rcx, rax, true);
-        code_.store(place, rcx, true);
-        break;
+    case do_changeThrough: changeWord(place, i.b, i.c); break;
+    case do_changeThroughK: addToWord(place, i.c); break;
     case do_setThroughNumber:
-        readNumber(place);
+        findNumber(place);
         code_.load(rdx, dataOf(i.b), true);
         code_.store({rcx}, rdx, true);
         break;
     case do_changeThroughNumber:
-        readNumber(place);
+        findNumber(place);
         changeNumberAt(rcx, i.b, i.c);
         break;
     default: return false;

@@ -85,12 +85,12 @@ void Writer::keep(uint32_t index, uint64_t head) {
     code_.constant64(rdx, head);
     code_.calculate(bit_or, rax, rdx, true);
     code_.store(cell(index), rax, true);
-    facts_[index] = {static_cast<uint32_t>(head >> 32), true};
+    facts_[index] = {.isValue = true};
     held_ = static_cast<int32_t>(index);
 }
 void Writer::keepNumberHead(uint32_t index, uint32_t head) {
     if (held_ == static_cast<int32_t>(index)) held_ = -1;
-    if (facts_[index].head == head) return;
+    if (facts_[index].numberHead == head) return;
     held_ = -1;
     code_.address(rax, dataOf(index));
     code_.constant64(rdx, static_cast<uint64_t>(head) << 32);
@@ -105,15 +105,17 @@ bool Writer::writeInstruction() {
     const Operation operation = operation_;
     if (operation == do_moveDecimal || operation == do_constantDecimal) return writeDecimal();
     if (operation >= do_addDecimal && operation <= do_longToDecimal) return writeDecimal();
+    if (operation == do_argument || operation == do_argumentNumber) return writeArgument();
     if (operation < do_addLong) return writeFrame();
+    if (operation == do_remainderLong || operation == do_remainderLongK) return writeRemainder();
     if (operation <= do_multiplyInt) return writeWhole();
-    if (operation == do_remainderLong) return writeRemainder();
     if (operation <= do_squareRoot) return writeNumber();
     if (operation <= do_numberToLong) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
     if (operation >= do_notTextEQ && operation <= do_setTextKGE) return false;
     if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
-    if (operation >= do_getField && operation <= do_dimension) return writeField();
+    if (operation == do_dimension) return writeDimension();
+    if (operation >= do_getField && operation < do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
     if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
     if (operation == do_drop) return writeDrop();
@@ -137,14 +139,14 @@ bool Writer::writeFrame() {
         code_.constant64(rax, static_cast<uint64_t>(d) << 32 | c);
         code_.store(cell(i.a), rax, true);
         held_ = i.a;
-        facts_[i.a] = {d, !(d & cell_null)};
+        facts_[i.a] = {.isValue = !(d & cell_null)};
         return true;
     case do_move:
     case do_push:
         code_.load(rax, cell(i.b), true);
         code_.store(cell(i.a), rax, true);
         held_ = i.a;
-        facts_[i.a] = {0, facts_[i.b].isValue};
+        facts_[i.a] = {.isValue = facts_[i.b].isValue};
         if (operation_ == do_push) tag(i.a, i.c);
         return true;
     case do_moveWord:
@@ -163,8 +165,6 @@ bool Writer::writeFrame() {
         changed(i.a);
         tag(i.a, i.c);
         return true;
-    case do_argument:
-    case do_argumentNumber: return writeArgument();
     case do_moveNumber:
         needValue(i.b);
         code_.load(rcx, dataOf(i.b), true);

@@ -5,9 +5,15 @@
 
 #pragma once
 
+#include <cstddef>
+
 #include "engine/loop/registers.h"
 #include "engine/machine/assembler.h"
 #include "engine/machine/machine.h"
+
+// The records are ordinary C++ objects, whose members lie where this compiler puts them.
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
+#define OFFSET(type, member) static_cast<int32_t>(offsetof(type, member))
 
 namespace machine {
 
@@ -27,8 +33,8 @@ public:
 private:
     // What is known of a register on the way through code that nothing else can enter.
     struct Fact {
-        uint32_t head = 0;      // the whole upper half of its cell; 0 for unknown
-        bool isValue = false;   // it is not null
+        uint32_t numberHead = 0;   // of a cell that points at its own number: its upper half
+        bool isValue = false;      // it is not null
     };
 
     // ---- the way through (writer.cpp)
@@ -71,7 +77,11 @@ private:
     bool writeThrough();
     void findField();                      // the address of its cell in rdx, that of the object in rsi
     void findItem(bool grows);             // the address of its cell in rdx
-    void readNumber(const Memory& cell);   // in rcx its address; only of a cell that has one
+    void findNumber(const Memory& cell);   // its address in rcx; only of a cell that has one
+    void takeNumber(const Memory& cell);   // to the register `a`
+    void changeWord(const Memory& cell, uint32_t by, int32_t how);   // adds a register, or subtracts it if `how` < 0
+    void addToWord(const Memory& cell, int32_t constant);
+    void replaceWord(const Memory& cell);   // by what is in eax
     void changeNumberAt(Register address, uint32_t by, int32_t how);
     void storeWord(const Memory& cell, uint32_t mask);   // what is in eax
 

@@ -33,7 +33,7 @@ inline std::string_view withoutBlanks(std::string_view text, bool atStart, bool 
     return text;
 }
 
-// Where the pattern is found from a place on, or 0. Both have a NUL behind them.
+// Where the pattern is found from a place on, or 0. Both have a NUL after them.
 inline int32_t placeOf(std::string_view text, std::string_view pattern, int32_t start) {
     if (text.empty() || pattern.empty() || start < 1 || start > static_cast<int64_t>(text.size())) return 0;
     const char* from = text.data() + start - 1;

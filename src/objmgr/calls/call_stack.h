@@ -17,6 +17,7 @@
 
 #pragma once
 
+#include "engine/values/arguments.h"
 #include "objmgr/calls/stack_records.h"
 #include "objmgr/session/session.h"
 
@@ -47,6 +48,28 @@ public:
 private:
     obThis* session_;
     bool made_;
+};
+
+// The arguments that a built-in function reads, for the length of its call. It may be called from within another one.
+class ReadArguments {
+public:
+    ReadArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t* groups)
+        : session_(session), arguments_(session->args), groups_(session->lvalue_args), next_(session->next_arg) {
+        ot_set_arglist(session, arguments, groups);
+    }
+    ~ReadArguments() {
+        session_->args = arguments_;
+        session_->lvalue_args = groups_;
+        session_->next_arg = next_;
+    }
+    ReadArguments(const ReadArguments&) = delete;
+    ReadArguments& operator=(const ReadArguments&) = delete;
+
+private:
+    obThis* session_;
+    OB_DATA_NODE* arguments_;
+    uint16_t* groups_;
+    int32_t next_;
 };
 
 }   // namespace call_stack

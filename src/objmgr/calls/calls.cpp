@@ -75,31 +75,18 @@ HRESULT invoke(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_
 class NativeCall {
 public:
     NativeCall(obThis* session, ob_obinst* instance, OB_GROUP* group, OB_DATA_NODE* arguments)
-        : session_(session),
-          arguments_(session->args),
-          groups_(session->lvalue_args),
-          next_(session->next_arg),
-          frame_(session, instance),
+        : frame_(session, instance),
           group_(session, group),
-          object_(session, instance) {
-        ot_set_arglist(session, arguments, nullptr);
-    }
-    ~NativeCall() {
-        session_->args = arguments_;
-        session_->lvalue_args = groups_;
-        session_->next_arg = next_;
-    }
+          object_(session, instance),
+          arguments_(session, arguments, nullptr) {}
     NativeCall(const NativeCall&) = delete;
     NativeCall& operator=(const NativeCall&) = delete;
 
 private:
-    obThis* session_;
-    OB_DATA_NODE* arguments_;
-    uint16_t* groups_;
-    int32_t next_;
     CallFrame frame_;
     CurrentGroup group_;
     HeldObject object_;
+    ReadArguments arguments_;
 };
 
 // Frees what the handler has left of arguments that were passed by value.

@@ -79,30 +79,6 @@ void endOutermost(obThis* session, const PreparedCall& call) {
         rt_report_uncaught_exception(session);
 }
 
-// The arguments that built-in functions read belong to the call in progress, and a call may come from within one.
-class NativeArguments {
-public:
-    NativeArguments(obThis* session, const PreparedCall& call)
-        : session_(session), arguments_(session->args), groups_(session->lvalue_args), next_(session->next_arg) {
-        ot_set_arglist(session, call.argumentCount ? call.arguments : nullptr, call.groups);
-        session->active_call_args = call.arguments;   // so that the objects in them live
-        session->active_call_argc = call.argumentCount;
-    }
-    ~NativeArguments() {
-        session_->args = arguments_;
-        session_->lvalue_args = groups_;
-        session_->next_arg = next_;
-    }
-    NativeArguments(const NativeArguments&) = delete;
-    NativeArguments& operator=(const NativeArguments&) = delete;
-
-private:
-    obThis* session_;
-    OB_DATA_NODE* arguments_;
-    uint16_t* groups_;
-    int32_t next_;
-};
-
 // The application's close event runs although a halt from outside is under way, and completes it.
 class ClosingEvent {
 public:
@@ -178,7 +154,9 @@ HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
     if (!function) return not_started;
     int32_t done;
     {
-        NativeArguments arguments(session, call);
+        const ReadArguments arguments(session, call.argumentCount ? call.arguments : nullptr, call.groups);
+        session->active_call_args = call.arguments;   // so that the objects in them live
+        session->active_call_argc = call.argumentCount;
         done = function(session, call.argumentCount);
     }
     endOutermost(session, call);

@@ -16,7 +16,7 @@ struct GroupImage {
     uint64_t address;   // where its pointers are right
     uint64_t size;
     OB_GROUP* group;
-    const char* entries;   // the names of all in its library, one behind the other, and an empty one
+    const char* entries;   // the names of all in its library, one after the other, and an empty one
 };
 
 inline constexpr uint32_t group_image_type = 257, group_image_number = 1;   // the resource that it is

@@ -1,6 +1,6 @@
 // What the fields of a class's new objects begin with.
 //
-// Each object is copied from a pattern: a cell for each field, and behind them the data of numbers, decimals and short
+// Each object is copied from a pattern: a cell for each field, and after them the data of numbers, decimals and short
 // texts. These then lie in the object's own block, so most objects need nothing but that block. Each piece of data has the
 // header of a cell of the pool for values (foundation/memory/heap/pool.h): whoever replaces such a value, resizes or frees
 // it does so as always.
@@ -13,7 +13,7 @@
 
 struct FieldPattern {
     struct Own {
-        uint16_t field, place;   // the word behind the first cell where its data begins
+        uint16_t field, place;   // the word after the first cell where its data begins
     };
 
     uint32_t fieldCount;

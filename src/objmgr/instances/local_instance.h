@@ -24,7 +24,7 @@ struct OB_OBJECT : ob_remote_instance {
     void* nativeObject = nullptr;       // what code outside has bound to the object; not owned
     uint8_t mark = 0;                   // 1: in use, as far as the current collection knows
     bool isEnding = false;              // it is being destroyed
-    uint16_t dataWords = 0;             // behind the fields, with data of theirs (field_values.h)
+    uint16_t dataWords = 0;             // after the fields, with data of theirs (field_values.h)
     uint32_t cellCount = 0;             // of the fields that have got their value; those of a proxy lie elsewhere
     OB_DATA_NODE* cells = nullptr;      // the fields. They lie after the object and never move
     OB_RUNTIME_CLASS* type = nullptr;   // null for a proxy

@@ -63,7 +63,7 @@ private:
 
 // Describes a piece of the caller's own block as if it were a cell of the pool. Whoever has its address may ask for its
 // size, resize and free it, and it moves to the pool when it grows. Freeing does nothing. The header lies at `place`; the
-// piece behind it is returned.
+// piece after it is returned.
 inline void* describePiece(void* place, uint32_t classIndex, MemoryPool* pool) {
     Block* piece = blockOf(static_cast<char*>(place) + cell_header_size);
     piece->word = is_lasting | classIndex << 8;
