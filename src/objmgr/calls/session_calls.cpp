@@ -221,7 +221,16 @@ public:
     }
 
 private:
+    void freeVariables() {
+        obThis* session = target_->getSession();
+        for (OB_DATA_NODE* variable : variables_) {
+            ot_free_out_node(session, variable);
+            kzstg_fee(session->heap, variable);
+        }
+        variables_.clear();
+    }
     HRESULT finish(bool isExecuted = true) {
+        freeVariables();
         if (!isReplyWanted_) return S_OK;
         hasReplied_ = isExecuted;
         return session_calls::reply(caller_, sequenceNumber_);
@@ -366,7 +375,7 @@ private:
             session->last_return_cell = nullptr;   // its value ends here
             call_->reply(&result, 1);
         }
-        kzstg_fee(session->heap, arguments);
+        freeArguments(session, arguments, count);
         if (--session->active_calls == 0) rt_hit_level_0(session);
         return done;
     }
@@ -374,10 +383,10 @@ private:
         uint16_t field = 0;
         OB_DATA_NODE* value = nullptr;
         call_->getPropertyIndex(&field);
-        if (call_->takeArguments(&value) < 0 || !value || target->setField(field, value) < 0)
-            return fail(session, error_outside_property);
-        kzstg_fee(session->heap, value);
-        return call_->reply(nullptr, 0);
+        if (call_->takeArguments(&value) < 0 || !value) return fail(session, error_outside_property);
+        const HRESULT done = target->setField(field, value);
+        freeArguments(session, value, 1);
+        return done < 0 ? fail(session, error_outside_property) : call_->reply(nullptr, 0);
     }
     HRESULT getProperty(obThis* session, ob_obinst* target) {
         uint16_t field = 0;
@@ -385,6 +394,14 @@ private:
         call_->getPropertyIndex(&field);
         if (target->getField(field, &value) < 0) return fail(session, error_outside_property);
         return call_->reply(&value, 0);
+    }
+
+    // Whoever got them has references of its own to objects, and has freed the rest.
+    static void freeArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t count) {
+        for (uint16_t i = 0; i < count; ++i)
+            if (!arguments[i].isReference() && arguments[i].holdsObject())
+                ob_clear_instance_ref(session, &arguments[i].instance);
+        kzstg_fee(session->heap, arguments);
     }
 
     void failWithException(obThis* session) {

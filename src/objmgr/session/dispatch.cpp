@@ -212,6 +212,10 @@ HRESULT ob_deactivate_session(obThis* session, int32_t destroy) {
         SessionLocked locked(session);
         session->deactivated = destroy;
     }
+    if (destroy == destroy_announced) {
+        beginShutdown(session);
+        return S_OK;
+    }
     return session->request_queue->shutdown();
 }
 

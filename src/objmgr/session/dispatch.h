@@ -36,7 +36,8 @@ KZ_API int32_t ob_is_off_session_thread(obThis* session);   // 1: another thread
 inline namespace sessions {
 
 // Whoever decides that a session with a thread ends says so at once, and then deactivates it with `destroy_announced`:
-// the session uses its parent's memory until its thread has gone.
+// the session uses its parent's memory until its thread has gone. That call doesn't wait, so that the session may still
+// call its caller's objects.
 inline constexpr int32_t destroy_announced = 2;
 void announceEnd();
 // When an application ends: until all sessions that end with it are gone. Serves requests meanwhile.

@@ -1,6 +1,7 @@
 #include "objmgr/session/process_manager.h"
 
 #include <algorithm>
+#include <atomic>
 #include <new>
 #include <string>
 #include <utility>
@@ -46,6 +47,24 @@ HRESULT create(const Application& application, ob_session_object* parent, ob_ses
                                     out);
 }
 
+class DisconnectRequest final : public Request {
+public:
+    DisconnectRequest(const platform::Counted<ob_session_object>& session, std::atomic<int32_t>& left)
+        : session_(session), left_(left) {
+        ++left_;
+    }
+    ~DisconnectRequest() override { --left_; }   // done, or the session is ending anyway
+    HRESULT execute(obThis*) override {
+        session_->disconnectLinks();
+        return S_OK;
+    }
+    int32_t isSynchronous() override { return 0; }
+
+private:
+    platform::Counted<ob_session_object> session_;
+    std::atomic<int32_t>& left_;
+};
+
 class ProcessManager final : public ob_process_mgr {
 public:
     ProcessManager() { InitializeCriticalSection(&lock_); }
@@ -72,7 +91,7 @@ public:
                 application = application_;
                 main = main_;
             }
-            return list(create(application, main, out), *out);
+            return list(create(application, main, out), out);
         });
     }
     HRESULT createSessionFor(const char* application, const char* const* libraries, int32_t libraryCount,
@@ -83,7 +102,7 @@ public:
             module = application_.module;
         }
         return list(ob_create_session_object(module, application, libraries, libraryCount, runtimeKind, nullptr, out),
-                    *out);
+                    out);
     }
     HRESULT unregisterSession(ob_session_object* session) override {
         Locked locked(lock_);
@@ -107,31 +126,16 @@ public:
     }
 
     HRESULT shutdown() override {
-        for (size_t next = 0;; ++next) {   // no session ends before all are apart
-            platform::Counted<ob_session_object> session;
-            {
-                Locked locked(lock_);
-                if (next > sessions_.size()) break;
-                session = platform::Counted(next < sessions_.size() ? sessions_[next] : main_);
-            }
-            if (session) session->disconnectLinks();
-        }
-        for (;;) {
-            platform::Counted<ob_session_object> session;
-            {
-                Locked locked(lock_);
-                if (sessions_.empty()) break;
-                session = platform::Counted(sessions_.front());
-                sessions_.erase(sessions_.begin());
-            }
-            session->terminate();
-        }
         platform::Counted<ob_session_object> main;
         {
             Locked locked(lock_);
             main = platform::Counted(main_);
         }
-        if (obThis* session = main ? main->getSession() : nullptr) waitForEndingSessions(session);
+        obThis* session = main ? main->getSession() : nullptr;
+        disconnectAll(session);   // no session ends before all are apart
+        if (main) main->disconnectLinks();
+        for (const auto& one : listed()) one->terminate();
+        if (session) waitForEndingSessions(session);
         Locked locked(lock_);
         application_ = {};
         isRegistered_ = false;
@@ -139,11 +143,37 @@ public:
     }
 
 private:
-    HRESULT list(HRESULT result, ob_session_object* session) {
-        if (result < 0 || !session) return result;
+    using Sessions = std::vector<platform::Counted<ob_session_object>>;
+
+    Sessions listed() {
+        Sessions out;
+        withinMemory([&] {
+            Locked locked(lock_);
+            for (ob_session_object* session : sessions_) out.emplace_back(session);
+            return S_OK;
+        });
+        return out;
+    }
+
+    // A session destroys its proxies on its own thread, since its scripts may be using them. The main one serves requests
+    // meanwhile.
+    void disconnectAll(obThis* main) {
+        std::atomic<int32_t> left{0};
+        for (const auto& session : listed()) {
+            const platform::Counted<ob_request> request(new (std::nothrow) DisconnectRequest(session, left));
+            if (request) session->postRequest(request.get());
+        }
+        while (left) {
+            if (main) ob_run_dispatch_loop(main, 0, 1);
+            Sleep(1);
+        }
+    }
+
+    HRESULT list(HRESULT result, ob_session_object** made) {
+        if (result < 0 || !*made) return result;
         return withinMemory([&] {
             Locked locked(lock_);
-            sessions_.push_back(session);
+            sessions_.push_back(*made);
             return result;
         });
     }

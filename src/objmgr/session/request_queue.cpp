@@ -141,6 +141,7 @@ public:
     // ---- the end
 
     HRESULT shutdown() override;
+    bool beginShutdown(HANDLE done /* may be 0 */);   // false when it has begun already
     // Whoever waits for it may delete the queue at once, so the event is set last and outside of the lock.
     void signalShutdownDone() override {
         HANDLE done;
@@ -311,23 +312,24 @@ int32_t Queue::wait(int32_t waitKind) {
 
 // ---- ending
 
+bool Queue::beginShutdown(HANDLE done) {
+    Locked locked(lock_);
+    TRACE(trace_queue, "Queue(%08X) Shutting Down...\n", nearAddress(this));
+    isClosed_ = true;
+    if (isShuttingDown_) return false;
+    shutdownDone_ = done;
+    isShuttingDown_ = true;
+    signal();
+    return true;
+}
+
 HRESULT Queue::shutdown() {
-    const bool mustWait = ob_is_off_session_thread(session_);
-    HANDLE done;
-    {
-        Locked locked(lock_);
-        TRACE(trace_queue, "Queue(%08X) Shutting Down...\n", nearAddress(this));
-        isClosed_ = true;
-        if (isShuttingDown_) return E_FAIL;
-        done = shutdownDone_ = CreateEventA(0, 0);
-        isShuttingDown_ = true;
-        signal();
-    }
-    // The queue may be gone when the wait returns: the event is this call's.
-    if (!mustWait) return S_OK;
-    WaitForSingleObject(done, forever);
+    if (!ob_is_off_session_thread(session_)) return beginShutdown(0) ? S_OK : E_FAIL;
+    const HANDLE done = CreateEventA(0, 0);
+    const bool isFirst = beginShutdown(done);
+    if (isFirst) WaitForSingleObject(done, forever);   // the queue may be gone when it returns
     CloseHandle(done);
-    return S_OK;
+    return isFirst ? S_OK : E_FAIL;
 }
 
 // ---- a loop of the host's
@@ -357,6 +359,10 @@ ob_request_queue* sessions::makeRequestQueue(obThis* session) try {
     return new (std::nothrow) Queue(session);
 } catch (const std::exception&) {
     return nullptr;
+}
+
+void sessions::beginShutdown(obThis* session) {
+    static_cast<Queue*>(session->request_queue)->beginShutdown(0);
 }
 
 HRESULT ob_add_request(obThis* session, ob_request* request) {

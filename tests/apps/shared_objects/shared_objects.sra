@@ -41,5 +41,12 @@ event long Open (string commandline)
    end for
    print(String(wrong) + " wrong answers")
    print("end " + String(SharedObjectUnregister("c") = ResultSuccess))
+   Keeper first, second   // they know each other, and end with the application
+   SharedObjectRegister("Keeper", "first")
+   SharedObjectRegister("Keeper", "second")
+   SharedObjectGet("first", first)
+   SharedObjectGet("second", second)
+   first.Other = second
+   second.Other = first
    return 0
 end event
