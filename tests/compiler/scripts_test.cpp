@@ -86,6 +86,8 @@ const Script scripts[] = {
      " s += String(g.Number)\n end try\n return s + Note",
      "222"},
     {"functions on texts", "return Upper(Trim(\"  ab \")) + Lower(\"C\")", "ABc"},
+    {"numbers are shown by a format", "long n = 7\n return String(n, \"000\") + String(1234.5, \" #,##0.00\")",
+     "007 1,234.50"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},
     {"an array as an argument", "long a[] = {4, 5}\n Grow(a)\n return Sum(a)", "15"},

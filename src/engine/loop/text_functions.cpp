@@ -231,7 +231,8 @@ std::string_view replaced(Call& call) {
 // Whole numbers, booleans and texts, as they are shown without a format.
 std::string_view shown(Call& call) {
     const uint64_t cell = call.argument(0);
-    if (call.isNull()) return "";
+    if (call.count() > 1) call.isNotMine();
+    if (call.isNull() || call.isOther()) return "";
     if (!(cell >> 32 & cell_array)) switch (cell >> 48) {
         case type_integer:
         case type_long: {
