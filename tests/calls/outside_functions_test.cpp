@@ -55,6 +55,18 @@ TEST_F(OutsideFunctions, WriteToVariables) {
               "long -42, double 2.5, string Jes, integer -1, boolean 1");
 }
 
+// They may change an item of an enumeration, but no other object than a structure.
+TEST_F(OutsideFunctions, GetTheAddressOfWhatIsNoStructure) {
+    OB_DATA_NODE item{{1}, short_flags | cell_enum, some_class}, none{{0}, pointer_flags | cell_null, some_class};
+    ob_vtable_id fill = outside(c, "memset", type_void, {{some_class, pass_reference}, {type_long}, {type_long}});
+    EXPECT_EQ(call(fill, {reference(&item), longOf(2), longOf(1)}), "null any");
+    EXPECT_EQ(item.value, 2u);
+    EXPECT_EQ(call(fill, {reference(&none), longOf(2), longOf(1)}), "null any");
+    EXPECT_EQ(none.value, 0u);
+    EXPECT_EQ(call(outside(c, "labs", type_long, {{some_class}}), {item}), "80004005");
+    EXPECT_EQ(call(outside(c, "labs", type_long, {{type_any}}), {longOf(1)}), "80004005");
+}
+
 TEST_F(OutsideFunctions, ReturnWhatACellCanHold) {
     EXPECT_EQ(call(outside(own, "halfOf", type_real, {{type_real}}), {real(3)}), "real 1.5");
     EXPECT_EQ(call(outside(own, "minusOne", type_long, {})), "long -1");

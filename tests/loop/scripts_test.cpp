@@ -409,6 +409,36 @@ constexpr Body bodies[] = {
         end try
         return x * 10 + y)",
      "41"},
+    {"null arrays, converted", R"(
+        long none[], some[3] = {1, 2, 3}, any_more[]
+        double other[]
+        SetNull(none)
+        some = none
+        other = none
+        any_more = some
+        return String(IsNull(some)) + String(IsNull(other)) + String(IsNull(any_more)) + String(IsNull(some[2])))",
+     "truetruetruetrue"},
+    {"structures of an any value, and one more", R"(
+        any rows[], all
+        long tail[] = {7}
+        any row[] = {5, 0}
+        row[2] = tail
+        rows[1] = row
+        all = rows
+        s_point p[2]
+        p = all
+        p[2].x += p[1].x + p[1].tail[1]
+        return p[2].x)",
+     "12"},
+    {"what is too small for a decimal, and what is too large", R"(
+        decimal d = 1
+        double x = 1.0e-30
+        d = x
+        string s
+        s = String(d)
+        d = 1 / x
+        return s + String(IsNull(d)))",
+     "0true"},
     {"objects in an array", R"(
         n_test o[]
         long i

@@ -162,10 +162,9 @@ const uint8_t* takeBack(obThis* session, const uint8_t* bytes, OB_DATA_NODE& cel
     case type_decimal: {
         double value = read<double>(bytes);
         SH_DEC decimal;
-        ZeroDecimal(&decimal);
         // An unchanged value keeps the digits that a double has no room for.
         if ((cell.isNull() && value == 0) || (!cell.isNull() && value == ot_get_double_value(session, &cell))) break;
-        if (ConvDoubleToDecimal(&decimal, &value)) ot_assign_lvalue_dec(session, &cell, &decimal, 0);
+        if (conversion::toDecimal(&decimal, value)) ot_assign_lvalue_dec(session, &cell, &decimal, 0);
         break;
     }
     case type_string: {

@@ -167,7 +167,9 @@ bool NativeArguments::addFlat(OB_DATA_NODE& cell, uint16_t type, uint16_t group,
 bool NativeArguments::addReference(OT_REFPAK* packet, uint16_t type) {
     OB_DATA_NODE* target = packet ? references::target(session_, packet) : nullptr;
     if (!target) return refuse(error_reference_argument);
-    if (target->isArray() || isClass(type)) return addFlat(*target, type, packet->group, packet);
+    if (target->isArray() || native_layout::isStructure(*target))
+        return addFlat(*target, type, packet->group, packet);
+    if (type == type_any) type = target->type;
 
     Place& place = newPlace(type, packet->group, packet);
     void* data = target->isNull() ? nullptr : ot_get_valptr_in_group(session_, target, packet->group);
@@ -194,7 +196,7 @@ bool NativeArguments::addReference(OT_REFPAK* packet, uint16_t type) {
     case type_date:
     case type_time:
     case type_datetime: pass(data); return true;
-    default: return refuse(error_dll_argument);
+    default: place.word = target->value;   // an item of an enumeration, or an object, which stays the same
     }
     if (target->isNull()) place.word = 0;
     place.before = place.word;
@@ -281,12 +283,13 @@ void NativeArguments::takeBack(Place& place) {
     case type_decimal: {
         SH_DEC* decimal = ob_alloc_dec(session_);
         if (!decimal) break;
-        ZeroDecimal(decimal);
-        bool isNull = !ConvDoubleToDecimal(decimal, &number);
+        bool isNull = !conversion::toDecimal(decimal, number);
         ot_assign_ref_dec(session_, packet, decimal, isNull);
         break;
     }
-    default: break;
+    default:
+        if (isClass(place.type) && target->style() == short_style)
+            ot_assign_ref_enum(session_, packet, static_cast<uint16_t>(word), 0, place.type);
     }
 }
 
@@ -332,9 +335,7 @@ bool giveResult(obThis* session, const platform::CallResult& returned, uint16_t 
     case type_double: ot_set_return_double(session, &returned.floating, 0); return true;
     case type_decimal: {
         SH_DEC* decimal = ob_alloc_dec(session);
-        if (decimal) ZeroDecimal(decimal);
-        double value = returned.floating;
-        ot_set_return_dec(session, decimal, !decimal || !ConvDoubleToDecimal(decimal, &value));
+        ot_set_return_dec(session, decimal, !decimal || !conversion::toDecimal(decimal, returned.floating));
         return true;
     }
     case type_string:
@@ -369,7 +370,7 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
     for (int32_t i = 0; i < argumentCount; ++i) {
         const OB_PROTO_ARG* formal =
             i < declared.argumentCount() && formals[i].passMode() != pass_variable_list ? formals + i : nullptr;
-        uint16_t type = formal && formal->type != type_any ? formal->type : arguments[i].type;
+        uint16_t type = formal ? formal->type : arguments[i].type;
         if (!native.add(arguments[i], type, group->id, formal && formal->passMode() == pass_reference, !formal))
             return 0;
     }

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/loop/handlers.h"
+#include "engine/values/conversion.h"
 #include "engine/values/operators.h"
 
 using namespace interpreter;
@@ -89,9 +90,7 @@ int32_t powerWhole(obThis* session) {
     EXPR_STACK_NODE& left = expression::top(session);
     bool null = eitherNull(left, right);
     double result = null ? 0 : std::round(std::pow(Type::of(left), Type::of(right)));
-    // What does not fit into 64 bits has none of the low ones that are kept.
-    int64_t kept = std::fabs(result) < 9.2e18 ? static_cast<int64_t>(result) : 0;
-    Type::put(left, static_cast<typename Type::Value>(kept), null);
+    Type::put(left, conversion::fromFloating<typename Type::Value>(result), null);
     return 1;
 }
 

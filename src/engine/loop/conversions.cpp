@@ -4,8 +4,6 @@
 
 #include "engine/values/conversion.h"
 
-#include <cmath>
-
 #include "engine/loop/handlers.h"
 #include "objmgr/session/session_memory.h"
 
@@ -17,15 +15,10 @@ EXPR_STACK_NODE& operandOf(obThis* session, const uint16_t* instruction) {
     return expression::entry(session, instruction[1]);
 }
 
-// The low bits of a number that was cut towards zero. Beyond 64 bits there are none.
-int64_t cut(double value) {
-    return std::fabs(value) < 9.2e18 ? static_cast<int64_t>(value) : 0;
-}
-
 template <class To, class From>
 typename To::Value convert(typename From::Value value) {
-    if constexpr (std::is_floating_point_v<typename From::Value> && std::is_integral_v<typename To::Value>)
-        return static_cast<typename To::Value>(cut(value));
+    if constexpr (std::is_floating_point_v<typename From::Value>)
+        return conversion::fromFloating<typename To::Value>(value);
     else
         return static_cast<typename To::Value>(value);
 }
@@ -62,13 +55,7 @@ int32_t toDec(obThis* session, const uint16_t* instruction, SH_DEC* (*conversion
     EXPR_STACK_NODE& entry = operandOf(session, instruction);
     bool null = entry.value.isNull();
     SH_DEC result = zeroDecimal();
-    if (!null) {
-        const typename From::Value value = From::of(entry);
-        if constexpr (std::is_pointer_v<Argument>)
-            null = !conversion(&result, &value);
-        else
-            null = !conversion(&result, value);
-    }
+    if (!null) null = !conversion(&result, From::of(entry));
     putOwned(entry, result, null);
     return 1;
 }
@@ -124,14 +111,14 @@ OPERATION(convertFloatToUint, number<Float, Uint>(session, instruction));
 OPERATION(convertFloatToLong, number<Float, Long>(session, instruction));
 OPERATION(convertFloatToUlong, number<Float, Ulong>(session, instruction));
 OPERATION(convertFloatToDouble, toDouble<Float>(session, instruction));
-OPERATION(convertFloatToDec, toDec<Float>(session, instruction, ConvFloatToDecimal));
+OPERATION(convertFloatToDec, toDec<Float>(session, instruction, conversion::toDecimal));
 
 OPERATION(convertDoubleToInt, number<Double, Int>(session, instruction));
 OPERATION(convertDoubleToUint, number<Double, Uint>(session, instruction));
 OPERATION(convertDoubleToLong, number<Double, Long>(session, instruction));
 OPERATION(convertDoubleToUlong, number<Double, Ulong>(session, instruction));
 OPERATION(convertDoubleToFloat, number<Double, Float>(session, instruction));
-OPERATION(convertDoubleToDec, toDec<Double>(session, instruction, ConvDoubleToDecimal));
+OPERATION(convertDoubleToDec, toDec<Double>(session, instruction, conversion::toDecimal));
 
 OPERATION(convertDecToInt, fromDec<Int>(session, instruction, ConvDecToInt));
 OPERATION(convertDecToUint, fromDec<Uint>(session, instruction, ConvDecToUns));

@@ -145,9 +145,15 @@ private:
     obThis* session_;
 };
 
+// Null when the cell has none.
+ob_narray* arrayIn(const OB_DATA_NODE& cell) {
+    return cell.isNull() || !cell.isArray() ? nullptr : cell.array.get();
+}
+
 int32_t replaceArray(obThis* session, ob_narray* array) {
     EXPR_STACK_NODE& entry = expression::top(session);
     entry.value.array = array;
+    if (!array) entry.value.setNull(true);
     entry.lvalue = 0;
     return 1;
 }
@@ -291,7 +297,7 @@ HANDLER(transformBoundedToBounded) {
     const uint32_t items = opcode::wideOperand(instruction, 3);
     const Bounds to(session, instruction[2], items);
     return to.bounds && replaceArray(session, ot_convert_bounded_to_bounded(
-                                                  session, expression::top(session).value.array, instruction[1], items,
+                                                  session, arrayIn(expression::top(session).value), instruction[1], items,
                                                   to.dimensions, to.bounds, instruction[5]));
 }
 
@@ -299,7 +305,7 @@ HANDLER(transformUnboundedToBounded) {
     const uint32_t items = opcode::wideOperand(instruction, 3);
     const Bounds to(session, instruction[2], items);
     return to.bounds &&
-           replaceArray(session, ot_convert_unbounded_to_bounded(session, expression::top(session).value.array,
+           replaceArray(session, ot_convert_unbounded_to_bounded(session, arrayIn(expression::top(session).value),
                                                                  instruction[1], items, to.dimensions, to.bounds));
 }
 
@@ -312,9 +318,9 @@ HANDLER(transformAnyToBounded) {
 
 OPERATION(transformBoundedToUnbounded,
           replaceArray(session,
-                       ot_convert_bounded_to_unbounded(session, expression::top(session).value.array, instruction[1])));
+                       ot_convert_bounded_to_unbounded(session, arrayIn(expression::top(session).value), instruction[1])));
 OPERATION(transformUnboundedToUnbounded,
-          replaceArray(session, ot_convert_unbounded_to_unbounded(session, expression::top(session).value.array,
+          replaceArray(session, ot_convert_unbounded_to_unbounded(session, arrayIn(expression::top(session).value),
                                                                   instruction[1])));
 OPERATION(transformAnyToUnbounded,
           replaceAny(session, ot_convert_any_to_unbounded(session, &expression::top(session).value, instruction[1])));

@@ -9,6 +9,7 @@
 #include "engine/errors.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
+#include "engine/values/conversion.h"
 
 namespace interpreter::registers {
 
@@ -69,10 +70,6 @@ inline uint32_t low(uint64_t word) {
 }
 inline int32_t toInt(uint64_t word) {
     return static_cast<int32_t>(low(word));
-}
-// Beyond 64 bits a number has no low ones.
-inline int64_t cut(double value) {
-    return std::fabs(value) < 9.2e18 ? static_cast<int64_t>(value) : 0;
 }
 
 }   // namespace interpreter::registers

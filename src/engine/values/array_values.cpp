@@ -162,6 +162,8 @@ bool fillWithObjects(obThis* session, ob_narray* target, ob_narray* source, uint
         }
         if (!newObject(session, place, item->array, &ot_array_index(session, target, i)->instance)) return false;
     }
+    for (uint32_t i = count; i < total; ++i)
+        ot_init_var_value(session, ot_array_index(session, target, i), session->current_group, session->lvalue_pool);
     return true;
 }
 
@@ -293,6 +295,7 @@ int32_t ot_free_array(obThis* session, OB_DATA_NODE* cell) {
 
 ob_narray* ot_convert_bounded_to_bounded(obThis* session, ob_narray* source, uint16_t itemType, uint32_t items,
                                          uint16_t dimensions, const OB_ARRAY_DIM* bounds, int32_t freeSource) {
+    if (!source) return nullptr;
     bool sameShape = items == source->count && dimensions == source->dimensions;
     ob_narray* array =
         newBounded(session, items, source->type, source->flags, dimensions, sameShape ? source->bounds() : bounds);
@@ -302,6 +305,7 @@ ob_narray* ot_convert_bounded_to_bounded(obThis* session, ob_narray* source, uin
 }
 
 ob_narray* ot_convert_bounded_to_unbounded(obThis* session, ob_narray* source, uint16_t itemType) {
+    if (!source) return nullptr;
     uint32_t count = ot_array_num_items(session, source);
     ob_narray* array = newUnbounded(session, source->type, source->flags, count, false);
     if (array) fill(session, array, source, itemType, count);
@@ -310,6 +314,7 @@ ob_narray* ot_convert_bounded_to_unbounded(obThis* session, ob_narray* source, u
 
 ob_narray* ot_convert_unbounded_to_bounded(obThis* session, ob_narray* source, uint16_t itemType, uint32_t items,
                                            uint16_t dimensions, const OB_ARRAY_DIM* bounds) {
+    if (!source) return nullptr;
     ob_narray* array = newBounded(session, items, source->type, source->flags, dimensions, bounds);
     if (array) fill(session, array, source, itemType, items);
     return array;

@@ -125,17 +125,14 @@ bool conversion::readDecimal(obThis* session, const OB_DATA_NODE& cell, SH_DEC* 
     switch (cell.type) {
     case type_integer: return ConvIntToDecimal(out, cell.integer);
     case type_long: return ConvLongToDecimal(out, cell.longValue);
-    case type_real: {
-        float number = cell.real;
-        return ConvFloatToDecimal(out, &number);
-    }
+    case type_real: return conversion::toDecimal(out, cell.real);
     case type_unsignedinteger: return ConvUnsToDecimal(out, cell.unsignedInteger);
     case type_unsignedlong: return ConvUnsLongToDecimal(out, cell.value);
     case type_double:
     case type_decimal: {
         void* data = ot_get_valptr(session, const_cast<OB_DATA_NODE*>(&cell));
         if (!data) return false;
-        if (cell.type == type_double) return ConvDoubleToDecimal(out, static_cast<double*>(data));
+        if (cell.type == type_double) return conversion::toDecimal(out, *static_cast<double*>(data));
         std::memcpy(out, data, sizeof *out);
         return true;
     }

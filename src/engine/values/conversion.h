@@ -23,6 +23,11 @@ Number fromFloating(double value) {
     }
 }
 
+// Null for what is too large; *out is 0 then. What is too small for the last place is 0 as well.
+inline SH_DEC* toDecimal(SH_DEC* out, double value) {
+    return ConvDoubleToDecimal(out, &value) || (value > -1 && value < 1) ? out : nullptr;
+}
+
 // Any number. False for null, for other types, and for what no decimal holds; *out is not set then.
 bool readDecimal(obThis* session, const OB_DATA_NODE& cell, SH_DEC* out);
 

@@ -332,7 +332,7 @@ int32_t ot_ceiling_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* oper
             double value;
             ConvDecToDouble(&value, a);
             value = std::ceil(value);
-            return ConvDoubleToDecimal(out, &value);
+            return conversion::toDecimal(out, value);
         });
 }
 
