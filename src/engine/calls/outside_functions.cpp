@@ -167,8 +167,7 @@ bool NativeArguments::addFlat(OB_DATA_NODE& cell, uint16_t type, uint16_t group,
 bool NativeArguments::addReference(OT_REFPAK* packet, uint16_t type) {
     OB_DATA_NODE* target = packet ? references::target(session_, packet) : nullptr;
     if (!target) return refuse(error_reference_argument);
-    if (target->isArray() || native_layout::isStructure(*target))
-        return addFlat(*target, type, packet->group, packet);
+    if (target->isArray() || native_layout::isStructure(*target)) return addFlat(*target, type, packet->group, packet);
     if (type == type_any) type = target->type;
 
     Place& place = newPlace(type, packet->group, packet);

@@ -297,8 +297,8 @@ HANDLER(transformBoundedToBounded) {
     const uint32_t items = opcode::wideOperand(instruction, 3);
     const Bounds to(session, instruction[2], items);
     return to.bounds && replaceArray(session, ot_convert_bounded_to_bounded(
-                                                  session, arrayIn(expression::top(session).value), instruction[1], items,
-                                                  to.dimensions, to.bounds, instruction[5]));
+                                                  session, arrayIn(expression::top(session).value), instruction[1],
+                                                  items, to.dimensions, to.bounds, instruction[5]));
 }
 
 HANDLER(transformUnboundedToBounded) {
@@ -317,8 +317,8 @@ HANDLER(transformAnyToBounded) {
 }
 
 OPERATION(transformBoundedToUnbounded,
-          replaceArray(session,
-                       ot_convert_bounded_to_unbounded(session, arrayIn(expression::top(session).value), instruction[1])));
+          replaceArray(session, ot_convert_bounded_to_unbounded(session, arrayIn(expression::top(session).value),
+                                                                instruction[1])));
 OPERATION(transformUnboundedToUnbounded,
           replaceArray(session, ot_convert_unbounded_to_unbounded(session, arrayIn(expression::top(session).value),
                                                                   instruction[1])));
