@@ -35,7 +35,7 @@ const char* Arguments::textOrNull() {
 std::string_view Arguments::text() {
     const char* text = textOrNull();
     if (!text || lastWasNull_) return "";
-    return {text, texts::lengthOf(session_, session_->args[session_->next_arg - 1], text)};
+    return {text, texts::length(text)};
 }
 
 OB_BLOB* Arguments::blob() {
@@ -79,7 +79,7 @@ std::string_view bytesOf(obThis* session, OB_DATA_NODE* cell) {
     if (!data) return {};
     if (cell->type == type_string) {
         const auto* text = static_cast<const char*>(data);
-        return {text, texts::lengthOf(session, *cell, text)};
+        return {text, texts::length(text)};
     }
     OB_BLOB* blob = static_cast<OB_BLOB*>(data);
     return {reinterpret_cast<const char*>(blob->bytes()), blob->length};

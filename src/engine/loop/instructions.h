@@ -94,8 +94,7 @@ struct SystemSite {
     bool onlyReads = false;   // that holds for all
     // It runs no script, and needs nothing but its arguments: they stay where they are.
     bool isAlone = false;
-    uint16_t variables = 0;          // by argument: 1 for a variable with a text of its own
-    uint16_t temporary = 0;          // 1 for one that belongs to the call
+    uint16_t temporary = 0;          // by argument: 1 for one that belongs to the call
     uint16_t at[most_placed] = {};   // registers, or `no_register`
     uint64_t constants[most_placed] = {};
 };

@@ -217,7 +217,7 @@ HANDLER(characterCode) {
 HANDLER(lengthOfString) {
     EXPR_STACK_NODE& entry = expression::top(session);
     auto* characters = static_cast<const char*>(entry.value.isNull() ? nullptr : ot_get_valptr(session, &entry.value));
-    const uint32_t length = characters ? texts::lengthOf(session, entry.value, characters) : UINT32_MAX;
+    const uint32_t length = characters ? texts::length(characters) : UINT32_MAX;
     finish(session, instruction, entry, length, long_flags, type_long);
     return 1;
 }

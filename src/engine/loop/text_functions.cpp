@@ -59,8 +59,7 @@ public:
         const uint64_t cell = argument(index);
         if (!has(cell, type_string, ptr_style) || cell & null_bit) return "";
         const char* text = textIn(cell);
-        const bool hasBlock = site_.variables >> index & 1 && low(cell) && !liesBehind(at(index));
-        return {text, hasBlock ? texts::lengthUpTo(text, most) : strnlen(text, most)};
+        return {text, texts::lengthUpTo(text, most)};
     }
     int32_t number(uint32_t index) {
         const uint64_t cell = argument(index);

@@ -133,7 +133,6 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
             continue;
         }
         if (value.kind == in_place && !value.isCopied) site.temporary |= bit;
-        if (value.kind == in_local && value.form == cell && isText(value.a)) site.variables |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
     functions_.push_back(site);

@@ -11,10 +11,10 @@
 
 namespace {
 
-// Where a large block remembers the length of its text; null for other blocks.
+// Where a large block remembers the length of its text; null for other texts.
 uint32_t* knownLength(const char* text) {
-    heap::Block* block = heap::blockOf(const_cast<char*>(text));
-    return block->word & heap::has_large_part ? &heap::largePart(block)->textLength : nullptr;
+    heap::LargePart* part = heap::largePartAt(text);
+    return part ? &part->textLength : nullptr;
 }
 
 // The bytes of a block that a text may use.
@@ -74,12 +74,6 @@ uint32_t length(const char* text) {
 
 size_t lengthUpTo(const char* text, size_t most) {
     return knownLength(text) ? std::min<size_t>(length(text), most) : strnlen(text, most);
-}
-
-uint32_t lengthOf(obThis* session, const OB_DATA_NODE& cell, const char* text) {
-    // What may only be read can be a constant of any routine that called.
-    return !(cell.flags & cell_passing) && values::ownsData(session, &cell) ? length(text)
-                                                                            : static_cast<uint32_t>(std::strlen(text));
 }
 
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {

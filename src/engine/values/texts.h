@@ -27,10 +27,9 @@ KZ_API int32_t ot_ansi_strcmp(obThis* session, const char* a, const char* b);
 
 namespace texts {
 
+// Of any text, wherever it lies.
 uint32_t length(const char* text);
 size_t lengthUpTo(const char* text, size_t most);
-// The same for the text of any cell: that of a constant has no such block.
-uint32_t lengthOf(obThis* session, const OB_DATA_NODE& cell, const char* text);
 // The text, which may have moved. The piece may be a part of the text. Null when memory runs out or the text would be
 // longer than 4 GB; it is as it was then.
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength);

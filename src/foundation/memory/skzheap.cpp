@@ -32,6 +32,10 @@ constexpr KzHeapAllocInfo realloc_info{"void*", "realloc", "free", "skzheap", 0}
 
 // ---- making and unmaking ----------------------------------------------------------------------------
 
+void markLargeBlock(const BuddyBlock* buddy, bool begins) {
+    large_block_begins[nearAddress(buddy->address.get()) / page_size].store(begins, std::memory_order_relaxed);
+}
+
 Block* takeLargeBlock(uint32_t classIndex, uint32_t size, bool debug) {
     Block* own = isPlain() ? takeOwnLargeBlock(classIndex) : nullptr;
     BuddyBlock* buddy = own ? largePart(own)->buddy.get() : takeBuddyBlock(classIndex);
@@ -44,6 +48,7 @@ Block* takeLargeBlock(uint32_t classIndex, uint32_t size, bool debug) {
     *block = {nullptr, nullptr, has_links | has_large_part | classIndex << 8, nullptr};
     if (debug) block->word |= has_debug_part;
     *largePart(block) = {buddy, size, capacityOf(classIndex), 0};
+    markLargeBlock(buddy, !debug);
     return block;
 }
 
@@ -70,6 +75,7 @@ void unmake(Block* block) {
     if (!(block->word & has_large_part)) fail(block, "free: missing large header");
     if (!isDebug(block) && isPlain() && returnOwnLargeBlock(block)) return;
     block->word = freed_word;
+    markLargeBlock(largePart(block)->buddy, false);
     freeBuddyBlock(largePart(block)->buddy);
 }
 

@@ -7,6 +7,7 @@
 
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "platform/near.h"
@@ -83,5 +84,17 @@ inline bool isDebug(const Block* block) {
 
 // The bytes that the user may use.
 uint32_t sizeOf(Block* block);
+
+// By page: whether a large block without a debug part begins there.
+inline constinit std::atomic<bool> large_block_begins[1 << 20];
+
+// Of any address: the large part when a large block gives its user the bytes from there on, else null.
+inline LargePart* largePartAt(const void* address) {
+    const auto place = reinterpret_cast<uintptr_t>(address);
+    constexpr uint32_t page_bits = 12;
+    if ((place & ((1 << page_bits) - 1)) != large_header_size || place >> 32) return nullptr;
+    if (!large_block_begins[place >> page_bits].load(std::memory_order_relaxed)) return nullptr;
+    return largePart(blockOf(const_cast<void*>(address)));
+}
 
 }   // namespace heap
