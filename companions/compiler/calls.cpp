@@ -33,6 +33,7 @@ enum Takes : uint8_t {
     takes_rounded,   // a double, or any
     takes_numbers,   // two, in their common type
     takes_double,
+    takes_floored,   // the same. Its opcode rounds up, between two minus signs: `SM_INT` knows no more than 16 bits
     takes_integer,
     takes_long,
 };
@@ -52,7 +53,7 @@ constexpr Intrinsic intrinsics[] = {
     {"cos", takes_double, type_double, {SM_COS}},
     {"exp", takes_double, type_double, {SM_EXP}},
     {"fact", takes_integer, type_double, {SM_FACT}},
-    {"int", takes_double, type_integer, {SM_INT}},
+    {"int", takes_floored, type_double, {SM_CEILING}},
     {"inthigh", takes_long, type_integer, {SM_INTHIGH}},
     {"intlow", takes_long, type_integer, {SM_INTLOW}},
     {"isdate", takes_text, type_boolean, {SM_ISDATE}},
@@ -188,6 +189,12 @@ ValuePtr Checker::intrinsic(Position at, const Call& call, Arguments& arguments)
             break;
         }
         take(0, type_double);
+        break;
+    case takes_floored:
+        take(0, type_double);
+        arguments[0] = operation(at, SM_NEGATE_DOUBLE, result, 0, std::move(arguments[0]));
+        arguments[0] = operation(at, opcode, result, 0, std::move(arguments[0]));
+        opcode = SM_NEGATE_DOUBLE;
         break;
     case takes_number:
     case takes_numbers: {

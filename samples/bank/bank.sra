@@ -4,6 +4,10 @@ global type bank from Application
    event long Open (string commandline)
 end type
 
+global variables
+   string Currency = "EUR"
+end variables
+
 external prototypes
    subroutine print (readonly string line) library "libc.so.6" alias for "puts"
 end prototypes

@@ -89,6 +89,7 @@ const Script scripts[] = {
     {"numbers are shown by a format", "long n = 7\n return String(n, \"000\") + String(1234.5, \" #,##0.00\")",
      "007 1,234.50"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
+    {"whole parts beyond 16 bits", "return Int(70000.5) + Int(-2.5) + Int(5000000000.5)", "5.00007e+09"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},
     {"an array as an argument", "long a[] = {4, 5}\n Grow(a)\n return Sum(a)", "15"},
     {"leaving a loop inside of a try block",

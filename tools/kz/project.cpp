@@ -187,6 +187,7 @@ bool compile(const Project& project) {
     kzstg_end(memory);
     if (isDone) {
         Session session(files);
+        if (session.session) ob_set_default_appl(session.session, files[0].c_str(), project.name.c_str());
         isDone = session.session && compileSources(project, files, session.session);
     }
     // The old libraries stay until all of the new ones are whole.

@@ -54,7 +54,7 @@ public function decimal Available ()
 end function
 
 public function string Describe ()
-   return Owner + ": " + String(Balance, "0.00")
+   return Owner + ": " + String(Balance, "0.00") + " " + Currency
 end function
 
 public function long CountOpened ()
