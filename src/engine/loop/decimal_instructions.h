@@ -170,5 +170,13 @@ inline bool holds(Order order, Relation relation) {
 void assign(SH_DEC& variable, const SH_DEC& from, int32_t places);
 // Adds (0), subtracts (1) or multiplies (2). False when there is no result: it stays then.
 bool change(SH_DEC& variable, const SH_DEC& by, int32_t how, int32_t places);
+// For machine code.
+inline void assignCell(OB_DATA_NODE& cell, const SH_DEC& from) {
+    assign(*cell.decimal, from, cell.places());
+}
+template <int32_t how>
+bool changeCell(OB_DATA_NODE& cell, const SH_DEC& by) {
+    return change(*cell.decimal, by, how, cell.places());
+}
 
 }   // namespace interpreter::decimals

@@ -101,7 +101,7 @@ bool Writer::writeCall() {
 
 bool Writer::writeReturn() {
     const Instruction& i = *at_;
-    if (operation_ == do_returnEntry || operation_ == do_returnDecimal) return false;
+    if (operation_ == do_returnEntry) return false;
     code_.load(rsi, frame(offsetof(frames::Head, resume)));
     code_.test(rsi, rsi);
     code_.jumpIf(equal, otherwise());
@@ -126,6 +126,14 @@ bool Writer::writeReturn() {
         code_.store({rdx, sizeof(OB_DATA_NODE)}, rcx, true);
         code_.address(rcx, {rdx, sizeof(OB_DATA_NODE)});
         code_.constant64(rax, number_head);
+        code_.calculate(bit_or, rax, rcx, true);
+    } else if (operation_ == do_returnDecimal) {
+        needValue(i.a);
+        code_.move(r9, rsi);
+        copyDecimal({rdx, sizeof(OB_DATA_NODE)}, dataOf(i.a));
+        code_.move(rsi, r9);
+        code_.address(rcx, {rdx, sizeof(OB_DATA_NODE)});
+        code_.constant64(rax, uint64_t{decimal_head} << 32);
         code_.calculate(bit_or, rax, rcx, true);
     } else if (operation_ == do_returnCell) {
         code_.load(rax, cell(i.a), true);

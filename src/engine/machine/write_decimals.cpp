@@ -40,6 +40,9 @@ Memory at(Memory record, int32_t offset) {
     record.offset += offset;
     return record;
 }
+Memory digitsOf(const Memory& record) {
+    return at(record, 4);
+}
 
 }   // namespace
 
@@ -56,67 +59,155 @@ void Writer::callFunction(uint32_t address) {
     held_ = -1;
 }
 
-// A variable is changed by a number with its sign and as many places: then only its digits change. `other` is where all
-// else goes.
-void Writer::changeDigits(Label other) {
-    const Instruction& i = *at_;
-    const bool isConstant = operation_ == do_addToDecimalK || operation_ == do_takeFromDecimalK;
-    const bool adds = operation_ == do_addToDecimal || operation_ == do_addToDecimalK;
-    const uint32_t right = static_cast<uint32_t>(i.c);
-    const Memory variable = dataOf(i.a), by = isConstant ? Memory{rsi, 0} : dataOf(right);
+// Two records with the same sign and as many places, one of them at `left`: their digits with a carry are added, or the
+// right ones subtracted. The sum is in rdi then, and the first word of the records in rax. `other` is where all else goes.
+void Writer::sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other) {
     constexpr int32_t most = decimal::result_places << 16 | 1;
-    if (isConstant) code_.constant(rsi, right);
-    code_.load(rax, variable);
-    code_.calculate(compare, rax, by);
+    code_.load(rax, left);
+    code_.calculate(compare, rax, right);
     code_.jumpIf(not_equal, other);
     code_.calculate(compare, rax, most);
     code_.jumpIf(above, other);
+    needShort(left, right, other);
+    code_.load(rdi, digitsOf(left), true);
+    code_.calculate(subtracts ? subtract : add, rdi, digitsOf(right), true);
+    code_.jumpIf(below, other);   // a carry
+    code_.test(rdi, rdi, true);
+    code_.jumpIf(negative, other);
+}
+
+// The same for a product, which is in rax then. It is never 0. r9 has the new first word.
+void Writer::multiplyDigits(const Memory& left, const Memory& right, Label other) {
+    constexpr int32_t sign = 1, most = decimal::result_places;
+    code_.load(r9, left);
+    code_.load(rdx, right);
+    code_.move(rax, r9);
+    code_.calculate(bit_or, rax, rdx);
+    code_.jumpIf(negative, other);
+    code_.calculate(add, r9, rdx);   // adds the places, and the signs in the lowest bit
+    needShort(left, right, other);
+    code_.load(rax, digitsOf(left), true);
+    code_.multiplyWide(digitsOf(right));
+    code_.test(rdx, rdx, true);
+    code_.jumpIf(not_equal, other);
+    code_.test(rax, rax, true);
+    code_.jumpIf(not_greater, other);
+    code_.move(rdx, r9);
+    code_.shift(shift_right, rdx, 16);
+    if (!decimals::isRounded(*at_)) {
+        code_.calculate(compare, rdx, most);
+        code_.jumpIf(above, other);
+        code_.calculate(bit_and, r9, ~0xFFFF | sign);
+        return;
+    }
+    // Drops places as decimal::roundQuickly does.
+    const int32_t places = decimals::placesOf(*at_);
+    const Label rounded = code_.label();
+    code_.calculate(bit_and, r9, sign);
+    if (places) code_.calculate(bit_or, r9, places << 16);
+    code_.calculate(subtract, rdx, places);
+    code_.jumpIf(equal, rounded);
+    code_.calculate(compare, rdx, most - places);
+    code_.jumpIf(above, other);
+    static_assert(sizeof(decimal::Reciprocal) == 24);
+    code_.address(rdx, {rdx, 0, rdx, 1});
+    code_.constant(r8, nearAddress(decimal::reciprocals.data()));
+    code_.address(r8, {r8, 0, rdx, 3});
+    code_.calculate(add, rax, {r8, OFFSET(decimal::Reciprocal, half)}, true);
+    code_.jumpIf(negative, other);
+    code_.load(rcx, {r8, OFFSET(decimal::Reciprocal, shift)});
+    code_.multiplyWide({r8, OFFSET(decimal::Reciprocal, factor)});
+    code_.shiftByCount(shift_right, rdx);
+    code_.move(rax, rdx, true);
+    code_.test(rax, rax, true);
+    code_.jumpIf(equal, other);
+    code_.bind(rounded);
+}
+
+void Writer::needShort(const Memory& one, const Memory& other, Label otherwise) {
+    code_.load(rdx, at(one, 12));
+    code_.calculate(bit_or, rdx, at(other, 12));
+    code_.jumpIf(not_equal, otherwise);
+}
+
+void Writer::storeDecimal(const Memory& to, Register head, Register digits) {
+    code_.store(to, head);
+    code_.store(digitsOf(to), digits, true);
+    code_.store(at(to, 12), 0);
+}
+// In the pieces in which operations read and write it.
+void Writer::copyDecimal(const Memory& to, const Memory& from) {
+    code_.load(rax, from);
+    code_.load(rsi, digitsOf(from), true);
+    code_.load(rdi, at(from, 12));
+    code_.store(to, rax);
+    code_.store(digitsOf(to), rsi, true);
+    code_.store(at(to, 12), rdi);
+    held_ = -1;
+}
+
+// The usual case. False when there is none: the function does it all.
+bool Writer::calculateDecimal(Label other) {
+    const Instruction& i = *at_;
+    const bool isConstant = (operation_ - do_addDecimal) % 2;
+    const bool inPlace = operation_ >= do_addToDecimal;
+    const Memory result = dataOf(i.a), left = dataOf(i.b), right = isConstant ? Memory{rsi, 0} : dataOf(i.c);
+    const int kind = (operation_ - (inPlace ? do_addToDecimal : do_addDecimal)) / 2;   // adds, subtracts, multiplies
+    if (operation_ > do_takeFromDecimalK || kind > 2) return false;
+    needValue(i.b);
+    if (!isConstant) needValue(static_cast<uint32_t>(i.c));
+    if (isConstant) code_.constant(rsi, static_cast<uint32_t>(i.c));
+    held_ = -1;
+    if (kind == 2) {
+        multiplyDigits(left, right, other);
+        storeDecimal(result, r9, rax);
+        return true;
+    }
+    sumDigits(left, right, kind == 1, other);
     if (decimals::isRounded(i)) {
-        code_.shift(shift_right, rax, 16);
-        code_.calculate(compare, rax, decimals::placesOf(i));
+        code_.jumpIf(equal, other);   // zero loses its sign
+        code_.move(rdx, rax);
+        code_.shift(shift_right, rdx, 16);
+        code_.calculate(compare, rdx, decimals::placesOf(i));
         code_.jumpIf(not_equal, other);
     }
-    code_.load(rdx, at(variable, 12));
-    code_.calculate(bit_or, rdx, at(by, 12));
-    code_.jumpIf(not_equal, other);
-    code_.load(rcx, at(variable, 4), true);
-    code_.calculate(adds ? add : subtract, rcx, at(by, 4), true);
-    code_.jumpIf(below, other);   // a carry
-    code_.test(rcx, rcx, true);
-    code_.jumpIf(negative, other);
-    if (decimals::isRounded(i)) code_.jumpIf(equal, other);   // zero loses its sign
-    code_.store(at(variable, 4), rcx, true);
+    if (inPlace)
+        code_.store(digitsOf(result), rdi, true);
+    else
+        storeDecimal(result, rax, rdi);
+    return true;
 }
 
 bool Writer::writeDecimal() {
     const Instruction& i = *at_;
     const uint32_t head = static_cast<uint32_t>(i.d) & ~decimals::rounding_bits;
-    if (operation_ == do_moveDecimal || operation_ == do_constantDecimal) {
-        const bool isConstant = operation_ == do_constantDecimal;
-        if (!isConstant) needValue(i.b);
-        // In the pieces in which operations read and write it.
-        if (isConstant) code_.constant(rdx, static_cast<uint32_t>(i.c));
-        const Memory from = isConstant ? Memory{rdx, 0} : dataOf(i.b), to = dataOf(i.a);
-        code_.load(rcx, from);
-        code_.load(rsi, at(from, 4), true);
-        code_.load(rdi, at(from, 12));
-        code_.store(to, rcx);
-        code_.store(at(to, 4), rsi, true);
-        code_.store(at(to, 12), rdi);
-        keepNumberHead(i.a, head);
+    const Label other = code_.label(), done = code_.label();
+    bool isShort = true;
+    if (operation_ == do_moveDecimal) {
+        needValue(i.b);
+        copyDecimal(dataOf(i.a), dataOf(i.b));
+    } else if (operation_ == do_constantDecimal) {
+        code_.constant(rdx, static_cast<uint32_t>(i.c));
+        copyDecimal(dataOf(i.a), {rdx});
+    } else if (operation_ == do_longToDecimal && !decimals::isRounded(i)) {
+        needValue(i.b);
+        load(i.b);
+        held_ = -1;
+        code_.move(rcx, rax);   // the sign, spread over all bits
+        code_.shift(shift_right_signed, rcx, 31);
+        code_.calculate(exclusive_or, rax, rcx);
+        code_.calculate(subtract, rax, rcx);
+        code_.calculate(bit_and, rcx, 1);
+        storeDecimal(dataOf(i.a), rcx, rax);
     } else {
+        isShort = false;
         const uint32_t function = functionOf(operation_);
         if (!function) return false;
-        const Label done = code_.label();
-        if (operation_ >= do_addToDecimal && operation_ <= do_takeFromDecimalK) {
-            const bool isConstant = operation_ == do_addToDecimalK || operation_ == do_takeFromDecimalK;
-            const Label other = code_.label();
-            needValue(i.a);
-            if (!isConstant) needValue(static_cast<uint32_t>(i.c));
-            changeDigits(other);
+        if (calculateDecimal(other)) {
+            keepNumberHead(i.a, head);
             code_.jump(done);
-            code_.bind(other);
         }
+        code_.bind(other);
         code_.move(rdi, rbx, true);
         code_.constant(rsi, nearAddress(at_));
         callFunction(function);
@@ -125,10 +216,77 @@ bool Writer::writeDecimal() {
         code_.bind(done);
         changed(i.a);
     }
+    if (isShort) keepNumberHead(i.a, head);
     changed(i.a + 1u);
     changed(i.a + 2u);
     return true;
 }
+
+// ---- decimals of fields and items. Their cells tell to how many places they are rounded
+
+void Writer::callForCell(Register cell, uint32_t index, uint32_t function) {
+    code_.move(rdi, cell);
+    code_.address(rsi, dataOf(index));
+    callFunction(function);
+}
+
+void Writer::assignDecimal(uint32_t from) {
+    const Label copied = code_.label(), other = code_.label(), done = code_.label();
+    const Memory value = dataOf(from);
+    findNumber({rdx}, type_decimal);
+    code_.load(rsi, {rdx, 4});
+    code_.calculate(bit_and, rsi, cell_qualifier);
+    code_.calculate(compare, rsi, all_places << 1);
+    code_.jumpIf(equal, copied);
+    code_.load(rax, value);
+    code_.shift(shift_right, rax, 15);
+    code_.calculate(compare, rax, rsi);
+    code_.jumpIf(not_equal, other);
+    code_.load(rax, at(value, 12));
+    code_.test(rax, rax);
+    code_.jumpIf(not_equal, other);
+    code_.load(rax, digitsOf(value), true);
+    code_.test(rax, rax, true);
+    code_.jumpIf(not_greater, other);   // zero loses its sign
+    code_.bind(copied);
+    copyDecimal({rcx}, value);
+    code_.jump(done);
+    code_.bind(other);
+    callForCell(rdx, from, addressOf(decimals::assignCell));
+    code_.bind(done);
+}
+
+// How: 0 adds the register, 1 subtracts it, 2 multiplies by it.
+void Writer::changeDecimal(uint32_t by, int32_t how) {
+    const Label summed = code_.label(), other = code_.label(), done = code_.label();
+    findNumber({rdx}, type_decimal);
+    code_.move(r8, rdx);
+    if (how < 2) {
+        sumDigits({rcx}, dataOf(by), how == 1, other);
+        code_.jumpIf(equal, other);
+        code_.load(rsi, {r8, 4});
+        code_.calculate(bit_and, rsi, cell_qualifier);
+        code_.calculate(compare, rsi, all_places << 1);
+        code_.jumpIf(equal, summed);
+        code_.shift(shift_right, rax, 15);
+        code_.calculate(compare, rax, rsi);
+        code_.jumpIf(not_equal, other);
+        code_.bind(summed);
+        code_.store(digitsOf({rcx}), rdi, true);
+        code_.jump(done);
+    }
+    code_.bind(other);
+    callForCell(r8, by,
+                addressOf(how == 0   ? decimals::changeCell<0>
+                          : how == 1 ? decimals::changeCell<1>
+                                     : decimals::changeCell<2>));
+    code_.calculate(bit_and, rax, 1);
+    code_.jumpIf(equal, otherwise());
+    code_.bind(done);
+    held_ = -1;
+}
+
+// ---- comparisons
 
 // As numbers are compared: the function gives one below, at or above 0.
 void Writer::compareDecimals(uint32_t left, uint32_t right, bool hasConstant) {

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int32_t type_bits = static_cast<int32_t>(0xFFFF0000);
 constexpr int32_t own_data = styleFlags(ptr_style);
-constexpr int32_t own_number = own_data | type_double << 16;
 
 const AccessSite& siteOf(const Instruction& instruction) {
     return *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
@@ -41,11 +40,11 @@ void Writer::findField() {
     code_.address(rdx, {rdx, 0, rcx, 3});
 }
 
-// Leaves a cell to the loop that has no number of its own.
-void Writer::findNumber(const Memory& cell) {
+// Leaves a cell to the loop that has no double or decimal of its own.
+void Writer::findNumber(const Memory& cell, uint16_t type) {
     code_.load(rcx, {cell.base, cell.offset + 4});
     code_.calculate(bit_and, rcx, type_bits | cell_null | cell_style);
-    code_.calculate(compare, rcx, own_number);
+    code_.calculate(compare, rcx, own_data | type << 16);
     code_.jumpIf(not_equal, otherwise());
     code_.load(rcx, cell);
     code_.test(rcx, rcx);
@@ -58,6 +57,13 @@ void Writer::takeNumber(const Memory& cell) {
     code_.store(dataOf(at_->a), rcx, true);
     changed(at_->a + 1u);
     keepNumberHead(at_->a, static_cast<uint32_t>(number_head >> 32));
+}
+void Writer::takeDecimal(const Memory& cell) {
+    findNumber(cell, type_decimal);
+    copyDecimal(dataOf(at_->a), {rcx});
+    changed(at_->a + 1u);
+    changed(at_->a + 2u);
+    keepNumberHead(at_->a, decimal_head);
 }
 
 // A null cell stays null, whatever is added.
@@ -119,6 +125,20 @@ bool Writer::writeField() {
         findField();
         takeNumber(place);
         return true;
+    case do_getFieldDecimal:
+        findField();
+        takeDecimal(place);
+        return true;
+    case do_setFieldDecimal:
+        needValue(i.a);
+        findField();
+        assignDecimal(i.a);
+        return true;
+    case do_changeFieldDecimal:
+        needValue(i.a);
+        findField();
+        changeDecimal(i.a, i.d);
+        return true;
     case do_setField:
         needValue(i.a);
         findField();
@@ -173,6 +193,10 @@ bool Writer::writeArgument() {
     code_.jumpIf(equal, otherwise());
     if (operation_ == do_argumentNumber) {
         takeNumber({rdx});
+        return true;
+    }
+    if (operation_ == do_argumentDecimal) {
+        takeDecimal({rdx});
         return true;
     }
     code_.load(rax, {rdx}, true);
@@ -287,6 +311,10 @@ bool Writer::writeItem() {
         findItem(false);
         takeNumber(place);
         return true;
+    case do_getItemDecimal:
+        findItem(false);
+        takeDecimal(place);
+        return true;
     case do_itemPlace:
         findItem(true);
         code_.load(rax, {rdx, 4});
@@ -347,6 +375,8 @@ bool Writer::writeThrough() {
         findNumber(place);
         changeNumberAt(rcx, i.b, i.c);
         break;
+    case do_setThroughDecimal: assignDecimal(i.b); break;
+    case do_changeThroughDecimal: changeDecimal(i.b, i.c); break;
     default: return false;
     }
     forgetAll();

@@ -19,6 +19,8 @@ namespace machine {
 
 using namespace interpreter;
 
+inline constexpr uint32_t decimal_head = pointer_flags | static_cast<uint32_t>(type_decimal) << 16;
+
 class Writer {
 public:
     explicit Writer(const frames::RoutineCode& code);
@@ -65,7 +67,15 @@ private:
 
     // ---- decimals (write_decimals.cpp)
     bool writeDecimal();
-    void changeDigits(Label other);
+    bool calculateDecimal(Label other);
+    void sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other);
+    void multiplyDigits(const Memory& left, const Memory& right, Label other);
+    void needShort(const Memory& one, const Memory& other, Label otherwise);
+    void storeDecimal(const Memory& to, Register head, Register digits);
+    void copyDecimal(const Memory& to, const Memory& from);
+    void assignDecimal(uint32_t from);   // to the cell at rdx
+    void changeDecimal(uint32_t by, int32_t how);
+    void callForCell(Register cell, uint32_t index, uint32_t function);
     void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
     void callFunction(uint32_t address);
 
@@ -75,10 +85,11 @@ private:
     bool writeField();
     bool writeItem();
     bool writeThrough();
-    void findField();                      // the address of its cell in rdx, that of the object in rsi
-    void findItem(bool grows);             // the address of its cell in rdx
-    void findNumber(const Memory& cell);   // its address in rcx; only of a cell that has one
-    void takeNumber(const Memory& cell);   // to the register `a`
+    void findField();            // the address of its cell in rdx, that of the object in rsi
+    void findItem(bool grows);   // the address of its cell in rdx
+    void findNumber(const Memory& cell, uint16_t type = type_double);   // its address in rcx
+    void takeNumber(const Memory& cell);                                // to the register `a`
+    void takeDecimal(const Memory& cell);
     void changeWord(const Memory& cell, uint32_t by, int32_t how);   // adds a register, or subtracts it if `how` < 0
     void addToWord(const Memory& cell, int32_t constant);
     void replaceWord(const Memory& cell);   // by what is in eax
