@@ -48,10 +48,8 @@ link_map* mapOf(void* handle) {
 }
 
 link_map* mapHolding(const void* address) {
-    Dl_info info;
-    link_map* map = nullptr;
-    dladdr1(address, &info, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP);
-    return map;
+    dl_find_object found;
+    return _dl_find_object(const_cast<void*>(address), &found) == 0 ? found.dlfo_link_map : nullptr;
 }
 
 std::string fileOf(const link_map* map) {
