@@ -1,6 +1,7 @@
 #include "commands.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -31,5 +32,9 @@ int runCommand(int count, char** arguments) {
         FN_RunApplicationChecked(session.session, application.libraries[0].file.c_str(), application.name.c_str(),
                                  commandLine.c_str(), &exitCode, &succeeded);
     if (!isLinked) std::fprintf(stderr, "kz: the application can't be loaded\n");
-    return exitCode ? exitCode : !isLinked || !succeeded;
+    const int result = exitCode ? exitCode : !isLinked || !succeeded;
+#ifndef KZ_SANITIZE
+    std::exit(result);   // the process gives all memory back at once, while a session that ends visits every class
+#endif
+    return result;
 }
