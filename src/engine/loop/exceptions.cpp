@@ -13,40 +13,56 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
 
 namespace {
 
 constexpr int32_t trace_records = 20, trace_jumps = 30;
 
 template <class Record>
-Record* newest(SH_LIST* list) {
-    return list && list->last ? static_cast<Record*>(list->last->item) : nullptr;
+Record* ofThisFrame(const obThis* session, Record* newest) {
+    return newest && newest->registers == session->interpreter->registers ? newest : nullptr;
 }
 
 template <class Record>
-Record* ofThisFrame(const obThis* session, SH_LIST* list) {
-    Record* record = newest<Record>(list);
-    return record && record->registers == session->interpreter->registers ? record : nullptr;
+void drop(Record*& newest, Record*& unused) {
+    Record* record = newest;
+    newest = record->outer;
+    record->outer = unused;
+    unused = record;
 }
 
-// Frees the newest record. Returns the one below.
+// Null without memory.
 template <class Record>
-Record* drop(obThis* session, SH_LIST* list) {
-    shlist_get_last(list);
-    void* record = shlist_remove(list);
-    kzstg_fee(session->heap, record);
-    return newest<Record>(list);
-}
-
-template <class Record>
-Record* append(obThis* session, SH_LIST** list) {
-    if (!*list) *list = shlist_new(session->heap, session->gosub_pool);
-    auto* record = newRecord<Record>(session->heap, session->gosub_pool);
-    if (!*list || !record || !shlist_insert(*list, record)) {
-        kzstg_fee(session->heap, record);
+Record* append(obThis* session, Record*& newest, Record*& unused, OB_DATA_NODE* registers) {
+    Record* record = unused;
+    if (record)
+        unused = record->outer;
+    else if (!(record = newRecord<Record>(session->heap)))
         return nullptr;
+    *record = {};
+    record->outer = newest;
+    record->registers = registers;
+    return newest = record;
+}
+
+template <class Record>
+void freeAll(obThis* session, Record* newest) {
+    while (newest) {
+        Record* outer = newest->outer;
+        kzstg_fee(session->heap, newest);
+        newest = outer;
     }
-    record->registers = session->interpreter->registers;
+}
+
+RT_TRY_RECORD* appendTry(obThis* session, OB_DATA_NODE* registers, uint32_t depth, uint32_t catchOffset,
+                         uint32_t finallyOffset) {
+    InterpreterState& state = *session->interpreter;
+    RT_TRY_RECORD* record = append(session, state.tryRecords, state.unusedTries, registers);
+    if (!record) return nullptr;
+    record->catchOffset = catchOffset;
+    record->finallyOffset = finallyOffset;
+    record->stackDepth = depth;
     return record;
 }
 
@@ -61,19 +77,25 @@ void move(obThis* session, Near<ob_obinst>* to, Near<ob_obinst>* from) {
 
 }   // namespace
 
+void exceptions::freeRecords(obThis* session) {
+    const InterpreterState& state = *session->interpreter;
+    freeAll(session, state.tryRecords);
+    freeAll(session, state.unusedTries);
+    freeAll(session, state.gosubRecords);
+    freeAll(session, state.unusedGosubs);
+}
+
 KZ_API void ob_push_exception(obThis* session, uint32_t catchOffset, uint32_t finallyOffset) {
-    auto* record = append<RT_TRY_RECORD>(session, &session->interpreter->tryRecords);
-    if (!record) return;
-    record->catchOffset = catchOffset;
-    record->finallyOffset = finallyOffset;
-    record->stackDepth = interpreter::stackDepth(session);
+    if (!appendTry(session, session->interpreter->registers, interpreter::stackDepth(session), catchOffset,
+                   finallyOffset))
+        return;
     TRACE(trace_records, "Pushing catchLoc = %x, finallyLoc = %x, routine_level = %d\n", catchOffset, finallyOffset,
           session->active_calls);
 }
 
 KZ_API RT_TRY_RECORD* ob_pop_exception(obThis* session) {
-    SH_LIST* list = session->interpreter->tryRecords;
-    auto* record = newest<RT_TRY_RECORD>(list);
+    InterpreterState& state = *session->interpreter;
+    RT_TRY_RECORD* record = state.tryRecords;
     if (!record) return nullptr;
     TRACE(trace_records, "Popping catchLoc = %x, finallyLoc = %04x, routine_level = %d\n", record->catchOffset,
           record->finallyOffset, session->active_calls);
@@ -84,30 +106,33 @@ KZ_API RT_TRY_RECORD* ob_pop_exception(obThis* session) {
         else
             move(session, &session->exception, &record->exception);
     }
-    return drop<RT_TRY_RECORD>(session, list);
+    drop(state.tryRecords, state.unusedTries);
+    return state.tryRecords;
 }
 
 KZ_API void ob_push_gosub(obThis* session, uint32_t returnOffset) {
-    auto* record = append<RT_GOSUB_RECORD>(session, &session->interpreter->gosubRecords);
+    InterpreterState& state = *session->interpreter;
+    RT_GOSUB_RECORD* record = append(session, state.gosubRecords, state.unusedGosubs, state.registers);
     if (!record) return;
     record->returnOffset = returnOffset;
     TRACE(trace_records, "Pushing returnLoc = %x, routine_level = %d\n", returnOffset, session->active_calls);
 }
 
 KZ_API RT_GOSUB_RECORD* ob_pop_gosub(obThis* session) {
-    SH_LIST* list = session->interpreter->gosubRecords;
-    auto* record = newest<RT_GOSUB_RECORD>(list);
+    InterpreterState& state = *session->interpreter;
+    const RT_GOSUB_RECORD* record = state.gosubRecords;
     if (!record) return nullptr;
     TRACE(trace_records, "Popping gosub stack returnLoc = %x, routine_level = %d\n", record->returnOffset,
           session->active_calls);
-    return drop<RT_GOSUB_RECORD>(session, list);
+    drop(state.gosubRecords, state.unusedGosubs);
+    return state.gosubRecords;
 }
 
 KZ_API RT_TRY_RECORD* rt_top_try_record(obThis* session) {
-    return ofThisFrame<RT_TRY_RECORD>(session, session->interpreter->tryRecords);
+    return ofThisFrame(session, session->interpreter->tryRecords);
 }
 KZ_API RT_GOSUB_RECORD* rt_top_gosub_record(obThis* session) {
-    return ofThisFrame<RT_GOSUB_RECORD>(session, session->interpreter->gosubRecords);
+    return ofThisFrame(session, session->interpreter->gosubRecords);
 }
 KZ_API void rt_pop_level_try_records(obThis* session) {
     while (rt_top_try_record(session)) ob_pop_exception(session);
@@ -139,6 +164,57 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     default: record->state = finally_done; break;   // the finally block goes on, and the exception waits for its end
     }
     return 1;
+}
+
+// ---- for the loop
+
+void interpreter::beginTry(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c));
+    const uint32_t depth = (instruction->a - frames::headOf(registers).code->variableCells) / frames::cells_of_entry;
+    appendTry(session, registers, depth, words[1], words[2]);
+}
+
+bool interpreter::endTry(InterpreterState& state, const OB_DATA_NODE* registers) {
+    const RT_TRY_RECORD* record = state.tryRecords;
+    if (!record || record->registers != registers || record->exception) return false;
+    drop(state.tryRecords, state.unusedTries);
+    return true;
+}
+
+namespace {
+
+// The site remembers the answer for the class that was thrown last.
+bool takes(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception,
+           interpreter::CallSite& site) {
+    const uint32_t type = nearAddress(baseOf(exception)->type), generation = frames::codeGeneration;
+    if (type && static_cast<uint32_t>(site.found[0]) == type && site.generation == generation)
+        return site.found[0] >> 32;
+    OB_GROUP* group = nullptr;
+    const ob_class_hndl thrown = ob_get_obinst_class_and_group(session, exception, &group);
+    const bool fits = ob_find_type_ancestor(session, code.group, wanted, group, thrown) == 1;
+    site.found[0] = type | static_cast<uint64_t>(fits) << 32;
+    __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
+    return fits;
+}
+
+}   // namespace
+
+bool interpreter::catchException(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    RT_TRY_RECORD* record = session->interpreter->tryRecords;
+    if (!record || record->registers != registers || !record->exception) return false;
+    OB_DATA_NODE& variable = registers[instruction->b];
+    auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(instruction->c));
+    if (!takes(session, *frames::headOf(registers).code, variable.type, record->exception, site)) return false;
+    OB_DATA_NODE caught{{}, pointer_flags, variable.type};
+    caught.instance = record->exception;
+    ob_obinst* old = exchangeObject(variable, caught);
+    ob_clear_instance_ref_no_del(session, &record->exception);
+    if (old) {
+        frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + instruction->a));
+        programCounter(session) = static_cast<uint32_t>(instruction->d);
+        endIfUnused(session, old);   // its destructor may run
+    }
+    return true;
 }
 
 // ---- the opcodes

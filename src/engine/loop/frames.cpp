@@ -154,8 +154,7 @@ KZ_API void ot_init_expr_stack(obThis* session) {
 KZ_API void ot_free_expr_stack(obThis* session) {
     InterpreterState* state = session->interpreter;
     if (!state) return;
-    if (state->tryRecords) shlist_deleteFree(state->tryRecords);
-    if (state->gosubRecords) shlist_deleteFree(state->gosubRecords);
+    exceptions::freeRecords(session);
     VirtualFree(state->begin, stretch, MEM_RELEASE);
     kzstg_fee(session->heap, state);
     session->interpreter = nullptr;

@@ -10,6 +10,7 @@
 // a frame's head in a vector register, which costs a third of the time of a call.
 
 #include "engine/loop/decimal_instructions.h"
+#include "engine/loop/exceptions.h"
 #include "engine/loop/expression_stack.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
@@ -196,6 +197,22 @@ Outcome runInstructions(obThis* session) {
         const uint64_t style = W(ip->a - frames::cells_of_entry) >> 32 & cell_style;
         if (style != styleFlags(ptr_style)) NEXT;
         goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
+    }
+    OP(beginTry) {
+        beginTry(session, r, ip);
+        NEXT;
+    }
+    OP(endTry) {
+        if (endTry(state, r)) [[likely]]
+            NEXT;
+        goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
+    }
+    OP(catchException) {
+        const bool isCaught = catchException(session, r, ip);
+        SET(ip->a, boolean_head | isCaught);
+        if (session->exception || session->halt) [[unlikely]]
+            goto settleWell;
+        NEXT;
     }
     // One that leaves the program counter where the routine goes on.
     OP(leap) {

@@ -262,6 +262,22 @@ void Translator::create() {
     usesResult_ = true;
 }
 
+// A catch clause, with its variable.
+bool Translator::catchException() {
+    if (next_ >= length_ || isTarget_[next_] || code_[next_] != SM_CATCH_EXCEPTION) return false;
+    const OB_DATA_NODE* variable = simpleLocal(words_[1]);
+    if (!variable || !variable->holdsObject() || variable->flags & (cell_autoinstantiate | cell_passing)) return false;
+    const uint16_t local = routine_.registers[words_[1]];
+    bringAll();
+    next_ += 1;
+    behind_ = next_ * 2;
+    sites_.emplace_back();
+    const uint16_t to = entry(stack_.size());
+    push({.made = emit(do_catchException, to, local, static_cast<int32_t>(sites_.size() - 1),
+                       static_cast<int32_t>(behind_))});
+    return true;
+}
+
 // An opcode that needs its operands alone: it runs no script, raises no error and looks at nothing below them.
 void Translator::light(size_t operands, Form form) {
     if (stack_.size() < operands) throw Unknown();

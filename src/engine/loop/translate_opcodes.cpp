@@ -347,7 +347,16 @@ void Translator::step() {
     case SM_PUSH_TRY:
         reach(words_[1]);
         reach(words_[2]);
-        return handler();
+        handler();
+        out_.back().go = do_beginTry;
+        return;
+    case SM_POP_TRY:
+        handler();
+        out_.back().go = do_endTry;
+        return;
+    case SM_PUSH_LOCAL_VAR_RP:
+        if (!catchException()) handler();
+        return;
     case SM_THROW_EXCEPTION:
         handler();
         isReachable_ = false;

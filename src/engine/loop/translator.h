@@ -175,6 +175,7 @@ private:
     bool hasAny(size_t count) const;
     void pushResult();
     void create();
+    bool catchException();
     void returnValue();
     void light(size_t operands, Form form);
     void alone(size_t operands, Form form);
