@@ -323,6 +323,34 @@ constexpr Body bodies[] = {
         end try
         return x * 100 + n)",
      "19"},
+    {"a finally block goes on without the values and places that there are none of", R"(
+        long a[2], n = 5
+        double d[] = {1.5}
+        string t[], s = "x", all
+        any five = 5
+        s_point p
+        n_test none
+        try
+            try
+                all = "begun"
+            finally
+                n = a[3]
+                s = t[2]
+                d[1] = d[2]
+                p = five
+                none.Weight = 1
+                none.Note = "a"
+                none.Places += 1
+                none.Next = this
+                all += String(IsNull(n)) + String(IsNull(s)) + String(IsNull(d[1])) + String(IsNull(p))
+                Bump(none.Items[2])
+                all += "never"
+            end try
+        catch (RuntimeError e)
+            all += " caught"
+        end try
+        return all)",
+     "beguntruetruetruetrue caught"},
     {"an array in a structure that a function returns", R"(
         return Pointed(3).tail[3] * 10 + UpperBound(Pointed(4).tail))",
      "34"},

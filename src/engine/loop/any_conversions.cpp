@@ -44,20 +44,12 @@ EXPR_STACK_NODE& operandOf(obThis* session, const uint16_t* instruction) {
     return expression::entry(session, instruction[1]);
 }
 
-// The entry's own data. An object is nobody's.
-void freeValue(obThis* session, OB_DATA_NODE& cell) {
-    if (cell.isArray() && !cell.isNull())
-        ot_free_array(session, &cell);
-    else
-        ot_free_val_ptr(session, &cell);
-}
-
 // After an error the entry is a null of the type, so that the instructions that follow find what they expect.
 void leaveNull(EXPR_STACK_NODE& entry, uint16_t type) {
     if (type == type_double)
-        expression::setDouble(entry, 0, true);
+        putOwned(entry, 0.0, true);
     else if (type == type_decimal)
-        expression::setDec(entry, zeroDecimal(), true);
+        putOwned(entry, zeroDecimal(), true);
     else
         expression::set(entry, 0, pointer_flags, type, true);
 }
@@ -72,7 +64,7 @@ int32_t number(obThis* session, const uint16_t* instruction, uint16_t type, void
         }
         result = mismatch(session, entry.value, type);
     }
-    freeValue(session, entry.value);
+    freeEntryValue(session, entry.value);
     leaveNull(entry, type);
     return result;
 }
@@ -84,7 +76,7 @@ int32_t sameType(obThis* session, const uint16_t* instruction, uint16_t type) {
         if (entry.value.type == type) return 1;
         result = mismatch(session, entry.value, type);
     }
-    freeValue(session, entry.value);
+    freeEntryValue(session, entry.value);
     leaveNull(entry, type);
     return result;
 }
@@ -119,7 +111,8 @@ int32_t objectFromArray(obThis* session, EXPR_STACK_NODE& entry, ob_class_hndl t
     }
     ob_obinst* instance = ot_convert_array_to_object(session, cell.array, type);
     ot_free_array(session, &cell);
-    cell = {{nearAddress(instance)}, pointer_flags, type};
+    expression::set(entry, nearAddress(instance), pointer_flags, type, !instance);
+    entry.group = currentGroup(session);
     return instance || session->exception;
 }
 
@@ -149,11 +142,11 @@ OPERATION(convertAnyToFloat, number(session, instruction, type_real, [](obThis* 
           }));
 OPERATION(convertAnyToDouble, number(session, instruction, type_double, [](obThis* session, EXPR_STACK_NODE& entry) {
               const bool null = entry.value.isNull();
-              expression::setDouble(entry, ot_convert_to_double(session, &entry.value), null);
+              putOwned(entry, ot_convert_to_double(session, &entry.value), null);
           }));
 OPERATION(convertAnyToDec, number(session, instruction, type_decimal, [](obThis* session, EXPR_STACK_NODE& entry) {
               SH_DEC* value = ot_convert_to_dec(session, &entry.value);
-              expression::setDec(entry, value ? *value : zeroDecimal(), !value);
+              putOwned(entry, value ? *value : zeroDecimal(), !value);
               kzstg_fee(session->heap, value);
           }));
 
@@ -174,7 +167,7 @@ HANDLER(convertAnyToString) {
     if (!null)
         text = cell.isArray() ? ot_get_string_from_chararray(session, cell.array)
                               : ot_get_string_from_char(session, cell.character);
-    if (cell.isArray()) freeValue(session, cell);
+    if (cell.isArray()) freeEntryValue(session, cell);
     expression::set(entry, nearAddress(text), pointer_flags, type_string, null);
     return 1;
 }
@@ -197,7 +190,7 @@ HANDLER(convertAnyToEnum) {
         if (isEnum(entry.value) && isSameEnum(session, entry.value.type, instruction[2])) return 1;
         result = mismatch(session, entry.value, instruction[2]);
     }
-    freeValue(session, entry.value);
+    freeEntryValue(session, entry.value);
     expression::set(entry, 0, short_flags | cell_enum, instruction[2], true);
     return result;
 }

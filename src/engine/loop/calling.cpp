@@ -133,7 +133,7 @@ void interpreter::giveResult(obThis* session, OB_DATA_NODE* registers, const Ins
 
 namespace {
 
-// Runs opcodes one after the other, until one fails or leaves an exception.
+// Runs opcodes one after the other, until one fails or leaves an exception. A finally block goes on after those.
 class LongWay {
 public:
     LongWay(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, uint32_t base)
@@ -157,7 +157,9 @@ public:
     bool run(const uint16_t* words) {
         EXPR_STACK_NODE* callResult = session_->expr_stack + session_->expr_capacity - 1;
         result_ = opcode::handlers[*words](session_, words, session_, callResult, 0);
-        return result_ == 1 && !session_->exception;
+        if (result_ != 1 || !session_->exception) return result_ == 1;
+        const RT_TRY_RECORD* record = rt_top_try_record(session_);
+        return record && record->state >= in_finally && rt_handle_pending_exception(session_);
     }
     int32_t result() const { return result_; }
 
@@ -309,8 +311,9 @@ void leaveBrokenFinally(obThis* session) {
 }   // namespace
 
 bool interpreter::goesOn(obThis* session, int32_t result, Outcome* outcome) {
+    if (result != 1) [[unlikely]]
+        leaveBrokenFinally(session);
     if (session->exception) [[unlikely]] {
-        if (result != 1) leaveBrokenFinally(session);
         if (!rt_handle_pending_exception(session)) {
             *outcome = session->halt ? failed : uncaught;
             return false;

@@ -13,10 +13,6 @@ namespace {
 
 constexpr uint16_t system_functions = 16565;   // a class of the system classes
 
-uint16_t currentGroup(const obThis* session) {
-    return session->current_group ? session->current_group->id : no_group;
-}
-
 int32_t pushWord(obThis* session, uint32_t word, uint16_t flags, uint16_t type) {
     expression::push(session, {{word}, flags, type});
     return 1;

@@ -32,16 +32,6 @@ int32_t number(obThis* session, const uint16_t* instruction) {
     return 1;
 }
 
-// Doubles and decimals that were converted count as owned, though their data lies in the entry.
-void putOwned(EXPR_STACK_NODE& entry, double value, bool null) {
-    expression::setDouble(entry, value, null);
-    entry.value.setStyle(ptr_style);
-}
-void putOwned(EXPR_STACK_NODE& entry, const SH_DEC& value, bool null) {
-    expression::setDec(entry, value, null);
-    entry.value.setStyle(ptr_style);
-}
-
 template <class From>
 int32_t toDouble(obThis* session, const uint16_t* instruction) {
     EXPR_STACK_NODE& entry = operandOf(session, instruction);

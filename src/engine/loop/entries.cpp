@@ -6,7 +6,6 @@
 
 #include "engine/loop/handlers.h"
 #include "engine/values/arguments.h"
-#include "engine/values/array_values.h"
 #include "engine/values/operators.h"
 #include "engine/values/references.h"
 #include "engine/values/types.h"
@@ -62,13 +61,6 @@ int32_t pushCallResult(obThis* session, const EXPR_STACK_NODE* callResult) {
     return 1;
 }
 
-void freePopped(obThis* session, EXPR_STACK_NODE& entry) {
-    if (entry.value.isArray() && !entry.value.isNull() && !entry.value.isReference())
-        ot_free_array(session, &entry.value);
-    else
-        ot_free_val_ptr(session, &entry.value);
-}
-
 }   // namespace
 
 HANDLER(copyStructure) {
@@ -107,7 +99,7 @@ HANDLER(popTop) {
 }
 
 HANDLER(freeTop) {
-    freePopped(session, expression::pop(session));
+    freeEntryValue(session, expression::pop(session).value);
     return 1;
 }
 
@@ -118,19 +110,19 @@ HANDLER(popPop) {
 
 HANDLER(popFree) {
     --session->expr_top;
-    freePopped(session, expression::pop(session));
+    freeEntryValue(session, expression::pop(session).value);
     return pushCallResult(session, callResult);
 }
 
 HANDLER(freePop) {
-    freePopped(session, expression::pop(session));
+    freeEntryValue(session, expression::pop(session).value);
     --session->expr_top;
     return pushCallResult(session, callResult);
 }
 
 HANDLER(freeFree) {
-    freePopped(session, expression::pop(session));
-    freePopped(session, expression::pop(session));
+    freeEntryValue(session, expression::pop(session).value);
+    freeEntryValue(session, expression::pop(session).value);
     return pushCallResult(session, callResult);
 }
 

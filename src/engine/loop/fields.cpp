@@ -178,14 +178,16 @@ HANDLER(fieldReference) {
     return 1;
 }
 
+// Pushes nothing after an error, so the code can't go on.
 HANDLER(fieldItemReference) {
     const OB_DATA_NODE index = expression::pop(session).value;
     Field field(session);
-    if (field.fault()) return field.fault() != fault_stop;
-    if (index.isNull()) return rt_error(session, error_array_boundary);
-    const OB_DATA_NODE array = field.read();
-    if (!array.isArray() || !array.array || !ot_array_index(session, array.array, index.value))
-        return rt_error(session, error_array_boundary);
+    if (field.fault()) return 0;
+    const OB_DATA_NODE array = index.isNull() ? OB_DATA_NODE{} : field.read();
+    if (!array.isArray() || !array.array || !ot_array_index(session, array.array, index.value)) {
+        rt_error(session, error_array_boundary);
+        return 0;
+    }
     OT_REFPAK* packet = ot_build_field_item_refpak(session, 0, field.group(), field.instance(),
                                                    static_cast<int32_t>(field.index()), index.longValue);
     if (!packet) return 0;

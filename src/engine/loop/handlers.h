@@ -12,6 +12,7 @@
 #include "engine/errors.h"
 #include "engine/loop/expression_stack.h"
 #include "engine/loop/opcodes.h"
+#include "engine/values/array_values.h"
 #include "engine/values/values.h"
 #include "objmgr/groups/group_records.h"
 
@@ -79,6 +80,10 @@ inline bool eitherNull(const EXPR_STACK_NODE& left, const EXPR_STACK_NODE& right
     return (left.value.flags | right.value.flags) & cell_null;
 }
 
+inline uint16_t currentGroup(const obThis* session) {
+    return session->current_group ? session->current_group->id : no_group;
+}
+
 // A constant that the code names, of its group or of the routine itself. Null when the pool has no such position.
 inline void* constantAt(const obThis* session, uint32_t reference) {
     const OB_CONPOOL* pool = nullptr;
@@ -102,6 +107,24 @@ inline void takeData(EXPR_STACK_NODE& entry) {
         memmove(entry.bytes, entry.value.number, sizeof(double));
     else if (entry.value.type == type_decimal)
         memmove(entry.bytes, entry.value.decimal, sizeof(SH_DEC));
+}
+
+// Doubles and decimals that were converted count as owned, though their data lies in the entry.
+inline void putOwned(EXPR_STACK_NODE& entry, double value, bool null) {
+    expression::setDouble(entry, value, null);
+    entry.value.setStyle(ptr_style);
+}
+inline void putOwned(EXPR_STACK_NODE& entry, const SH_DEC& value, bool null) {
+    expression::setDec(entry, value, null);
+    entry.value.setStyle(ptr_style);
+}
+
+// Frees the data that a value on the stack has of its own. An object is nobody's there.
+inline void freeEntryValue(obThis* session, OB_DATA_NODE& cell) {
+    if (cell.isArray() && !cell.isNull() && !cell.isReference())
+        ot_free_array(session, &cell);
+    else
+        ot_free_val_ptr(session, &cell);
 }
 
 // Does a call with arguments in cells. `type` and `module` name the class of a function of a class, `object` is that of

@@ -17,10 +17,6 @@ namespace {
 
 constexpr uint32_t names_no_item = UINT32_MAX;
 
-uint16_t currentGroup(const obThis* session) {
-    return session->current_group ? session->current_group->id : no_group;
-}
-
 // ---- from subscripts to an index
 
 int32_t pushIndex(obThis* session, uint32_t index, bool null = false) {

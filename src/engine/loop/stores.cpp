@@ -32,6 +32,8 @@ public:
     Target& operator=(const Target&) = delete;
 
     bool isCell() const { return mode_ == mode_cell; }
+    // A finally block goes on after an error, which has left no place to store in.
+    bool isNowhere() const { return !entry_.value.value; }
     OB_DATA_NODE* cell() const { return entry_.value.variable; }
     OT_REFPAK* packet() const { return mode_ == mode_cell ? nullptr : entry_.value.reference.get(); }
     uint16_t group() const { return entry_.group; }
@@ -61,7 +63,6 @@ struct Stored : Type {
             storeThrough(session, target.packet(), value, null);
             return;
         }
-        if (!target.cell()) return;
         target.cell()->setNull(null);
         if constexpr (sizeof(Value) == 2)
             target.cell()->unsignedInteger = static_cast<uint16_t>(value);
@@ -106,29 +107,39 @@ SH_DEC decimalOf(obThis* session, OB_DATA_NODE* cell) {
 
 // ---- assignments
 
-template <class Type>
-int32_t assign(obThis* session, const uint16_t* instruction) {
-    const EXPR_STACK_NODE& value = expression::pop(session);
+// Takes the operands off the stack, and stores the value unless there is no place for it.
+template <class Store>
+int32_t assign(obThis* session, const uint16_t* instruction, Store store) {
+    OB_DATA_NODE value = expression::pop(session).value;
     const Target target(session, instruction, expression::pop(session));
-    Type::write(session, target, Type::of(value.value), value.value.isNull());
+    if (!target.isNowhere()) return store(target, value);
+    freeEntryValue(session, value);
     return 1;
+}
+
+template <class Type>
+int32_t assignWord(obThis* session, const uint16_t* instruction) {
+    return assign(session, instruction, [session](const Target& target, const OB_DATA_NODE& value) {
+        Type::write(session, target, Type::of(value), value.isNull());
+        return 1;
+    });
 }
 
 // A variable takes the value's data over; compiled code has copied what was not the value's own.
 int32_t assignData(obThis* session, const uint16_t* instruction,
                    void (*storeThrough)(obThis*, OT_REFPAK*, void*, bool)) {
-    const OB_DATA_NODE value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    if (target.packet()) {
-        storeThrough(session, target.packet(), value.data, value.isNull());
+    return assign(session, instruction, [=](const Target& target, const OB_DATA_NODE& value) {
+        if (target.packet()) {
+            storeThrough(session, target.packet(), value.data, value.isNull());
+            return 1;
+        }
+        OB_DATA_NODE* cell = target.cell();
+        ot_free_val_ptr(session, cell);
+        cell->setNull(value.isNull());
+        cell->setStyle(ptr_style);
+        cell->value = value.value;
         return 1;
-    }
-    OB_DATA_NODE* cell = target.cell();
-    ot_free_val_ptr(session, cell);
-    cell->setNull(value.isNull());
-    cell->setStyle(ptr_style);
-    cell->value = value.value;
-    return 1;
+    });
 }
 
 // ---- compound assignments
@@ -160,7 +171,7 @@ int32_t change(obThis* session, const uint16_t* instruction) {
     const EXPR_STACK_NODE& value = expression::pop(session);
     const Target target(session, instruction, expression::pop(session));
     const OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     const uint32_t result =
         Operation::of(static_cast<uint32_t>(Type::of(*present)), static_cast<uint32_t>(Type::of(value.value)));
     Type::write(session, target, static_cast<typename Type::Value>(result), present->isNull() || value.value.isNull());
@@ -172,7 +183,7 @@ int32_t changeDec(obThis* session, const uint16_t* instruction) {
     const EXPR_STACK_NODE value = expression::pop(session);
     const Target target(session, instruction, expression::pop(session));
     OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     bool null = present->isNull() || value.value.isNull();
     SH_DEC result = decimalOf(session, present);
     if (!null) null = !Operation::decimal(&result, &result, &value.decimal);
@@ -185,7 +196,7 @@ int32_t changeFloat(obThis* session, const uint16_t* instruction) {
     const EXPR_STACK_NODE& value = expression::pop(session);
     const Target target(session, instruction, expression::pop(session));
     const OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     const bool null = present->isNull() || value.value.isNull();
     const double result = null ? 0 : Operation::of(double{present->real}, double{value.value.real});
     if (std::fabs(result) > largest_real && !rt_error(session, error_overflow)) return 0;
@@ -198,7 +209,7 @@ int32_t changeDouble(obThis* session, const uint16_t* instruction) {
     const EXPR_STACK_NODE value = expression::pop(session);
     const Target target(session, instruction, expression::pop(session));
     OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     const bool null = present->isNull() || value.value.isNull();
     const double old = doubleOf(session, present);
     const double result = null ? 0 : Operation::of(old, value.number);
@@ -214,7 +225,7 @@ template <class Type>
 int32_t step(obThis* session, const uint16_t* instruction, int32_t by) {
     const Target target(session, instruction, expression::pop(session));
     const OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     const auto result = static_cast<uint32_t>(Type::of(*present)) + static_cast<uint32_t>(by);
     Type::write(session, target, static_cast<typename Type::Value>(result), present->isNull());
     return 1;
@@ -223,7 +234,7 @@ int32_t step(obThis* session, const uint16_t* instruction, int32_t by) {
 int32_t stepFloat(obThis* session, const uint16_t* instruction, float by) {
     const Target target(session, instruction, expression::pop(session));
     const OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     StoredFloat::write(session, target, present->real + by, present->isNull());
     return 1;
 }
@@ -241,7 +252,7 @@ void* ownData(obThis* session, const Target& target) {
 int32_t stepDouble(obThis* session, const uint16_t* instruction, double by) {
     const Target target(session, instruction, expression::pop(session));
     OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     if (present->isNull()) return 1;
     if (target.packet()) {
         write(session, target, doubleOf(session, present) + by, false);
@@ -254,7 +265,7 @@ int32_t stepDouble(obThis* session, const uint16_t* instruction, double by) {
 int32_t stepDec(obThis* session, const uint16_t* instruction, int16_t by) {
     const Target target(session, instruction, expression::pop(session));
     OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     if (present->isNull()) return 1;
     SH_DEC one;
     ConvIntToDecimal(&one, by);
@@ -270,9 +281,10 @@ int32_t stepDec(obThis* session, const uint16_t* instruction, int16_t by) {
 
 int32_t stepAny(obThis* session, const uint16_t* instruction, int32_t (*operation)(obThis*, OB_DATA_NODE*)) {
     const Target target(session, instruction, expression::pop(session));
+    if (target.isNowhere()) return 1;
     if (target.isCell()) return operation(session, target.cell());
     const OB_DATA_NODE* present = target.present();
-    if (!present) return 0;
+    if (!present) return 1;
     OB_DATA_NODE copy = *present;
     const int32_t result = operation(session, &copy);
     if (result == 1) ot_assign_ref_any(session, target.packet(), &copy, copy.type);
@@ -281,44 +293,44 @@ int32_t stepAny(obThis* session, const uint16_t* instruction, int32_t (*operatio
 
 }   // namespace
 
-OPERATION(assignInt, assign<StoredInt>(session, instruction));
-OPERATION(assignUint, assign<StoredUint>(session, instruction));
-OPERATION(assignLong, assign<StoredLong>(session, instruction));
-OPERATION(assignUlong, assign<StoredUlong>(session, instruction));
-OPERATION(assignFloat, assign<StoredFloat>(session, instruction));
+OPERATION(assignInt, assignWord<StoredInt>(session, instruction));
+OPERATION(assignUint, assignWord<StoredUint>(session, instruction));
+OPERATION(assignLong, assignWord<StoredLong>(session, instruction));
+OPERATION(assignUlong, assignWord<StoredUlong>(session, instruction));
+OPERATION(assignFloat, assignWord<StoredFloat>(session, instruction));
 
 HANDLER(assignEnum) {
-    const OB_DATA_NODE value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    if (target.packet())
-        ot_assign_ref_enum(session, target.packet(), value.unsignedInteger, value.isNull(), value.type);
-    else
-        StoredUint::write(session, target, value.unsignedInteger, value.isNull());
-    return 1;
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        if (target.packet())
+            ot_assign_ref_enum(session, target.packet(), value.unsignedInteger, value.isNull(), value.type);
+        else
+            StoredUint::write(session, target, value.unsignedInteger, value.isNull());
+        return 1;
+    });
 }
 
 HANDLER(assignDouble) {
-    OB_DATA_NODE& value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    write(session, target, doubleOf(session, &value), value.isNull());
-    return 1;
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        write(session, target, doubleOf(session, &value), value.isNull());
+        return 1;
+    });
 }
 
 HANDLER(assignDec) {
-    OB_DATA_NODE& value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    write(session, target, decimalOf(session, &value), value.isNull());
-    return 1;
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        write(session, target, decimalOf(session, &value), value.isNull());
+        return 1;
+    });
 }
 
 HANDLER(assignBlob) {
-    const OB_DATA_NODE value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    if (target.packet())
-        ot_assign_ref_blob(session, target.packet(), value.blob, value.isNull());
-    else
-        ot_assign_lvalue_blob(session, target.cell(), value.blob, value.isNull());
-    return 1;
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        if (target.packet())
+            ot_assign_ref_blob(session, target.packet(), value.blob, value.isNull());
+        else
+            ot_assign_lvalue_blob(session, target.cell(), value.blob, value.isNull());
+        return 1;
+    });
 }
 
 OPERATION(assignString, assignData(session, instruction, [](obThis* session, OT_REFPAK* packet, void* data, bool null) {
@@ -329,44 +341,41 @@ OPERATION(assignTime, assignData(session, instruction, [](obThis* session, OT_RE
           }));
 
 HANDLER(assignObject) {
-    const OB_DATA_NODE value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    if (target.packet())
-        ot_assign_ref_obinst(session, target.packet(), value.instance, value.isNull(), value.type);
-    else
-        ot_assign_lvalue_obinst(session, target.cell(), value.instance, value.isNull());
-    return 1;
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        if (target.packet())
+            ot_assign_ref_obinst(session, target.packet(), value.instance, value.isNull(), value.type);
+        else
+            ot_assign_lvalue_obinst(session, target.cell(), value.instance, value.isNull());
+        return 1;
+    });
 }
 
 HANDLER(assignAncestor) {
-    const OB_DATA_NODE value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    if (target.packet())
-        return ot_assign_ref_obinst(session, target.packet(), value.instance, value.isNull(), value.type);
-    return ot_assign_obinst_checked(session, target.cell(), value.instance, value.isNull(), target.group());
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        if (target.packet())
+            return ot_assign_ref_obinst(session, target.packet(), value.instance, value.isNull(), value.type);
+        return ot_assign_obinst_checked(session, target.cell(), value.instance, value.isNull(), target.group());
+    });
 }
 
 HANDLER(assignArray) {
-    const OB_DATA_NODE value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    if (target.packet()) {
-        ot_assign_ref_array(session, target.packet(), value.array, value.isNull(), value.type);
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        if (target.packet())
+            ot_assign_ref_array(session, target.packet(), value.array, value.isNull(), value.type);
+        else
+            ot_assign_lvalue_array(session, target.cell(), value.array, 0);
         return 1;
-    }
-    OB_DATA_NODE* cell = target.present();
-    if (!cell) return 0;
-    ot_assign_lvalue_array(session, cell, value.array, 0);
-    return 1;
+    });
 }
 
 HANDLER(assignAny) {
-    OB_DATA_NODE value = expression::pop(session).value;
-    const Target target(session, instruction, expression::pop(session));
-    if (target.packet())
-        ot_assign_ref_any(session, target.packet(), &value, instruction[2]);
-    else
-        ot_assign_lvalue_any(session, target.cell(), &value, instruction[2]);
-    return 1;
+    return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        if (target.packet())
+            ot_assign_ref_any(session, target.packet(), &value, instruction[2]);
+        else
+            ot_assign_lvalue_any(session, target.cell(), &value, instruction[2]);
+        return 1;
+    });
 }
 
 OPERATION(addAssignInt, change<StoredInt, Plus>(session, instruction));
