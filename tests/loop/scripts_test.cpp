@@ -1,17 +1,8 @@
 // Whole scripts, for what the opcodes do together: calls, exceptions over several levels, what goes by reference.
-//
-// Each script runs several times. Afterwards no routine is open, the stack is empty, and no memory more is in use.
 
-#include "../compiler/fixture.h"
-#include "engine/loop/frames.h"
+#include "bodies.h"
 
 namespace {
-
-struct Body {
-    const char* name;
-    const char* text;
-    const char* result;
-};
 
 constexpr Body bodies[] = {
     {"thrown three levels down", R"(
@@ -566,32 +557,10 @@ public function long Fib (long n)
 end function
 )";
 
-uint32_t blocksOf(const obThis* session) {
-    STG_STATISTICS statistics{};
-    kzstg_stat(session->heap, &statistics);
-    return statistics.usedBlocks;
-}
-
 TEST(Scripts, LeaveEverythingAsItWas) {
-    std::string source = functions;
-    for (size_t i = 0; i < std::size(bodies); ++i)
-        source += "public function any Test" + std::to_string(i) + " ()\n" + bodies[i].text + "\nend function\n";
-    Compiled application(
-        {{"n_test.sru", source}, {"s_point.srs", "global type s_point structure\n long x\n long tail[]\nend type\n"}});
-    ASSERT_EQ(application.messages, "");
-    obThis* session = rt_get_current_this();
-    for (size_t i = 0; i < std::size(bodies); ++i) {
-        SCOPED_TRACE(bodies[i].name);
-        const std::string name = "Test" + std::to_string(i);
-        EXPECT_EQ(application.call("n_test", name), bodies[i].result);
-        application.call("n_test", name);
-        const uint32_t blocks = blocksOf(session);
-        application.call("n_test", name);
-        EXPECT_EQ(blocksOf(session), blocks);
-        EXPECT_EQ(session->active_calls, 0);
-        EXPECT_EQ(session->interpreter->registers, nullptr);
-        EXPECT_EQ(session->expr_top, session->expr_stack);
-    }
+    runBodies({{"n_test.sru", functions},
+               {"s_point.srs", "global type s_point structure\n long x\n long tail[]\nend type\n"}},
+              bodies);
 }
 
 }   // namespace

@@ -13,6 +13,7 @@
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/structures.h"
 #include "engine/values/arguments.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"
@@ -83,6 +84,7 @@ int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const
         }
         from += form;
     }
+    copyLent(session, site, arguments);
     const int32_t done =
         callWithCells(session, words, site.type, site.selector, instance, arguments, entryAt(registers, call->a));
     return done;

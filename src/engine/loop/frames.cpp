@@ -6,6 +6,7 @@
 #include "engine/loop/exceptions.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/structures.h"
 #include "engine/machine/machine.h"
 #include "engine/values/assignment.h"
 #include "foundation/memory/skzheap.h"
@@ -243,15 +244,19 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
             continue;
         }
         if (owner->beginning == begins_copied) continue;
+        if (owner->beginning == begins_made && structures::begin(session, code, cell)) continue;
         // May run scripts, which get frames after this one.
         if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
         begin(session, code, *owner, cell);
     }
     if (!code.takesArguments) return 1;
+    const auto& site = *nearPointer<const interpreter::CallSite>(static_cast<uint32_t>(headOf(registers).resume->c));
     for (uint32_t i = 0; i < code.argumentCount; ++i) {
         const uint32_t place = code.registers[i];
         if (!needsWork(code.initial[place])) continue;
         OB_DATA_NODE& variable = registers[place];
+        if (structures::pass(code, i, code.initial[place], variable)) continue;
+        if (site.lent >> i & 1) variable.instance = ob_copy_rtinst(session, variable.instance);
         OB_DATA_NODE argument = variable;
         const uint16_t passing = code.initial[place].flags & cell_passing;
         if (passing == cell_readonly && !argument.isReference()) argument.flags |= cell_readonly;
@@ -282,9 +287,13 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
 
 void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top) {
     const RoutineCode& code = *headOf(registers).code;
+    const interpreter::Instruction* call = headOf(registers).resume;
+    const bool isHeldByCaller = call->b < call->a;   // the entries with the arguments are still there
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1) continue;
+        const bool isAlone = !isHeldByCaller || owner->index >= code.argumentCount;
+        if (isAlone && structures::end(cell)) continue;
         const uint16_t passing = cell.flags & cell_passing;
         giveBack(session, cell);
         if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject())) continue;

@@ -108,6 +108,7 @@ struct RoutineCode {
     bool takesArguments;    // and so does an argument: an object, one that may only be read, an array
     bool hasData;           // a variable may own data at the end
     bool isPlain;           // it has no instructions, and runs in the plain form
+    uint32_t onlyRead;      // by argument: 1 for a structure that its translated form only reads (structures.h)
     uint32_t machineCode;   // where a call begins that is made by machine code; 0 without
 };
 

@@ -15,11 +15,13 @@
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/registers.h"
+#include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/machine.h"
 #include "engine/values/assignment.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 
 namespace interpreter {
@@ -133,6 +135,23 @@ Outcome runInstructions(obThis* session) {
             endIfUnused(session, old);   // its destructor may run
             if (session->exception || session->halt) goto settleWell;
         }
+        NEXT;
+    }
+    OP(assignStructure) {
+        result = assignStructure(session, r, ip);
+        if (result != 1 || session->exception || session->halt) [[unlikely]]
+            goto settle;
+        NEXT;
+    }
+    OP(copyStructure) {
+        r[ip->a] = r[ip->b];
+        r[ip->a].instance = ob_copy_rtinst(session, r[ip->a].instance);
+        TAG(r, ip->a, static_cast<uint32_t>(ip->c));
+        NEXT;
+    }
+    OP(takeStructure) {
+        takeStructure(session, r, ip);
+        TAG(r, ip->a, static_cast<uint32_t>(ip->c));
         NEXT;
     }
     OP(moveNumber) {

@@ -309,6 +309,12 @@ void Translator::step() {
     case SM_ASSIGN_OBINST:
         if (!storeField(do_setFieldObject, behind_) && !assignObject()) handler();
         return;
+    case SM_ASSIGN_ANCESTOR:
+        if (!assignStructure()) handler();
+        return;
+    case SM_COPY_STRUCTURE_INSTANCE:
+        if (words_[1] != 1 || top().form != cell) return handler();
+        return copyStructure();
     case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
     case SM_CNV_INT_TO_DEC:
         if (words_[1] == 1 && top().form == cell) convert(do_intToLong, cell);

@@ -73,6 +73,32 @@ bool Translator::assignObject() {
     return true;
 }
 
+// ---- structures
+
+void Translator::copyStructure() {
+    if (top().kind == in_local && !top().isLent) {
+        top().isLent = true;
+        return;
+    }
+    const size_t index = stack_.size() - 1;
+    if (top().kind == self) bringAll();
+    bring(index, true);
+    emit(do_copyStructure, entry(index), entry(index), static_cast<int32_t>(top().tag));
+}
+
+bool Translator::assignStructure() {
+    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell || top().isAny) return false;
+    const uint16_t local = top(2).a;
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    if (!variable.holdsObject() || variable.flags & cell_passing) return false;
+    bringAll();   // a script may run
+    const uint16_t from = entry(stack_.size() - 1);
+    pop(), pop();
+    changing(local);
+    emit(do_assignStructure, local, from, 0, static_cast<int32_t>(behind_));
+    return true;
+}
+
 // ---- items of arrays
 
 // The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.

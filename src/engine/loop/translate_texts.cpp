@@ -199,7 +199,9 @@ void Translator::ofText() {
     site.onlyReads = true;
     bool givesText = false;
     const interpreter::Function quick = quickOpcode(*words_, &givesText);
+    const bool isTemporary = words_[1];   // else it belongs to a field, an item or a variable
     function(1, site, quick, givesText, cell);
+    if (!isTemporary) functions_.back().temporary = 0;
 }
 
 }   // namespace translation

@@ -14,7 +14,7 @@ bool Translator::mayOverflow(const Value& value) const {
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
 void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead) {
-    if (value.isCopied || value.isShort) throw Unknown();   // such a text gets its block in its entry
+    if (value.isCopied || value.isShort || value.isLent) throw Unknown();   // such a value is made in its entry
     const uint32_t head = variableHead ? variableHead : value.form == decimal ? decimal_head : number_head;
     const int move = value.form == number ? do_moveNumber : value.form == decimal ? do_moveDecimal : do_move;
     switch (value.kind) {
@@ -71,6 +71,11 @@ void Translator::bring(size_t index, bool whole) {
         stack_[index] = {.made = emit(do_ownText, entry(index), from)};
     }
     if (stack_[index].isShort) keepText(index);
+    if (stack_[index].isLent) {
+        const Value variable = stack_[index];
+        emit(do_copyStructure, entry(index), variable.a, static_cast<int32_t>(variable.tag));
+        stack_[index] = {.isWhole = true, .tag = variable.tag};
+    }
     Value& value = stack_[index];
     if (value.kind == in_place) {
         if (whole && !value.isWhole) emit(do_tag, entry(index), 0, static_cast<int32_t>(value.tag));
@@ -86,7 +91,7 @@ void Translator::bring(size_t index, bool whole) {
 
 // The register where a value can be read.
 uint16_t Translator::read(size_t index) {
-    if (stack_[index].kind == in_local && !stack_[index].isCopied) return stack_[index].a;
+    if (stack_[index].kind == in_local && !stack_[index].isCopied && !stack_[index].isLent) return stack_[index].a;
     bring(index);
     return entry(index);
 }

@@ -9,6 +9,7 @@
 // jump into the middle of an expression, leaves the whole routine to the plain form.
 
 #include "engine/loop/translator.h"
+#include "engine/loop/structures.h"
 
 #include <algorithm>
 
@@ -216,6 +217,7 @@ using namespace interpreter;
 bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
     if (code->start) return true;
     if (code->isPlain) return false;
+    code->onlyRead = structures::onlyRead(session, *code);
     static const Outcome prepared = runInstructions(nullptr);
     (void)prepared;
     const Instruction* made = nullptr;

@@ -58,6 +58,7 @@ struct Value {
     bool isChecked = false;   // a place, whose object is known to be there
     bool isCopied = false;    // a text that gets its copy when somebody needs it
     bool isShort = false;     // a text that may lie in its entry, which handlers don't expect
+    bool isLent = false;      // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
 
 constexpr uint32_t headOf(uint16_t flags, uint16_t type) {
@@ -198,6 +199,8 @@ private:
     bool storeItem(uint32_t mask);
     bool changeItem(int32_t sign);
     bool assignObject();
+    void copyStructure();
+    bool assignStructure();
     const OB_CONPOOL* poolOf(uint32_t position) const;
     uint16_t readText(size_t index);
     void keepText(size_t index);

@@ -128,6 +128,7 @@ const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type) {
 }
 
 void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
+    type->remove(class_is_known | class_is_value);
     KzHeap_free(std::exchange(type->fields, nullptr));
 }
 

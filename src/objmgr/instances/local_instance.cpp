@@ -37,12 +37,31 @@ constexpr int32_t error_circular_creation = 20597;
 constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
 constexpr uint32_t menu_owner_field = 9;   // of a menu: the window that it belongs to
 
+bool isStructure(const obThis* session, const OB_RUNTIME_CLASS* type) {
+    while (type && type->handle != kind_structure) type = type->ancestor;
+    return type && type->group == session->typedef_group;
+}
+
+// Also all that it consists of. Objects that it only knows don't count.
+bool isValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t depth = 0) {
+    constexpr int32_t deepest = 8;
+    if (depth > deepest || !isStructure(session, type)) return false;
+    for (const OB_DATA_NODE* cell = type->image; cell < type->image + type->imageCount; ++cell) {
+        if (cell->type == type_any) return false;
+        if (!cell->isClassType() || cell->flags & cell_enum) continue;
+        const KnownClass* known = findKnownClass(session, {type->group->id, cell->type});
+        if (!known || (known->isCopied && !isValue(session, known->type, depth + 1))) return false;
+    }
+    return true;
+}
+
 // What creating its objects asks of a class again and again.
 void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     uint8_t marks = class_is_known;
     if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
     for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
         if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
+    if (isValue(session, type)) marks |= class_is_value;
     type->add(marks);
 }
 

@@ -1,0 +1,139 @@
+#include "engine/loop/structures.h"
+
+#include "engine/calls/script_calls.h"
+#include "engine/loop/frame_layout.h"
+#include "engine/loop/interpreter.h"
+#include "engine/loop/opcodes.h"
+#include "engine/values/assignment.h"
+#include "objmgr/classes/known_classes.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/instances.h"
+
+namespace {
+
+using opcode::wideOperand;
+
+// Whether what begins after the push of a structure only reads it: one of its fields with a simple value, or the whole
+// for a copy.
+bool isReading(obThis* session, const frames::RoutineCode& code, uint16_t handle, const uint16_t* words,
+               const uint16_t* end) {
+    OB_GROUP* group = code.group;
+    while (end - words >= 5 && *words == SM_PUSH_CONST_REF) {
+        const uint32_t position = wideOperand(words, 1);
+        const bool isKnown =
+            position & position_in_group && (position & position_bits) < code.group->constants->dataUsed;
+        if (!isKnown) return false;
+        const auto* field = code.group->constants->at<OB_FIELD_ID>(position);
+        const KnownClass* known = findKnownClass(session, {group->id, handle});
+        if (!known || field->index >= known->type->imageCount || (session->design_time && field->name != 0xFFFF))
+            return false;
+        const OB_DATA_NODE& declared = known->type->image[field->index];
+        words += 3;
+        if (declared.isArray() || declared.type == type_any) return false;
+        if (*words == SM_DOT_DOUBLE || *words == SM_DOT_DEC) return true;
+        if (*words != SM_DOT) return false;
+        if (!declared.isClassType()) return true;
+        group = known->type->group;
+        handle = declared.type;
+        words += 2;
+    }
+    return end - words >= 2 && *words == SM_COPY_STRUCTURE_INSTANCE && words[1] == 1;
+}
+
+}   // namespace
+
+uint32_t structures::onlyRead(obThis* session, const frames::RoutineCode& code) {
+    constexpr uint32_t most = 32;
+    uint32_t found = 0;
+    for (uint32_t i = 0; i < std::min(code.argumentCount, most); ++i) {
+        if (code.registers[i] == frames::no_register) continue;
+        const OB_DATA_NODE& declared = code.initial[code.registers[i]];
+        if (declared.holdsObject() && declared.flags & cell_autoinstantiate && !(declared.flags & cell_passing))
+            found |= 1u << i;
+    }
+    const ob_pcode_blk& block = *code.routine->pcode;
+    const uint16_t *words = block.code, *end = words + block.codeLength / sizeof(uint16_t);
+    for (; found && words < end; words += 1 + opcode::operand_words[*words]) {
+        const uint32_t index = words[1];
+        const bool isPush = *words == SM_PUSH_LOCAL_VAR, isPlace = *words == SM_PUSH_LOCAL_VAR_LV ||
+                                                                   *words == SM_PUSH_LOCAL_VAR_RP ||
+                                                                   *words == SM_PUSH_LOCAL_VAR_ANY;
+        if ((!isPush && !isPlace) || index >= most || !(found >> index & 1)) continue;
+        const uint16_t type = code.initial[code.registers[index]].type;
+        if (isPlace || !isReading(session, code, type, words + 2, end)) found &= ~(1u << index);
+    }
+    return found;
+}
+
+bool structures::begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable) {
+    if (!variable.holdsObject() || !(variable.flags & cell_autoinstantiate)) return false;
+    const KnownClass* known = findKnownClass(session, {code.group->id, variable.type});
+    if (!known || !known->type->has(class_is_value)) return false;
+    OB_OBJECT_LOCAL* made = OB_OBJECT_LOCAL::createBare(session, known->type);
+    if (!made) return false;
+    variable.set(nearAddress(made), variable.flags & ~cell_null, variable.type);
+    made->holders.add(&variable.instance, false);
+    return true;
+}
+
+bool structures::pass(const frames::RoutineCode& code, uint32_t argument, const OB_DATA_NODE& declared,
+                      OB_DATA_NODE& variable) {
+    if (!(declared.flags & cell_autoinstantiate) || declared.flags & cell_passing) return false;
+    OB_OBJECT_LOCAL* object = valueIn(variable);
+    if (!object) return false;
+    const bool isHeld = object->holders.count();
+    if (isHeld && !(code.onlyRead >> argument & 1)) {
+        ob_obinst* copy = nullptr;
+        object->clone(&copy);
+        if (!copy) return false;
+        object = static_cast<OB_OBJECT_LOCAL*>(copy);
+    }
+    variable.set(nearAddress(object), declared.flags & ~cell_null, declared.type);
+    if (!object->holders.count()) object->holders.add(&variable.instance, false);
+    return true;
+}
+
+bool structures::end(OB_DATA_NODE& variable) {
+    OB_OBJECT_LOCAL* object =
+        variable.flags & cell_autoinstantiate && !(variable.flags & cell_passing) ? valueIn(variable) : nullptr;
+    if (!object) return false;
+    const bool isHolder = object->holders.remove(&variable.instance);
+    variable.value = 0;
+    // No stack has it: it was copied for whoever got it.
+    if (isHolder && !object->holders.count()) object->endUnused();
+    return true;
+}
+
+void interpreter::copyLent(obThis* session, const CallSite& site, OB_DATA_NODE* arguments) {
+    for (uint32_t i = 0, lent = site.lent; lent; ++i, lent >>= 1)
+        if (lent & 1) arguments[i].instance = ob_copy_rtinst(session, arguments[i].instance);
+}
+
+void interpreter::takeStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    OB_DATA_NODE &entry = registers[instruction->a], &variable = registers[instruction->b];
+    OB_OBJECT_LOCAL* object = structures::valueIn(variable);
+    entry = variable;
+    if (object && object->holders.remove(&variable.instance)) {
+        if (!object->holders.count()) {
+            variable.value = 0;
+            return;
+        }
+        object->holders.add(&variable.instance, false);
+    }
+    entry.instance = ob_copy_rtinst(session, entry.instance);
+}
+
+int32_t interpreter::assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    OB_DATA_NODE &variable = registers[instruction->a], &value = registers[instruction->b];
+    OB_OBJECT_LOCAL *old = structures::valueIn(variable), *next = structures::valueIn(value);
+    if (old && next && old->type == next->type && !next->holders.count() && old->holders.remove(&variable.instance)) {
+        variable.instance = next;
+        next->holders.add(&variable.instance, false);
+        if (!old->holders.count()) old->endUnused();
+        return 1;
+    }
+    frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(&value) - 1);
+    programCounter(session) = static_cast<uint32_t>(instruction->d);
+    return ot_assign_obinst_checked(session, &variable, value.instance, value.isNull(),
+                                    frames::headOf(registers).code->group->id);
+}

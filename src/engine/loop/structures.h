@@ -1,0 +1,48 @@
+// Structures in translated code: when they are copied.
+//
+// A structure belongs to one variable, and whoever else gets it gets a copy. Where nobody could tell the difference, there
+// is none:
+//
+// - A variable that is passed by value is lent (CallSite::lent). The routine that is called makes the copy, unless it only
+//   reads that argument. Nobody else can change the caller's variable meanwhile. The argument is then no holder.
+// - A variable that its routine returns gives its structure away.
+// - A structure that nobody holds yet, such as a result, is taken over.
+//
+// Only of structures that are values all through (`class_is_value`): others have destructors, which count copies.
+
+#pragma once
+
+#include "engine/loop/instructions.h"
+#include "objmgr/instances/local_instance.h"
+
+namespace structures {
+
+// The structure of a cell, when it is a value all through; else null.
+inline OB_OBJECT_LOCAL* valueIn(const OB_DATA_NODE& cell) {
+    if (!cell.holdsObject() || cell.isNull() || !cell.instance) return nullptr;
+    OB_OBJECT* object = baseOf(cell.instance);
+    return object->type && object->type->has(class_is_value) ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
+}
+
+// By argument: 1 for a structure that the routine only reads.
+uint32_t onlyRead(obThis* session, const frames::RoutineCode& code);
+
+// A variable whose class has no scripts gets its structure. False when it has to be made in the usual way.
+bool begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable);
+// An argument becomes a variable of the same place. False when it has to be stored in the usual way.
+bool pass(const frames::RoutineCode& code, uint32_t argument, const OB_DATA_NODE& declared, OB_DATA_NODE& variable);
+// The variable ends. False when it holds no such structure.
+bool end(OB_DATA_NODE& variable);
+
+}   // namespace structures
+
+namespace interpreter {
+
+// What the caller has lent to a routine that makes no copies itself.
+void copyLent(obThis* session, const CallSite& site, OB_DATA_NODE* arguments);
+// `a` gets the structure of the variable `b`, or a copy.
+void takeStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+// The variable `a` gets that of the entry `b`. 0 when it is of another class.
+int32_t assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+
+}   // namespace interpreter

@@ -1,0 +1,196 @@
+// Structures belong to one variable each, however few copies are made of them.
+
+#include "bodies.h"
+
+namespace {
+
+constexpr char functions[] = R"(global type n_test from NonVisualObject
+   s_point Place
+   s_point Places[]
+end type
+public function double Length (s_point p)
+   return p.x + p.y
+end function
+public function double Moved (s_point p, double by)
+   p.x += by
+   p.marks[2] = 7
+   return p.x + p.marks[2]
+end function
+public function s_point Same (s_point p)
+   return p
+end function
+public function s_point Both (s_point a, s_point b)
+   s_point c
+   c.x = a.x + b.x
+   c.y = a.y + b.y
+   c.name = a.name + b.name
+   return c
+end function
+public function double Passed (s_point p)
+   return Moved(p, 1) * 100 + Length(p)
+end function
+public function double Beside (s_point p, ref s_point other)
+   other.x = 50
+   return p.x
+end function
+public function double Later (s_point p)
+   s_point none
+   Place.x = 50
+   Place = none
+   return p.x
+end function
+public function double Bump (ref s_point p)
+   p.x++
+   return p.x
+end function
+public function double Stretched (s_line l)
+   l.finish.x += 10
+   return l.finish.x - l.start.x
+end function
+public function s_point EndOf (s_line l)
+   return l.finish
+end function
+public function double Broken (s_point p)
+   long a[]
+   a[1] = a[9]
+   return p.x
+end function
+public function s_point Kept (s_point p)
+   s_point q
+   try
+      q = p
+      return q
+   finally
+      q.x = 99
+   end try
+   return q
+end function
+public function s_owner Owner (s_owner o)
+   s_owner own
+   own = o
+   return own
+end function
+public function double AnyPoint (any a)
+   s_point p
+   p = a
+   p.x++
+   return p.x
+end function
+)";
+
+constexpr Body bodies[] = {
+    {"changed by who was called", R"(
+        s_point p
+        p.x = 1
+        p.marks = {1, 2}
+        return Moved(p, 1) * 100 + p.x * 10 + p.marks[2])",
+     "912"},
+    {"passed on to one that changes it", R"(
+        s_point p
+        p.x = 1
+        p.y = 2
+        return Passed(p) * 10 + p.x)",
+     "9031"},
+    {"given back and stored in another variable", R"(
+        s_point p, q
+        p.x = 1
+        q = Same(p)
+        q.x += 5
+        p = Same(p)
+        p = p
+        p.x++
+        return p.x * 10 + q.x)",
+     "26"},
+    {"twice in a call", R"(
+        s_point p
+        long i
+        p.x = 1
+        p.name = "a long name, "
+        for i = 1 to 3
+            p = Both(p, p)
+        end for
+        return String(p.x) + String(Len(p.name)))",
+     "8104"},
+    {"changed by reference in the same call", R"(
+        s_point p
+        p.x = 1
+        return Beside(p, p) * 100 + p.x)",
+     "150"},
+    {"changed while the other arguments are worked out", R"(
+        s_point p
+        p.x = 1
+        return Moved(p, Bump(p)) * 10 + Both(p, Same(p)).x)",
+     "104"},
+    {"a field that changes meanwhile", R"(
+        Place.x = 3
+        return Later(Place) * 10 + Place.x)",
+     "30"},
+    {"an item of an array", R"(
+        Places[2].x = 4
+        Places[1] = Same(Places[2])
+        Places[1].x++
+        return Moved(Places[2], 1) * 100 + Places[1].x * 10 + Places[2].x)",
+     "1254"},
+    {"one in another", R"(
+        s_line l
+        s_point p
+        l.finish.x = 5
+        p = EndOf(l)
+        p.x++
+        l.start = p
+        p.x++
+        return Stretched(l) * 100 + l.finish.x * 10 + l.start.x)",
+     "956"},
+    {"an error on the way", R"(
+        s_point p
+        long i
+        for i = 1 to 3
+            try
+                p.x += Broken(p)
+            catch (RuntimeError e)
+                p.x += Length(Both(p, p)) + 1
+            end try
+        end for
+        return p.x)",
+     "13"},
+    {"returned from a try block", R"(
+        s_point p
+        p.x = 1
+        return Kept(p).x * 10 + p.x)",
+     "11"},
+    {"as a value of any type", R"(
+        s_point p
+        p.x = 1
+        return AnyPoint(p) * 10 + p.x)",
+     "21"},
+    {"null", R"(
+        s_point p
+        SetNull(p)
+        return IsNull(Same(p)))",
+     "true"},
+    {"objects in it are made and ended as often as ever", R"(
+        n_log log
+        string s
+        s_owner o
+        o.part.log = log
+        log = create n_log
+        o.part.log = log
+        o = Owner(o)
+        return log.Ended)",
+     "3"},
+};
+
+TEST(Structures, AreCopiedAsFarAsAnybodyCanTell) {
+    runBodies({{"n_test.sru", functions},
+               {"s_point.srs",
+                "global type s_point structure\n double x\n double y\n string name\n long marks[]\nend type\n"},
+               {"s_line.srs", "global type s_line structure\n s_point start\n s_point finish\nend type\n"},
+               {"n_log.sru", "global type n_log from NonVisualObject\n long Ended\nend type\n"},
+               {"n_part.sru",
+                "global type n_part from NonVisualObject autoinstantiate\n n_log log\nend type\n"
+                "event long Destructor ()\n if IsValid(log) then log.Ended++\n return 0\nend event\n"},
+               {"s_owner.srs", "global type s_owner structure\n n_part part\nend type\n"}},
+              bodies);
+}
+
+}   // namespace
