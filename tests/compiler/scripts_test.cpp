@@ -60,6 +60,23 @@ const Script scripts[] = {
      "nlong "},
     {"an event", "return event Asked(3)", "9"},
     {"by name", "any x\n x = dynamic this.Kind(\"a\")\n return x", "text "},
+    {"by name, with arguments of other types each time",
+     "any x\n string all, s = \"a\"\n long i, n = 4\n double d = 0.5\n decimal(2) m = 0.5\n for i = 1 to 3\n"
+     " x = dynamic this.Kind(i)\n all += x\n x = dynamic this.Kind(s + \"b\")\n all += x\n x = dynamic this.Kind(d)\n "
+     "all += x\n"
+     " dynamic this.Change(n)\n x = dynamic this.Length(s)\n n += x\n x = dynamic this.Length(s + \"bc\")\n n += x\n"
+     " x = dynamic this.Joined(s, 2, m)\n s = x\n end for\n return all + String(n) + s",
+     "long text numberlong text numberlong text number108a2,0.502,0.502,0.50"},
+    {"by name, with objects of other classes each time",
+     "n_other o[2]\n any x\n string all\n long i\n o[1] = create n_other\n o[2] = create n_child\n for i = 1 to 4\n"
+     " o[Mod(i, 2) + 1].Value = i\n x = dynamic o[Mod(i, 2) + 1].Twice()\n all += String(x) + \" \"\n"
+     " x = dynamic this.ValueOf(o[Mod(i, 2) + 1])\n all += String(x) + \" \"\n end for\n return all",
+     "3 1 4 2 7 3 8 4 "},
+    {"by name, and it fails",
+     "n_other o\n string s\n any x\n long i\n for i = 1 to 2\n try\n x = dynamic this.Fail()\n catch (n_fault f)\n"
+     " s += String(f.Code)\n end try\n try\n x = dynamic this.Kind(i, i)\n catch (RuntimeError e)\n s += \"e\"\n"
+     " end try\n try\n x = dynamic o.Twice()\n catch (RuntimeError g)\n s += \"g\"\n end try\n end for\n return s",
+     "42eg42eg"},
     {"an object of another class", "n_other o\n o = create n_other\n o.Value = 4\n return o.Twice()", "8"},
     {"a structure is copied", "s_point p, q\n p.x = 1\n q = p\n q.x = 2\n return p.x", "1"},
     {"a global function", "return Square(9)", "81"},
@@ -156,6 +173,13 @@ end event
 
 public function long Length (readonly string s)
    return Len(s)
+end function
+public function string Joined (string s, long n, decimal d)
+   s += String(n)
+   return s + "," + String(d)
+end function
+public function long ValueOf (n_other o)
+   return o.Value
 end function
 public function string Renamed ()
    Note = "new"

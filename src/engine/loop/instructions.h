@@ -63,6 +63,13 @@ struct CallSite {
     uint32_t resume = 0;   // the machine code after the call, or 0
 };
 
+// A call by name, which depends also on what the arguments are.
+struct NamedSite : CallSite {
+    static constexpr uint32_t most = 6;   // arguments
+    uint64_t kinds[most] = {};
+    uint32_t version = 0;   // odd while a session writes what it has found
+};
+
 // One dimension of a bounded array with several: its part of the index is the distance from the lower bound by `stride`.
 struct Dimension {
     int32_t lower, upper;
@@ -137,6 +144,10 @@ uint64_t findAncestor(obThis* session, OB_DATA_NODE* registers, CallSite& site);
 uint16_t returnTypeOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row);   // `type_any`: unknown
 // A script with a body, or null.
 frames::RoutineCode* scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row);
+// What a call by name means, with its arguments put into the frame. Null when it goes through `callNamed`.
+frames::RoutineCode* enterNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
+                                ob_obinst** instance);
+int32_t callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
 // A new object in its entry, without its constructor. Null when it has to be made by the handler.
 ob_obinst* createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create);

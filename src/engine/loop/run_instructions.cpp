@@ -294,6 +294,14 @@ Outcome runInstructions(obThis* session) {
             TAG(r, ip->a, simple_tag);
             NEXT;
         }
+        OP(callNamed) {
+            code = enterNamed(session, r, ip, &instance);
+            if (code) goto enter;
+            result = callNamed(session, r, ip);
+            if (result != 1 || session->exception || session->halt) [[unlikely]]
+                goto settle;
+            NEXT;
+        }
         OP(create) {
             instance = createObject(session, r, ip);
             if (!instance) [[unlikely]] {

@@ -233,6 +233,20 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     return true;
 }
 
+// The opcodes behind it drop the arguments and push the result.
+bool Translator::callNamed(size_t count) {
+    if (stack_.size() < count + 1 || count > NamedSite::most) return false;
+    bringAll();
+    NamedSite site;
+    site.words = words_;
+    site.count = static_cast<uint16_t>(count);
+    named_.push_back(site);
+    emit(do_callNamed, callResult(), entry(stack_.size()), static_cast<int32_t>(named_.size() - 1));
+    usesResult_ = true;
+    called_ = *words_;
+    return true;
+}
+
 // What the call in hand gives. Only for an ancestor's routine the opcode doesn't tell.
 void Translator::pushResult() {
     uint16_t type = type_void;

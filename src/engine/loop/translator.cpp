@@ -168,20 +168,23 @@ const Instruction* Translator::finish() {
     const size_t first = !usesResult_;   // the first instruction clears that entry
     const size_t count = out_.size() - first;
     const size_t bytes = sizeof(Translation) + count * sizeof(Instruction) + constants_.size() * sizeof(uint64_t) +
-                         sites_.size() * sizeof(CallSite) + accesses_.size() * sizeof(AccessSite) +
-                         functions_.size() * sizeof(SystemSite) + 2 * count * sizeof(uint16_t);
+                         sites_.size() * sizeof(CallSite) + named_.size() * sizeof(NamedSite) +
+                         accesses_.size() * sizeof(AccessSite) + functions_.size() * sizeof(SystemSite) +
+                         2 * count * sizeof(uint16_t);
     auto* header = static_cast<Translation*>(KzHeap_malloc(static_cast<uint32_t>(bytes)));
     if (!header) return nullptr;
     auto* instructions = reinterpret_cast<Instruction*>(header + 1);
     auto* constants = reinterpret_cast<uint64_t*>(instructions + count);
     auto* sites = reinterpret_cast<CallSite*>(constants + constants_.size());
-    auto* functions = reinterpret_cast<SystemSite*>(sites + sites_.size());
+    auto* named = reinterpret_cast<NamedSite*>(sites + sites_.size());
+    auto* functions = reinterpret_cast<SystemSite*>(named + named_.size());
     auto* accesses = reinterpret_cast<AccessSite*>(functions + functions_.size());
     auto* offsets = reinterpret_cast<uint16_t*>(accesses + accesses_.size());
     auto* kinds = offsets + count;
     *header = {static_cast<uint32_t>(count), offsets, kinds, usesResult_};
     std::copy(constants_.begin(), constants_.end(), constants);
     std::copy(sites_.begin(), sites_.end(), sites);
+    std::copy(named_.begin(), named_.end(), named);
     std::copy(functions_.begin(), functions_.end(), functions);
     std::copy(accesses_.begin(), accesses_.end(), accesses);
     std::copy(offsets_.begin() + static_cast<ptrdiff_t>(first), offsets_.end(), offsets);
@@ -200,6 +203,8 @@ const Instruction* Translator::finish() {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));
         } else if (instruction.go >= do_call && instruction.go <= do_create) {
             instruction.c = static_cast<int32_t>(nearAddress(sites + instruction.c));
+        } else if (instruction.go == do_callNamed) {
+            instruction.c = static_cast<int32_t>(nearAddress(named + instruction.c));
         }
         if (hasNumber(instruction.go)) instruction.c = static_cast<int32_t>(nearAddress(constants + instruction.c));
         kinds[i - first] = static_cast<uint16_t>(instruction.go);

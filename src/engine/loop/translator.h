@@ -173,6 +173,7 @@ private:
     void change(int withRegister, int withConstant, Value value, bool isInt);
     void handler();
     bool callScript(size_t count, bool hasObject, CallSite site);
+    bool callNamed(size_t count);
     bool hasAny(size_t count) const;
     void pushResult();
     void create();
@@ -226,6 +227,7 @@ private:
     std::vector<uint16_t> offsets_;
     std::vector<Value> stack_;
     std::vector<CallSite> sites_;
+    std::vector<NamedSite> named_;
     std::vector<AccessSite> accesses_;
     std::vector<SystemSite> functions_;
     std::vector<uint64_t> constants_;

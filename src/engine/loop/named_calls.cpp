@@ -1,0 +1,179 @@
+// Calls by name from translated code (instructions.h).
+//
+// Which routine a name means depends on the class of the object and on what the arguments are, so a call remembers both
+// with the routine that it found. While they stay the same, it puts its arguments where the routine has its variables, and
+// goes on as any other call within the loop. All else goes the way of the opcode, which looks the name up: other
+// conversions than those here, and routines that are not scripts or not for everyone.
+
+#include <array>
+
+#include "engine/calls/script_calls.h"
+#include "engine/loop/interpreter.h"
+#include "engine/loop/text_registers.h"
+#include "objmgr/calls/calls.h"
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/instances/local_instance.h"
+
+using namespace interpreter;
+using namespace interpreter::text_registers;
+
+namespace {
+
+// An argument, and the value of the variable if it is one.
+struct Given {
+    OB_DATA_NODE argument, value;
+    uint64_t kind;   // what the choice of a routine depends on; 0 when the call has to go the long way
+
+    Given() = default;
+    explicit Given(const OB_DATA_NODE& from) : argument(from), value(from), kind(0) {
+        if (from.isReference()) {
+            const OT_REFPAK* packet = from.reference;
+            if (!packet || packet->kind != reference_cell || !packet->cell || packet->type == type_any) return;
+            value = *packet->cell;
+        }
+        if (value.flags & cell_passing) return;
+        uint32_t type = 0;
+        if (value.isClassType()) {
+            if (!value.holdsObject() || value.isNull() || !value.instance) return;
+            type = nearAddress(baseOf(value.instance)->type);
+            if (!type) return;
+        }
+        kind = (load(value) & ~(null_bit | UINT32_MAX)) | headWord(from.flags & cell_by_reference, 0) | type;
+    }
+
+    bool fits(const OB_DATA_NODE& declared) const {
+        if (declared.isArray() || value.isArray() || declared.flags & cell_autoinstantiate) return false;
+        if (declared.isReference())
+            return argument.isReference() && value.type == declared.type && !value.isClassType();
+        if (declared.isClassType()) return declared.holdsObject() && value.holdsObject();
+        const bool isWhole = value.type == type_integer || value.type == type_long;
+        switch (declared.type) {
+        case type_string:   // a text that belongs to nobody would have to be freed after the call
+            return value.type == type_string && (!(declared.flags & cell_passing) || argument.isReference());
+        case type_long: return isWhole;
+        case type_double: return isWhole || value.type == type_double;
+        case type_integer:
+        case type_boolean:
+        case type_decimal: return value.type == declared.type;
+        default: return false;
+        }
+    }
+
+    // Puts it into the variable. False without memory.
+    bool pass(obThis* session, const OB_DATA_NODE& declared, OB_DATA_NODE& to) const {
+        const uint64_t null = load(value) & null_bit;
+        if (declared.isReference()) {
+            store(to, load(argument));
+        } else if (declared.type == type_double) {
+            storeNumber(&to, null, null ? 0 : value.type == type_double ? numberAt(value.number.get()) : wholeNumber());
+        } else if (declared.type == type_decimal) {
+            const SH_DEC zero = zeroDecimal();
+            storeDecimal(&to, null, null ? &zero : value.decimal.get());
+        } else if (declared.type == type_string) {
+            const char* text = null ? nullptr : textIn(load(value));
+            const bool isGiven = !argument.isReference() && value.value;
+            const bool isCopied = text && !isGiven && !(declared.flags & cell_passing);
+            if (isCopied) text = values::newText(session, text);
+            store(to, text_head | null | nearAddress(text));
+            return text || !isCopied;
+        } else if (declared.isClassType()) {
+            store(to, load(value));
+        } else {
+            const uint32_t word = declared.type == type_long ? static_cast<uint32_t>(wholeNumber()) : value.value;
+            store(to, headWord(declared.flags & ~cell_null, declared.type) | null | word);
+        }
+        return true;
+    }
+
+private:
+    int32_t wholeNumber() const { return value.type == type_integer ? value.integer : value.longValue; }
+};
+
+using Arguments = std::array<Given, NamedSite::most>;
+
+frames::RoutineCode* codeIn(uint64_t found) {
+    return nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
+}
+
+// The routine that was found for the same class and arguments, or null. Sessions share the site.
+frames::RoutineCode* remembered(const NamedSite& site, const OB_RUNTIME_CLASS* type, const Arguments& arguments) {
+    const uint32_t version = __atomic_load_n(&site.version, __ATOMIC_ACQUIRE);
+    const uint64_t found = __atomic_load_n(&site.found[0], __ATOMIC_RELAXED);
+    bool isSame = static_cast<uint32_t>(found) == nearAddress(type) &&
+                  site.generation == frames::codeGeneration.load(std::memory_order_relaxed);
+    for (uint32_t i = 0; i < site.count; ++i) isSame &= site.kinds[i] == arguments[i].kind;
+    std::atomic_thread_fence(std::memory_order_acquire);
+    return isSame && !(version & 1) && version == __atomic_load_n(&site.version, __ATOMIC_RELAXED) ? codeIn(found)
+                                                                                                   : nullptr;
+}
+
+void remember(NamedSite& site, const OB_RUNTIME_CLASS* type, frames::RoutineCode* code, uint32_t generation,
+              const Arguments& arguments) {
+    uint32_t version = __atomic_load_n(&site.version, __ATOMIC_RELAXED) & ~1u;
+    if (!__atomic_compare_exchange_n(&site.version, &version, version + 1, false, __ATOMIC_ACQ_REL, __ATOMIC_RELAXED))
+        return;   // another session is about to
+    std::atomic_thread_fence(std::memory_order_release);
+    for (uint32_t i = 0; i < site.count; ++i) site.kinds[i] = arguments[i].kind;
+    site.found[0] = nearAddress(type) | static_cast<uint64_t>(nearAddress(code)) << 32;
+    site.generation = generation;
+    __atomic_store_n(&site.version, version + 2, __ATOMIC_RELEASE);
+}
+
+// A script for everyone that takes the arguments as they can be passed here, or null.
+frames::RoutineCode* find(obThis* session, OB_GROUP* group, OB_RUNTIME_CLASS* type, const EXPR_STACK_NODE* entries,
+                          const Arguments& arguments, const NamedSite& site) {
+    const auto* id = static_cast<const OB_CALL_ID*>(ob_get_const(session, group, opcode::wideOperand(site.words, 1)));
+    const auto* name = id ? static_cast<const char*>(ob_get_const(session, group, id->name)) : nullptr;
+    OB_DATA_NODE cells[NamedSite::most];
+    uint16_t groups[NamedSite::most];
+    for (uint32_t i = 0; i < site.count; ++i) {
+        if (!arguments[i].kind) return nullptr;
+        cells[i] = entries[i].value;
+        groups[i] = entries[i].group;
+    }
+    calls::RoutineMatch match;
+    if (!name || !calls::findRoutine(session, type->group, type->handle, name, functions_only, cells, groups,
+                                     site.count, &match))
+        return nullptr;
+    if (match.prototype->proto->access() != access_public) return nullptr;
+    frames::RoutineCode* code = scriptOf(session, type->group, type->handle, match.row);
+    if (!code || code->argumentCount != site.count || code->shape == frames::no_shape) return nullptr;
+    for (uint32_t i = 0; i < site.count; ++i)
+        if (!arguments[i].fits(code->initial[code->registers[i]])) return nullptr;
+    return code;
+}
+
+}   // namespace
+
+frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
+                                             ob_obinst** instance) {
+    auto& site = *nearPointer<NamedSite>(static_cast<uint32_t>(call->c));
+    const auto* entries = reinterpret_cast<const EXPR_STACK_NODE*>(registers + call->b) - site.count;
+    const OB_DATA_NODE& object = entries[-1].value;
+    *instance = object.isNull() ? nullptr : object.instance.get();
+    OB_RUNTIME_CLASS* type = *instance ? baseOf(*instance)->type : nullptr;
+    if (!type || session->interpreter->watched) return nullptr;
+    Arguments arguments;
+    for (uint32_t i = 0; i < site.count; ++i) arguments[i] = Given(entries[i].value);
+    frames::RoutineCode* code = remembered(site, type, arguments);
+    if (!code) {
+        const uint32_t generation = frames::codeGeneration;
+        code = find(session, frames::headOf(registers).code->group, type, entries, arguments, site);
+        if (!code) return nullptr;
+        remember(site, type, code, generation, arguments);
+    }
+    OB_DATA_NODE* callee = registers + call->b + frames::cells_of_head;
+    if (callee + code->cells > session->interpreter->callLimit) return nullptr;
+    for (uint32_t i = 0; i < site.count; ++i) {
+        const uint32_t place = code->registers[i];
+        if (!arguments[i].pass(session, code->initial[place], callee[place])) return nullptr;
+    }
+    return code;
+}
+
+int32_t interpreter::callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
+    const uint16_t* words = nearPointer<NamedSite>(static_cast<uint32_t>(call->c))->words;
+    frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + call->b));
+    programCounter(session) = offsetBehind(*frames::headOf(registers).code, call);
+    return opcode::handlers[*words](session, words, session, session->expr_stack + session->expr_capacity - 1, 0);
+}
