@@ -11,7 +11,7 @@
 namespace machine {
 
 enum Register : uint8_t { rax, rcx, rdx, rbx, rsp, rbp, rsi, rdi, r8, r9, r10, r11, r12, r13, r14, r15, no_index };
-enum Vector : uint8_t { xmm0, xmm1, xmm2, xmm3 };
+enum Vector : uint8_t { xmm0, xmm15 = 15 };
 
 struct Memory {
     Register base = no_index;   // none: the address is `offset`, below 2 GB
@@ -45,13 +45,11 @@ inline Condition opposite(Condition condition) {
 
 enum Calculation : uint8_t { add = 0, bit_or = 1, bit_and = 4, subtract = 5, exclusive_or = 6, compare = 7 };
 enum Shift : uint8_t { shift_left = 4, shift_right = 5, shift_right_signed = 7 };
-enum NumberCalculation : uint8_t { add_numbers = 0x58, multiply_numbers = 0x59, subtract_numbers = 0x5C };
-// In extended precision, with the value on top of the processor's stack.
-enum ExtendedCalculation : uint8_t {
-    extended_add = 0,
-    extended_multiply = 1,
-    extended_subtract = 4,
-    extended_divide = 6
+enum NumberCalculation : uint8_t {
+    add_numbers = 0x58,
+    multiply_numbers = 0x59,
+    subtract_numbers = 0x5C,
+    divide_numbers = 0x5E
 };
 
 struct Label {
@@ -175,12 +173,19 @@ public:
     void calculate(NumberCalculation what, Vector to, const Memory& from) {
         encode(0xF2, false, 0x0F00 | what, to, from);
     }
-    void root(Vector to, const Memory& from) { encode(0xF2, false, 0x0F51, to, from); }
+    void calculate(NumberCalculation what, Vector to, Vector from) { encode(0xF2, false, 0x0F00 | what, to, from); }
+    void root(Vector to, Vector from) { encode(0xF2, false, 0x0F51, to, from); }
     void compareNumbers(Vector one, const Memory& other) { encode(0x66, false, 0x0F2E, one, other); }
-    void toNumber(Vector to, Register from) { encode(0xF2, false, 0x0F2A, to, from); }
+    void compareNumbers(Vector one, Vector other) { encode(0x66, false, 0x0F2E, one, other); }
+    void toNumber(Vector to, Register from) {
+        encode(0, false, 0x0F57, to, to);   // cleared, or it would wait for what it was before
+        encode(0xF2, false, 0x0F2A, to, from);
+    }
     void bitsOf(Register to, Vector from) { encode(0x66, true, 0x0F7E, from, to); }
+    void move(Vector to, Vector from) { encode(0, false, 0x0F28, to, from); }
+    // In extended precision, with the value on top of the processor's stack.
     void loadExtended(const Memory& from) { encode(0, false, 0xDD, 0, from); }
-    void calculate(ExtendedCalculation what, const Memory& by) { encode(0, false, 0xDC, what, by); }
+    void calculateExtended(NumberCalculation what, const Memory& by) { encode(0, false, 0xDC, what & 7, by); }
     void storeExtended(const Memory& to) { encode(0, false, 0xDD, 3, to); }   // rounded to a double
 
     // ---- the way
@@ -214,7 +219,7 @@ private:
         byte(code & 0xFF);
     }
     // `reg` is a register or belongs to the operation.
-    void encode(int prefix, bool wide, int code, int reg, Register other) {
+    void encode(int prefix, bool wide, int code, int reg, uint8_t other) {
         operation(prefix, wide, code, reg, 0, other);
         byte(0xC0 | (reg & 7) << 3 | (other & 7));
     }

@@ -22,9 +22,13 @@ bool writeWays() {
         code.push(rbx);
         code.push(rbp);
         code.push(r12);
+        code.push(r13);
+        code.push(r14);
         code.move(rbx, rdi, true);
         code.move(rbp, rsi, true);
         code.move(r12, rsp, true);
+        code.constant64(r13, registers::largest_bits);
+        code.constant64(r14, registers::number_head);
         code.bind(begin);
         code.address(rax, returned);
         code.push(rax);
@@ -42,6 +46,8 @@ bool writeWays() {
         const uint32_t wayOut = code.size();
         code.move(rsp, r12, true);
         code.move(rdx, rbx, true);
+        code.pop(r14);
+        code.pop(r13);
         code.pop(r12);
         code.pop(rbp);
         code.pop(rbx);

@@ -10,6 +10,8 @@ namespace {
 // A relation, in the order of the instructions: EQ NE LT LE GT GE.
 constexpr Condition signed_conditions[] = {equal, not_equal, less, not_greater, greater, not_less};
 
+constexpr Memory extended_result = {rsp, -8};   // nobody else writes there
+
 }   // namespace
 
 // ---- whole numbers
@@ -74,18 +76,85 @@ bool Writer::writeRemainder() {
 }
 
 // ---- doubles
+//
+// A number is always in its register's data, and may be in a vector besides, from which the next instruction takes it.
 
-// The value on the processor's stack, and `by`. The result goes to the register `a`; the largest finite one is an
-// overflow, which the loop tells.
-void Writer::extended(ExtendedCalculation what, const Memory& by) {
-    code_.loadExtended(dataOf(at_->b));
-    code_.calculate(what, by);
-    code_.storeExtended(dataOf(at_->a));
-    changed(at_->a + 1u);
-    keepNumberHead(at_->a, static_cast<uint32_t>(number_head >> 32));
-    code_.constant64(rdx, largest_bits);
-    code_.calculate(compare, rdx, dataOf(at_->a), true);
+// A free one. What it had is forgotten.
+Vector Writer::newVector() {
+    lastVector_ = lastVector_ % xmm15 + 1;
+    Fact& had = facts_[numberIn_[lastVector_]];
+    if (had.vector == lastVector_) had.vector = 0;
+    return static_cast<Vector>(lastVector_);
+}
+void Writer::forgetNumbers() {
+    for (uint32_t i = 0; i < xmm15; ++i) newVector();
+}
+Vector Writer::numberOf(uint32_t index) {
+    if (vectorOf(index)) return vectorOf(index);
+    const Vector number = loadNumber(index);
+    holdNumber(index, number);
+    return number;
+}
+Vector Writer::loadNumber(uint32_t index) {   // in a new one, to change it
+    const Vector held = vectorOf(index), number = newVector();
+    if (held == number) return number;
+    if (held)
+        code_.move(number, held);
+    else
+        code_.load(number, dataOf(index));
+    return number;
+}
+void Writer::holdNumber(uint32_t index, Vector number) {
+    facts_[index + 1].vector = number;
+    numberIn_[number] = index + 1;
+}
+// It becomes the value of a register.
+void Writer::keepNumber(uint32_t index, Vector number, uint32_t head) {
+    code_.store(dataOf(index), number);
+    changed(index + 1);
+    keepNumberHead(index, head);
+    holdNumber(index, number);
+}
+
+// Scripts calculate in extended precision, which is rounded once more to a double. The processor's newer registers give
+// the same but for a last bit now and then. They are quicker, so the code goes on with their result, while the older ones
+// work it out beside. `by` is a register or, with `constant`, an address. The largest finite result is an overflow,
+// which the loop tells.
+void Writer::calculateNumber(NumberCalculation what, uint32_t by, bool isConstant) {
+    const Instruction& i = *at_;
+    const Correction correction{code_.label(), code_.label(), i.a, newVector()};
+    const Vector number = correction.number;
+    if (isConstant) code_.constant(rdx, by);
+    const Memory other = isConstant ? Memory{rdx} : dataOf(by);
+    code_.loadExtended(dataOf(i.b));
+    code_.calculateExtended(what, other);
+    code_.storeExtended(extended_result);
+    if (vectorOf(i.b))
+        code_.move(number, vectorOf(i.b));
+    else
+        code_.load(number, dataOf(i.b));
+    if (!isConstant && vectorOf(by))
+        code_.calculate(what, number, vectorOf(by));
+    else
+        code_.calculate(what, number, other);
+    keepNumber(i.a, number);
+    code_.bitsOf(rax, number);
+    held_ = -1;
+    code_.calculate(compare, rax, extended_result, true);
+    code_.jumpIf(not_equal, correction.label);
+    code_.bind(correction.back);
+    code_.calculate(compare, rax, r13, true);
     code_.jumpIf(equal, exitTo(do_overflowed));
+    corrections_.push_back(correction);
+}
+void Writer::writeCorrections() {
+    for (const Correction& correction : corrections_) {
+        code_.bind(correction.label);
+        code_.load(rax, extended_result, true);
+        code_.load(correction.number, extended_result);
+        code_.store(dataOf(correction.index), correction.number);
+        code_.jump(correction.back);
+    }
 }
 
 // What is infinite or no number is left to the loop.
@@ -99,55 +168,57 @@ void Writer::leaveUnlessFinite(Vector number) {
     code_.jumpIf(equal, otherwise());
 }
 
+void Writer::changeNumber(NumberCalculation what) {
+    const Instruction& i = *at_;
+    const Vector number = loadNumber(i.a);
+    if (vectorOf(i.b))
+        code_.calculate(what, number, vectorOf(i.b));
+    else
+        code_.calculate(what, number, dataOf(i.b));
+    leaveUnlessFinite(number);
+    code_.store(dataOf(i.a), number);
+    changed(i.a + 1u);
+    holdNumber(i.a, number);
+}
+
 bool Writer::writeNumber() {
     const Instruction& i = *at_;
     const auto other = static_cast<uint32_t>(i.c);
     const bool changes = operation_ >= do_addToNumber && operation_ <= do_multiplyIntoNumber;
     needValue(changes ? i.a : i.b);
-    if (changes) {
-        needValue(i.b);
-        code_.load(xmm0, dataOf(i.a));
-        code_.calculate(operation_ == do_addToNumber      ? add_numbers
-                        : operation_ == do_takeFromNumber ? subtract_numbers
-                                                          : multiply_numbers,
-                        xmm0, dataOf(i.b));
-        leaveUnlessFinite(xmm0);
-        code_.store(dataOf(i.a), xmm0);
-        changed(i.a + 1u);
-        return true;
-    }
-    const Memory constant = {rdx, 0};
-    auto useConstant = [&] { code_.constant(rdx, other); };
+    const bool hasConstant = !changes && operation_ != do_squareRoot && (operation_ - do_addNumber) % 2;
+    if (operation_ != do_squareRoot) needValue(changes || hasConstant ? i.b : other);
     switch (operation_) {
-    case do_addNumber: needValue(other), extended(extended_add, dataOf(other)); return true;
-    case do_subtractNumber: needValue(other), extended(extended_subtract, dataOf(other)); return true;
-    case do_multiplyNumber: needValue(other), extended(extended_multiply, dataOf(other)); return true;
-    case do_addNumberK: useConstant(), extended(extended_add, constant); return true;
-    case do_subtractNumberK: useConstant(), extended(extended_subtract, constant); return true;
-    case do_multiplyNumberK: useConstant(), extended(extended_multiply, constant); return true;
+    case do_addToNumber: changeNumber(add_numbers); return true;
+    case do_takeFromNumber: changeNumber(subtract_numbers); return true;
+    case do_multiplyIntoNumber: changeNumber(multiply_numbers); return true;
+    case do_addNumber:
+    case do_addNumberK: calculateNumber(add_numbers, other, hasConstant); return true;
+    case do_subtractNumber:
+    case do_subtractNumberK: calculateNumber(subtract_numbers, other, hasConstant); return true;
+    case do_multiplyNumber:
+    case do_multiplyNumberK: calculateNumber(multiply_numbers, other, hasConstant); return true;
     case do_divideNumberK:
         if (!(numberAt(nearPointer<void>(other)) != 0)) return false;
-        useConstant(), extended(extended_divide, constant);
+        calculateNumber(divide_numbers, other, true);
         return true;
     case do_divideNumber:
-        needValue(other);
         code_.load(rdx, dataOf(other), true);
         code_.calculate(add, rdx, rdx, true);   // without its sign
         code_.jumpIf(equal, otherwise());
-        extended(extended_divide, dataOf(other));
+        calculateNumber(divide_numbers, other, false);
         return true;
-    case do_squareRoot:
+    case do_squareRoot: {
         code_.load(rcx, dataOf(i.b), true);
         code_.test(rcx, rcx, true);
         code_.jumpIf(negative, otherwise());
-        code_.load(xmm0, dataOf(i.b));
-        code_.compareNumbers(xmm0, dataOf(i.b));
+        const Vector number = loadNumber(i.b);
+        code_.compareNumbers(number, number);
         code_.jumpIf(parity, otherwise());
-        code_.root(xmm0, dataOf(i.b));
-        code_.store(dataOf(i.a), xmm0);
-        changed(i.a + 1u);
-        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        code_.root(number, number);
+        keepNumber(i.a, number);
         return true;
+    }
     default: return false;
     }
 }
@@ -177,10 +248,11 @@ bool Writer::writeConversion() {
         load(i.b);
         held_ = -1;
         if (operation_ == do_intToNumber) code_.widenShort(rax, rax, true);
-        code_.toNumber(xmm0, rax);
-        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
-        code_.store(dataOf(i.a), xmm0);
-        changed(i.a + 1u);
+        {
+            const Vector number = newVector();
+            code_.toNumber(number, rax);
+            keepNumber(i.a, number);
+        }
         return true;
     default: return false;
     }
@@ -268,10 +340,19 @@ bool Writer::writeComparison() {
     } else {
         // The greater one comes first, so that nothing holds for what is no number.
         if (hasConstant) code_.constant(rdx, static_cast<uint32_t>(i.c));
-        const Memory one = dataOf(left), other = hasConstant ? Memory{rdx, 0} : dataOf(right);
         const bool isTurned = condition == less || condition == not_greater;
-        code_.load(xmm0, isTurned ? other : one);
-        code_.compareNumbers(xmm0, isTurned ? one : other);
+        const uint32_t second = isTurned ? left : right;
+        Vector first = xmm0;
+        if (isTurned && hasConstant)
+            code_.load(first, {rdx});
+        else
+            first = numberOf(isTurned ? right : left);
+        if (hasConstant && !isTurned)
+            code_.compareNumbers(first, Memory{rdx});
+        else if (vectorOf(second))
+            code_.compareNumbers(first, vectorOf(second));
+        else
+            code_.compareNumbers(first, dataOf(second));
         if (condition == equal || condition == not_equal) {
             if (sets) return false;
             // Two that are no numbers are not equal.

@@ -53,10 +53,9 @@ void Writer::findNumber(const Memory& cell, uint16_t type) {
 
 void Writer::takeNumber(const Memory& cell) {
     findNumber(cell);
-    code_.load(rcx, {rcx}, true);
-    code_.store(dataOf(at_->a), rcx, true);
-    changed(at_->a + 1u);
-    keepNumberHead(at_->a, static_cast<uint32_t>(number_head >> 32));
+    const Vector number = newVector();
+    code_.load(number, {rcx});
+    keepNumber(at_->a, number);
 }
 void Writer::takeDecimal(const Memory& cell) {
     findNumber(cell, type_decimal);
@@ -158,8 +157,7 @@ bool Writer::writeField() {
         needValue(i.a);
         findField();
         findNumber(place);
-        code_.load(rdx, dataOf(i.a), true);
-        code_.store({rcx}, rdx, true);
+        code_.store({rcx}, numberOf(i.a));
         return true;
     case do_changeFieldNumber:
         needValue(i.a);
@@ -368,8 +366,7 @@ bool Writer::writeThrough() {
     case do_changeThroughK: addToWord(place, i.c); break;
     case do_setThroughNumber:
         findNumber(place);
-        code_.load(rdx, dataOf(i.b), true);
-        code_.store({rcx}, rdx, true);
+        code_.store({rcx}, numberOf(i.b));
         break;
     case do_changeThroughNumber:
         findNumber(place);

@@ -64,6 +64,7 @@ Label Writer::otherwise() {
 }
 
 void Writer::writeExits() {
+    writeCorrections();
     for (const Exit& exit : exits_) {
         code_.bind(exit.label);
         goTo(exit.place);
@@ -92,9 +93,11 @@ void Writer::keepNumberHead(uint32_t index, uint32_t head) {
     if (held_ == static_cast<int32_t>(index)) held_ = -1;
     if (facts_[index].numberHead == head) return;
     held_ = -1;
-    code_.address(rax, dataOf(index));
-    code_.constant64(rdx, static_cast<uint64_t>(head) << 32);
-    code_.calculate(bit_or, rax, rdx, true);
+    const bool isUsual = head == number_head >> 32;
+    if (!isUsual) code_.constant64(rdx, static_cast<uint64_t>(head) << 32);
+    Memory data = dataOf(index);
+    data.index = isUsual ? r14 : rdx;
+    code_.address(rax, data);
     code_.store(cell(index), rax, true);
     facts_[index] = {head, true};
 }
@@ -167,16 +170,14 @@ bool Writer::writeFrame() {
         return true;
     case do_moveNumber:
         needValue(i.b);
-        code_.load(rcx, dataOf(i.b), true);
-        keepNumberHead(i.a, d);
-        code_.store(dataOf(i.a), rcx, true);
-        changed(i.a + 1u);
+        keepNumber(i.a, loadNumber(i.b), d);
         return true;
-    case do_constantNumber:
-        code_.constant64(rcx, registers::load(*nearPointer<OB_DATA_NODE>(c)));
-        keepNumberHead(i.a, d);
-        code_.store(dataOf(i.a), rcx, true);
-        changed(i.a + 1u);
+    case do_constantNumber: {
+        const Vector number = newVector();
+        code_.constant(rdx, c);
+        code_.load(number, {rdx});
+        keepNumber(i.a, number, d);
+    }
         return true;
     case do_object:
         needValue(i.b);

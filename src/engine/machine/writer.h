@@ -1,7 +1,8 @@
 // How a routine's machine code is written (machine.h tells what it is).
 //
 // `rbx` has the registers of the newest frame, `rbp` the interpreter's state, and `r12` the processor's stack as the loop
-// left it. Everything else is free between two instructions, but for what `held_` tells.
+// left it. `r13` and `r14` have constants: the largest double, and the head of a cell with one. Everything else is free
+// between two instructions, but for what `held_` and the facts tell.
 
 #pragma once
 
@@ -37,6 +38,7 @@ private:
     struct Fact {
         uint32_t numberHead = 0;   // of a cell that points at its own number: its upper half
         bool isValue = false;      // it is not null
+        uint8_t vector = 0;        // the one with the same number, if it is the data of one
     };
 
     // ---- the way through (writer.cpp)
@@ -62,7 +64,16 @@ private:
     bool writeConversion();
     bool writeLogic();
     bool writeComparison();
-    void extended(ExtendedCalculation what, const Memory& by);
+    Vector newVector();
+    void forgetNumbers();
+    Vector vectorOf(uint32_t index) const { return static_cast<Vector>(facts_[index + 1].vector); }   // xmm0 for none
+    Vector numberOf(uint32_t index);
+    Vector loadNumber(uint32_t index);
+    void holdNumber(uint32_t index, Vector number);
+    void keepNumber(uint32_t index, Vector number, uint32_t head = static_cast<uint32_t>(registers::number_head >> 32));
+    void calculateNumber(NumberCalculation what, uint32_t by, bool isConstant);
+    void changeNumber(NumberCalculation what);
+    void writeCorrections();
     void leaveUnlessFinite(Vector number);
 
     // ---- decimals (write_decimals.cpp)
@@ -147,6 +158,14 @@ private:
         uint64_t place;
     };
     std::vector<Exit> exits_;
+    uint32_t numberIn_[xmm15 + 1] = {};   // by vector: whose value it had last
+    uint8_t lastVector_ = xmm0;
+    struct Correction {
+        Label label, back;
+        uint32_t index;
+        Vector number;
+    };
+    std::vector<Correction> corrections_;   // of results of doubles
     Label leave_;
     bool takesCalls_ = true;
 };
