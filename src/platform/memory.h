@@ -28,7 +28,7 @@ void makeReadable(const void* address, size_t size);   // the same for pages of 
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 
 uint32_t systemPageSize();
-uint32_t systemProcessorCount();
+uint32_t usableProcessorCount();
 
 }   // namespace platform
 

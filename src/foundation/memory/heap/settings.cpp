@@ -99,7 +99,7 @@ void openLog() {
 
 void chooseSlots() {
     int32_t lastSlot = number("KZ_HEAP_MP_MAX_SLOT", -1);
-    settings.slotCount = std::min(lastSlot < 0 ? platform::systemProcessorCount() : lastSlot + 1u, most_slots);
+    settings.slotCount = std::min(lastSlot < 0 ? platform::usableProcessorCount() : lastSlot + 1u, most_slots);
     int32_t largest = number("KZ_HEAP_MP_MAX_SIZE", -1);
     settings.lastSlotClass = first_large_class - 1;
     if (largest >= 0 && static_cast<uint32_t>(largest) < large_size)

@@ -33,7 +33,7 @@ constexpr uint32_t first_piece_class = first_large_class, most_in_first_piece = 
 
 LARGE_TABLE constinit SharedList lists[most_slots][small_classes][2];   // without and with a debug part
 constinit std::atomic<uint32_t> usedSlots;                              // all others have no pieces yet
-LARGE_TABLE constinit BuddyBlock* pieceOfPage[1 << 20];                 // of all pages that there can be
+LARGE_TABLE constinit BuddyBlock* pieceOfPage[1 << 20];                 // of all pages that there can be, see `pieceAt`
 
 // ---- the pieces that have free blocks -----------------------------------------------------------------
 
@@ -148,7 +148,8 @@ Chain takeFromOthers(uint32_t classIndex, uint32_t most) {
 }   // namespace
 
 BuddyBlock*& pieceAt(const void* address) {
-    return pieceOfPage[reinterpret_cast<uintptr_t>(address) / page_size];
+    constexpr uintptr_t first = 0x6000'0000 / page_size;   // most heaps lie here: so they use the table's first pages
+    return pieceOfPage[reinterpret_cast<uintptr_t>(address) / page_size ^ first];
 }
 
 Chain takeFromSlot(uint32_t slot, uint32_t classIndex, uint32_t most) {
