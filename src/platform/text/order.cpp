@@ -44,9 +44,20 @@ constexpr std::array<Weight, 256> lower_weights = [] {
     return weights;
 }();
 
-bool isJoiner(char byte) {
+constexpr bool isJoiner(char byte) {
     return byte == '-' || byte == '\'';
 }
+
+// The letter weights of ASCII characters. What may need a second look has none.
+constexpr int16_t unknown = -1;
+constexpr std::array<int16_t, 256> plain_letters = [] {
+    std::array<int16_t, 256> letters{};
+    letters.fill(unknown);
+    for (uint8_t i = 0; i < 0x80; ++i)
+        if (!isJoiner(static_cast<char>(i)))
+            letters[i] = static_cast<int16_t>(lower_weights[i >= 'A' && i <= 'Z' ? i + 32 : i].letter);
+    return letters;
+}();
 
 // Takes the next character that has a letter weight; stays at the end of the text.
 Weight nextWeight(const char*& text, bool doubleByte) {
@@ -72,9 +83,12 @@ int32_t orderOfJoiners(const char* a, const char* b) {
 
 int32_t orderOf(const char* a, const char* b, bool caseCounts) {
     bool doubleByte = maximumCharacterSize() == 2;
-    if (!doubleByte)
+    if (!doubleByte) {
         for (; *a == *b; ++a, ++b)
             if (*a == 0) return 0;
+        const int16_t x = plain_letters[static_cast<uint8_t>(*a)], y = plain_letters[static_cast<uint8_t>(*b)];
+        if (x != unknown && y != unknown && x != y) return x < y ? -1 : 1;
+    }
 
     const char *restOfA = a, *restOfB = b;
     int32_t accent = 0, upper = 0;
