@@ -428,6 +428,13 @@ constexpr Body bodies[] = {
         end try
         return x * 10 + y)",
      "41"},
+    {"functions of texts that stay in their items and fields", R"(
+        string names[] = {"one of the longer names"}, s
+        Next = create n_test
+        Next.Note = "another longer text"
+        s = Upper(names[1]) + String(Len(Trim(Next.Note))) + String(Asc(names[1]))
+        return s + Lower(Next.Note) + names[1])",
+     "ONE OF THE LONGER NAMES19111another longer textone of the longer names"},
     {"null arrays, converted", R"(
         long none[], some[3] = {1, 2, 3}, any_more[]
         double other[]
