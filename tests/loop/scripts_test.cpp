@@ -435,6 +435,12 @@ constexpr Body bodies[] = {
         s = Upper(names[1]) + String(Len(Trim(Next.Note))) + String(Asc(names[1]))
         return s + Lower(Next.Note) + names[1])",
      "ONE OF THE LONGER NAMES19111another longer textone of the longer names"},
+    {"a comparison that goes to an any variable", R"(
+        any v = 5
+        long none
+        v = (0 > none)
+        return v)",
+     "false"},
     {"null arrays, converted", R"(
         long none[], some[3] = {1, 2, 3}, any_more[]
         double other[]

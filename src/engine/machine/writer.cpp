@@ -166,6 +166,7 @@ bool Writer::writeFrame() {
         code_.calculate(bit_or, rax, rcx, true);
         code_.store(cell(i.a), rax, true);
         changed(i.a);
+        held_ = -1;
         tag(i.a, i.c);
         return true;
     case do_moveNumber:
