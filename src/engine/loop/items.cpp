@@ -292,9 +292,11 @@ HANDLER(itemReference) {
 HANDLER(transformBoundedToBounded) {
     const uint32_t items = opcode::wideOperand(instruction, 3);
     const Bounds to(session, instruction[2], items);
-    return to.bounds && replaceArray(session, ot_convert_bounded_to_bounded(
-                                                  session, arrayIn(expression::top(session).value), instruction[1],
-                                                  items, to.dimensions, to.bounds, instruction[5]));
+    if (!to.bounds) return 0;
+    ob_narray* array = ot_convert_bounded_to_bounded(session, arrayIn(expression::top(session).value), instruction[1],
+                                                     items, to.dimensions, to.bounds, instruction[5]);
+    values::setBounds(array, items, to.dimensions, to.bounds);
+    return replaceArray(session, array);
 }
 
 HANDLER(transformUnboundedToBounded) {
@@ -308,8 +310,11 @@ HANDLER(transformUnboundedToBounded) {
 HANDLER(transformAnyToBounded) {
     const uint32_t items = opcode::wideOperand(instruction, 3);
     const Bounds to(session, instruction[2], items);
-    return to.bounds && replaceAny(session, ot_convert_any_to_bounded(session, &expression::top(session).value,
-                                                                      instruction[1], items, to.dimensions, to.bounds));
+    if (!to.bounds) return 0;
+    ob_narray* array = ot_convert_any_to_bounded(session, &expression::top(session).value, instruction[1], items,
+                                                 to.dimensions, to.bounds);
+    values::setBounds(array, items, to.dimensions, to.bounds);
+    return replaceAny(session, array);
 }
 
 OPERATION(transformBoundedToUnbounded,

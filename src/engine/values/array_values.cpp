@@ -304,6 +304,11 @@ ob_narray* ot_convert_bounded_to_bounded(obThis* session, ob_narray* source, uin
     return array;
 }
 
+void values::setBounds(ob_narray* array, uint32_t items, uint16_t dimensions, const OB_ARRAY_DIM* bounds) {
+    if (array && array->isBounded() && array->count == items && array->dimensions == dimensions)
+        std::copy_n(bounds, dimensions, array->bounds());
+}
+
 ob_narray* ot_convert_bounded_to_unbounded(obThis* session, ob_narray* source, uint16_t itemType) {
     if (!source) return nullptr;
     uint32_t count = ot_array_num_items(session, source);

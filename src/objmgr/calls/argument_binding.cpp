@@ -57,10 +57,14 @@ ob_narray* convertArray(obThis* session, ob_narray* array, uint16_t itemType, OB
     if (!declared || !declared->isBounded())
         return array->isBounded() ? ot_convert_bounded_to_unbounded(session, array, itemType)
                                   : ot_convert_unbounded_to_unbounded(session, array, itemType);
-    return array->isBounded() ? ot_convert_bounded_to_bounded(session, array, itemType, itemCount(declared),
-                                                              declared->dimensions(), declared->bounds(), 0)
-                              : ot_convert_unbounded_to_bounded(session, array, itemType, itemCount(declared),
-                                                                declared->dimensions(), declared->bounds());
+    const uint32_t items = itemCount(declared);
+    const uint16_t dimensions = declared->dimensions();
+    if (!array->isBounded())
+        return ot_convert_unbounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds());
+    ob_narray* made =
+        ot_convert_bounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds(), 0);
+    values::setBounds(made, items, dimensions, declared->bounds());
+    return made;
 }
 
 // The same number of characters that a text has may be wanted as an array of them, and the other way round.
