@@ -441,6 +441,14 @@ constexpr Body bodies[] = {
         v = (0 > none)
         return v)",
      "false"},
+    {"arrays have the bounds that were declared, wherever their items come from", R"(
+        long a[3 to 5] = {1, 2, 3}, b[0 to 2], c[3]
+        any all
+        b = a
+        all = a
+        c = all
+        return String(LowerBound(a)) + String(UpperBound(b)) + String(LowerBound(c)) + String(FromZero(a)))",
+     "3211"},
     {"null arrays, converted", R"(
         long none[], some[3] = {1, 2, 3}, any_more[]
         double other[]
@@ -498,6 +506,9 @@ public function string Shorter (string a, string b)
    b = b + b + a + b + b + a + b + b + a
    a = b
    return Mid(a, 5)
+end function
+public function long FromZero (long a[0 to 2])
+   return LowerBound(a) + a[0]
 end function
 public function long Bump (ref long n)
    n = 5

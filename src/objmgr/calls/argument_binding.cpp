@@ -61,8 +61,7 @@ ob_narray* convertArray(obThis* session, ob_narray* array, uint16_t itemType, OB
     const uint16_t dimensions = declared->dimensions();
     if (!array->isBounded())
         return ot_convert_unbounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds());
-    ob_narray* made =
-        ot_convert_bounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds(), 0);
+    ob_narray* made = ot_convert_bounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds(), 0);
     values::setBounds(made, items, dimensions, declared->bounds());
     return made;
 }
