@@ -5,8 +5,13 @@
 namespace interpreter::decimals {
 
 void giveWithCare(OB_DATA_NODE* r, const Instruction& i, const SH_DEC* value) {
+    decimal::Small rounded;
+    if (value && isRounded(i) && decimal::roundQuickly(*value, placesOf(i), rounded)) {
+        decimal::store(&decimalAt(r, i.a), rounded);
+        return setHead(r, i);
+    }
     SH_DEC result = zeroDecimal();
-    if (value) result = *value;
+    if (value) registers::copyDecimal(&result, value);
     if (value && isRounded(i) && !RoundDecimal(&result, &result, static_cast<int16_t>(placesOf(i))) &&
         static_cast<uint32_t>(i.d) & on_call)
         value = nullptr;
@@ -46,7 +51,8 @@ void assign(SH_DEC& variable, const SH_DEC& from, int32_t places) {
         decimal::store(&variable, rounded);
         return;
     }
-    SH_DEC value = from;
+    SH_DEC value;
+    registers::copyDecimal(&value, &from);
     if (places != all_places) RoundDecimal(&value, &value, static_cast<int16_t>(places));
     registers::copyDecimal(&variable, &value);
 }

@@ -37,14 +37,12 @@ inline void setHead(OB_DATA_NODE* r, const Instruction& i, uint64_t null = 0) {
     const uint64_t head = static_cast<uint32_t>(i.d) & ~rounding_bits;
     registers::store(r[i.a], head << 32 | null | nearAddress(&r[i.a + 1]));
 }
-// The first word of the record, and its digits.
-inline void give(OB_DATA_NODE* r, const Instruction& i, uint32_t head, uint64_t digits) {
-    SH_DEC& result = decimalAt(r, i.a);
-    constexpr uint32_t none = 0;
-    memcpy(&result, &head, sizeof head);
-    memcpy(result.words, &digits, sizeof digits);
-    memcpy(&result.words[4], &none, sizeof none);
+// Rounds it as the instruction says. False when that takes more care.
+inline bool give(OB_DATA_NODE* r, const Instruction& i, decimal::Small value) {
+    if (isRounded(i) && !decimal::roundQuickly(value, placesOf(i))) return false;
+    decimal::store(&decimalAt(r, i.a), value);
     setHead(r, i);
+    return true;
 }
 
 // ---- calculations. The right operand is a constant for those with K
@@ -57,61 +55,17 @@ template <bool isConstant>
 inline bool hasNull(const OB_DATA_NODE* r, const Instruction& i) {
     return (r[i.b].flags | (isConstant ? 0 : r[i.c].flags)) & cell_null;
 }
-// No digits beyond the first 64 bits.
-inline bool areShort(const SH_DEC& a, const SH_DEC& b) {
-    return !(a.words[4] | b.words[4]);
-}
-
-// Of two operands with one sign and as many places. So is the result.
-template <bool isConstant, bool subtracts>
-inline bool sumOfAlike(OB_DATA_NODE* r, const Instruction& i, uint64_t& digits) {
-    const SH_DEC &a = decimalAt(r, i.b), &b = rightOf<isConstant>(r, i);
-    constexpr uint32_t most = decimal::result_places << 16 | 1;
-    const bool isBeyond = subtracts ? __builtin_sub_overflow(low64(a), low64(b), &digits)
-                                    : __builtin_add_overflow(low64(a), low64(b), &digits);
-    if (hasNull<isConstant>(r, i) || !areShort(a, b) || head(a) != head(b) || isBeyond || digits >> 63) return false;
-    return static_cast<uint32_t>(head(a)) <= most && (!isRounded(i) || (decimal::scaleOf(a) == placesOf(i) && digits));
-}
 template <bool isConstant, bool subtracts>
 inline bool sum(OB_DATA_NODE* r, const Instruction& i) {
-    uint64_t digits;
-    if (!sumOfAlike<isConstant, subtracts>(r, i, digits)) return false;
-    give(r, i, static_cast<uint32_t>(head(decimalAt(r, i.b))), digits);
-    return true;
+    decimal::Small total;
+    return !hasNull<isConstant>(r, i) &&
+           decimal::addQuickly(decimalAt(r, i.b), rightOf<isConstant>(r, i), subtracts, total) && give(r, i, total);
 }
-// Into the left operand: only its digits change.
-template <bool isConstant, bool subtracts>
-inline bool change(OB_DATA_NODE* r, const Instruction& i) {
-    uint64_t digits;
-    if (!sumOfAlike<isConstant, subtracts>(r, i, digits)) return false;
-    memcpy(decimalAt(r, i.b).words, &digits, sizeof digits);
-    return true;
-}
-
 template <bool isConstant>
 inline bool product(OB_DATA_NODE* r, const Instruction& i) {
-    const SH_DEC &a = decimalAt(r, i.b), &b = rightOf<isConstant>(r, i);
-    const auto whole = static_cast<unsigned __int128>(low64(a)) * low64(b);
-    const auto heads = static_cast<uint32_t>(head(a) + head(b));   // adds the places, and the signs in the lowest bit
-    auto digits = static_cast<uint64_t>(whole);
-    auto places = static_cast<int32_t>(heads >> 16);
-    if (hasNull<isConstant>(r, i) || !areShort(a, b) || (head(a) | head(b)) < 0 || whole >> 63 ||
-        places > decimal::result_places)
-        return false;
-    if (isRounded(i)) {
-        const int32_t excess = places - placesOf(i);
-        if (excess < 0) return false;
-        if (excess > 0) {
-            const decimal::Reciprocal& power = decimal::reciprocals[excess];
-            digits += power.half;
-            if (digits >> 63) return false;
-            digits = static_cast<uint64_t>(static_cast<unsigned __int128>(digits) * power.factor >> 64) >> power.shift;
-            places = placesOf(i);
-        }
-    }
-    if (!digits) return false;   // zero has no sign
-    give(r, i, static_cast<uint32_t>(places) << 16 | (heads & 1), digits);
-    return true;
+    decimal::Small result;
+    return !hasNull<isConstant>(r, i) &&
+           decimal::multiplyQuickly(decimalAt(r, i.b), rightOf<isConstant>(r, i), result) && give(r, i, result);
 }
 
 inline bool roundDecimal(OB_DATA_NODE* r, const Instruction& i) {
@@ -124,9 +78,7 @@ inline bool roundDecimal(OB_DATA_NODE* r, const Instruction& i) {
 inline bool longToDecimal(OB_DATA_NODE* r, const Instruction& i) {
     const uint64_t word = load(r[i.b]);
     const int32_t value = registers::toInt(word);
-    if (word & null_bit || isRounded(i)) return false;
-    give(r, i, value < 0, static_cast<uint64_t>(std::abs(static_cast<int64_t>(value))));
-    return true;
+    return !(word & null_bit) && give(r, i, {static_cast<uint64_t>(std::abs(static_cast<int64_t>(value))), 0, value < 0});
 }
 
 // ---- the careful way
@@ -163,6 +115,11 @@ inline Order orderOf(const SH_DEC& a, const SH_DEC& b) {
 template <class Relation>
 inline bool holds(Order order, Relation relation) {
     return relation(order.left, order.right);
+}
+
+inline int32_t compare(const SH_DEC& a, const SH_DEC& b) {   // below, at or above 0
+    const Order order = orderOf(a, b);
+    return (order.left > order.right) - (order.left < order.right);
 }
 
 // ---- what lies in fields and items, with the places of its cell

@@ -17,16 +17,16 @@ uint32_t addressOf(Function* function) {
 uint32_t functionOf(Operation operation) {
     using namespace decimals;
     switch (operation) {
-    case do_addDecimal: return addressOf(calculate<sum<false, false>, false, AddDecimal>);
-    case do_addDecimalK: return addressOf(calculate<sum<true, false>, true, AddDecimal>);
-    case do_subtractDecimal: return addressOf(calculate<sum<false, true>, false, SubtractDecimal>);
-    case do_subtractDecimalK: return addressOf(calculate<sum<true, true>, true, SubtractDecimal>);
+    case do_addDecimal:
+    case do_addToDecimal: return addressOf(calculate<sum<false, false>, false, AddDecimal>);
+    case do_addDecimalK:
+    case do_addToDecimalK: return addressOf(calculate<sum<true, false>, true, AddDecimal>);
+    case do_subtractDecimal:
+    case do_takeFromDecimal: return addressOf(calculate<sum<false, true>, false, SubtractDecimal>);
+    case do_subtractDecimalK:
+    case do_takeFromDecimalK: return addressOf(calculate<sum<true, true>, true, SubtractDecimal>);
     case do_multiplyDecimal: return addressOf(calculate<product<false>, false, MultiplyDecimal>);
     case do_multiplyDecimalK: return addressOf(calculate<product<true>, true, MultiplyDecimal>);
-    case do_addToDecimal: return addressOf(calculate<change<false, false>, false, AddDecimal>);
-    case do_addToDecimalK: return addressOf(calculate<change<true, false>, true, AddDecimal>);
-    case do_takeFromDecimal: return addressOf(calculate<change<false, true>, false, SubtractDecimal>);
-    case do_takeFromDecimalK: return addressOf(calculate<change<true, true>, true, SubtractDecimal>);
     case do_divideDecimal: return addressOf(divideWithCare<false>);
     case do_divideDecimalK: return addressOf(divideWithCare<true>);
     case do_roundDecimal: return addressOf(decimals::roundDecimal);
@@ -296,6 +296,6 @@ void Writer::compareDecimals(uint32_t left, uint32_t right, bool hasConstant) {
         code_.constant(rsi, right);
     else
         code_.address(rsi, dataOf(right));
-    callFunction(addressOf(CompareDecimal));
+    callFunction(addressOf(decimals::compare));
     code_.test(rax, rax);
 }

@@ -130,6 +130,18 @@ bool decimal::reduce(unsigned __int128 product, int32_t scale, Small& out) {
     return out.size != 0 && out.size >> 63 == 0;   // from 2^63 on the last stage may have had more to do
 }
 
+bool decimal::roundLong(const SH_DEC& a, int32_t places, Small& out, Rounding rounding) {
+    const int32_t excess = scaleOf(a) - places;
+    if (excess <= 0 || places < 0) return false;
+    const uint64_t power = powers_of_ten[excess].low, half = rounding == Rounding::half_up ? power / 2 : 0;
+    const auto raised = (static_cast<unsigned __int128>(a.words[4]) << 64 | low64(a)) + half;
+    const auto high = static_cast<uint64_t>(raised >> 64);
+    if (high >= power) return false;
+    uint64_t remainder;
+    out = {divideWide(high, static_cast<uint64_t>(raised), power, remainder), places, signOf(a)};
+    return out.size && !(out.size >> 63);
+}
+
 void DecimalErrorHook(int32_t, int32_t) {}
 
 SH_DEC* AddDecimal(SH_DEC* result, const SH_DEC* a, const SH_DEC* b) {

@@ -128,8 +128,11 @@ inline bool roundQuickly(Small& a, int32_t places, Rounding rounding = Rounding:
     a.scale = places;
     return true;
 }
+// The same for a value of up to 80 bits, as quotients are: with one division.
+bool roundLong(const SH_DEC& a, int32_t places, Small& out, Rounding rounding);
 inline bool roundQuickly(const SH_DEC& a, int32_t places, Small& out, Rounding rounding = Rounding::half_up) {
-    if (a.words[4] || !hasFewPlaces(a)) return false;
+    if (!hasFewPlaces(a)) return false;
+    if (a.words[4] || low64(a) >> 63) return roundLong(a, places, out, rounding);
     out = {low64(a), scaleOf(a), signOf(a)};
     return roundQuickly(out, places, rounding);
 }
