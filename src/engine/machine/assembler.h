@@ -181,6 +181,7 @@ public:
         encode(0, false, 0x0F57, to, to);   // cleared, or it would wait for what it was before
         encode(0xF2, false, 0x0F2A, to, from);
     }
+    void toWhole(Register to, Vector from) { encode(0xF2, true, 0x0F2C, to, from); }   // of 64 bits, cut off
     void bitsOf(Register to, Vector from) { encode(0x66, true, 0x0F7E, from, to); }
     void move(Vector to, Vector from) { encode(0, false, 0x0F28, to, from); }
     // In extended precision, with the value on top of the processor's stack.

@@ -101,7 +101,6 @@ bool Writer::writeCall() {
 
 bool Writer::writeReturn() {
     const Instruction& i = *at_;
-    if (operation_ == do_returnEntry) return false;
     code_.load(rsi, frame(offsetof(frames::Head, resume)));
     code_.test(rsi, rsi);
     code_.jumpIf(equal, otherwise());
@@ -135,13 +134,27 @@ bool Writer::writeReturn() {
         code_.address(rcx, {rdx, sizeof(OB_DATA_NODE)});
         code_.constant64(rax, uint64_t{decimal_head} << 32);
         code_.calculate(bit_or, rax, rcx, true);
+    } else if (operation_ == do_returnEntry) {
+        // What lies in the entry is left to the loop, and so is a real, which may be the largest.
+        code_.load(rax, cell(i.a), true);
+        code_.move(rcx, rax, true);
+        code_.shift(shift_right, rcx, 48, true);
+        code_.calculate(compare, rcx, type_real);
+        code_.jumpIf(equal, otherwise());
+        code_.address(rcx, dataOf(i.a));
+        code_.calculate(compare, rcx, rax);
+        code_.jumpIf(equal, otherwise());
+        code_.load(rcx, tagOf(i.a));
     } else if (operation_ == do_returnCell) {
         code_.load(rax, cell(i.a), true);
     } else {
         code_.constant64(rax, headWord(stack_flags, type_void));
     }
     code_.store({rdx}, rax, true);
-    code_.store({rdx, 24}, operation_ == do_returnCell ? i.c : static_cast<int32_t>(simple_tag));
+    if (operation_ == do_returnEntry)
+        code_.store({rdx, 24}, rcx);
+    else
+        code_.store({rdx, 24}, operation_ == do_returnCell ? i.c : static_cast<int32_t>(simple_tag));
     code_.move(rbx, r8, true);
 
     code_.leave();   // with the call in rsi

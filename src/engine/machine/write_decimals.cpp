@@ -190,6 +190,14 @@ bool Writer::writeDecimal() {
     } else if (operation_ == do_constantDecimal) {
         code_.constant(rdx, static_cast<uint32_t>(i.c));
         copyDecimal(dataOf(i.a), {rdx});
+    } else if (operation_ == do_decimalToNumber) {
+        needValue(i.b);
+        code_.address(rdi, dataOf(i.a));
+        code_.address(rsi, dataOf(i.b));
+        callFunction(addressOf(ConvDecToDouble));
+        keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
+        changed(i.a + 1u);
+        return true;
     } else if (operation_ == do_longToDecimal && !decimals::isRounded(i)) {
         needValue(i.b);
         load(i.b);

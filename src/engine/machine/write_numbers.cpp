@@ -225,9 +225,21 @@ bool Writer::writeNumber() {
 
 bool Writer::writeConversion() {
     const Instruction& i = *at_;
-    if (operation_ == do_numberToLong) return false;
     needValue(i.b);
     switch (operation_) {
+    case do_numberToLong: {   // registers::cut
+        constexpr int64_t most = 9'200'000'000'000'000'000 - 1;
+        code_.toWhole(rax, numberOf(i.b));
+        held_ = -1;
+        code_.constant64(rcx, most);
+        code_.calculate(add, rcx, rax, true);
+        code_.constant64(rdx, 2 * static_cast<uint64_t>(most));
+        code_.calculate(compare, rcx, rdx, true);
+        code_.jumpIf(above, otherwise());
+        code_.move(rax, rax);   // the low half
+        keep(i.a, long_head);
+        return true;
+    }
     case do_negateNumber:
     case do_absoluteNumber:
         code_.load(rcx, dataOf(i.b), true);

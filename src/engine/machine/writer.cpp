@@ -107,7 +107,7 @@ void Writer::keepNumberHead(uint32_t index, uint32_t head) {
 bool Writer::writeInstruction() {
     const Operation operation = operation_;
     if (operation == do_moveDecimal || operation == do_constantDecimal) return writeDecimal();
-    if (operation >= do_addDecimal && operation <= do_longToDecimal) return writeDecimal();
+    if (operation >= do_addDecimal && operation <= do_decimalToNumber) return writeDecimal();
     if (operation >= do_argument && operation <= do_argumentDecimal) return writeArgument();
     if (operation < do_addLong) return writeFrame();
     if (operation == do_remainderLong || operation == do_remainderLongK) return writeRemainder();
