@@ -488,6 +488,25 @@ constexpr Body bodies[] = {
         end for
         return o[1].Places + o[3].Me().Places)",
      "4"},
+    {"the last bit of a double, which comes from extended precision", R"(
+        double x = 1.7, y = 256.3, z = 435.71
+        return x * y - z)",
+     "5.68434e-14"},
+    {"decimals of unlike places and signs, in variables, fields and items", R"(
+        decimal(2) rounded
+        decimal sum, items[]
+        long i
+        Places = 0
+        for i = -3 to 6
+            items[i + 4] = i * 1.255
+            items[i + 4] -= 0.5
+            sum = sum + items[i + 4] / 7
+            rounded = items[i + 4] * 1.19
+            if rounded > 1 or sum <= -0.8 then Places += rounded
+            Places -= 0.01
+        end for
+        return String(sum) + " " + String(rounded) + " " + String(Places) + " " + String(Long(Double(Places) * 100)))",
+     "1.975000000000000000 8.37 21.43 2143"},
 };
 
 constexpr char functions[] = R"(global type n_test from NonVisualObject
