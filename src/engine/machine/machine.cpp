@@ -93,8 +93,12 @@ void write(frames::RoutineCode& routine) {
     if (translation.machine) return;
     for (uint32_t i = 0; i < translation.count; ++i) setGo(start[i], operationOf(translation, i));   // no more counting
     if (!writeWays()) return;
-    Writer writer(routine);
-    const std::vector<uint8_t>& code = writer.write();
+    Writer first(routine);
+    first.write();
+    Writer second(routine, &first);
+    second.write();
+    const Writer& writer = second.isSound() ? second : first;
+    const std::vector<uint8_t>& code = writer.code();
     auto* entries = static_cast<Entries*>(
         KzHeap_malloc(static_cast<uint32_t>(sizeof(Entries) + translation.count * sizeof(uint32_t))));
     const uint32_t address = entries ? keepCode(code) : 0;

@@ -1,11 +1,13 @@
 #include "engine/machine/writer.h"
 
+#include <algorithm>
+
 #include "engine/loop/frame_layout.h"
 
 using namespace machine;
 using namespace interpreter::registers;
 
-Writer::Writer(const frames::RoutineCode& code)
+Writer::Writer(const frames::RoutineCode& code, const Writer* earlier)
     : routine_(code),
       translation_(translationOf(code.start)),
       start_(code.start),
@@ -13,41 +15,105 @@ Writer::Writer(const frames::RoutineCode& code)
       entries_(translation_.count),
       isWritten_(translation_.count),
       facts_(code.cells + frames::cells_of_entry),
+      meetings_(translation_.count + 1),
       leave_(code_.label()) {
     for (uint32_t i = 0; i <= translation_.count; ++i) labels_.push_back(code_.label());
     for (uint32_t i = 0; i < translation_.count; ++i)
-        if (isJump(translation_.operations[i]))
-            isTarget_[i + static_cast<uint32_t>(start_[i].d / static_cast<int32_t>(sizeof(Instruction)))] = true;
+        if (isJump(translation_.operations[i])) isTarget_[targetOf(i)] = true;
     isTarget_[0] = true;
+    expected_ = earlier ? earlier->meetings_ : std::vector<Meeting>(translation_.count + 1);
 }
 
-const std::vector<uint8_t>& Writer::write() {
+void Writer::write() {
     writeBeginning();
     bool wasLeft = false;   // the instruction before: the loop comes back after it
+    bool hasEnded = false;  // and no way leads on from there
     for (index_ = 0; index_ < translation_.count; ++index_) {
         at_ = start_ + index_;
         operation_ = static_cast<Operation>(translation_.operations[index_]);
-        if (isTarget_[index_] || wasLeft) {
-            forgetAll();
-            entries_[index_] = code_.size();
-        }
+        if (wasLeft) forgetAll();
+        if (isTarget_[index_] && !hasEnded) meet(index_);
+        if (isTarget_[index_] || wasLeft) entries_[index_] = code_.size();
         code_.bind(labels_[index_]);
+        if (isTarget_[index_]) beginAt(index_);
         isWritten_[index_] = writeInstruction();
         if (!isWritten_[index_]) {
             code_.jump(otherwise());
             entries_[index_] = 0;
         }
         wasLeft = !isWritten_[index_] || operation_ == do_call || operation_ == do_callMethod;
+        hasEnded = !isWritten_[index_] || operation_ == do_jump ||
+                   (operation_ >= do_returnCell && operation_ <= do_returnNothing);
     }
     code_.bind(labels_[translation_.count]);
+    writeEntries();
     writeExits();
     code_.finish();
-    return code_.bytes();
 }
 
 void Writer::forgetAll() {
     facts_.assign(facts_.size(), {});
     held_ = -1;
+}
+
+// ---- where ways meet
+//
+// A routine is written twice. The first time, nothing is known where a jump leads to, and so at the beginning of each
+// round of a loop. What is known at all jumps to a place, and on the way from above, then holds there the second time.
+// The loop may come in there too: its way in looks whether all of that is so.
+
+// The present way leads to an instruction.
+void Writer::meet(uint32_t target) {
+    constexpr size_t most = 1000;   // in a larger frame it would take long
+    Meeting& meeting = meetings_[target];
+    if (facts_.size() > most) return;
+    if (!meeting.isReached) {
+        meeting.isReached = true;
+        for (uint32_t i = 0; i < facts_.size(); ++i)
+            if (facts_[i].isValue) meeting.known.push_back({i, {facts_[i].numberHead, true}});
+        return;
+    }
+    std::erase_if(meeting.known, [this](Known& known) {
+        if (known.fact.numberHead != facts_[known.index].numberHead) known.fact.numberHead = 0;
+        return !facts_[known.index].isValue;
+    });
+}
+void Writer::beginAt(uint32_t target) {
+    forgetAll();
+    for (const Known& known : expected_[target].known) facts_[known.index] = known.fact;
+}
+bool Writer::isSound() const {
+    for (size_t i = 0; i < expected_.size(); ++i) {
+        const std::vector<Known>& known = meetings_[i].known;
+        for (const Known& one : expected_[i].known)
+            if (std::none_of(known.begin(), known.end(), [&](const Known& other) {
+                    return other.index == one.index &&
+                           (!one.fact.numberHead || other.fact.numberHead == one.fact.numberHead);
+                }))
+                return false;
+    }
+    return true;
+}
+void Writer::writeEntries() {
+    for (index_ = 0; index_ < translation_.count; ++index_) {
+        if (!entries_[index_] || !isTarget_[index_] || expected_[index_].known.empty()) continue;
+        at_ = start_ + index_;
+        operation_ = static_cast<Operation>(translation_.operations[index_]);
+        entries_[index_] = code_.size();
+        for (const Known& known : expected_[index_].known) {
+            if (known.fact.numberHead) {
+                code_.constant64(rdx, static_cast<uint64_t>(known.fact.numberHead) << 32);
+                Memory data = dataOf(known.index);
+                data.index = rdx;
+                code_.address(rax, data);
+                code_.calculate(compare, rax, cell(known.index), true);
+            } else {
+                code_.testByte(headOf(known.index), cell_null);
+            }
+            code_.jumpIf(not_equal, otherwise());
+        }
+        code_.jump(labels_[index_]);
+    }
 }
 
 // ---- ways out

@@ -24,14 +24,17 @@ inline constexpr uint32_t decimal_head = pointer_flags | static_cast<uint32_t>(t
 
 class Writer {
 public:
-    explicit Writer(const frames::RoutineCode& code);
+    // With an earlier one, it relies on what that has found out about the places where ways through the code meet.
+    explicit Writer(const frames::RoutineCode& code, const Writer* earlier = nullptr);
 
     // The code of the whole routine. It begins with the way in for calls, unless `takesCalls` is false.
-    const std::vector<uint8_t>& write();
+    void write();
+    const std::vector<uint8_t>& code() const { return code_.bytes(); }
     bool takesCalls() const { return takesCalls_; }
     // Where the code of an instruction begins, when the loop may come in there; else 0.
     uint32_t entryAt(uint32_t index) const { return entries_[index]; }
     bool isWritten(uint32_t index) const { return isWritten_[index]; }   // else the loop does it
+    bool isSound() const;   // what it relied on does hold on all ways
 
 private:
     // What is known of a register on the way through code that nothing else can enter.
@@ -47,10 +50,17 @@ private:
     bool writeFrame();
     void writeExits();
     void forgetAll();
+    void meet(uint32_t target);
+    void beginAt(uint32_t target);
+    void writeEntries();
     Label otherwise();   // the loop does the present instruction
     Label exitTo(Operation operation);
+    uint32_t targetOf(uint32_t index) const {
+        return index + static_cast<uint32_t>(start_[index].d / static_cast<int32_t>(sizeof(Instruction)));
+    }
     Label target() {
-        return labels_[index_ + static_cast<uint32_t>(at_->d / static_cast<int32_t>(sizeof(Instruction)))];
+        meet(targetOf(index_));
+        return labels_[targetOf(index_)];
     }
     void goTo(uint64_t place) {
         code_.constant64(rax, place);
@@ -152,6 +162,16 @@ private:
     std::vector<uint32_t> entries_;
     std::vector<bool> isWritten_;
     std::vector<Fact> facts_;
+    // What is known where ways meet, by instruction: the registers, and what holds on all ways to there.
+    struct Known {
+        uint32_t index;
+        Fact fact;
+    };
+    struct Meeting {
+        bool isReached = false;
+        std::vector<Known> known;
+    };
+    std::vector<Meeting> meetings_, expected_;
     int32_t held_ = -1;   // the register whose value eax has
     struct Exit {
         Label label;
