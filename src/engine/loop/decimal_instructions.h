@@ -78,7 +78,8 @@ inline bool roundDecimal(OB_DATA_NODE* r, const Instruction& i) {
 inline bool longToDecimal(OB_DATA_NODE* r, const Instruction& i) {
     const uint64_t word = load(r[i.b]);
     const int32_t value = registers::toInt(word);
-    return !(word & null_bit) && give(r, i, {static_cast<uint64_t>(std::abs(static_cast<int64_t>(value))), 0, value < 0});
+    return !(word & null_bit) &&
+           give(r, i, {static_cast<uint64_t>(std::abs(static_cast<int64_t>(value))), 0, value < 0});
 }
 
 // ---- the careful way

@@ -77,23 +77,23 @@ bool Writer::writeRemainder() {
 
 // ---- doubles
 //
-// A number is always in its register's data, and may be in a vector besides, from which the next instruction takes it.
+// A number is always in its register's data, and may be in a vector besides, from which the next instruction takes it. The
+// first variables have vectors of their own, where they stay also when ways meet. The others serve in turn.
 
-// A free one. What it had is forgotten.
 Vector Writer::newVector() {
-    lastVector_ = lastVector_ % xmm15 + 1;
-    Fact& had = facts_[numberIn_[lastVector_]];
-    if (had.vector == lastVector_) had.vector = 0;
+    lastVector_ = lastVector_ % (first_home - 1) + 1;
+    dropVector(lastVector_);
     return static_cast<Vector>(lastVector_);
 }
+void Writer::dropVector(uint8_t number) {   // it gets another value
+    Fact& had = facts_[numberIn_[number]];
+    if (had.vector == number) had.vector = 0;
+}
 void Writer::forgetNumbers() {
-    for (uint32_t i = 0; i < xmm15; ++i) newVector();
+    for (uint8_t i = 1; i <= xmm15; ++i) dropVector(i);
 }
 Vector Writer::numberOf(uint32_t index) {
-    if (vectorOf(index)) return vectorOf(index);
-    const Vector number = loadNumber(index);
-    holdNumber(index, number);
-    return number;
+    return vectorOf(index) ? vectorOf(index) : holdNumber(index, loadNumber(index));
 }
 Vector Writer::loadNumber(uint32_t index) {   // in a new one, to change it
     const Vector held = vectorOf(index), number = newVector();
@@ -104,16 +104,24 @@ Vector Writer::loadNumber(uint32_t index) {   // in a new one, to change it
         code_.load(number, dataOf(index));
     return number;
 }
-void Writer::holdNumber(uint32_t index, Vector number) {
+// A vector has the value of a register. Tells where it can be found from now on.
+Vector Writer::holdNumber(uint32_t index, Vector number) {
+    uint8_t home = first_home;
+    while (home <= xmm15 && numberIn_[home] && numberIn_[home] != index + 1) ++home;
+    if (index < routine_.variableCells && home <= xmm15) {
+        code_.move(static_cast<Vector>(home), number);
+        number = static_cast<Vector>(home);
+    }
     facts_[index + 1].vector = number;
     numberIn_[number] = index + 1;
+    return number;
 }
 // It becomes the value of a register.
-void Writer::keepNumber(uint32_t index, Vector number, uint32_t head) {
+Vector Writer::keepNumber(uint32_t index, Vector number, uint32_t head) {
     code_.store(dataOf(index), number);
     changed(index + 1);
     keepNumberHead(index, head);
-    holdNumber(index, number);
+    return holdNumber(index, number);
 }
 
 // Scripts calculate in extended precision, which is rounded once more to a double. The processor's newer registers give
@@ -122,8 +130,7 @@ void Writer::keepNumber(uint32_t index, Vector number, uint32_t head) {
 // which the loop tells.
 void Writer::calculateNumber(NumberCalculation what, uint32_t by, bool isConstant) {
     const Instruction& i = *at_;
-    const Correction correction{code_.label(), code_.label(), i.a, newVector()};
-    const Vector number = correction.number;
+    const Vector number = newVector();
     if (isConstant) code_.constant(rdx, by);
     const Memory other = isConstant ? Memory{rdx} : dataOf(by);
     code_.loadExtended(dataOf(i.b));
@@ -137,7 +144,7 @@ void Writer::calculateNumber(NumberCalculation what, uint32_t by, bool isConstan
         code_.calculate(what, number, vectorOf(by));
     else
         code_.calculate(what, number, other);
-    keepNumber(i.a, number);
+    const Correction correction{code_.label(), code_.label(), i.a, keepNumber(i.a, number)};
     code_.bitsOf(rax, number);
     held_ = -1;
     code_.calculate(compare, rax, extended_result, true);

@@ -22,12 +22,13 @@ Writer::Writer(const frames::RoutineCode& code, const Writer* earlier)
         if (isJump(translation_.operations[i])) isTarget_[targetOf(i)] = true;
     isTarget_[0] = true;
     expected_ = earlier ? earlier->meetings_ : std::vector<Meeting>(translation_.count + 1);
+    if (earlier) std::copy(earlier->numberIn_ + first_home, std::end(earlier->numberIn_), numberIn_ + first_home);
 }
 
 void Writer::write() {
     writeBeginning();
-    bool wasLeft = false;   // the instruction before: the loop comes back after it
-    bool hasEnded = false;  // and no way leads on from there
+    bool wasLeft = false;    // the instruction before: the loop comes back after it
+    bool hasEnded = false;   // and no way leads on from there
     for (index_ = 0; index_ < translation_.count; ++index_) {
         at_ = start_ + index_;
         operation_ = static_cast<Operation>(translation_.operations[index_]);
@@ -69,13 +70,19 @@ void Writer::meet(uint32_t target) {
     if (facts_.size() > most) return;
     if (!meeting.isReached) {
         meeting.isReached = true;
-        for (uint32_t i = 0; i < facts_.size(); ++i)
-            if (facts_[i].isValue) meeting.known.push_back({i, {facts_[i].numberHead, true}});
+        for (uint32_t i = 0; i < facts_.size(); ++i) {
+            Fact fact = facts_[i];
+            if (fact.vector < first_home) fact.vector = 0;
+            if (fact.isValue || fact.vector) meeting.known.push_back({i, fact});
+        }
         return;
     }
     std::erase_if(meeting.known, [this](Known& known) {
-        if (known.fact.numberHead != facts_[known.index].numberHead) known.fact.numberHead = 0;
-        return !facts_[known.index].isValue;
+        Fact &fact = known.fact, &other = facts_[known.index];
+        if (fact.numberHead != other.numberHead) fact.numberHead = 0;
+        if (fact.vector != other.vector) fact.vector = 0;
+        fact.isValue &= other.isValue;
+        return !fact.isValue && !fact.vector;
     });
 }
 void Writer::beginAt(uint32_t target) {
@@ -87,8 +94,9 @@ bool Writer::isSound() const {
         const std::vector<Known>& known = meetings_[i].known;
         for (const Known& one : expected_[i].known)
             if (std::none_of(known.begin(), known.end(), [&](const Known& other) {
-                    return other.index == one.index &&
-                           (!one.fact.numberHead || other.fact.numberHead == one.fact.numberHead);
+                    return other.index == one.index && other.fact.isValue >= one.fact.isValue &&
+                           (!one.fact.numberHead || other.fact.numberHead == one.fact.numberHead) &&
+                           (!one.fact.vector || other.fact.vector == one.fact.vector);
                 }))
                 return false;
     }
@@ -101,6 +109,8 @@ void Writer::writeEntries() {
         operation_ = static_cast<Operation>(translation_.operations[index_]);
         entries_[index_] = code_.size();
         for (const Known& known : expected_[index_].known) {
+            if (known.fact.vector) code_.load(static_cast<Vector>(known.fact.vector), cell(known.index));
+            if (!known.fact.isValue) continue;
             if (known.fact.numberHead) {
                 code_.constant64(rdx, static_cast<uint64_t>(known.fact.numberHead) << 32);
                 Memory data = dataOf(known.index);

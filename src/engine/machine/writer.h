@@ -34,7 +34,7 @@ public:
     // Where the code of an instruction begins, when the loop may come in there; else 0.
     uint32_t entryAt(uint32_t index) const { return entries_[index]; }
     bool isWritten(uint32_t index) const { return isWritten_[index]; }   // else the loop does it
-    bool isSound() const;   // what it relied on does hold on all ways
+    bool isSound() const;                                                // what it relied on does hold on all ways
 
 private:
     // What is known of a register on the way through code that nothing else can enter.
@@ -79,8 +79,10 @@ private:
     Vector vectorOf(uint32_t index) const { return static_cast<Vector>(facts_[index + 1].vector); }   // xmm0 for none
     Vector numberOf(uint32_t index);
     Vector loadNumber(uint32_t index);
-    void holdNumber(uint32_t index, Vector number);
-    void keepNumber(uint32_t index, Vector number, uint32_t head = static_cast<uint32_t>(registers::number_head >> 32));
+    void dropVector(uint8_t number);
+    Vector holdNumber(uint32_t index, Vector number);
+    Vector keepNumber(uint32_t index, Vector number,
+                      uint32_t head = static_cast<uint32_t>(registers::number_head >> 32));
     void calculateNumber(NumberCalculation what, uint32_t by, bool isConstant);
     void changeNumber(NumberCalculation what);
     void writeCorrections();
@@ -178,7 +180,8 @@ private:
         uint64_t place;
     };
     std::vector<Exit> exits_;
-    uint32_t numberIn_[xmm15 + 1] = {};   // by vector: whose value it had last
+    static constexpr uint8_t first_home = 8;   // of the vectors that variables have for themselves
+    uint32_t numberIn_[xmm15 + 1] = {};        // by vector: whose value it had last
     uint8_t lastVector_ = xmm0;
     struct Correction {
         Label label, back;
