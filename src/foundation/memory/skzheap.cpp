@@ -19,9 +19,11 @@
 #include "foundation/memory/heap/pool.h"
 #include "foundation/memory/heap/report.h"
 #include "foundation/memory/heap/tree.h"
+#include "platform/memory.h"
 
 namespace heap {
 
+LARGE_TABLE constinit std::atomic<bool> large_block_begins[1 << 20];
 constinit const KzHeapAllocInfo malloc_info{"void*", "malloc", "free", "skzheap", 0};
 
 namespace {

@@ -86,7 +86,7 @@ inline bool isDebug(const Block* block) {
 uint32_t sizeOf(Block* block);
 
 // By page: whether a large block without a debug part begins there.
-inline constinit std::atomic<bool> large_block_begins[1 << 20];
+extern std::atomic<bool> large_block_begins[1 << 20];
 
 // Of any address: the large part when a large block gives its user the bytes from there on, else null.
 inline LargePart* largePartAt(const void* address) {
