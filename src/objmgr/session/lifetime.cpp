@@ -241,8 +241,6 @@ void sessions::ob_end_run(obThis* session) {
     dropRoutines(session);
     if (!session->shares_groups) ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 0);
-    ob_class_hndl application;
-    if (session->mode != mode_deployed) ob_get_appl_info(session, &application);
 }
 
 // ---- the mode
