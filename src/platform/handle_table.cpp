@@ -26,6 +26,7 @@ struct alignas(64) Group {   // a cache line each
     HANDLE firstFree;        // the chain of those that were closed; 0 ends it
 };
 
+constinit Slot firstSlots[256];   // most programs need no more: they share pages with other variables
 LARGE_TABLE constinit Slot slots[slot_count];
 constinit Group groups[group_count];
 
@@ -34,7 +35,8 @@ bool isHandle(HANDLE handle) {
 }
 
 Slot& slotOf(HANDLE handle) {
-    return slots[handle - first_handle];
+    const auto index = static_cast<uint32_t>(handle - first_handle);
+    return index < std::size(firstSlots) ? firstSlots[index] : slots[index];
 }
 
 Group& groupOf(HANDLE handle) {

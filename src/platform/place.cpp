@@ -27,8 +27,7 @@ extern "C" __attribute__((visibility("hidden"))) void enterLibrary() {
         [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, text, sizeof text - 1);
         std::abort();
     }
-    // Every program touches many of these pages. One by one they would cost far more than all together.
+    // Every program touches most of these pages. One by one they would cost far more than all together.
     const uintptr_t firstPage = reinterpret_cast<uintptr_t>(__bss_start) & -uintptr_t{platform::systemPageSize()};
-    platform::makeReadable(__ehdr_start, firstPage - reinterpret_cast<uintptr_t>(__ehdr_start));
     platform::makePresent(reinterpret_cast<void*>(firstPage), variables_size);
 }
