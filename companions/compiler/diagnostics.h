@@ -26,6 +26,7 @@ struct Diagnostic {
 class Diagnostics {
 public:
     void report(const std::string& file, Position at, std::string message) {
+        ++faults_;
         // One place has one fault: what follows from it would only confuse.
         if (!found_.empty()) {
             const Diagnostic& last = found_.back();
@@ -35,11 +36,13 @@ public:
     }
 
     bool empty() const { return found_.empty(); }
+    size_t faults() const { return faults_; }   // ever reported, also those that were told before
     const std::vector<Diagnostic>& all() const { return found_; }
     void clear() { found_.clear(); }
 
 private:
     std::vector<Diagnostic> found_;
+    size_t faults_ = 0;
 };
 
 }   // namespace compiler

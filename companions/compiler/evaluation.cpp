@@ -36,7 +36,7 @@ void addVariables(GroupNames& names, const ob_routine& routine, Scope& scope) {
 int64_t evaluate(CompilerContext& compiler, const char* text, OB_DATA_NODE* result) {
     obThis* session = compiler.session;
     OB_GROUP* group = session->current_group;
-    const size_t before = compiler.diagnostics.all().size();
+    const size_t before = compiler.diagnostics.faults();
     if (!group || !session->current_routine) {
         compiler.diagnostics.report("", {}, "No script has stopped");
         return 0;
@@ -50,7 +50,7 @@ int64_t evaluate(CompilerContext& compiler, const char* text, OB_DATA_NODE* resu
     scope.hasObject = session->current_instance != nullptr;
     addVariables(names, *session->current_routine, scope);
     ValuePtr value = Checker(names, scope).check(*expression);
-    if (compiler.diagnostics.all().size() > before) return 0;
+    if (compiler.diagnostics.faults() > before) return 0;
 
     CodeWriter code(session);
     ValueCode(names, code, [](const ValueType&) -> ValuePtr { return nullptr; }).pushOwn(*value);

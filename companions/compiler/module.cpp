@@ -57,11 +57,11 @@ void setBuildState(OB_GROUP* group, OB_BUILD_STATE state) {
 }
 
 bool compileGroup(CompilerContext* compiler, OB_GROUP* group, const std::string& text, int32_t pass) {
-    const size_t before = compiler->diagnostics.all().size();
+    const size_t before = compiler->diagnostics.faults();
     const std::string name = sourceName(*group);
     SourceFile file = parseFile(text, name, compiler->diagnostics);
     // Code for a text that was not understood would only bring messages that follow from the first ones.
-    if (compiler->diagnostics.all().size() > before) return false;
+    if (compiler->diagnostics.faults() > before) return false;
 
     GroupNames names(compiler->session, group, name, compiler->diagnostics, pass == pass_types);
     addLifeEvents(file, names);
@@ -70,11 +70,11 @@ bool compileGroup(CompilerContext* compiler, OB_GROUP* group, const std::string&
     if (pass != pass_types)
         for (const Declarations::Body& body : declarations.bodies())
             RoutineCode(names, body.type, body.hasObject).compile(*body.routine, body.module);
-    if (compiler->diagnostics.all().size() > before) return false;
+    if (compiler->diagnostics.faults() > before) return false;
     declarations.finish();
     keepTexts(names, text, declarations);
     setBuildState(group, pass == pass_types ? build_partial : build_complete);
-    return compiler->diagnostics.all().size() == before;
+    return compiler->diagnostics.faults() == before;
 }
 
 }   // namespace

@@ -15,6 +15,7 @@ TEST(MessagesTest, TellPlaceAndCause) {
         {"long n\nlong N\nreturn Missing(n)\n",
          "n_test.sru:5: the variable N is declared in line 4 already\n"
          "n_test.sru:6: the function Missing is unknown\n"},
+        {"return --1\n", "n_test.sru:4: expected a value, found '--'\n"},
         {"blob(3) b[2]\nreturn 1\n", "n_test.sru:4: the blobs of an array have no fixed length\n"},
     };
     for (const auto& [body, messages] : cases) {
