@@ -105,6 +105,11 @@ const Script scripts[] = {
     {"functions on texts", "return Upper(Trim(\"  ab \")) + Lower(\"C\")", "ABc"},
     {"numbers are shown by a format", "long n = 7\n return String(n, \"000\") + String(1234.5, \" #,##0.00\")",
      "007 1,234.50"},
+    {"characters and texts that are made of them",
+     "long n = 65\n char c\n string s\n c = Char(n)\n s = c + Char(\"xyz\") + Space(2) + Fill(\"abc\", 7) + Fill(\"\", "
+     "3)"
+     "\n SetNull(n)\n if IsNull(Char(n)) and IsNull(Space(n)) then s += Space(-1) + \"!\"\n return s",
+     "Ax  abcabca!"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
     {"whole parts beyond 16 bits", "return Int(70000.5) + Int(-2.5) + Int(5000000000.5)", "5.00007e+09"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},

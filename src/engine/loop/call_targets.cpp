@@ -98,11 +98,17 @@ frames::RoutineCode* findDisplaced(CallSite& site, uint32_t type) {
 }
 
 frames::RoutineCode* remember(CallSite& site, uint32_t way, uint32_t type, frames::RoutineCode* code) {
-    if (!code || code->shape != site.shape || code->shape == frames::no_shape) return nullptr;
     const uint32_t generation = frames::codeGeneration;
     if (site.generation != generation) {
         std::fill_n(site.found, CallSite::ways, 0);
         std::fill_n(site.displaced, CallSite::ways, 0);
+        site.outside = 0;
+    }
+    if (!code || code->shape != site.shape || code->shape == frames::no_shape) {
+        if (!type) return nullptr;
+        site.outside = type;
+        __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
+        return nullptr;
     }
     if (site.found[way]) keepDisplaced(site, site.found[way]);
     site.found[way] = type | static_cast<uint64_t>(nearAddress(code)) << 32;
@@ -145,6 +151,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
                                              const Instruction* call) {
     auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     if (session->interpreter->watched || !type) return nullptr;
+    if (site.outside == nearAddress(type) && site.generation == frames::codeGeneration) return nullptr;
     if (frames::RoutineCode* code = findDisplaced(site, nearAddress(type))) return code;
     const ob_vtable_id row = currentRow(session, registers, type, call);
     // Events get what their descendants declare; those of the application also end it.

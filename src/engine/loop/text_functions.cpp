@@ -15,6 +15,8 @@
 
 #define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
 FUNCTION(fnAsc);
+FUNCTION(fnChar);
+FUNCTION(fnFill);
 FUNCTION(fnInteger);
 FUNCTION(fnLeft);
 FUNCTION(fnLeftTrim);
@@ -227,6 +229,23 @@ std::string_view replaced(Call& call) {
     return {made, length};
 }
 
+std::string_view spaces(Call& call) {
+    const auto length = static_cast<size_t>(std::max(call.number(0), 0));
+    char* made = call.make(length);
+    if (!made) return {};
+    return {static_cast<char*>(memset(made, ' ', length)), length};
+}
+
+std::string_view filled(Call& call) {
+    const std::string_view pattern = call.text(0);
+    const size_t length = pattern.empty() ? 0 : static_cast<size_t>(std::max(call.number(1), 0));
+    char* made = call.make(length);
+    if (!made) return {};
+    for (size_t at = 0; at < length; at += pattern.size())
+        memcpy(made + at, pattern.data(), std::min(pattern.size(), length - at));
+    return {made, length};
+}
+
 // Whole numbers, booleans and texts, as they are shown without a format.
 std::string_view shown(Call& call) {
     const uint64_t cell = call.argument(0);
@@ -267,6 +286,12 @@ uint64_t code(Call& call) {
     return int_head | (call.isNull() ? 0xFFFF : static_cast<uint8_t>(*text.data()));
 }
 
+uint64_t character(Call& call) {
+    const uint64_t cell = call.argument(0);
+    if (cell >> 48 != type_long && cell >> 48 != type_integer) call.isNotMine();
+    return headWord(short_flags, type_character) | (call.isNull() ? 0 : static_cast<uint8_t>(cell));
+}
+
 // Of a few digits alone.
 int32_t wholeNumber(Call& call) {
     constexpr size_t most = 9;
@@ -295,6 +320,8 @@ struct Row {
 };
 constexpr Row rows[] = {
     {fnAsc, giveNumber<code>, false},
+    {fnChar, giveNumber<character>, false},
+    {fnFill, giveText<filled>, true},
     {fnInteger, giveNumber<toInteger>, false},
     {fnLeft, giveText<left>, true},
     {fnLeftTrim, giveText<trimmed<true, false>>, true},
@@ -306,6 +333,7 @@ constexpr Row rows[] = {
     {fnReplace, giveText<replaced>, true},
     {fnRight, giveText<right>, true},
     {fnRightTrim, giveText<trimmed<false, true>>, true},
+    {fnSpace, giveText<spaces>, true},
     {fnString, giveText<shown>, true},
     {fnTrim, giveText<trimmed<true, true>>, true},
     {fnUpper, giveText<inOtherCase<'a', ot_ansi_upper>>, true},

@@ -5,6 +5,9 @@
 // placeholders takes one digit. Which it is shows before the section is compiled.
 
 #include <algorithm>
+#include <cstring>
+#include <memory>
+#include <new>
 #include <string_view>
 #include <utility>
 
@@ -238,9 +241,34 @@ private:
     bool behindPoint_ = false;
 };
 
+// A mask that was compiled lately: programs use a few of them over and over.
+struct KnownMask {
+    const LocaleSettings* settings;   // as they were; null for no mask
+    char mask[24], compiled[104];
+};
+constexpr size_t most_known = 8;
+thread_local std::unique_ptr<KnownMask[]> knownMasks;   // apart: a library has little room for data of threads
+
 }   // namespace
 
 int32_t shformatCmplNumericMask(char* compiled, const char* mask, uint32_t size) {
-    std::string_view text(mask ? mask : "");
-    return NumberMaskCompiler(compiled, size, text.substr(0, longest_mask)).compile();
+    const std::string_view text = std::string_view(mask ? mask : "").substr(0, longest_mask);
+    const LocaleSettings* settings = &localeSettings();
+    if (!knownMasks) knownMasks.reset(new (std::nothrow) KnownMask[most_known]{});
+    if (!knownMasks) return NumberMaskCompiler(compiled, size, text).compile();
+    KnownMask& known = knownMasks[text.size() % most_known];
+    if (known.settings == settings && text == known.mask) {
+        const size_t length = std::strlen(known.compiled) + 1;
+        if (length <= size) {
+            std::memcpy(compiled, known.compiled, length);
+            return mask_valid;
+        }
+    }
+    const int32_t fault = NumberMaskCompiler(compiled, size, text).compile();
+    if (fault == mask_valid && text.size() < sizeof known.mask && std::strlen(compiled) < sizeof known.compiled) {
+        known.settings = settings;
+        known.mask[text.copy(known.mask, text.size())] = 0;
+        std::strcpy(known.compiled, compiled);
+    }
+    return fault;
 }
