@@ -171,6 +171,7 @@ void freeTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comp
 bool joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 bool appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append);
 bool ownText(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from);
+bool takeText(obThis* session, OB_DATA_NODE& entry, OB_DATA_NODE& variable);
 bool assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place);
 
 // ---- built-in functions (system_calls.cpp, text_functions.cpp)

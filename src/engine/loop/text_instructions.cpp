@@ -109,6 +109,14 @@ bool interpreter::ownText(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NO
     return copy || word & null_bit;
 }
 
+bool interpreter::takeText(obThis* session, OB_DATA_NODE& entry, OB_DATA_NODE& variable) {
+    char* block = blockOf(variable);
+    if (!block) return ownText(session, entry, variable);
+    store(entry, text_head | nearAddress(block));
+    setWord(variable, null_bit, nullptr);
+    return true;
+}
+
 bool interpreter::assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place) {
     if (!value.isNull() && liesBehind(value))
         return setText(session, variable, value.text.get(), static_cast<Place>(place));

@@ -322,6 +322,8 @@ void Translator::returnValue() {
     } else {
         const size_t index = stack_.size() - 1;
         Value& value = top();
+        if (value.isCopied && value.kind == in_local && isText(value.a))
+            value = {.made = emit(do_takeText, entry(index), value.a)};
         const bool isReal = value.kind == in_local && routine_.initial[value.a].type == type_real;
         const bool isTaken = value.isLent && !hasTries_;
         if (isTaken) {
