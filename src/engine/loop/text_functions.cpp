@@ -104,8 +104,9 @@ private:
 
 void freeTemporary(obThis* session, OB_DATA_NODE* registers, const SystemSite& site) {
     for (uint32_t i = 0; i < site.count; ++i) {
+        if (!(site.temporary >> i & 1)) continue;
         OB_DATA_NODE& cell = registers[site.at[i]];
-        if (!(site.temporary >> i & 1) || liesBehind(cell) || cell.isNull() || !cell.value) continue;
+        if (cell.style() != ptr_style || liesBehind(cell) || cell.isNull() || !cell.value) continue;
         enterFrame(session, registers, site.at[i]);
         ot_free_val_ptr(session, &cell);
     }
