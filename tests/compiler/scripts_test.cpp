@@ -114,6 +114,21 @@ const Script scripts[] = {
      "\n SetNull(n)\n if IsNull(Char(n)) and IsNull(Space(n)) then s += Space(-1) + \"!\"\n return s",
      "Ax  abcabca!"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
+    {"quotients of whole numbers",
+     "long a = -7, b, c, d = 70000\n b = a / 2\n c = Int(a / 2)\n integer e = a / 2\n"
+     " return b * 1000 + c * 100 + Int(d / 3) + e",
+     "19930"},
+    {"whole numbers without a sign",
+     "ulong u = 4000000000, v = 5\n long n\n if u > v and not u < v then n = 1\n u = u * 3 + 7\n u--\n u += v\n"
+     " v = Int(u / 4)\n return Mod(u, 1000) * 10 + n + Mod(v, 100)",
+     "4245"},
+    {"whole numbers of 16 bits",
+     "integer a[2]\n n_other o\n o = create n_other\n a[1] = 32767\n a[1]++\n a[1] += 2\n o.Short = 5\n o.Short--\n"
+     " o.Short -= a[1]\n return String(a[1]) + String(o.Short)",
+     "-32766-32766"},
+    {"remainders of fractions and of large numbers", "double d = 5000000000\n return Mod(d, 7) + Mod(-7.5, 2)", "0.5"},
+    {"shared variables of several types",
+     "n_other a, b\n a = create n_other\n b = create n_other\n a.Gather(1.5)\n return b.Gather(2)", "3.52xx"},
     {"whole parts beyond 16 bits", "return Int(70000.5) + Int(-2.5) + Int(5000000000.5)", "5.00007e+09"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},
     {"an array as an argument", "long a[] = {4, 5}\n Grow(a)\n return Sum(a)", "15"},
@@ -222,8 +237,10 @@ TEST(CompilerTest, ScriptsDoWhatTheyState) {
     Compiled application({
         {"n_test.sru", className()},
         {"n_other.sru",
-         "global type n_other from NonVisualObject\n long Value\nend type\n"
-         "shared variables\n long Count\nend variables\n"
+         "global type n_other from NonVisualObject\n long Value\n integer Short\nend type\n"
+         "shared variables\n long Count\n double Sum\n long All[]\n string Text\nend variables\n"
+         "public function string Gather (double d)\n Sum += d\n All[UpperBound(All) + 1] = 4\n Text += \"x\"\n"
+         " return String(Sum) + String(UpperBound(All)) + Text\nend function\n"
          "public function long Twice ()\n return Value * 2\nend function\n"
          "public function long Note ()\n Count++\n return Count\nend function\n"
          "public function string Sized (e_size size)\n if size = small then return \"small \"\n return \"large \"\n"

@@ -297,6 +297,25 @@ int32_t interpreter::accessArgument(obThis* session, OB_DATA_NODE* registers, co
     return way.result();
 }
 
+// The handler that pushes the address tells where the variable lies.
+int32_t interpreter::accessVariable(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    auto& site = *nearPointer<VariableSite>(static_cast<uint32_t>(instruction->c));
+    const uint32_t generation = frames::codeGeneration;
+    const uint16_t opcode = *site.words;
+    const bool isShared = opcode == SM_PUSH_SHARED_VAR || opcode == SM_PUSH_SHARED_VAR_LV ||
+                          opcode == SM_PUSH_SHARED_VAR_DOUBLE || opcode == SM_PUSH_SHARED_VAR_DEC;
+    const uint16_t address[] = {isShared ? uint16_t{SM_PUSH_SHARED_VAR_LV} : uint16_t{SM_PUSH_SHARED_GLOBREF_LV},
+                                site.words[1]};
+    LongWay way(session, registers, instruction, instruction->a);
+    if (!way.run(address)) return way.result();
+    const EXPR_STACK_NODE place = expression::pop(session);
+    site.group = place.group;
+    site.found = nearAddress(session->interpreter) | static_cast<uint64_t>(place.value.value) << 32;
+    __atomic_store_n(&site.generation, session->mode == mode_compiling ? 0 : generation, __ATOMIC_RELEASE);
+    way.run(site.words);
+    return way.result();
+}
+
 // ---- after a failure
 
 namespace {

@@ -91,6 +91,18 @@ struct AccessSite {
     uint16_t base = 0;                  // a free entry, and all after it
     uint16_t hasConstant = 0;
 };
+
+// A shared or global variable. Each session has a cell of its own: the one that was asked for last is remembered.
+struct VariableSite {
+    uint64_t found = 0;   // the session's interpreter state, and above it the cell; in one word, since threads share it
+    uint32_t generation = 0;        // as of a CallSite
+    uint32_t group = 0;             // in which its type is valid
+    Near<const uint16_t> words{};   // of the opcode that pushes it
+    uint32_t unused = 0;
+};
+
+enum Rounding : int32_t { rounds_down = 1, rounds_up = 2 };   // as the processor knows them
+
 inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routine runs, and for a constant
 
 // A call of a built-in function, or an opcode that does the same.
@@ -162,6 +174,7 @@ void endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, co
 int32_t runAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Do the access by its handlers. 1, or 0 when it fails.
 int32_t accessArgument(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+int32_t accessVariable(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);

@@ -19,6 +19,7 @@ inline constexpr uint64_t headWord(uint16_t flags, uint16_t type) {
     return static_cast<uint64_t>(flags | static_cast<uint32_t>(type) << 16) << 32;
 }
 inline constexpr uint64_t long_head = headWord(long_flags, type_long), int_head = headWord(short_flags, type_integer),
+                          ulong_head = headWord(long_flags, type_unsignedlong),
                           boolean_head = headWord(short_flags, type_boolean),
                           number_head = headWord(pointer_flags, type_double);
 inline constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, std::numeric_limits<double>::max());

@@ -88,6 +88,11 @@ Outcome runInstructions(obThis* session) {
                        (W(ip->b) & (null_bit | static_cast<uint32_t>(ip->c))));
         NEXT;
     }
+    OP(convertWord) {   // null counts as zero from now on
+        const uint64_t x = W(ip->b), head = static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32;
+        SET(ip->a, head | (x & null_bit ? null_bit : low(x) & static_cast<uint32_t>(ip->c)));
+        NEXT;
+    }
     OP(push) {
         SET(ip->a, W(ip->b));
         TAG(r, ip->a, static_cast<uint32_t>(ip->c));
@@ -426,6 +431,10 @@ argument:
     result = accessArgument(session, r, ip);
     if (result != 1 || session->exception || session->halt) goto settle;
     NEXT;
+variable:
+    result = accessVariable(session, r, ip);
+    if (result != 1 || session->exception || session->halt) goto settle;
+    NEXT;
 through:
     result = accessThrough(session, r, ip);
     if (result != 1 || session->exception || session->halt) goto settle;
@@ -474,6 +483,8 @@ raise : {
         const uint64_t x = W(failed->b), y = operation == do_divideNumber ? W(failed->c) : 0;
         if (operation == do_remainderLong)
             SET(failed->a, long_head | low(x));
+        else if (operation == do_remainderNumber)
+            storeNumber(&r[failed->a], 0, countedNumber(r, failed->b));
         else
             storeNumber(&r[failed->a], NULL_OF(x, y), 0);
     }

@@ -17,6 +17,18 @@ void Translator::step() {
     case SM_PUSH_LOCAL_ARGREF: return argument(do_argument, cell);
     case SM_PUSH_LOCAL_ARGREF_DOUBLE: return argument(do_argumentNumber, number);
     case SM_PUSH_LOCAL_ARGREF_DEC: return argument(do_argumentDecimal, decimal);
+    case SM_PUSH_SHARED_VAR:
+    case SM_PUSH_LOCAL_GLOBREF:
+    case SM_PUSH_SHARED_GLOBREF: return variable(do_getVariable, cell);
+    case SM_PUSH_SHARED_VAR_DOUBLE:
+    case SM_PUSH_LOCAL_GLOBREF_DOUBLE:
+    case SM_PUSH_SHARED_GLOBREF_DOUBLE: return variable(do_getVariableNumber, number);
+    case SM_PUSH_SHARED_VAR_DEC:
+    case SM_PUSH_LOCAL_GLOBREF_DEC:
+    case SM_PUSH_SHARED_GLOBREF_DEC: return variable(do_getVariableDecimal, decimal);
+    case SM_PUSH_SHARED_VAR_LV:
+    case SM_PUSH_LOCAL_GLOBREF_LV:
+    case SM_PUSH_SHARED_GLOBREF_LV: return variable(do_variablePlace, cell);
     case SM_PUSH_THIS: return push({.kind = self});
     case SM_PUSH_CONST_REF:
         return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .tag = routine_.group->id});
@@ -37,8 +49,12 @@ void Translator::step() {
         if (!item()) handler();
         return;
     case SM_ARRAY_BOUND_INFO: return dimension();
-    case SM_UPPERBOUND: return light(words_[1] == 2 ? 2 : 1, cell);
+    case SM_UPPERBOUND:
+        if (words_[1] == 2) return light(2, cell);
+        return apply(do_upperBound);
     case SM_PUSH_CONST_LONG: return constantLong(static_cast<int32_t>(wide(1)));
+    case SM_PUSH_CONST_ULONG:
+        return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .head = ulong_head});
     case SM_PUSH_CONST_INT: return push({.kind = constant, .value = words_[1], .head = int_head});
     case SM_PUSH_CONST_BOOL: return push({.kind = constant, .value = words_[1], .head = boolean_head});
     case SM_PUSH_CONST_DOUBLE: {
@@ -55,6 +71,9 @@ void Translator::step() {
     case SM_SUB_LONG: return calculate(do_subtractLong, do_addLongK);
     case SM_MULT_LONG: return calculate(do_multiplyLong, do_multiplyLongK);
     case SM_MOD_LONG: return remainder();
+    case SM_ADD_ULONG: return calculateUlong(do_addLong, do_addLongK);
+    case SM_SUB_ULONG: return calculateUlong(do_subtractLong, do_addLongK);
+    case SM_MULT_ULONG: return calculateUlong(do_multiplyLong, do_multiplyLongK);
     case SM_ADD_INT: return calculate(do_addInt, do_addIntK, true);
     case SM_SUB_INT: return calculate(do_subtractInt, do_addIntK, true);
     case SM_MULT_INT: return calculate(do_multiplyInt, 0, true);
@@ -73,14 +92,23 @@ void Translator::step() {
         return convert(do_intToLong, cell);
     case SM_CNV_LONG_TO_DOUBLE: return convert(do_longToNumber, number);
     case SM_CNV_INT_TO_DOUBLE: return convert(do_intToNumber, number);
-    case SM_CNV_DOUBLE_TO_LONG: return convert(do_numberToLong, cell);
+    case SM_CNV_DOUBLE_TO_INT: return convertToWhole(int_head);
+    case SM_CNV_DOUBLE_TO_LONG: return convertToWhole(long_head);
+    case SM_CNV_DOUBLE_TO_ULONG: return convertToWhole(ulong_head);
+    case SM_CNV_ULONG_TO_DOUBLE: return convert(do_ulongToNumber, number);
 
+    case SM_EQ_ULONG:
     case SM_EQ_LONG: return compare(do_notLongEQ);
+    case SM_NE_ULONG:
     case SM_NE_LONG: return compare(do_notLongNE);
     case SM_LT_LONG: return compare(do_notLongLT);
     case SM_LE_LONG: return compare(do_notLongLE);
     case SM_GT_LONG: return compare(do_notLongGT);
     case SM_GE_LONG: return compare(do_notLongGE);
+    case SM_LT_ULONG: return compareUlong(do_notLongLT);
+    case SM_LE_ULONG: return compareUlong(do_notLongLE);
+    case SM_GT_ULONG: return compareUlong(do_notLongGT);
+    case SM_GE_ULONG: return compareUlong(do_notLongGE);
     case SM_EQ_INT:
     case SM_EQ_BOOL:
     case SM_EQ_CHAR:
@@ -109,11 +137,7 @@ void Translator::step() {
     case SM_OR:
         if (!jumpOnBoth(opcode == SM_OR)) calculate(opcode == SM_OR ? do_logicalOr : do_logicalAnd, 0);
         return;
-    case SM_NOT: {
-        const uint16_t from = read(stack_.size() - 1);
-        pop();
-        return result(do_logicalNot, from, 0);
-    }
+    case SM_NOT: return apply(do_logicalNot);
 
     case SM_JUMP:
         jump(words_[1]);
@@ -136,25 +160,41 @@ void Translator::step() {
     case SM_ASSIGN_DOUBLE: return assignNumber();
     case SM_INCR_LONG:
     case SM_DECR_LONG:
-        if (storeField(do_changeFieldK, opcode == SM_INCR_LONG ? 1 : UINT32_MAX)) return;
+    case SM_INCR_ULONG:
+    case SM_DECR_ULONG: {
+        const int32_t by = opcode == SM_INCR_LONG || opcode == SM_INCR_ULONG ? 1 : -1;
+        if (storeField(do_changeFieldK, static_cast<uint32_t>(by))) return;
         if (!words_[1] && top().isItem) {
-            emit(do_changeThroughK, entry(stack_.size() - 1), 0, opcode == SM_INCR_LONG ? 1 : -1);
+            emit(do_changeThroughK, entry(stack_.size() - 1), 0, by);
             pop();
             return;
         }
-        if (words_[1] || !isPlace(top()) || !isOf(top().a, long_head)) return handler();
-        return change(0, do_addLongK, {.kind = constant, .value = opcode == SM_INCR_LONG ? 1 : -1}, false);
+        if (words_[1] || !isPlace(top())) return handler();
+        if (isOf(top().a, ulong_head)) return changeUlong(1, {.kind = constant, .value = by});
+        if (!isOf(top().a, long_head)) return handler();
+        return change(0, do_addLongK, {.kind = constant, .value = by}, false);
+    }
     case SM_INCR_INT:
     case SM_DECR_INT:
+        if (words_[1] ? words_[1] == 2 && top().kind == field : top().isItem) {
+            push({.kind = constant, .value = 1, .head = int_head});
+            const int32_t how = opcode == SM_INCR_INT ? 2 : -2;
+            if (!storeField(do_changeField, static_cast<uint32_t>(how))) changeItem(how);
+            return;
+        }
         if (words_[1] || !isPlace(top()) || !isOf(top().a, int_head)) return handler();
         return change(0, do_addIntK, {.kind = constant, .value = opcode == SM_INCR_INT ? 1 : -1}, true);
     case SM_ADDASSIGN_LONG:
     case SM_SUBASSIGN_LONG:
-    case SM_MULTASSIGN_LONG: {
-        if (opcode != SM_MULTASSIGN_LONG) {
-            const int32_t sign = opcode == SM_ADDASSIGN_LONG ? 1 : -1;
-            if (storeField(do_changeField, static_cast<uint32_t>(sign)) || changeItem(sign)) return;
-        }
+    case SM_MULTASSIGN_LONG:
+    case SM_ADDASSIGN_ULONG:
+    case SM_SUBASSIGN_ULONG: {
+        const int32_t sign = opcode == SM_ADDASSIGN_LONG || opcode == SM_ADDASSIGN_ULONG ? 1 : -1;
+        if (opcode != SM_MULTASSIGN_LONG &&
+            (storeField(do_changeField, static_cast<uint32_t>(sign)) || changeItem(sign)))
+            return;
+        if (!words_[1] && isPlace(top(2)) && isOf(top(2).a, ulong_head) && top().form == cell)
+            return changeUlong(sign, pop());
         if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, long_head) || top().form != cell) return handler();
         Value value = pop();
         if (opcode == SM_ADDASSIGN_LONG) return change(do_addLong, do_addLongK, value, false);
@@ -162,6 +202,15 @@ void Translator::step() {
         if (value.kind != constant) return change(do_subtractLong, 0, value, false);
         value.value = static_cast<int32_t>(0u - static_cast<uint32_t>(value.value));
         return change(0, do_addLongK, value, false);
+    }
+
+    case SM_ADDASSIGN_INT:
+    case SM_SUBASSIGN_INT: {
+        const bool adds = opcode == SM_ADDASSIGN_INT;
+        const int32_t how = adds ? 2 : -2;
+        if (storeField(do_changeField, static_cast<uint32_t>(how)) || changeItem(how)) return;
+        if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, int_head) || top().form != cell) return handler();
+        return change(adds ? do_addInt : do_subtractInt, 0, pop(), true);
     }
 
     case SM_ADDASSIGN_DOUBLE: return changeNumber(do_addToNumber);
@@ -263,14 +312,24 @@ void Translator::step() {
     case SM_TRIM:
     case SM_LEFTTRIM:
     case SM_RIGHTTRIM: return ofText();
-    case SM_LEN_BINARY:
+    case SM_LEN_BINARY: return light(1, cell);
     case SM_ISNULL:
-    case SM_ISVALID:
-    case SM_ABS_LONG: return light(1, cell);
+        top().isCopied = false;   // its text isn't needed
+        return apply(do_isNull);
+    case SM_ISVALID: return apply(do_isValid);
+    case SM_ABS_LONG: return apply(do_absoluteLong);
     case SM_SQRT: return ofNumber(do_squareRoot);
     case SM_ABS_DOUBLE: return ofNumber(do_absoluteNumber);
-    case SM_NEGATE_DOUBLE: return ofNumber(do_negateNumber);
-    case SM_CEILING:
+    case SM_NEGATE_DOUBLE:
+        // The compiler rounds down by rounding the negated number up.
+        if (next_ + 1 < length_ && code_[next_] == SM_CEILING && code_[next_ + 1] == SM_NEGATE_DOUBLE &&
+            !isTarget_[next_] && !isTarget_[next_ + 1]) {
+            next_ += 2;
+            behind_ = next_ * 2;
+            return ofNumber(do_roundNumber, rounds_down);
+        }
+        return ofNumber(do_negateNumber);
+    case SM_CEILING: return ofNumber(do_roundNumber, rounds_up);
     case SM_COS:
     case SM_SIN:
     case SM_EXP:
@@ -278,7 +337,19 @@ void Translator::step() {
     case SM_TAN:
     case SM_LOG:
     case SM_LOGTEN: return alone(1, number);
-    case SM_MOD_DOUBLE:
+    case SM_MOD_ULONG:   // doubles hold such numbers exactly
+        if (top().kind == constant && top().value) {
+            const int32_t divisor = pop().value;
+            return apply(do_remainderUlongK, divisor);
+        }
+        for (size_t i = stack_.size() - 2; i < stack_.size(); ++i) {
+            const uint16_t from = read(i);
+            stack_[i] = {.form = number, .made = emit(do_ulongToNumber, entry(i), from)};
+        }
+        calculateNumber(do_remainderNumber);
+        apply(do_numberToLong);
+        return apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
+    case SM_MOD_DOUBLE: return calculateNumber(do_remainderNumber);
     case SM_POWER_DOUBLE: return alone(2, number);
     case SM_MOD_DEC:
     case SM_POWER_DEC: return alone(2, decimal);
@@ -288,8 +359,8 @@ void Translator::step() {
     case SM_MAX_DEC: return light(2, decimal);
     case SM_NEGATE_LONG:
     case SM_NEGATE_INT: return light(1, cell);
-    case SM_MIN_LONG:
-    case SM_MAX_LONG: return light(2, cell);
+    case SM_MIN_LONG: return calculate(do_leastLong, 0);
+    case SM_MAX_LONG: return calculate(do_greatestLong, 0);
     case SM_MIN_DOUBLE:
     case SM_MAX_DOUBLE: return light(2, number);
     case SM_ADD_DEC: return calculateDecimal(do_addDecimal);
@@ -333,13 +404,21 @@ void Translator::step() {
     case SM_CNV_FLOAT_TO_DOUBLE:
         if (words_[1] != 1) return handler();
         return light(1, number);
+    case SM_CNV_INT_TO_ULONG:
+        if (words_[1] != 1 || top().form != cell) return handler();
+        apply(do_intToLong);
+        return apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
+    case SM_CNV_LONG_TO_INT:
+    case SM_CNV_LONG_TO_ULONG:
+    case SM_CNV_ULONG_TO_LONG:
+        if (words_[1] != 1 || top().form != cell) return handler();
+        return apply(do_convertWord, opcode == SM_CNV_LONG_TO_INT ? 0xFFFF : -1,
+                     static_cast<int32_t>(opcode == SM_CNV_LONG_TO_INT     ? int_head
+                                          : opcode == SM_CNV_LONG_TO_ULONG ? ulong_head
+                                                                           : long_head));
     case SM_CNV_DEC_TO_LONG:
     case SM_CNV_DEC_TO_INT:
-    case SM_CNV_LONG_TO_INT:
-    case SM_CNV_DOUBLE_TO_INT:
     case SM_CNV_DOUBLE_TO_FLOAT:
-    case SM_CNV_LONG_TO_ULONG:
-    case SM_CNV_INT_TO_ULONG:
     case SM_CNV_CHAR_TO_STRING:
         if (words_[1] != 1) return handler();
         return light(1, cell);

@@ -99,6 +99,15 @@ bool Translator::assignStructure() {
     return true;
 }
 
+// ---- shared and global variables
+
+void Translator::variable(int operation, Form form) {
+    VariableSite site;
+    site.words = words_;
+    emit(operation, entry(stack_.size()), 0, keepRecord(site));
+    push({.form = form, .isWhole = form == cell, .isItem = operation == do_variablePlace});
+}
+
 // ---- items of arrays
 
 // The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.
@@ -157,11 +166,8 @@ void Translator::dimension() {
     const uint16_t subscript = read(stack_.size() - 1);
     const int32_t partial = operands == 2 ? read(first) : -1;
     const Dimension dimension{lower, upper, opcode::wideOperand(calculation, 1), isItem};
-    uint64_t words[2];
-    memcpy(words, &dimension, sizeof words);
     for (size_t i = 0; i < operands; ++i) pop();
-    result(do_dimension, subscript, static_cast<int32_t>(constants_.size()), partial);
-    constants_.insert(constants_.end(), words, words + 2);
+    result(do_dimension, subscript, keepRecord(dimension), partial);
     if (isItem) item(false);
 }
 
@@ -193,15 +199,15 @@ bool Translator::storeItem(uint32_t mask) {
     return true;
 }
 
-// Adds the value on top to a long.
-bool Translator::changeItem(int32_t sign) {
+// Adds the value on top to a whole number. `how` is that of `changeThrough`.
+bool Translator::changeItem(int32_t how) {
     if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
     const size_t index = stack_.size() - 2;
-    if (top().kind == constant) {
-        emit(do_changeThroughK, entry(index), 0, sign * top().value);
+    if (top().kind == constant && how % 2) {
+        emit(do_changeThroughK, entry(index), 0, how * top().value);
     } else {
         const uint16_t from = read(index + 1);
-        emit(do_changeThrough, entry(index), from, sign);
+        emit(do_changeThrough, entry(index), from, how);
     }
     pop(), pop();
     return true;

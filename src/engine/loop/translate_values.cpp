@@ -158,7 +158,10 @@ void Translator::assign(uint32_t mask) {
     const uint32_t go = isLast(value) && value.kind == in_place ? out_[value.made].go : uint32_t{operation_count};
     const bool isLong = go >= do_addLong && go <= do_remainderLongK, isInt = go >= do_addInt && go <= do_multiplyInt;
     constexpr uint32_t produced = cell_produced;
-    if ((isLong && (head | produced) == long_head) || (isInt && (head | produced) == int_head)) {
+    const bool isConverted = go == do_convertWord && (head | produced) == static_cast<uint32_t>(out_[value.made].d);
+    const bool isUlong = (go == do_divideUlongK || go == do_remainderUlongK) && (head | produced) == ulong_head;
+    if (isConverted || isUlong || (isLong && (head | produced) == long_head) ||
+        (isInt && (head | produced) == int_head)) {
         out_[value.made].a = local;
         return;
     }
@@ -232,6 +235,12 @@ void Translator::calculate(int withRegister, int withConstant, bool isInt) {
     result(withRegister, left, right);
 }
 
+// Instead of dividing, multiplies by 2^(31+l) / divisor and drops as many bits.
+static int32_t factorOf(uint32_t divisor) {
+    const uint32_t bits = 32 - static_cast<uint32_t>(__builtin_clz(divisor - 1));
+    return static_cast<int32_t>((uint64_t{1} << (31 + bits)) / divisor + 1);
+}
+
 void Translator::remainder() {
     if (top().kind != constant || top().value < 2) {
         needObjects();
@@ -239,21 +248,18 @@ void Translator::remainder() {
         pop(), pop();
         return result(do_remainderLong, left, right);
     }
-    // Instead of dividing, multiplies by 2^(31+l) / divisor and drops as many bits.
-    const auto divisor = static_cast<uint32_t>(top().value);
-    const uint32_t bits = 32 - static_cast<uint32_t>(__builtin_clz(divisor - 1));
-    const auto factor = static_cast<uint32_t>((uint64_t{1} << (31 + bits)) / divisor + 1);
+    const int32_t divisor = top().value;
     const uint16_t left = read(stack_.size() - 2);
     pop(), pop();
-    result(do_remainderLongK, left, static_cast<int32_t>(divisor), static_cast<int32_t>(factor));
+    result(do_remainderLongK, left, divisor, factorOf(static_cast<uint32_t>(divisor)));
 }
 
 void Translator::calculateNumber(int operation) {
     if (top().form != number || top(2).form != number) return handler();
     const bool isByConstant = top().kind == constant && constants_[static_cast<size_t>(top().value)] << 1;
-    if (operation == do_divideNumber && !isByConstant) needObjects();
+    if ((operation == do_divideNumber || operation == do_remainderNumber) && !isByConstant) needObjects();
     const uint16_t left = read(stack_.size() - 2);
-    if (top().kind == constant) {
+    if (top().kind == constant && operation != do_remainderNumber) {
         const int32_t address = top().value;
         pop(), pop();
         return result(operation + 1, left, address, 0, number);
@@ -263,12 +269,10 @@ void Translator::calculateNumber(int operation) {
     result(operation, left, right, 0, number);
 }
 
-void Translator::ofNumber(int operation) {
+void Translator::ofNumber(int operation, int32_t how) {
     if (top().form != number) return handler();
     if (operation == do_squareRoot) needObjects();
-    const uint16_t from = read(stack_.size() - 1);
-    pop();
-    result(operation, from, 0, 0, number);
+    apply(operation, how, 0, number);
 }
 
 // `operation` is the comparison of the kind `not…`.
@@ -289,9 +293,76 @@ void Translator::compare(int operation) {
 
 void Translator::convert(int operation, Form form) {
     if (words_[1] != 1 || (top().form != cell) != (operation == do_numberToLong)) return handler();
-    const uint16_t from = read(stack_.size() - 1);
+    apply(operation, 0, form == decimal ? static_cast<int32_t>(decimal_head) : 0, form);
+}
+
+// The quotient of a whole number and a constant, cut or rounded down, needs no doubles: takes the instructions back that
+// have calculated it. `conversion` is the first of them.
+std::optional<Translator::Quotient> Translator::takeQuotient(int conversion) {
+    const int32_t last = size() - 1;
+    const bool isFloor = last >= 0 && out_[last].go == do_roundNumber && out_[last].c == rounds_down;
+    const int32_t division = last - isFloor;
+    if (!isLast(top()) || top().kind != in_place || division - 1 < barrier_ || out_[division].go != do_divideNumberK ||
+        out_[division - 1].go != static_cast<uint32_t>(conversion) || out_[division].b != out_[division - 1].a ||
+        (isFloor && out_[last].b != out_[division].a))
+        return {};
+    double divisor;
+    memcpy(&divisor, &constants_[static_cast<size_t>(out_[division].c)], sizeof divisor);
+    if (!(divisor >= 2 && divisor <= INT32_MAX) || divisor != static_cast<int32_t>(divisor)) return {};
+    const Quotient quotient{out_[division - 1].b, static_cast<int32_t>(divisor), isFloor};
+    out_.resize(static_cast<size_t>(division - 1));
+    offsets_.resize(out_.size());
     pop();
-    result(operation, from, 0, form == decimal ? static_cast<int32_t>(decimal_head) : 0, form);
+    return quotient;
+}
+
+void Translator::convertToWhole(uint32_t head) {
+    if (words_[1] != 1 || top().form != number) return handler();
+    if (head == ulong_head) {
+        if (const auto quotient = takeQuotient(do_ulongToNumber))
+            return result(do_divideUlongK, quotient->of, quotient->by);
+    } else if (const auto quotient = takeQuotient(do_longToNumber)) {
+        result(quotient->isFloor ? do_floorLongK : do_divideLongK, quotient->of, quotient->by,
+               factorOf(static_cast<uint32_t>(quotient->by)));
+        if (head == int_head) apply(do_convertWord, 0xFFFF, static_cast<int32_t>(int_head));
+        return;
+    }
+    apply(do_numberToLong);
+    if (head != long_head) apply(do_convertWord, head == int_head ? 0xFFFF : -1, static_cast<int32_t>(head));
+}
+
+// ---- whole numbers without a sign: as those with one, but for the type of the result and the order
+
+void Translator::calculateUlong(int withRegister, int withConstant) {
+    calculate(withRegister, withConstant);
+    apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
+}
+
+void Translator::compareUlong(int operation) {
+    for (size_t i = stack_.size() - 2; i < stack_.size(); ++i) {
+        if (stack_[i].kind == constant) {
+            stack_[i].value ^= INT32_MIN;
+        } else {
+            const uint16_t from = read(i);
+            stack_[i] = {.made = emit(do_addLongK, entry(i), from, INT32_MIN)};
+        }
+    }
+    compare(operation);
+}
+
+// Adds a value to the variable whose address lies on top, or takes it away.
+void Translator::changeUlong(int32_t sign, Value value) {
+    const uint16_t local = pop().a, sum = entry(stack_.size()), by = entry(stack_.size() + 1);
+    changing(local);
+    if (value.kind == constant) {
+        emit(do_addLongK, sum, local, sign * value.value);
+    } else {
+        if (value.kind != in_local) bringTo(value, by, by);
+        emit(sign > 0 ? do_addLong : do_subtractLong, sum, local, value.kind == in_local ? value.a : by);
+    }
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    emit(do_convertWord, local, sum, -1,
+         static_cast<int32_t>(headOf(static_cast<uint16_t>(variable.flags & ~cell_null), variable.type)));
 }
 
 // Whether a variable's cell has these flags and this type.

@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstring>
+#include <optional>
 #include <vector>
 
 #include "engine/calls/script_calls.h"
@@ -65,8 +66,8 @@ constexpr uint32_t headOf(uint16_t flags, uint16_t type) {
     return flags | static_cast<uint32_t>(type) << 16;
 }
 constexpr uint32_t long_head = headOf(long_flags, type_long), int_head = headOf(short_flags, type_integer),
-                   boolean_head = headOf(short_flags, type_boolean), number_head = headOf(pointer_flags, type_double),
-                   decimal_head = headOf(pointer_flags, type_decimal);
+                   ulong_head = headOf(long_flags, type_unsignedlong), boolean_head = headOf(short_flags, type_boolean),
+                   number_head = headOf(pointer_flags, type_double), decimal_head = headOf(pointer_flags, type_decimal);
 
 // The kinds of a comparison, from `not…` on.
 constexpr int to_constant = 6, to_if = 12, to_set = 24;
@@ -140,6 +141,13 @@ private:
         push({.form = form, .made = emit(operation, entry(stack_.size()), b, c, d)});
     }
 
+    // Works on the value on top alone.
+    void apply(int operation, int32_t c = 0, int32_t d = 0, Form form = cell) {
+        const uint16_t from = read(stack_.size() - 1);
+        pop();
+        result(operation, from, c, d, form);
+    }
+
     int32_t addSite(const AccessSite& site) {
         accesses_.push_back(site);
         return static_cast<int32_t>(accesses_.size() - 1);
@@ -161,7 +169,27 @@ private:
     bool isOf(uint16_t local, uint32_t head) const;
     bool isText(uint16_t local) const;
     void remainder();
+    void variable(int operation, Form form);
+    struct Quotient {
+        uint16_t of;
+        int32_t by;
+        bool isFloor;
+    };
+    std::optional<Quotient> takeQuotient(int conversion);
+    void convertToWhole(uint32_t head);
+    void calculateUlong(int withRegister, int withConstant);
+    void compareUlong(int operation);
+    void changeUlong(int32_t sign, Value value);
     void changeNumber(int operation);
+    // Gives its place among the constants, where the instruction finds it.
+    template <class Record>
+    int32_t keepRecord(const Record& record) {
+        static_assert(sizeof record % sizeof(uint64_t) == 0);
+        const size_t index = constants_.size();
+        constants_.resize(index + sizeof record / sizeof(uint64_t));
+        memcpy(&constants_[index], &record, sizeof record);
+        return static_cast<int32_t>(index);
+    }
     void compare(int operation);
     void jump(int32_t target);
     void jumpIf(bool wanted, uint32_t target);
@@ -196,9 +224,9 @@ private:
     void dimension();
     bool changeItem(int operation, int32_t how, Form form);
     void argument(int operation, Form form);
-    void ofNumber(int operation);
+    void ofNumber(int operation, int32_t how = 0);
     bool storeItem(uint32_t mask);
-    bool changeItem(int32_t sign);
+    bool changeItem(int32_t how);
     bool assignObject();
     void copyStructure();
     bool assignStructure();

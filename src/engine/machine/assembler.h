@@ -141,9 +141,14 @@ public:
         encode(0, wide, 0xC1, what, to);
         byte(bits);
     }
+    void moveIf(Condition condition, Register to, Register from) { encode(0, false, 0x0F40 | condition, to, from); }
     void negate(Register to) { encode(0, false, 0xF7, 3, to); }
     void divide(Register by) {   // edx:eax, with sign
         encode(0, false, 0xF7, 7, by);
+    }
+    void divideUnsigned(Register by, bool wide = false) {   // rax
+        calculate(exclusive_or, rdx, rdx);
+        encode(0, wide, 0xF7, 6, by);
     }
     void spreadSign() { byte(0x99); }   // of eax over edx
     void highestBit(Register to, Register from) { encode(0, true, 0x0FBD, to, from); }
@@ -177,11 +182,14 @@ public:
     void root(Vector to, Vector from) { encode(0xF2, false, 0x0F51, to, from); }
     void compareNumbers(Vector one, const Memory& other) { encode(0x66, false, 0x0F2E, one, other); }
     void compareNumbers(Vector one, Vector other) { encode(0x66, false, 0x0F2E, one, other); }
-    void toNumber(Vector to, Register from) {
+    void toNumber(Vector to, Register from, bool wide = false) {
         encode(0, false, 0x0F57, to, to);   // cleared, or it would wait for what it was before
-        encode(0xF2, false, 0x0F2A, to, from);
+        encode(0xF2, wide, 0x0F2A, to, from);
     }
     void toWhole(Register to, Vector from) { encode(0xF2, true, 0x0F2C, to, from); }   // of 64 bits, cut off
+    void roundFirst(int how) {                                                         // xmm0: 1 down, 2 up
+        for (const int part : {0x66, 0x0F, 0x3A, 0x0B, 0xC0, how}) byte(part);
+    }
     void bitsOf(Register to, Vector from) { encode(0x66, true, 0x0F7E, from, to); }
     void move(Vector to, Vector from) { encode(0, false, 0x0F28, to, from); }
     // In extended precision, with the value on top of the processor's stack.

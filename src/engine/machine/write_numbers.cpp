@@ -19,7 +19,9 @@ constexpr Memory extended_result = {rsp, -8};   // nobody else writes there
 bool Writer::writeWhole() {
     const Instruction& i = *at_;
     const bool isInt = operation_ >= do_addInt;
-    const bool hasConstant = operation_ == do_addLongK || operation_ == do_multiplyLongK || operation_ == do_addIntK;
+    const bool isAlone = operation_ == do_absoluteLong;
+    const bool hasConstant =
+        isAlone || operation_ == do_addLongK || operation_ == do_multiplyLongK || operation_ == do_addIntK;
     const auto other = static_cast<uint32_t>(i.c);
     needValue(i.b);
     if (!hasConstant) needValue(other);
@@ -35,6 +37,17 @@ bool Writer::writeWhole() {
     case do_multiplyLong:
     case do_multiplyInt: code_.multiply(rax, cell(other)); break;
     case do_multiplyLongK: code_.multiply(rax, rax, i.c); break;
+    case do_leastLong:
+    case do_greatestLong:
+        code_.load(rcx, cell(other));
+        code_.calculate(compare, rcx, rax);
+        code_.moveIf(operation_ == do_leastLong ? less : greater, rax, rcx);
+        break;
+    case do_absoluteLong:
+        code_.move(rcx, rax);
+        code_.negate(rcx);
+        code_.moveIf(not_negative, rax, rcx);
+        break;
     default: return false;
     }
     if (isInt) code_.widenShort(rax, rax, false);
@@ -56,20 +69,32 @@ bool Writer::writeRemainder() {
         code_.spreadSign();
         code_.divide(rcx);
         code_.move(rax, rdx);
+    } else if (operation_ == do_divideUlongK || operation_ == do_remainderUlongK) {
+        load(i.b);
+        code_.constant(rcx, static_cast<uint32_t>(i.c));
+        code_.divideUnsigned(rcx);
+        if (operation_ == do_remainderUlongK) code_.move(rax, rdx);
+        keep(i.a, ulong_head);
+        return true;
     } else {
+        const bool isFloor = operation_ == do_floorLongK;
         load(i.b);
         code_.move(rcx, rax);   // the sign, spread over all bits
         code_.shift(shift_right_signed, rcx, 31);
         code_.calculate(exclusive_or, rax, rcx);
-        code_.calculate(subtract, rax, rcx);
+        if (!isFloor) code_.calculate(subtract, rax, rcx);
         code_.move(rdx, rax);
         code_.constant(rsi, static_cast<uint32_t>(i.d));
         code_.multiply(rdx, rsi, true);
         code_.shift(shift_right, rdx, static_cast<uint8_t>(63 - __builtin_clz(static_cast<uint32_t>(i.c) - 1)), true);
-        code_.multiply(rdx, rdx, i.c);
-        code_.calculate(subtract, rax, rdx);
+        if (operation_ == do_remainderLongK) {
+            code_.multiply(rdx, rdx, i.c);
+            code_.calculate(subtract, rax, rdx);
+        } else {
+            code_.move(rax, rdx);
+        }
         code_.calculate(exclusive_or, rax, rcx);
-        code_.calculate(subtract, rax, rcx);
+        if (!isFloor) code_.calculate(subtract, rax, rcx);
     }
     keep(i.a, long_head);
     return true;
@@ -193,7 +218,7 @@ bool Writer::writeNumber() {
     const auto other = static_cast<uint32_t>(i.c);
     const bool changes = operation_ >= do_addToNumber && operation_ <= do_multiplyIntoNumber;
     needValue(changes ? i.a : i.b);
-    const bool hasConstant = !changes && operation_ != do_squareRoot && (operation_ - do_addNumber) % 2;
+    const bool hasConstant = operation_ <= do_divideNumberK && (operation_ - do_addNumber) % 2;
     if (operation_ != do_squareRoot) needValue(changes || hasConstant ? i.b : other);
     switch (operation_) {
     case do_addToNumber: changeNumber(add_numbers); return true;
@@ -215,6 +240,28 @@ bool Writer::writeNumber() {
         code_.jumpIf(equal, otherwise());
         calculateNumber(divide_numbers, other, false);
         return true;
+    case do_remainderNumber: {
+        // Of whole ones without a sign; by more than zero.
+        held_ = -1;
+        for (const auto& [to, from] : {std::pair{rcx, other}, std::pair{rax, uint32_t{i.b}}}) {
+            const Vector number = numberOf(from);
+            code_.toWhole(to, number);
+            code_.toNumber(xmm0, to, true);
+            code_.compareNumbers(xmm0, number);
+            code_.jumpIf(parity, otherwise());
+            code_.jumpIf(not_equal, otherwise());
+        }
+        code_.test(rcx, rcx, true);
+        code_.jumpIf(not_greater, otherwise());
+        code_.load(rdx, dataOf(i.b), true);
+        code_.test(rdx, rdx, true);
+        code_.jumpIf(negative, otherwise());
+        code_.divideUnsigned(rcx, true);
+        const Vector rest = newVector();
+        code_.toNumber(rest, rdx, true);
+        keepNumber(i.a, rest);
+        return true;
+    }
     case do_squareRoot: {
         code_.load(rcx, dataOf(i.b), true);
         code_.test(rcx, rcx, true);
@@ -247,6 +294,15 @@ bool Writer::writeConversion() {
         keep(i.a, long_head);
         return true;
     }
+    case do_roundNumber: {
+        if (!__builtin_cpu_supports("sse4.1")) return false;
+        code_.move(xmm0, numberOf(i.b));
+        code_.roundFirst(i.c);
+        const Vector number = newVector();
+        code_.move(number, xmm0);
+        keepNumber(i.a, number);
+        return true;
+    }
     case do_negateNumber:
     case do_absoluteNumber:
         code_.load(rcx, dataOf(i.b), true);
@@ -263,13 +319,15 @@ bool Writer::writeConversion() {
         keep(i.a, long_head);
         return true;
     case do_longToNumber:
+    case do_ulongToNumber:
     case do_intToNumber:
         load(i.b);
         held_ = -1;
         if (operation_ == do_intToNumber) code_.widenShort(rax, rax, true);
+        if (operation_ == do_ulongToNumber) code_.move(rax, rax);
         {
             const Vector number = newVector();
-            code_.toNumber(number, rax);
+            code_.toNumber(number, rax, operation_ == do_ulongToNumber);
             keepNumber(i.a, number);
         }
         return true;
@@ -295,6 +353,23 @@ bool Writer::writeLogic() {
         code_.compareShort(cell(i.a), operation_ == do_ifTrue);
         code_.jumpIf(equal, target());
         return true;
+    case do_isNull:
+        code_.load(rax, headOf(i.b));
+        code_.calculate(bit_and, rax, cell_null);
+        break;
+    case do_isValid:
+        needValue(i.b);
+        code_.load(rcx, headOf(i.b));
+        code_.move(rdx, rcx);
+        code_.calculate(bit_and, rdx, cell_style | cell_array);
+        code_.calculate(compare, rdx, styleFlags(ptr_style));
+        code_.jumpIf(not_equal, otherwise());
+        code_.calculate(compare, rcx, int32_t{scope_system} << 30);
+        code_.jumpIf(below, otherwise());
+        load(i.b);
+        code_.test(rax, rax);
+        code_.set(not_equal, rax);
+        break;
     case do_logicalNot:
         needValue(i.b);
         code_.compareShort(cell(i.b), 0);

@@ -65,10 +65,33 @@ void Writer::takeDecimal(const Memory& cell) {
     keepNumberHead(at_->a, decimal_head);
 }
 
+// The cell itself, unless it stands for a constant.
+void Writer::takeCell(const Memory& from) {
+    code_.load(rax, from, true);
+    held_ = -1;
+    code_.load(rcx, {from.base, from.offset + 4});
+    code_.calculate(bit_and, rcx, cell_style);
+    code_.calculate(compare, rcx, styleFlags(const_style));
+    code_.jumpIf(equal, otherwise());
+    code_.store(cell(at_->a), rax, true);
+    changed(at_->a);
+    held_ = at_->a;
+}
+// The address of the cell, which is in rdx.
+void Writer::takePlace() {
+    code_.load(rax, {rdx, 4});
+    code_.shift(shift_left, rax, 32, true);
+    code_.calculate(bit_or, rax, rdx, true);
+    code_.store(cell(at_->a), rax, true);
+    changed(at_->a);
+    held_ = -1;
+}
+
 // A null cell stays null, whatever is added.
 void Writer::changeWord(const Memory& cell, uint32_t by, int32_t how) {
     code_.load(rax, cell);
     code_.calculate(how < 0 ? subtract : add, rax, Writer::cell(by));
+    if (how % 2 == 0) code_.widenShort(rax, rax, false);
     replaceWord(cell);
 }
 void Writer::addToWord(const Memory& cell, int32_t constant) {
@@ -106,15 +129,7 @@ bool Writer::writeField() {
     switch (operation_) {
     case do_getField:
         findField();
-        code_.load(rax, place, true);
-        held_ = -1;
-        code_.load(rcx, {rdx, 4});
-        code_.calculate(bit_and, rcx, cell_style);
-        code_.calculate(compare, rcx, styleFlags(const_style));
-        code_.jumpIf(equal, otherwise());
-        code_.store(cell(i.a), rax, true);
-        changed(i.a);
-        held_ = i.a;
+        takeCell(place);
         code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)}, true);
         code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
         code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
@@ -175,6 +190,33 @@ void Writer::changeNumberAt(Register address, uint32_t by, int32_t how) {
     code_.calculate(how == 0 ? add_numbers : how == 1 ? subtract_numbers : multiply_numbers, xmm0, dataOf(by));
     leaveUnlessFinite(xmm0);
     code_.store({address}, xmm0);
+}
+
+// ---- shared and global variables
+
+bool Writer::writeVariable() {
+    const Instruction& i = *at_;
+    const Memory place = {rdx, 0};
+    code_.constant(rdi, static_cast<uint32_t>(i.c));
+    code_.constant(rcx, nearAddress(&frames::codeGeneration));
+    code_.load(rcx, {rcx});
+    code_.calculate(compare, rcx, {rdi, OFFSET(VariableSite, generation)});
+    code_.jumpIf(not_equal, otherwise());
+    code_.load(rdx, {rdi, OFFSET(VariableSite, found)}, true);
+    code_.calculate(compare, rdx, rbp);
+    code_.jumpIf(not_equal, otherwise());
+    code_.shift(shift_right, rdx, 32, true);
+    switch (operation_) {
+    case do_getVariable: takeCell(place); break;
+    case do_getVariableNumber: takeNumber(place); return true;
+    case do_getVariableDecimal: takeDecimal(place); return true;
+    case do_variablePlace: takePlace(); break;
+    default: return false;
+    }
+    code_.load(rcx, {rdi, OFFSET(VariableSite, group)});
+    if (operation_ == do_variablePlace) code_.calculate(bit_or, rcx, 1 << 16);
+    storeTag(i.a, rcx);
+    return true;
 }
 
 // ---- arguments by reference
@@ -291,7 +333,25 @@ void Writer::findItem(bool grows) {
     code_.bind(found);
 }
 
+// Of an array that grows.
+bool Writer::writeUpperBound() {
+    const Instruction& i = *at_;
+    needValue(i.b);
+    code_.testByte({headOf(i.b).base, headOf(i.b).offset + 1}, cell_array >> 8);
+    code_.jumpIf(equal, otherwise());
+    code_.load(rsi, cell(i.b));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    code_.compareShort({rsi, OFFSET(ob_narray, kind)}, array_bounded);
+    code_.jumpIf(equal, otherwise());
+    code_.load(rsi, {rsi, OFFSET(ob_narray, items)});
+    code_.load(rax, {rsi, OFFSET(ob_dynarray, used)});
+    keep(i.a, long_head);
+    return true;
+}
+
 bool Writer::writeItem() {
+    if (operation_ == do_upperBound) return writeUpperBound();
     const Instruction& i = *at_;
     const AccessSite& site = siteOf(i);
     const Memory place = {rdx, 0};
@@ -315,12 +375,7 @@ bool Writer::writeItem() {
         return true;
     case do_itemPlace:
         findItem(true);
-        code_.load(rax, {rdx, 4});
-        code_.shift(shift_left, rax, 32, true);
-        code_.calculate(bit_or, rax, rdx, true);
-        code_.store(cell(i.a), rax, true);
-        changed(i.a);
-        held_ = -1;
+        takePlace();
         if (tagsEntry) {
             code_.load(rax, tagOf(i.a));
             code_.calculate(bit_or, rax, 1 << 16);

@@ -186,16 +186,18 @@ bool Writer::writeInstruction() {
     if (operation >= do_addDecimal && operation <= do_decimalToNumber) return writeDecimal();
     if (operation >= do_argument && operation <= do_argumentDecimal) return writeArgument();
     if (operation < do_addLong) return writeFrame();
-    if (operation == do_remainderLong || operation == do_remainderLongK) return writeRemainder();
+    if (operation == do_remainderLong || (operation >= do_divideLongK && operation <= do_remainderUlongK))
+        return writeRemainder();
     if (operation <= do_multiplyInt) return writeWhole();
     if (operation <= do_squareRoot) return writeNumber();
-    if (operation <= do_numberToLong) return writeConversion();
+    if (operation <= do_roundNumber) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
     if (operation >= do_notTextEQ && operation <= do_setTextKGE) return false;
     if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
     if (operation == do_dimension) return writeDimension();
     if (operation >= do_getField && operation < do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
+    if (operation >= do_getVariable && operation <= do_variablePlace) return writeVariable();
     if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
     if (operation == do_drop) return writeDrop();
     if (operation == do_call || operation == do_callMethod) return writeCall();
@@ -229,6 +231,7 @@ bool Writer::writeFrame() {
         if (operation_ == do_push) tag(i.a, i.c);
         return true;
     case do_moveWord:
+    case do_convertWord:
         needValue(i.b);
         load(i.b);
         if (c != UINT32_MAX) code_.calculate(bit_and, rax, i.c);

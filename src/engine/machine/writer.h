@@ -108,9 +108,13 @@ private:
     bool writeField();
     bool writeItem();
     bool writeThrough();
+    bool writeVariable();
+    bool writeUpperBound();
     void findField();            // the address of its cell in rdx, that of the object in rsi
     void findItem(bool grows);   // the address of its cell in rdx
     void findNumber(const Memory& cell, uint16_t type = type_double);   // its address in rcx
+    void takeCell(const Memory& from);                                  // to the register `a`
+    void takePlace();                                                   // the address that is in rdx
     void takeNumber(const Memory& cell);                                // to the register `a`
     void takeDecimal(const Memory& cell);
     void changeWord(const Memory& cell, uint32_t by, int32_t how);   // adds a register, or subtracts it if `how` < 0

@@ -80,8 +80,11 @@ ob_narray* ob_init_array(obThis* session, const OB_ARRAY_DEF* definition, OB_GRO
         ob_narray_create_static(session, session->lvalue_pool, count, type, cell_size, definition->dimensions(),
                                 const_cast<OB_ARRAY_DEF*>(definition)->bounds(), definition->flags, 0, 1, nullptr);
     for (uint32_t i = 0; array && i < count; ++i) {
-        ot_init_data_node(session, array->cells() + i, itemType, definition->flags);
-        ob_init_var_data(session, array->cells() + i, group);
+        OB_DATA_NODE* item = array->cells() + i;
+        ot_init_data_node(session, item, itemType, definition->flags);
+        if (ob_init_var_data(session, item, group) == 1) continue;
+        std::fill(item + 1, array->cells() + count, *item);   // none has data of its own
+        break;
     }
     return array;
 }

@@ -299,7 +299,7 @@ void ob_narray_free_with_values(obThis* session, ob_narray* array) {
         kept->isFreed = true;
         return;
     }
-    if (array->flags)
+    if (array->flags && !isPlainNumber(array->type.handle))
         forEachCell(array, [&](OB_DATA_NODE* cell) {
             if (ot_type_loc(session, cell) == 1) ot_free_out_node(session, cell);
         });

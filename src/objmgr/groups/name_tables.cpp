@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/loop/frames.h"
 #include "engine/values/types.h"
 #include "engine/values/values.h"
 #include "foundation/process/trace.h"
@@ -29,6 +30,7 @@ bool makeRoom(obThis* session, OB_LOOKUP* table, uint32_t index) {
     const uint32_t capacity = std::min(std::max(table->capacity + table->growStep, index + 1), most_entries);
     void* entries = kzstg_realc(session->heap, table->entries, capacity * entry_size, table->pool);
     if (!entries) return false;
+    if (table->entries) ++frames::codeGeneration;   // scripts remember where shared variables lie
     table->entries = static_cast<OB_LOOKUP_ENTRY*>(entries);
     std::memset(static_cast<void*>(table->entries + table->capacity), 0, (capacity - table->capacity) * entry_size);
     table->capacity = capacity;
