@@ -334,6 +334,8 @@ constexpr Body bodies[] = {
                 none.Places += 1
                 none.Next = this
                 all += String(IsNull(n)) + String(IsNull(s)) + String(IsNull(d[1])) + String(IsNull(p))
+                s = "left" + First()
+                all += String(IsNull(s))
                 Bump(none.Items[2])
                 all += "never"
             end try
@@ -341,7 +343,7 @@ constexpr Body bodies[] = {
             all += " caught"
         end try
         return all)",
-     "beguntruetruetruetrue caught"},
+     "beguntruetruetruetruetrue caught"},
     {"an array in a structure that a function returns", R"(
         return Pointed(3).tail[3] * 10 + UpperBound(Pointed(4).tail))",
      "34"},

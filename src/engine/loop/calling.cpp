@@ -14,6 +14,7 @@
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/structures.h"
+#include "engine/loop/translator.h"
 #include "engine/values/arguments.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"
@@ -329,6 +330,17 @@ void leaveBrokenFinally(obThis* session) {
     }
 }
 
+// The result of a call that an exception has ended.
+void giveNull(EXPR_STACK_NODE& entry, uint16_t opcode) {
+    const translation::Form form = translation::formOfCall(opcode);
+    if (form == translation::number)
+        putOwned(entry, 0.0, true);
+    else if (form == translation::decimal)
+        putOwned(entry, zeroDecimal(), true);
+    else
+        expression::set(entry, 0, null_any.flags, null_any.type, true);
+}
+
 }   // namespace
 
 bool interpreter::goesOn(obThis* session, int32_t result, Outcome* outcome) {
@@ -362,8 +374,12 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
         programCounter(session) = offsetBehind(*frames::headOf(session->interpreter->registers).code, call);
         instruction = call;
         result = *outcome == uncaught;
-        if (!result && operationOf(*frames::headOf(session->interpreter->registers).code, call) == do_create)
-            endCreation(session->interpreter->registers, call);
+        registers = session->interpreter->registers;
+        const bool creates = operationOf(*frames::headOf(registers).code, call) == do_create;
+        if (creates && !result) endCreation(registers, call);
+        // A finally block of the caller goes on, and finds a null there.
+        if (!creates && result)
+            giveNull(*entryAt(registers, call->a), *nearPointer<CallSite>(static_cast<uint32_t>(call->c))->words);
     }
 }
 
