@@ -295,7 +295,7 @@ bool Writer::writeConversion() {
         return true;
     }
     case do_roundNumber: {
-        if (!__builtin_cpu_supports("sse4.1")) return false;
+        if (!canRound()) return false;
         code_.move(xmm0, numberOf(i.b));
         code_.roundFirst(i.c);
         const Vector number = newVector();
