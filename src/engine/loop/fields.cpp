@@ -21,34 +21,36 @@ namespace {
 constexpr uint32_t known = 0xFFFF;   // in place of the name: the index needs no other look
 
 // Whether the object's class may have other fields than when the code was compiled.
-bool mayHaveChanged(obThis* session, OB_GROUP* group, ob_class_hndl type) {
-    const OB_GROUP* own = session->current_group;
+bool mayHaveChanged(obThis* session, const OB_GROUP* own, OB_GROUP* group, ob_class_hndl type) {
     return (group != own && group->compiled > own->compiled) || ob_is_ancestor_newer(session, group, type);
 }
 
-uint32_t indexByName(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name) {
+uint32_t indexByName(obThis* session, OB_GROUP* own, OB_GROUP* group, ob_class_hndl type, const char* name) {
     uint16_t fieldType = 0, marks = 0;
     int32_t isArray = 0, status = 0;
     OB_DATA_NODE* cell = nullptr;
     const OB_ARRAY_DEF* bounds = nullptr;
-    return ob_type_field_ref(session, &group, &type, name, session->current_group, no_class, &fieldType, &isArray,
-                             &marks, &cell, &bounds, &status);
+    return ob_type_field_ref(session, &group, &type, name, own, no_class, &fieldType, &isArray, &marks, &cell, &bounds,
+                             &status);
 }
 
-// The index of a field; `no_symbol` when the class has none of that name any more.
-uint32_t indexOf(obThis* session, uint32_t position, OB_GROUP* group, ob_class_hndl type) {
-    auto* field = static_cast<OB_FIELD_ID*>(constantAt(session, position));
+}   // namespace
+
+uint32_t interpreter::indexOfField(obThis* session, OB_GROUP* own, OB_FIELD_ID* field, OB_GROUP* group,
+                                   ob_class_hndl type) {
     if (!field) return no_symbol;
     const uint32_t name = __atomic_load_n(&field->name, __ATOMIC_ACQUIRE);   // sessions share the pool
     if (!session->design_time || name == known || !group) return field->index;
-    if (mayHaveChanged(session, group, type)) {
-        const uint32_t index = indexByName(session, group, type, session->current_group->constants->textAt(name));
+    if (mayHaveChanged(session, own, group, type)) {
+        const uint32_t index = indexByName(session, own, group, type, own->constants->textAt(name));
         if (index == no_symbol || !session->running) return index;
         field->index = static_cast<uint16_t>(index);
     }
     __atomic_store_n(&field->name, known, __ATOMIC_RELEASE);
     return field->index;
 }
+
+namespace {
 
 enum Fault { fault_none, fault_null, fault_unresolved, fault_stop };
 
@@ -68,7 +70,8 @@ public:
         OB_GROUP* group = nullptr;
         const ob_class_hndl type = ob_get_obinst_class_and_group(session, held_, &group);
         group_ = group ? group->id : no_group;
-        index_ = indexOf(session, descriptor_.value, group, type);
+        auto* field = static_cast<OB_FIELD_ID*>(constantAt(session, descriptor_.value));
+        index_ = indexOfField(session, session->current_group, field, group, type);
         if (index_ == no_symbol) fault_ = rt_error(session, error_property_unresolved) ? fault_unresolved : fault_stop;
     }
 

@@ -29,6 +29,8 @@
     }                        \
     static_assert(true)
 
+struct OB_FIELD_ID;   // engine/calls/script_calls.h
+
 namespace interpreter {
 
 struct Int {
@@ -93,6 +95,8 @@ inline void* constantAt(const obThis* session, uint32_t reference) {
         pool = session->current_group->constants;
     return pool && (reference & position_bits) < pool->dataUsed ? pool->at<void>(reference) : nullptr;
 }
+// The index of a field that the code of a group names; `no_symbol` when the class has none of that name any more.
+uint32_t indexOfField(obThis* session, OB_GROUP* own, OB_FIELD_ID* field, OB_GROUP* group, ob_class_hndl type);
 
 // The text of a string's cell; "" when it has none.
 inline const char* textOf(obThis* session, OB_DATA_NODE* cell) {

@@ -2,6 +2,7 @@
 
 #include "engine/calls/script_calls.h"
 #include "engine/loop/frame_layout.h"
+#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/opcodes.h"
 #include "engine/values/assignment.h"
@@ -23,17 +24,19 @@ bool isReading(obThis* session, const frames::RoutineCode& code, uint16_t handle
         const bool isKnown =
             position & position_in_group && (position & position_bits) < code.group->constants->dataUsed;
         if (!isKnown) return false;
-        const auto* field = code.group->constants->at<OB_FIELD_ID>(position);
         const KnownClass* known = findKnownClass(session, {group->id, handle});
-        if (!known || field->index >= known->type->imageCount || (session->design_time && field->name != 0xFFFF))
-            return false;
-        const OB_DATA_NODE& declared = known->type->image[field->index];
+        if (!known) return false;
+        const OB_RUNTIME_CLASS& type = *known->type;
+        auto* field = code.group->constants->at<OB_FIELD_ID>(position);
+        const uint32_t index = interpreter::indexOfField(session, code.group, field, type.group, type.handle);
+        if (index >= type.imageCount) return false;
+        const OB_DATA_NODE& declared = type.image[index];
         words += 3;
         if (declared.isArray() || declared.type == type_any) return false;
         if (*words == SM_DOT_DOUBLE || *words == SM_DOT_DEC) return true;
         if (*words != SM_DOT) return false;
         if (!declared.isClassType()) return true;
-        group = known->type->group;
+        group = type.group;
         handle = declared.type;
         words += 2;
     }
