@@ -147,6 +147,7 @@ KZ_API void ot_init_expr_stack(obThis* session) {
     }
     state->begin = static_cast<OB_DATA_NODE*>(memory);
     state->limit = state->begin + stretch / sizeof(OB_DATA_NODE);
+    state->session = session;
     session->interpreter = state;
     session->expr_stack = session->expr_top = reinterpret_cast<EXPR_STACK_NODE*>(state->begin);
     session->expr_capacity = entries_without_routine;
@@ -255,7 +256,7 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
         const uint32_t place = code.registers[i];
         if (!needsWork(code.initial[place])) continue;
         OB_DATA_NODE& variable = registers[place];
-        if (structures::pass(code, i, code.initial[place], variable)) continue;
+        if (structures::pass(code, i, variable)) continue;
         if (site.lent >> i & 1) variable.instance = ob_copy_rtinst(session, variable.instance);
         OB_DATA_NODE argument = variable;
         const uint16_t passing = code.initial[place].flags & cell_passing;
@@ -272,8 +273,7 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
         const OB_DATA_NODE& declared = code.initial[place];
         if (declared.holdsObject() && !(declared.flags & (cell_autoinstantiate | cell_passing)) &&
             argument.holdsObject() && !argument.isNull() && argument.instance) {
-            variable.set(argument.value, declared.flags & ~cell_null, declared.type);
-            baseOf(variable.instance)->holders.add(&variable.instance, false);
+            structures::hold(code, i, variable);
             continue;
         }
         if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));

@@ -192,6 +192,7 @@ struct InterpreterState {
     int32_t reportingError;   // 1 while the SystemError event runs
     int32_t makingError;      // 1 while the object of an error is made
     frames::View* view;       // what `lookFrom` has set aside; null while nobody looks at an older frame
+    obThis* session;
     KnownClass knownClasses[most_known_classes];
 };
 

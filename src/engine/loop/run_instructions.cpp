@@ -21,7 +21,6 @@
 #include "engine/values/assignment.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
-#include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 
 namespace interpreter {
@@ -149,14 +148,11 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(copyStructure) {
-        r[ip->a] = r[ip->b];
-        r[ip->a].instance = ob_copy_rtinst(session, r[ip->a].instance);
-        TAG(r, ip->a, static_cast<uint32_t>(ip->c));
+        copyStructure(r, ip);
         NEXT;
     }
     OP(takeStructure) {
-        takeStructure(session, r, ip);
-        TAG(r, ip->a, static_cast<uint32_t>(ip->c));
+        takeStructure(r, ip);
         NEXT;
     }
     OP(moveNumber) {
@@ -412,6 +408,10 @@ Outcome runInstructions(obThis* session) {
 
     OP(count) {
         goto* reinterpret_cast<void*>(static_cast<uintptr_t>(machine::count(*frames::headOf(r).code, ip)));
+    }
+    OP(open) {
+        if (!frames::openVariables(session, r)) goto unopened;
+        GO(frames::headOf(r).code->start);
     }
     OP(machine) {
         const Instruction* start = frames::headOf(r).code->start;

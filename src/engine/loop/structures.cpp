@@ -79,20 +79,26 @@ bool structures::begin(obThis* session, const frames::RoutineCode& code, OB_DATA
     return true;
 }
 
-bool structures::pass(const frames::RoutineCode& code, uint32_t argument, const OB_DATA_NODE& declared,
-                      OB_DATA_NODE& variable) {
+void structures::hold(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable) {
+    const OB_DATA_NODE& declared = code.initial[code.registers[argument]];
+    variable.set(variable.value, declared.flags & ~cell_null, declared.type);
+    HolderSet& holders = baseOf(variable.instance)->holders;
+    const bool isLent = declared.flags & cell_autoinstantiate && holders.count();
+    if (!isLent) holders.add(&variable.instance, false);
+}
+
+bool structures::pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable) {
+    const OB_DATA_NODE& declared = code.initial[code.registers[argument]];
     if (!(declared.flags & cell_autoinstantiate) || declared.flags & cell_passing) return false;
     OB_OBJECT_LOCAL* object = valueIn(variable);
     if (!object) return false;
-    const bool isHeld = object->holders.count();
-    if (isHeld && !(code.onlyRead >> argument & 1)) {
+    if (object->holders.count() && !(code.onlyRead >> argument & 1)) {
         ob_obinst* copy = nullptr;
         object->clone(&copy);
         if (!copy) return false;
-        object = static_cast<OB_OBJECT_LOCAL*>(copy);
+        variable.instance = copy;
     }
-    variable.set(nearAddress(object), declared.flags & ~cell_null, declared.type);
-    if (!object->holders.count()) object->holders.add(&variable.instance, false);
+    hold(code, argument, variable);
     return true;
 }
 
@@ -112,29 +118,40 @@ void interpreter::copyLent(obThis* session, const CallSite& site, OB_DATA_NODE* 
         if (lent & 1) arguments[i].instance = ob_copy_rtinst(session, arguments[i].instance);
 }
 
-void interpreter::takeStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    OB_DATA_NODE &entry = registers[instruction->a], &variable = registers[instruction->b];
+void interpreter::copyStructure(OB_DATA_NODE* registers, const Instruction* instruction) {
+    auto& entry = reinterpret_cast<EXPR_STACK_NODE&>(registers[instruction->a]);
+    const OB_DATA_NODE& from = registers[instruction->b];
+    entry.value.set(nearAddress(ob_copy_rtinst(nullptr, from.instance)), from.flags, from.type);
+    entry.group = static_cast<uint16_t>(instruction->c);
+    entry.lvalue = 0;
+}
+
+void interpreter::takeStructure(OB_DATA_NODE* registers, const Instruction* instruction) {
+    OB_DATA_NODE& variable = registers[instruction->b];
     OB_OBJECT_LOCAL* object = structures::valueIn(variable);
-    entry = variable;
     if (object && object->holders.remove(&variable.instance)) {
-        if (!object->holders.count()) {
-            variable.value = 0;
-            return;
-        }
-        object->holders.add(&variable.instance, false);
+        const bool isAlone = !object->holders.count();
+        if (!isAlone) object->holders.add(&variable.instance, false);
+        copyStructure(registers, instruction);   // makes none of what nobody holds
+        if (isAlone) variable.value = 0;
+        return;
     }
-    entry.instance = ob_copy_rtinst(session, entry.instance);
+    copyStructure(registers, instruction);
+}
+
+bool structures::replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
+    OB_OBJECT_LOCAL *old = valueIn(variable), *next = valueIn(value);
+    if (!old || !next || old->type != next->type || next->holders.count() || !old->holders.remove(&variable.instance))
+        return false;
+    variable.instance = next;
+    next->holders.add(&variable.instance, false);
+    if (!old->holders.count()) old->endUnused();
+    return true;
 }
 
 int32_t interpreter::assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     OB_DATA_NODE &variable = registers[instruction->a], &value = registers[instruction->b];
-    OB_OBJECT_LOCAL *old = structures::valueIn(variable), *next = structures::valueIn(value);
-    if (old && next && old->type == next->type && !next->holders.count() && old->holders.remove(&variable.instance)) {
-        variable.instance = next;
-        next->holders.add(&variable.instance, false);
-        if (!old->holders.count()) old->endUnused();
-        return 1;
-    }
+    if (structures::replace(variable, value)) return 1;
     frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(&value) - 1);
     programCounter(session) = static_cast<uint32_t>(instruction->d);
     return ot_assign_obinst_checked(session, &variable, value.instance, value.isNull(),

@@ -29,8 +29,12 @@ uint32_t onlyRead(obThis* session, const frames::RoutineCode& code);
 
 // A variable whose class has no scripts gets its structure. False when it has to be made in the usual way.
 bool begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable);
-// An argument becomes a variable of the same place. False when it has to be stored in the usual way.
-bool pass(const frames::RoutineCode& code, uint32_t argument, const OB_DATA_NODE& declared, OB_DATA_NODE& variable);
+// An argument becomes a variable where it lies. False when it has to be stored in the usual way.
+bool pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable);
+// The same for any object, and for a structure that needs no copy.
+void hold(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable);
+// The variable gets a value of the same class that nobody holds yet. False for all else.
+bool replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value);
 // The variable ends. False when it holds no such structure.
 bool end(OB_DATA_NODE& variable);
 
@@ -40,8 +44,9 @@ namespace interpreter {
 
 // What the caller has lent to a routine that makes no copies itself.
 void copyLent(obThis* session, const CallSite& site, OB_DATA_NODE* arguments);
-// `a` gets the structure of the variable `b`, or a copy.
-void takeStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+// `a` gets a copy of the structure in `b`, or, when that is needed no more, the structure itself.
+void copyStructure(OB_DATA_NODE* registers, const Instruction* instruction);
+void takeStructure(OB_DATA_NODE* registers, const Instruction* instruction);
 // The variable `a` gets that of the entry `b`. 0 when it is of another class.
 int32_t assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 

@@ -117,7 +117,7 @@ void write(frames::RoutineCode& routine) {
             nearPointer<CallSite>(static_cast<uint32_t>(start[i].c))->resume = entries->places[i + 1];
         if (entries->places[i] && isWorthEntering(writer, translation, i)) setGo(start[i], do_machine);
     }
-    if (writer.takesCalls()) routine.machineCode = address;
+    routine.machineCode = address;
 }
 
 }   // namespace

@@ -4,6 +4,8 @@
 
 #include "engine/loop/frame_layout.h"
 #include "engine/machine/writer.h"
+
+#include <algorithm>
 #include "objmgr/instances/local_instance.h"
 
 using namespace machine;
@@ -18,10 +20,6 @@ constexpr Memory caller_head = {r8, -static_cast<int32_t>(sizeof(frames::Head))}
 // ---- the way in
 
 void Writer::writeBeginning() {
-    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
-        if (owner->index >= routine_.argumentCount && owner->beginning > frames::begins_beside) takesCalls_ = false;
-    if (routine_.takesArguments) takesCalls_ = false;
-    if (!takesCalls_) return;
     for (uint32_t i = routine_.argumentCells; i < routine_.usedCells; ++i) {
         bool isBeside = false;
         uint64_t word = registers::load(routine_.initial[i]);
@@ -35,6 +33,7 @@ void Writer::writeBeginning() {
         if (isBeside) code_.calculate(bit_or, rax, rcx, true);
         code_.store(cell(i), rax, true);
     }
+    writeOpening();
 }
 
 // ---- calls
@@ -165,7 +164,10 @@ bool Writer::writeReturn() {
 // Variables whose data lies beside them own nothing.
 bool Writer::writeRelease() {
     constexpr uint32_t few = 8;
-    if (routine_.ownerCount > few) return false;
+    const bool holdsObjects = std::any_of(
+        routine_.owners, routine_.owners + routine_.ownerCount,
+        [&](const frames::Owner& owner) { return routine_.initial[owner.place].holdsObject(); });
+    if (holdsObjects || routine_.ownerCount > few) return holdsObjects && writeObject();
     held_ = -1;
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
         const Label next = code_.label();

@@ -27,10 +27,9 @@ public:
     // With an earlier one, it relies on what that has found out about the places where ways through the code meet.
     explicit Writer(const frames::RoutineCode& code, const Writer* earlier = nullptr);
 
-    // The code of the whole routine. It begins with the way in for calls, unless `takesCalls` is false.
+    // The code of the whole routine. It begins with the way in for calls.
     void write();
     const std::vector<uint8_t>& code() const { return code_.bytes(); }
-    bool takesCalls() const { return takesCalls_; }
     // Where the code of an instruction begins, when the loop may come in there; else 0.
     uint32_t entryAt(uint32_t index) const { return entries_[index]; }
     bool isWritten(uint32_t index) const { return isWritten_[index]; }   // else the loop does it
@@ -129,6 +128,10 @@ private:
     bool writeRelease();
     bool writeDrop();
 
+    // ---- objects and structures (write_objects.cpp)
+    void writeOpening();
+    bool writeObject();
+
     // ---- registers of the frame
     static Memory cell(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))}; }
     static Memory headOf(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE) + 4)}; }
@@ -194,7 +197,6 @@ private:
     };
     std::vector<Correction> corrections_;   // of results of doubles
     Label leave_;
-    bool takesCalls_ = true;
 };
 
 }   // namespace machine

@@ -73,7 +73,7 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
     if (!pattern) return nullptr;
     auto* begin = reinterpret_cast<uint64_t*>(pattern + 1);
     auto* owners = reinterpret_cast<FieldPattern::Own*>(begin + words);
-    *pattern = {count, words, 0, 0, begin, owners, reinterpret_cast<uint16_t*>(owners + own)};
+    *pattern = {count, words, 0, 0, true, begin, owners, reinterpret_cast<uint16_t*>(owners + own)};
     memset(begin, 0, words * 8);
 
     uint32_t next = count;
@@ -81,6 +81,7 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
         const OB_DATA_NODE& initial = type.image[i];
         auto& cell = *reinterpret_cast<OB_DATA_NODE*>(begin + i);
         cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
+        pattern->isFlat &= !initial.isArray() && !initial.holdsObject() && initial.type != type_any;
         if (isWord(initial) || beginsWithoutObject(initial)) continue;
         const Data data = count <= most_fields ? initialData(type.group, initial) : Data{nullptr, 0};
         if (data.size) {

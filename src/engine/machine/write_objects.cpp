@@ -1,0 +1,149 @@
+// Objects and structures: what variables and fields hold, and what a routine's variables begin and end with.
+//
+// Each instruction calls a function of this file. It does the usual case, in which no script runs; else it changes nothing
+// and gives 0, and the loop takes over.
+
+#include "engine/loop/frame_layout.h"
+#include "engine/loop/structures.h"
+#include "engine/machine/writer.h"
+#include "objmgr/instances/field_values.h"
+
+using namespace machine;
+
+namespace {
+
+// Its end is nothing but memory.
+bool isFlat(const OB_OBJECT_LOCAL* structure) {
+    return structure->type->fields && structure->type->fields->isFlat;
+}
+
+// ---- variables of a routine
+
+// An argument that is an object, or a structure.
+bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE& given, bool isLent) {
+    const OB_DATA_NODE& declared = code.initial[code.registers[index]];
+    if (!declared.holdsObject() || declared.flags & cell_passing) return false;
+    if (!given.holdsObject() || given.isNull() || !given.instance) return false;
+    if (!(declared.flags & cell_autoinstantiate)) return !isLent;
+    const OB_OBJECT_LOCAL* structure = structures::valueIn(given);
+    return structure && (!structure->holders.count() || code.onlyRead >> index & 1);
+}
+
+uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
+    const frames::Head& head = frames::headOf(registers);
+    const frames::RoutineCode& code = *head.code;
+    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(head.resume->c));
+    auto needs = [&](uint32_t i) { return frames::needsWork(code.initial[code.registers[i]]); };
+    for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
+        if (needs(i) && !canPass(code, i, registers[code.registers[i]], site.lent >> i & 1)) return 0;
+    for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
+        if (owner->index < code.argumentCount || owner->beginning <= frames::begins_beside) continue;
+        if (structures::begin(state->session, code, registers[owner->place])) continue;
+        while (owner-- > code.owners)
+            if (owner->index >= code.argumentCount && owner->beginning > frames::begins_beside)
+                structures::end(registers[owner->place]);
+        return 0;
+    }
+    for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
+        if (needs(i)) structures::hold(code, i, registers[code.registers[i]]);
+    return 1;
+}
+
+uint32_t release(OB_DATA_NODE* registers, const Instruction*) {
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    const Instruction* call = frames::headOf(registers).resume;
+    if (!call || call->b < call->a) return 0;   // the caller still has the arguments
+    for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
+        OB_DATA_NODE& cell = registers[owner->place];
+        if (!cell.value || cell.data == &cell + 1) continue;
+        if (!cell.holdsObject() || cell.isNull() || cell.flags & cell_passing) return 0;
+        const OB_OBJECT_LOCAL* structure = structures::valueIn(cell);
+        HolderSet& holders = baseOf(cell.instance)->holders;
+        if (structure && (isFlat(structure) || holders.count() > 1) && structures::end(cell)) continue;
+        if (holders.count() < 2 || !holders.remove(&cell.instance)) return 0;
+        cell.value = 0;
+    }
+    return 1;
+}
+
+// ---- places that get an object
+
+uint32_t exchange(OB_DATA_NODE& place, const OB_DATA_NODE& value) {
+    const bool isSame = !value.isNull() && place.instance == value.instance;
+    if (place.instance && !isSame && baseOf(place.instance)->holders.count() < 2) return 0;
+    exchangeObject(place, value);
+    return 1;
+}
+
+uint32_t assignToVariable(OB_DATA_NODE* registers, const Instruction* instruction) {
+    return exchange(registers[instruction->a], registers[instruction->b]);
+}
+
+uint32_t assignToField(OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction->c));
+    const bool isOwn = instruction->b == no_register;
+    if (!isOwn && registers[instruction->b].isNull()) return 0;
+    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction->b].instance;
+    if (!instance || site.index >= baseOf(instance)->cellCount) return 0;
+    OB_DATA_NODE& cell = baseOf(instance)->cells[site.index];
+    return cell.holdsObject() && exchange(cell, registers[instruction->a]);
+}
+
+uint32_t assignValue(OB_DATA_NODE* registers, const Instruction* instruction) {
+    OB_DATA_NODE& variable = registers[instruction->a];
+    const OB_OBJECT_LOCAL* old = structures::valueIn(variable);
+    return old && isFlat(old) && structures::replace(variable, registers[instruction->b]);
+}
+
+uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {
+    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(instruction->c));
+    return !(site.found[0] >> 32) && createObject(state->session, registers, instruction);   // without a constructor
+}
+
+template <class Function>
+uint32_t addressOf(Function* function) {
+    return nearAddress(reinterpret_cast<const void*>(function));
+}
+
+}   // namespace
+
+void Writer::writeOpening() {
+    bool isNeeded = routine_.takesArguments;
+    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
+        isNeeded |= owner->index >= routine_.argumentCount && owner->beginning > frames::begins_beside;
+    if (!isNeeded) return;
+    code_.move(rdi, rbx, true);
+    code_.move(rsi, rbp, true);
+    callFunction(addressOf(open));
+    code_.test(rax, rax);
+    at_ = start_;
+    code_.jumpIf(equal, exitTo(do_open));
+}
+
+bool Writer::writeObject() {
+    const Instruction& i = *at_;
+    uint32_t function = 0;
+    switch (operation_) {
+    case do_release: function = addressOf(release); break;
+    case do_assignObject: function = addressOf(assignToVariable); break;
+    case do_setFieldObject: function = addressOf(assignToField); break;
+    case do_assignStructure: function = addressOf(assignValue); break;
+    case do_copyStructure: function = addressOf(copyStructure); break;
+    case do_takeStructure: function = addressOf(takeStructure); break;
+    case do_create: function = addressOf(create); break;
+    default: return false;
+    }
+    code_.move(rdi, rbx, true);
+    code_.constant(rsi, nearAddress(at_));
+    code_.move(rdx, rbp, true);
+    callFunction(function);
+    if (operation_ == do_copyStructure || operation_ == do_takeStructure) {
+        for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
+        return true;
+    }
+    code_.test(rax, rax);
+    code_.jumpIf(equal, otherwise());
+    forgetAll();
+    if (operation_ == do_create) code_.jump(labels_[index_ + 2]);   // nobody has destroyed it
+    return true;
+}
