@@ -164,9 +164,9 @@ bool Writer::writeReturn() {
 // Variables whose data lies beside them own nothing.
 bool Writer::writeRelease() {
     constexpr uint32_t few = 8;
-    const bool holdsObjects = std::any_of(
-        routine_.owners, routine_.owners + routine_.ownerCount,
-        [&](const frames::Owner& owner) { return routine_.initial[owner.place].holdsObject(); });
+    const bool holdsObjects =
+        std::any_of(routine_.owners, routine_.owners + routine_.ownerCount,
+                    [&](const frames::Owner& owner) { return routine_.initial[owner.place].holdsObject(); });
     if (holdsObjects || routine_.ownerCount > few) return holdsObjects && writeObject();
     held_ = -1;
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {

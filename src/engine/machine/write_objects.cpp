@@ -144,6 +144,9 @@ bool Writer::writeObject() {
     code_.test(rax, rax);
     code_.jumpIf(equal, otherwise());
     forgetAll();
-    if (operation_ == do_create) code_.jump(labels_[index_ + 2]);   // nobody has destroyed it
+    if (operation_ == do_create) {   // nobody has destroyed it
+        meet(index_ + 2);
+        code_.jump(labels_[index_ + 2]);
+    }
     return true;
 }
