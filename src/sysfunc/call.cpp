@@ -134,7 +134,7 @@ int32_t giveText(obThis* session, std::string_view text) {
 }
 
 int32_t giveNullText(obThis* session) {
-    return takeText(session, newText(session, 0), true);
+    return takeText(session, nullptr, true);
 }
 
 int32_t giveLong(obThis* session, int64_t value, bool null) {

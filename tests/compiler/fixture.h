@@ -68,11 +68,10 @@ public:
         uint16_t groupId = no_group;
         const ob_class_hndl type = ob_search_class_in_liblist(session_, className.c_str(), &groupId);
         if (type == no_class) return "no class " + className;
-        Near<ob_obinst> object;
         ob_obinst* created = nullptr;
         const bool isGlobal = className == function;
         if (!isGlobal && !rt_create_obinst(session_, className.c_str(), &created)) return "not created";
-        object = created;
+        const HeldObject object(session_, created);
         const int32_t status = rtRoutineExecByName(session_, function.c_str(), {groupId, type}, created,
                                                    isGlobal ? class_function : class_of_instance, 0, nullptr, 0, 0, 1);
         if (status) return "status " + std::to_string(status);

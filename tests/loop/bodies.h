@@ -7,17 +7,26 @@
 
 #include "../compiler/fixture.h"
 #include "engine/loop/frames.h"
+#include "foundation/memory/skzheap.h"
+#include "objmgr/instances/collector.h"
 
 struct Body {
     const char* name;
     const char* text;
     const char* result;
+    uint32_t mostLeft = 0;   // blocks of values on the stack when an exception came; they go with the session
 };
 
-inline uint32_t blocksOf(const obThis* session) {
-    STG_STATISTICS statistics{};
-    kzstg_stat(session->heap, &statistics);
-    return statistics.usedBlocks;
+// Without what only waits for the collector. The heap tells it in its summary alone.
+inline uint32_t blocksInUse(obThis* session) {
+    static uint32_t blocks;
+    ob_run_garbage_collection(session, 1);
+    KzHeap_log(nullptr, [](const char* line) {
+        if (std::strstr(line, "VM size")) std::sscanf(line, "%*u %u", &blocks);
+    });
+    KzHeap_dump(2);
+    KzHeap_log(nullptr, nullptr);
+    return blocks;
 }
 
 // The first source is that of the class, whose functions the bodies may use.
@@ -33,10 +42,13 @@ inline void runBodies(Compiled::Sources sources, std::span<const Body> bodies) {
         SCOPED_TRACE(bodies[i].name);
         const std::string name = "Test" + std::to_string(i);
         EXPECT_EQ(application.call(type, name), bodies[i].result);
+        // Some things come to be once, whenever that is. What each call leaves behind counts.
+        constexpr uint32_t calls = 8;
         application.call(type, name);
-        const uint32_t blocks = blocksOf(session);
-        application.call(type, name);
-        EXPECT_EQ(blocksOf(session), blocks);
+        const uint32_t blocks = blocksInUse(session);
+        for (uint32_t call = 0; call < calls; ++call) application.call(type, name);
+        const uint32_t after = blocksInUse(session);
+        EXPECT_LE(after > blocks ? (after - blocks) / calls : 0, bodies[i].mostLeft);
         EXPECT_EQ(session->active_calls, 0);
         EXPECT_EQ(session->interpreter->registers, nullptr);
         EXPECT_EQ(session->expr_top, session->expr_stack);

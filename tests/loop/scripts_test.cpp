@@ -13,7 +13,7 @@ constexpr Body bodies[] = {
             s = "caught"
         end try
         return s)",
-     "caught"},
+     "caught", 1},
     {"on its way through a finally block", R"(
         string s
         try
@@ -67,7 +67,7 @@ constexpr Body bodies[] = {
             s += "function"
         end try
         return s)",
-     "field function"},
+     "field function", 1},
     {"an endless recursion", R"(
         try
             return Again(1)
@@ -343,7 +343,7 @@ constexpr Body bodies[] = {
             all += " caught"
         end try
         return all)",
-     "beguntruetruetruetruetrue caught"},
+     "beguntruetruetruetruetrue caught", 1},
     {"an array in a structure that a function returns", R"(
         return Pointed(3).tail[3] * 10 + UpperBound(Pointed(4).tail))",
      "34"},
@@ -509,6 +509,54 @@ constexpr Body bodies[] = {
         end for
         return String(sum) + " " + String(rounded) + " " + String(Places) + " " + String(Long(Double(Places) * 100)))",
      "1.975000000000000000 8.37 21.43 2143"},
+    {"any values that are null", R"(
+        any a, b, c
+        double nothing
+        decimal none
+        SetNull(nothing)
+        SetNull(none)
+        a = nothing
+        b = -(a + 1) * 2
+        c = none
+        c = c / 2 - b
+        return String(IsNull(b)) + String(IsNull(c)))",
+     "truetrue"},
+    {"arrays of any values for variables with a type", R"(
+        any row[], none[], rows[], a
+        double numbers[]
+        string texts[3]
+        s_point points[3]
+        SetNull(a)
+        row[1] = a
+        row[2] = 5
+        a = row
+        numbers = a
+        numbers[4] = numbers[2] / 2
+        a = none
+        texts = a
+        texts[2] += "x"
+        row[1] = 7
+        row[2] = numbers
+        rows[1] = row
+        a = rows
+        points = a
+        points[3].x++
+        return String(IsNull(numbers[1])) + String(numbers[3] + numbers[4]) + texts[1] + texts[2] +
+            String(points[1].x + points[3].x) + String(points[1].tail[2]))",
+     "true2.5x85"},
+    {"decimals of arrays that are assigned", R"(
+        decimal(1) few[2]
+        decimal all[]
+        any a
+        few[1] = 1.25
+        all = few
+        all[1] += 0.01
+        a = few
+        few[2] = all[1]
+        all = a
+        all[1] += 0.02
+        return String(all[1]) + " " + String(few[2]))",
+     "1.32 1.3"},
 };
 
 constexpr char functions[] = R"(global type n_test from NonVisualObject

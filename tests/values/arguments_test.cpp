@@ -26,7 +26,7 @@ protected:
 };
 
 TEST_F(ArgumentsTest, AreReadInOrderAndConverted) {
-    call({number(7.9), decimal("2.5"), character('x'), null(longOf(3)), longOf(70000), text("kept")});
+    call({number(7.9), decimal("2.5"), character('x'), null(longOf(3)), longOf(70000), text("kept"), null(longOf(3))});
     int32_t null = 9;
     EXPECT_EQ(ot_get_intarg(session, &null), 7);
     EXPECT_EQ(null, 0);
@@ -38,6 +38,7 @@ TEST_F(ArgumentsTest, AreReadInOrderAndConverted) {
     EXPECT_EQ(null, 1);
     EXPECT_EQ(ot_get_intarg(session, &null), 4464);
     EXPECT_EQ(show(*ot_get_next_evaled_arg(session)), "string kept");
+    EXPECT_EQ(*ot_get_doublearg(session, &value, &null), 0);
 }
 
 TEST_F(ArgumentsTest, ReadOnlyOneKeepsItsData) {

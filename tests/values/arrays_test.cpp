@@ -80,6 +80,15 @@ TEST_F(ArraysTest, ConversionsTakeTypeAndShape) {
               "bounded, integer 1, integer 2, integer 0");
     EXPECT_EQ(show(ot_convert_unbounded_to_unbounded(session, source, type_long)), "unbounded, long 1, long 2");
 
+    source = unbounded(type_any, {null_any, longOf(2)});
+    EXPECT_EQ(show(ot_convert_unbounded_to_unbounded(session, source, type_double)),
+              "unbounded, null double, double 2");
+    EXPECT_EQ(
+        show(ot_convert_unbounded_to_bounded(session, unbounded(type_long, {}), type_decimal, 1, 1, &one_to_three)),
+        "bounded, decimal 0.00");
+    source = bounded(type_string, {text("yes"), text("")});
+    EXPECT_EQ(ot_array_index(session, ot_convert_bounded_to_unbounded(session, source, type_character), 0)->value, 'y');
+
     source = bounded(type_string, {text("a"), text("b")});
     ob_narray* texts = ot_convert_bounded_to_unbounded(session, source, type_string);
     ob_narray_free_with_values(session, source);

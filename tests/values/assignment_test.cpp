@@ -36,6 +36,7 @@ TEST_F(AssignmentTest, ValuesTakeTheVariablesType) {
              {variable(type_decimal, places(2)), decimal("1.005"), "decimal 1.01"},
              {variable(type_decimal, places(all_places)), decimal("1.005"), "decimal 1.005"},
              {variable(type_decimal, places(1)), longOf(7), "decimal 7.0"},
+             {variable(type_decimal), number(1e300), "null decimal"},
              {variable(type_string), character('x'), "string x"},
              {variable(type_string), text("new"), "string new"},
              {variable(type_character), text("xyz"), "character x"},

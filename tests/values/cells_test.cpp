@@ -27,6 +27,13 @@ TEST_F(ValuesTest, InitialValuesFollowTheType) {
     }
 }
 
+TEST_F(ValuesTest, ANullVariableStaysNullWithItsInitialValue) {
+    OB_DATA_NODE cell = plain(0, pointer_flags | cell_null, type_string);
+    ot_init_var_value(session, &cell, nullptr, session->lvalue_pool);
+    EXPECT_TRUE(cell.isNull());
+    EXPECT_STREQ(cell.text, "");
+}
+
 TEST_F(ValuesTest, BlobOfFixedLengthBeginsWithZeros) {
     OB_DATA_NODE cell = plain(10, long_flags | cell_fixed_length, type_blob);
     ot_init_var_value(session, &cell, nullptr, session->lvalue_pool);
@@ -111,6 +118,7 @@ TEST_F(ValuesTest, TypesAreFoundByTheirWords) {
     EXPECT_EQ(ot_type_srch("vartype"), type_any);
     for (const char* unknown : {"float", "void", "cursor", "dbproc", "basictype", "", "zoo"})
         EXPECT_EQ(ot_type_srch(unknown), -1) << unknown;
+    EXPECT_EQ(ot_type_srch("\1Cursor"), type_cursor);
 }
 
 TEST_F(ValuesTest, ArithmeticHasACommonType) {
@@ -119,6 +127,7 @@ TEST_F(ValuesTest, ArithmeticHasACommonType) {
     EXPECT_EQ(ot_math_type_convert(type_real, type_decimal), type_real);
     EXPECT_EQ(ot_math_type_convert(type_decimal, type_unsignedlong), type_decimal);
     EXPECT_EQ(ot_math_type_convert(type_string, type_long), type_long);
+    EXPECT_EQ(ot_math_type_convert(type_string, type_any), type_string);
     EXPECT_EQ(ot_math_type_convert(type_any, type_double), type_double);
 }
 

@@ -108,13 +108,25 @@ int32_t negate(obThis* session) {
     return 1;
 }
 
+// Where the data of a value lies that operators left: a double or decimal also has to lie in its entry. A null one has
+// no other place, since nobody frees what a null cell has.
+void takeData(obThis* session, EXPR_STACK_NODE& entry) {
+    OB_DATA_NODE& cell = entry.value;
+    if (cell.isArray() || !cell.value || (cell.type != type_double && cell.type != type_decimal)) return;
+    memmove(entry.bytes, cell.data, cell.type == type_double ? sizeof(double) : sizeof(SH_DEC));
+    if (!cell.isNull()) return;
+    cell.setNull(false);
+    ot_free_val_ptr(session, &cell);
+    cell.setNull(true);
+}
+
 using Operator = int32_t (*)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*, OB_DATA_NODE*);
 
 int32_t any(obThis* session, Operator operation) {
     EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::pop(session);
     if (operation(session, &left.value, &left.value, &right.value) != 1) return 0;
-    takeData(left);
+    takeData(session, left);
     left.lvalue = 0;
     ++session->expr_top;
     return 1;
@@ -256,7 +268,7 @@ namespace {
 int32_t anyInPlace(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*)) {
     EXPR_STACK_NODE& entry = expression::pop(session);
     if (operation(session, &entry.value, &entry.value) != 1) return 0;
-    takeData(entry);
+    takeData(session, entry);
     ++session->expr_top;
     return 1;
 }

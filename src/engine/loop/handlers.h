@@ -104,15 +104,6 @@ inline const char* textOf(obThis* session, OB_DATA_NODE* cell) {
     return text ? text : "";
 }
 
-// Where the data of a value lies that operators left: a double or decimal also has to lie in its entry.
-inline void takeData(EXPR_STACK_NODE& entry) {
-    if (entry.value.isArray() || !entry.value.value) return;
-    if (entry.value.type == type_double)
-        memmove(entry.bytes, entry.value.number, sizeof(double));
-    else if (entry.value.type == type_decimal)
-        memmove(entry.bytes, entry.value.decimal, sizeof(SH_DEC));
-}
-
 // Doubles and decimals that were converted count as owned, though their data lies in the entry.
 inline void putOwned(EXPR_STACK_NODE& entry, double value, bool null) {
     expression::setDouble(entry, value, null);

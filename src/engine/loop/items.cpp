@@ -8,6 +8,7 @@
 #include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
 #include "engine/values/references.h"
+#include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/groups.h"
 
@@ -330,6 +331,8 @@ HANDLER(buildUnboundedArrayList) {
     const uint16_t type = instruction[1], flags = instruction[2];
     ob_narray* array = ot_array_create_unbounded(session, itemClass(session, type), flags);
     if (!array) return 0;
+    // Without initial values, which nobody would free.
+    ob_dynarray_grow(session, array->growing(), instruction[3], 0);
     for (uint32_t index = instruction[3]; index-- > 0;) fill(session, array, index, type, flags);
     return pushList(session, array, type, flags);
 }

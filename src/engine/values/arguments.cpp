@@ -117,6 +117,7 @@ float* ot_get_floatarg(obThis* session, float* out, int32_t* null) {
 }
 double* ot_get_doublearg(obThis* session, double* out, int32_t* null) {
     *out = number<ot_get_double_value>(session, null);
+    if (*null) *out = 0;
     return out;
 }
 

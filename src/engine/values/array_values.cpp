@@ -1,7 +1,7 @@
 // Arrays as values (array_values.h).
 //
-// Every conversion makes the target, copies item by item and converts the copy. Numbers take the item type; everything
-// else keeps its type and gets data of its own.
+// Every conversion makes the target, copies item by item and converts the copy. Numbers take the item type, as texts and
+// characters do; everything else keeps its type and gets data of its own.
 
 #include "engine/values/array_values.h"
 
@@ -49,18 +49,19 @@ uint16_t flagsOf(uint16_t type) {
 
 // Turns a copy of an item into a value of its own. `groupId` is that of the source's item type.
 void convertItem(obThis* session, OB_DATA_NODE* item, uint16_t type, uint16_t groupId) {
-    bool numeric = types::isNumeric(type) && types::isNumeric(item->type) && !item->isArray();
+    const bool numeric = types::isNumeric(type) && !item->isArray();
     if (item->isNull()) {
         uint32_t flags = numeric ? flagsOf(type) | cell_null : item->flags;
         item->set(0, flags, numeric ? type : item->type);
         return;
     }
-    if (!numeric || item->type == type) {
+    const bool simple = type < simple_type_count && item->type < simple_type_count && !item->isArray();
+    const OT_CONVERTER convert = simple && item->type != type ? ot_conversion_matrix[item->type][type] : nullptr;
+    if (convert)
+        convert(session, item);
+    else
         ot_copy_value(session, groupId, item, 1, 0, 1);
-        return;
-    }
-    ot_conversion_matrix[item->type][type](session, item);
-    item->flags |= flagsOf(type);
+    if (numeric && item->type == type) item->flags |= flagsOf(type);
 }
 
 // Copies and converts the first items; the ones after them get their initial value. A bounded target has room for
@@ -74,7 +75,10 @@ void fill(obThis* session, ob_narray* target, ob_narray* source, uint16_t type, 
         convertItem(session, to, type, source->type.group);
     }
     const OB_DATA_NODE* first = copied ? ot_array_index(session, target, 0) : nullptr;
-    if (first) target->flags = first->flags & ~cell_null;
+    if (first && first->type == type)
+        target->flags = first->flags & ~cell_null;
+    else if (type != source->type.handle)
+        target->flags = ot_default_node_flags(session, {source->type.group, type}) | cell_produced;
     if (!isClass(type)) target->type = {no_group, type};
     OB_GROUP* group = target->type.group == no_group ? nullptr : groupOf(session, target->type.group);
     for (uint32_t i = copied; i < total; ++i) {
@@ -99,6 +103,18 @@ ClassPlace definitionOf(obThis* session, uint16_t type) {
     return place;
 }
 
+// A copy in the form that the array of a variable has: with its bounds, if it has some.
+ob_narray* copyLike(obThis* session, ob_narray* source, ob_narray* variable, uint16_t type) {
+    const bool isBounded = variable && variable->isBounded();
+    if (source->isBounded())
+        return isBounded ? ot_convert_bounded_to_bounded(session, source, type, variable->count, variable->dimensions,
+                                                         variable->bounds(), 0)
+                         : ot_convert_bounded_to_unbounded(session, source, type);
+    return isBounded ? ot_convert_unbounded_to_bounded(session, source, type, variable->count, variable->dimensions,
+                                                       variable->bounds())
+                     : ot_convert_unbounded_to_unbounded(session, source, type);
+}
+
 bool isDateAndTime(uint16_t a, uint16_t b) {
     return (a == type_date && b == type_datetime) || (a == type_datetime && b == type_date);
 }
@@ -113,7 +129,11 @@ bool setItem(obThis* session, ob_obinst* instance, uint32_t field, OB_GROUP* fie
     if (!fits && (item.isArray() || converted.isArray() || !isDateAndTime(item.type, converted.type))) return false;
 
     OB_DATA_NODE value = item;
-    ot_copy_value(session, itemGroup, &value, 1, 0, 0);
+    if (value.isArray() && converted.isArray() && !value.isNull() && value.array)
+        value.array =
+            copyLike(session, value.array, converted.isNull() ? nullptr : converted.array.get(), converted.type);
+    else
+        ot_copy_value(session, itemGroup, &value, 1, 0, 0);
     if (value.type == type_date && converted.type == type_datetime && !value.isNull() && value.time->hour == no_time)
         value.time->hour = value.time->minute = value.time->second = 0;
     converted.set(0, converted.flags | cell_null, converted.type);   // the object frees what the field has

@@ -36,9 +36,7 @@ const char* textOf(obThis* session, const OB_DATA_NODE& cell) {
 // Times of day are compared by seconds alone.
 int32_t orderOfMoments(const SH_TIME* a, const SH_TIME* b, uint16_t type) {
     int32_t days = type == type_time ? 0 : shdtDiffDate(a, b);
-    if (days || type == type_date) return days;
-    int32_t seconds = shdtDiffTime(a, b);
-    return seconds || type == type_time ? seconds : shdtDiffMSec(a, b);
+    return days || type == type_date ? days : shdtDiffTime(a, b);
 }
 
 bool equalBlobs(const OB_BLOB* a, const OB_BLOB* b) {

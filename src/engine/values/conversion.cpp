@@ -167,12 +167,11 @@ SH_DEC* ot_get_dec_value(obThis* session, const OB_DATA_NODE* cell) {
 }
 
 char* ot_get_string_value(obThis* session, const OB_DATA_NODE* cell) {
-    if (cell->type == type_string && !cell->isArray()) return cell->isNull() ? nullptr : cell->text.get();
+    if (cell->type == type_string && !cell->isArray()) return cell->text;
     if (cell->type != type_character) {
         wrongType("Non string type in ot_get_string_value", 1561);
         return nullptr;
     }
-    if (cell->isNull()) return nullptr;
     return cell->isArray() ? ot_get_string_from_chararray(session, cell->array)
                            : ot_get_string_from_char(session, cell->character);
 }
@@ -182,8 +181,9 @@ uint8_t ot_get_char_value(obThis* session, const OB_DATA_NODE* cell) {
         wrongType("Non string type in ot_get_char_value", 1517);
         return 0;
     }
-    if (cell->isNull() || cell->isArray()) return 0;
+    if (cell->isArray()) return 0;
     if (cell->type == type_character) return cell->character;
+    if (cell->isNull()) return 0;
     auto* text = static_cast<uint8_t*>(ot_get_valptr(session, const_cast<OB_DATA_NODE*>(cell)));
     return text ? *text : 0;
 }

@@ -25,8 +25,12 @@ struct TypeWord {
     int32_t type;
 };
 
-// Sorted by name. Other types have no word in the language.
+// Sorted by name. Types that have no word in the language are found by one that no source text can contain.
 constexpr TypeWord type_words[] = {
+    {"\1basictype", type_basictype},
+    {"\1cursor", type_cursor},
+    {"\1dbproc", type_dbproc},
+    {"\1void", type_void},
     {"any", type_any},
     {"blob", type_blob},
     {"boolean", type_boolean},
@@ -180,9 +184,9 @@ int32_t ot_class_compare(obThis* session, ob_group_class_id a, ob_group_class_id
 }
 
 uint16_t ot_math_type_convert(uint16_t a, uint16_t b) {
-    if (attributeOf(a) == attribute_none || !isNumeric(a)) return b;
+    if (attributeOf(a) == attribute_none) return b;
     if (attributeOf(b) == attribute_none) return a;
-    if (!isNumeric(b)) return b;
+    if (!isNumeric(a) || !isNumeric(b)) return b;
     constexpr uint16_t common[] = {type_long, type_unsignedlong, type_decimal, type_real, type_double};
     return common[std::max(rankOf(a), rankOf(b))];
 }

@@ -60,12 +60,13 @@ bool isConstant(const obThis* session, const void* data) {
 
 // ---- sizes and constants
 
-// The size of the data at a cell's address. 0 for what is no plain data.
+// The size of the data at a cell's address. 0 for what is no plain data, and for a text or blob that isn't there.
 uint32_t dataSize(uint16_t type, const void* data) {
-    if (!data || type >= simple_type_count) return 0;
-    if (type == type_string) return static_cast<uint32_t>(std::strlen(static_cast<const char*>(data))) + 1;
-    if (type == type_blob) return static_cast<const OB_BLOB*>(data)->length + blob_overhead;
-    return types::table[type].dataSize;
+    if (type >= simple_type_count) return 0;
+    if (type != type_string && type != type_blob) return types::table[type].dataSize;
+    if (!data) return 0;
+    return type == type_string ? static_cast<uint32_t>(std::strlen(static_cast<const char*>(data))) + 1
+                               : static_cast<const OB_BLOB*>(data)->length + blob_overhead;
 }
 
 bool isStatement(uint16_t type) {
@@ -95,7 +96,7 @@ void rememberGroup(void* statement, uint32_t size, OB_GROUP* group) {
 }
 
 bool addConstant(obThis* session, OB_DATA_NODE* cell) {
-    void* data = cell->isArray() || cell->isReference() ? nullptr : cell->data.get();
+    if (cell->isArray() || cell->isReference()) return false;
     uint32_t size = ot_value_data_size(session, cell, session->current_group);
     uint16_t kind;
     switch (cell->type) {
@@ -109,8 +110,7 @@ bool addConstant(obThis* session, OB_DATA_NODE* cell) {
     case type_datetime: kind = constant_time; break;
     default: return false;
     }
-    if (!data) return false;
-    uint32_t position = ob_set_const(session, session->current_group, data, kind, 1, size);
+    uint32_t position = ob_set_const(session, session->current_group, cell->data, kind, 1, size);
     if (position == no_position) return false;
     cell->value = position;
     cell->setStyle(const_style);
@@ -138,8 +138,10 @@ void ot_init_data_node(obThis*, OB_DATA_NODE* cell, uint16_t type, uint16_t flag
 int32_t ot_init_var_value(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group, STG_POOL* pool) {
     auto take = [&](const void* data, uint32_t size) {
         void* copy = kzstg_alc(session->heap, size, pool);
-        if (copy) std::memcpy(copy, data, size);
-        cell->setNull(!copy);
+        if (copy)
+            std::memcpy(copy, data, size);
+        else
+            cell->setNull(true);
         cell->data = copy;
     };
     if (cell->isReference()) return 0;
@@ -153,7 +155,7 @@ int32_t ot_init_var_value(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group, 
             blob->length = length;
         }
         cell->blob = blob;
-        cell->setNull(!blob);
+        if (!blob) cell->setNull(true);
         cell->setStyle(ptr_style);
         return 0;
     }
@@ -225,9 +227,10 @@ uint32_t ot_value_data_size(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group
 
 void* ot_dup_value_data(obThis* session, OB_DATA_NODE* cell) {
     if (cell->isNull()) return nullptr;
+    const void* data = ot_get_valptr(session, cell);
     uint32_t size = ot_value_data_size(session, cell, session->current_group);
-    if (!size) return nullptr;
-    cell->data = copyBytes(session, ot_get_valptr(session, cell), size);
+    if (!data || !size) return nullptr;
+    cell->data = copyBytes(session, data, size);
     cell->setNull(!cell->data);
     cell->setStyle(ptr_style);
     return cell->data;
@@ -266,7 +269,7 @@ void* ot_copy_const_to_owned(obThis* session, OB_GROUP* group, OB_DATA_NODE* cel
         return cell->data;
     }
     const void* constant = constantOf(session, *cell, &group);
-    uint32_t size = dataSize(cell->type, constant);
+    uint32_t size = constant ? dataSize(cell->type, constant) : 0;
     void* copy = size ? copyBytes(session, constant, size) : nullptr;
     if (copy && isStatement(cell->type)) rememberGroup(copy, size, group);
     cell->data = copy;
@@ -294,7 +297,7 @@ void ot_move_value_to_const_pool(obThis* session, OB_DATA_NODE* cell, int32_t* o
 }
 
 void ot_add_value_to_const_pool(obThis* session, OB_DATA_NODE* cell, int32_t* ok) {
-    *ok = cell->style() != ptr_style || addConstant(session, cell);
+    *ok = cell->style() != ptr_style || !cell->value || addConstant(session, cell);
 }
 
 void ot_add_obref_to_const_pool(obThis* session, OB_DATA_NODE* cell, uint16_t groupId, int32_t* ok) {

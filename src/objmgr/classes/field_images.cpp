@@ -228,6 +228,8 @@ private:
         OB_DATA_NODE value = old;
         ot_resolve_const_in_place(session_, place_.group, &value);
         if (!value.value || !ot_is_ptr_value_eq(session_, &value, &cell)) return false;
+        const bool isMoment = cell.type == type_time || cell.type == type_datetime;
+        if (isMoment && shdtDiffMSec(value.time, cell.time)) return false;   // equal, but not the same
         cell = old;
         return true;
     }
