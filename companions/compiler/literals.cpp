@@ -16,12 +16,6 @@ int64_t wholeOf(const Value& literal) {
     }
 }
 
-namespace {
-
-bool isWordNumber(uint16_t type) {
-    return type == type_integer || type == type_long || type == type_unsignedinteger || type == type_unsignedlong;
-}
-
 double numberOf(const Value& literal) {
     switch (literal.type.code) {
     case type_double: return literal.literal.number;
@@ -33,6 +27,12 @@ double numberOf(const Value& literal) {
     }
     default: return static_cast<double>(wholeOf(literal));
     }
+}
+
+namespace {
+
+bool isWordNumber(uint16_t type) {
+    return type == type_integer || type == type_long || type == type_unsignedinteger || type == type_unsignedlong;
 }
 
 void setDecimal(Value& literal) {

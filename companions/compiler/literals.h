@@ -19,6 +19,7 @@ ValuePtr timeLiteral(Position at, uint16_t type, const std::string& text);
 
 bool isLiteral(const Value& value);
 int64_t wholeOf(const Value& literal);   // of a type for whole numbers
+double numberOf(const Value& literal);   // of any type for numbers
 // Converts a literal in place. False when there is no such conversion of constants.
 bool convertLiteral(Value& literal, uint16_t type);
 

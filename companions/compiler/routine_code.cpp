@@ -41,13 +41,23 @@ ValuePtr startValue(Position at, const ValueType& type) {
     return zero;
 }
 
-bool isNegative(const Value& literal) {
-    Value copy;
-    copy.kind = ValueKind::literal;
-    copy.type = literal.type;
-    copy.literal = literal.literal;
-    convertLiteral(copy, type_double);
-    return copy.literal.number < 0;
+// What a type for whole numbers holds.
+struct Range {
+    int64_t least, greatest;
+};
+Range rangeOf(uint16_t type) {
+    const int64_t values = type == type_integer || type == type_unsignedinteger ? 1ll << 16 : 1ll << 32;
+    const int64_t least = type == type_integer || type == type_long ? -values / 2 : 0;
+    return {least, least + values - 1};
+}
+
+// A conversion would cut the constant, and a loop would end anywhere. Counting down, an unsigned step is a negative one.
+bool isCut(const Value& value, const ValueType& type, bool isDownStep) {
+    if (!isLiteral(value) || !value.type.isNumber() || !type.isWhole()) return false;
+    const auto [least, greatest] = rangeOf(type.code);
+    const double number = numberOf(value);
+    return number <= static_cast<double>(isDownStep && least == 0 ? -greatest : least) - 1 ||
+           number >= static_cast<double>(greatest) + 1;
 }
 
 }   // namespace
@@ -319,14 +329,12 @@ void RoutineCode::leaveBeforeWrapping(Position at, const Value& variable, const 
                                       bool isDown, CodeWriter::Label end) {
     if (!variable.type.isWhole()) return;
     const uint16_t type = variable.type.code;
-    const bool isSigned = type == type_integer || type == type_long;
-    const int64_t values = type == type_integer || type == type_unsignedinteger ? 1ll << 16 : 1ll << 32;
-    const int64_t least = isSigned ? -values / 2 : 0, greatest = least + values - 1;
+    const auto [least, greatest] = rangeOf(type);
     auto stay = [&](Operator op, ValuePtr limit) {
         jumpUnless(checker_.compare(op, at, again(variable), std::move(limit)), end);
     };
     if (isLiteral(step)) {
-        const int64_t by = wholeOf(step) - (isDown && !isSigned ? values : 0);
+        const int64_t by = wholeOf(step) - (isDown && least == 0 ? greatest + 1 : 0);
         if (isLiteral(to) && wholeOf(to) + by >= least && wholeOf(to) + by <= greatest) return;
         if (isDown)
             stay(Operator::greater_equal, wholeLiteral(at, type, least - by));
@@ -352,12 +360,17 @@ void RoutineCode::write(Position at, const For& loop) {
     if (variable->kind != ValueKind::variable || !variable->type.isNumber())
         return names_.report(at, "A loop counts with a variable for a number");
     const ValueType type = variable->type;
-    ValuePtr from = checker_.check(*loop.from, type), to = checker_.check(*loop.to, type);
+    ValuePtr from = checker_.check(*loop.from), to = checker_.check(*loop.to);
     ValuePtr step = loop.step ? checker_.check(*loop.step) : wholeLiteral(at, type_integer, 1);
-    if (!from->type.isKnown() || !to->type.isKnown() || !step->type.isKnown()) return;
-    const bool isDown = isLiteral(*step) && isNegative(*step);
-    step = checker_.convert(std::move(step), type);
-    if (!step->type.isKnown()) return;
+    const bool isDown = isLiteral(*step) && step->type.isNumber() && numberOf(*step) < 0;
+    bool isKnown = true;
+    for (ValuePtr* value : {&from, &to, &step}) {
+        if (isCut(**value, type, isDown && value == &step))
+            names_.report((*value)->at, "The loop counts with " + names_.text(type) + ", which can't hold this number");
+        *value = checker_.convert(std::move(*value), type);
+        isKnown = isKnown && (*value)->type.isKnown();
+    }
+    if (!isKnown) return;
 
     // Both are worked out once, before the loop.
     values_.assign(*variable, *from);

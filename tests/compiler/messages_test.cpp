@@ -16,6 +16,11 @@ TEST(MessagesTest, TellPlaceAndCause) {
          "n_test.sru:5: the variable N is declared in line 4 already\n"
          "n_test.sru:6: the function Missing is unknown\n"},
         {"return --1\n", "n_test.sru:4: expected a value, found '--'\n"},
+        {"integer i\nunsignedinteger u\nconstant long Size = 40000\nfor i = -32768 to 32768\nend for\n"
+         "for u = 65535 to -1 step -65535\nend for\nfor i = 1 to 2 step Size\nend for\nreturn 1\n",
+         "n_test.sru:7: the loop counts with integer, which can't hold this number\n"
+         "n_test.sru:9: the loop counts with unsignedinteger, which can't hold this number\n"
+         "n_test.sru:11: the loop counts with integer, which can't hold this number\n"},
         {"blob(3) b[2]\nreturn 1\n", "n_test.sru:4: the blobs of an array have no fixed length\n"},
     };
     for (const auto& [body, messages] : cases) {
