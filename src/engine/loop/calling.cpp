@@ -376,7 +376,7 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
         result = *outcome == uncaught;
         registers = session->interpreter->registers;
         const bool creates = operationOf(*frames::headOf(registers).code, call) == do_create;
-        if (creates && !result) endCreation(registers, call);
+        if (creates) endCreation(registers, call, !result);
         // A finally block of the caller goes on, and finds a null there.
         if (!creates && result)
             giveNull(*entryAt(registers, call->a), *nearPointer<CallSite>(static_cast<uint32_t>(call->c))->words);

@@ -4,6 +4,7 @@
 // gives the entry a copy of its own. When it is done with an entry it drops it, and frees the data first if that was the
 // entry's own. The result of a call waits meanwhile and is pushed last.
 
+#include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
 #include "engine/values/arguments.h"
 #include "engine/values/operators.h"
@@ -134,6 +135,20 @@ HANDLER(popMany) {
 HANDLER(freeEntry) {
     ot_free_out_node(session, &expression::entry(session, instruction[1]).value);
     return 1;
+}
+
+int32_t interpreter::pushReference(obThis* session, OT_REFPAK* packet) {
+    if (!packet) return 0;
+    OB_DATA_NODE cell{{}, static_cast<uint16_t>((packet->flags & ~cell_passing) | cell_by_reference), packet->type};
+    cell.reference = packet;
+    expression::push(session, cell, packet->group).lvalue = 1;
+    return 1;
+}
+
+int32_t interpreter::pushNewReference(obThis* session, OT_REFPAK* packet) {
+    const OB_DATA_NODE* frame = session->interpreter->registers;
+    if (packet && frame) references::noteFrame(session, packet, frame);
+    return pushReference(session, packet);
 }
 
 HANDLER(freeReference) {

@@ -141,6 +141,11 @@ KZ_API void rt_pop_level_gosub_records(obThis* session) {
     while (rt_top_gosub_record(session)) ob_pop_gosub(session);
 }
 
+static void abandonStack(obThis* session, const RT_TRY_RECORD& record) {
+    interpreter::cutStack(session, record.stackDepth);
+    references::releaseFrom(session, record.registers);
+}
+
 KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     RT_TRY_RECORD* record = rt_top_try_record(session);
     if (!record) {
@@ -151,13 +156,13 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     switch (record->state) {
     case in_try:
         record->state = in_catch;
-        interpreter::cutStack(session, record->stackDepth);
+        abandonStack(session, *record);
         programCounter(session) = record->catchOffset;
         TRACE(trace_jumps, "Jumping to Catch block.\n");
         break;
     case in_catch:
         record->state = in_finally;
-        interpreter::cutStack(session, record->stackDepth);
+        abandonStack(session, *record);
         programCounter(session) = record->finallyOffset;
         TRACE(trace_jumps, "Jumping to Finally block.\n");
         break;

@@ -126,12 +126,6 @@ void pushDec(obThis* session, const OB_DATA_NODE& cell) {
 
 constexpr OB_DATA_NODE nothing = {{0}, cell_null, type_void};
 
-void pushPacket(obThis* session, OT_REFPAK* packet) {
-    OB_DATA_NODE cell{{0}, static_cast<uint16_t>((packet->flags & ~cell_passing) | cell_by_reference), packet->type};
-    cell.reference = packet;
-    expression::push(session, cell, packet->group).lvalue = 1;
-}
-
 }   // namespace
 
 HANDLER(field) {
@@ -176,9 +170,7 @@ HANDLER(fieldReference) {
     if (!instruction[1]) return 1;
     OT_REFPAK* packet = ot_build_field_refpak(session, field.group(), field.instance(),
                                               static_cast<int32_t>(field.index()), 0, instruction[1] == 2);
-    if (!packet) return 0;
-    pushPacket(session, packet);
-    return 1;
+    return pushNewReference(session, packet);
 }
 
 // Pushes nothing after an error, so the code can't go on.
@@ -193,9 +185,7 @@ HANDLER(fieldItemReference) {
     }
     OT_REFPAK* packet = ot_build_field_item_refpak(session, 0, field.group(), field.instance(),
                                                    static_cast<int32_t>(field.index()), index.longValue);
-    if (!packet) return 0;
-    pushPacket(session, packet);
-    return 1;
+    return pushNewReference(session, packet);
 }
 
 // Inserts what a place holds below the top entry: for compound assignments to fields.

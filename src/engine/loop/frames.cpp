@@ -9,6 +9,7 @@
 #include "engine/loop/structures.h"
 #include "engine/machine/machine.h"
 #include "engine/values/assignment.h"
+#include "engine/values/references.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/groups.h"
@@ -213,6 +214,7 @@ void frames::close(obThis* session) {
     if (!state.registers) return;
     rt_pop_level_try_records(session);
     rt_pop_level_gosub_records(session);
+    references::releaseFrom(session, state.registers);
     endVariables(session, state.registers);   // may run destructors: the frame is still there
     leaveFrame(session);
 }

@@ -132,6 +132,9 @@ int32_t takeResult(obThis* session, uint16_t opcode, EXPR_STACK_NODE* callResult
 
 // Drops the entries above a depth, of a routine that goes on elsewhere.
 void cutStack(obThis* session, uint32_t depth);
+// 0 without a packet. A new one is released by the code, or when an exception leaves it behind.
+int32_t pushReference(obThis* session, OT_REFPAK* packet);
+int32_t pushNewReference(obThis* session, OT_REFPAK* packet);
 int32_t lineAt(const ob_pcode_blk* code, uint32_t offset);   // the source line; 0 without line numbers
 inline uint32_t stackDepth(const obThis* session) {
     return static_cast<uint32_t>(session->expr_top - session->expr_stack);

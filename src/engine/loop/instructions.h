@@ -165,7 +165,8 @@ int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction*
 // A new object in its entry, without its constructor. Null when it has to be made by the handler.
 ob_obinst* createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create);
 int32_t createByHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* create);
-void endCreation(OB_DATA_NODE* registers, const Instruction* create);   // the constructor has failed
+// The constructor has failed. An object that it has given to others stays, unless it is forced to go.
+void endCreation(OB_DATA_NODE* registers, const Instruction* create, bool force);
 // A variable or field gets another object, or null. The old one, when nobody but a stack may hold it now.
 ob_obinst* exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value);
 // The object of a call that has ended, when nobody holds it any more.

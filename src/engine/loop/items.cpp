@@ -284,10 +284,7 @@ HANDLER(itemReference) {
         rt_error(session, error_no_memory);
         return 0;
     }
-    OB_DATA_NODE cell{{0}, static_cast<uint16_t>((packet->flags & ~cell_passing) | cell_by_reference), packet->type};
-    cell.reference = packet;
-    expression::push(session, cell, packet->group).lvalue = 1;
-    return 1;
+    return pushNewReference(session, packet);
 }
 
 HANDLER(transformBoundedToBounded) {

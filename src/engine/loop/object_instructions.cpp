@@ -3,6 +3,8 @@
 // An object is created at once when its class needs nothing but memory. Its constructor is then called like a method,
 // within the loop. All else goes through the handler of the opcode, also what somebody watches.
 
+#include <utility>
+
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
@@ -71,9 +73,10 @@ int32_t interpreter::createByHandler(obThis* session, OB_DATA_NODE* registers, c
     return result;
 }
 
-void interpreter::endCreation(OB_DATA_NODE* registers, const Instruction* create) {
-    const OB_DATA_NODE& object = entryOf(registers, create).value;
-    if (object.value) object.instance->destroy(0, 1);
+void interpreter::endCreation(OB_DATA_NODE* registers, const Instruction* create, bool force) {
+    OB_DATA_NODE& object = entryOf(registers, create).value;
+    if (!object.value || (!force && baseOf(object.instance)->holders.count())) return;
+    std::exchange(object.instance, nullptr)->destroy(0, 1);
 }
 
 ob_obinst* interpreter::exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value) {

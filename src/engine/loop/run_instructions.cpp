@@ -338,10 +338,9 @@ Outcome runInstructions(obThis* session) {
     }
 
     OP(created) {
-        if (!low(W(ip->a - frames::cells_of_entry))) [[unlikely]] {   // its own constructor has destroyed it
-            result = 0;
-            goto settle;
-        }
+        OB_DATA_NODE& object = r[ip->a - frames::cells_of_entry];
+        if (!object.value) [[unlikely]]   // its own constructor has destroyed it
+            object.setNull(true);
         NEXT;
     }
     OP(release) {

@@ -120,14 +120,6 @@ void pushLvalue(obThis* session, const Place& place) {
     expression::push(session, address, place.group).lvalue = 1;
 }
 
-int32_t pushPacket(obThis* session, OT_REFPAK* packet) {
-    if (!packet) return 0;
-    OB_DATA_NODE cell{{}, static_cast<uint16_t>((packet->flags & ~cell_passing) | cell_by_reference), packet->type};
-    cell.reference = packet;
-    expression::push(session, cell, packet->group).lvalue = 1;
-    return 1;
-}
-
 template <class Scope>
 int32_t push(obThis* session, const uint16_t* instruction, void (*form)(obThis*, const Place&)) {
     const Place place = Scope::find(session, instruction[1]);
@@ -139,7 +131,7 @@ int32_t push(obThis* session, const uint16_t* instruction, void (*form)(obThis*,
 template <class Scope>
 int32_t pushReference(obThis* session, const uint16_t* instruction) {
     const Place place = Scope::find(session, instruction[1]);
-    return place.cell ? pushPacket(session, ot_build_simple_refpak(session, place.cell, place.group)) : 0;
+    return place.cell ? pushNewReference(session, ot_build_simple_refpak(session, place.cell, place.group)) : 0;
 }
 
 }   // namespace
@@ -189,5 +181,5 @@ HANDLER(pushLocalArgumentLvalue) {
 HANDLER(pushLocalArgumentReference) {
     if (session->mode == mode_compiling) return pushReference<Argument>(session, instruction);
     const Place place = localCell(session, instruction[1]);
-    return place.cell && place.cell->isReference() ? pushPacket(session, place.cell->reference) : 0;
+    return place.cell && place.cell->isReference() ? pushReference(session, place.cell->reference) : 0;
 }

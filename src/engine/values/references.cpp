@@ -6,6 +6,8 @@
 
 #include "engine/values/references.h"
 
+#include <utility>
+
 #include "engine/errors.h"
 #include "engine/upper_layers.h"
 #include "engine/values/array_values.h"
@@ -179,8 +181,23 @@ bool keepArray(OT_REFPAK* packet, ob_narray* array) {
     return true;
 }
 
+void noteFrame(obThis* session, OT_REFPAK* packet, const OB_DATA_NODE* frame) {
+    packet->frame = frame;
+    packet->older = std::exchange(session->stacked_references, packet);
+}
+
+void releaseFrom(obThis* session, const OB_DATA_NODE* frame) {
+    while (session->stacked_references && session->stacked_references->frame >= frame)
+        release(session, session->stacked_references);   // may run a destructor
+}
+
 void release(obThis* session, OT_REFPAK* packet) {
     if (!packet) return;
+    if (packet->frame) {   // mostly the newest
+        Near<OT_REFPAK>* place = &session->stacked_references;
+        while (*place != packet) place = &(*place)->older;
+        *place = packet->older;
+    }
     if (packet->kind != reference_cell && packet->instance) ob_clear_instance_ref(session, &packet->instance);
     if (ob_narray* array = arrayOf(packet)) ob_narray_give_back(session, array);
     kzstg_fee(session->heap, packet);
@@ -188,6 +205,7 @@ void release(obThis* session, OT_REFPAK* packet) {
 
 OT_REFPAK* copy(obThis* session, const OT_REFPAK* packet) {
     OT_REFPAK* copy = newData(session, *packet);
+    if (copy) copy->frame = nullptr;
     if (copy && copy->kind != reference_cell) holdInstance(session, copy, packet->instance);
     if (ob_narray* array = copy ? arrayOf(copy) : nullptr; array && !ob_narray_keep(array)) {
         kzstg_fee(session->heap, copy);

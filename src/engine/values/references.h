@@ -36,6 +36,10 @@ OT_REFPAK* copy(obThis* session, const OT_REFPAK* packet);        // null withou
 // For a packet that stands for the cell of an item: the routine that is called may replace the whole array.
 bool keepArray(OT_REFPAK* packet, ob_narray* array);   // false without memory
 
+// Notes that a routine has the packet on its stack. Its code releases it, unless an exception comes before.
+void noteFrame(obThis* session, OT_REFPAK* packet, const OB_DATA_NODE* frame);
+void releaseFrom(obThis* session, const OB_DATA_NODE* frame);   // what this frame has left, and those after it
+
 }   // namespace references
 
 // ---- stores by type

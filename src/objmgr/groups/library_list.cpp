@@ -224,6 +224,12 @@ void libraries::ob_free_liblist_node(obThis* session, OB_LIBLIST_NODE* node, OB_
 }
 
 void libraries::ob_free_liblist(obThis* session, SH_LIST* list, OB_GROUP_SLOT* table) {
+    // Destructors may use other groups, so all objects end before the first group goes.
+    for (uint32_t id = 0; id < session->group_count; ++id) {
+        const OB_GROUP_SLOT& slot = session->groups[id];
+        if (slot.liveInstances && slot.lock != group_permanent && slot.reference && slot.reference->group)
+            ob_free_group_instances(session, slot.reference->group);
+    }
     for (auto* node : itemsOf<OB_LIBLIST_NODE>(list)) ob_free_liblist_node(session, node, table);
     shlist_delete(list);
 }

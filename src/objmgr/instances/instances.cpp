@@ -27,6 +27,11 @@ OB_GROUP* groupOfClass(obThis* session, ob_group_class_id type) {
                                                                           : groupOf(session, type.group);
 }
 
+// Without memory there is no object either, and no other sign of it.
+bool isCreated(HRESULT made, const ob_obinst* instance) {
+    return made == OB_OBJECT_LOCAL::ended_early || (made >= 0 && instance);
+}
+
 }   // namespace
 
 // ---- creating
@@ -46,8 +51,9 @@ int32_t ob_create_object(obThis* session, OB_DATA_NODE* out, OB_GROUP* group, ob
     if (resolved != 1 || !group) return resolved == 1 ? 0 : resolved;
     OB_RUNTIME_CLASS* runtimeClass = ob_get_runtime_class(session, group, type);
     ob_obinst* instance = nullptr;
-    if (!runtimeClass || OB_OBJECT_LOCAL::create(session, runtimeClass, nullptr, &instance) < 0 || !instance) return 0;
-    out->set(nearAddress(instance), pointer_flags, type);
+    const HRESULT made = runtimeClass ? OB_OBJECT_LOCAL::create(session, runtimeClass, nullptr, &instance) : E_FAIL;
+    if (!isCreated(made, instance)) return 0;
+    out->set(nearAddress(instance), pointer_flags | !instance, type);
     return resolved;
 }
 
@@ -72,8 +78,8 @@ HRESULT createByName(obThis* session, ob_obinst* scope, const char* className, o
     type = entry->slot->handle;   // the group is now the one that defines the class
     if (entry->slot->kind() == slot_enum) return ob_class_is_enum;
     if (entry->slot->flags & slot_autoinstantiate) return ob_class_autoinstantiated;
-    const bool created = OB_OBJECT_LOCAL::create(session, group, type, nullptr, out) >= 0 && *out;
-    return created ? S_OK : ob_creation_failed;
+    const HRESULT made = OB_OBJECT_LOCAL::create(session, group, type, nullptr, out);
+    return isCreated(made, *out) ? S_OK : ob_creation_failed;
 }
 
 }   // namespace

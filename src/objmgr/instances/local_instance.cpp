@@ -206,15 +206,18 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
     HRESULT made = S_OK;
     if (!object->isSilent(class_no_constructor)) {
         Watched watched(object);
+        const ob_obinst* before = session->exception;
         made = object->runEvent(constructor_row, class_no_constructor);
-        if (!watched) return made < 0 ? made : E_FAIL;   // its own constructor has destroyed it
+        if (!watched) return made < 0 ? made : ended_early;
+        const bool isThrown = session->exception && session->exception != before;
+        if (made >= 0) made = isThrown && object->holders.count() == 1 ? ended_early : S_OK;
     }
     record(session, trace_create, trace_end, object);
-    if (made < 0)
-        object->destroy(0, 1);
-    else
+    if (made == S_OK)
         *out = object;
-    return made < 0 ? made : S_OK;
+    else
+        object->destroy(0, 1);
+    return made;
 }
 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {

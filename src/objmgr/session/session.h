@@ -163,14 +163,15 @@ struct obThis final : IUnknown {
     LMI_LIBRARY* exe_lib;   // null unless something is built, as are `exe_entries` and `object_report`
     uint32_t exe_entries;
     SH_HASH* object_report;
-    EXPR_STACK_NODE* expr_stack;    // of the newest routine: entries lie in its frame and never move
-    int32_t expr_capacity;          // how many that frame has
-    EXPR_STACK_NODE* expr_top;      // one past the last entry
-    SH_LIST* link_errors;           // texts
-    int32_t link_flag;              // 1: an error was added to them
-    STG_POOL* lvalue_pool;          // data of variables
-    int32_t declare_flag;           // 1: a name may not be declared twice
-    ob_group_class_id exec_class;   // whose routine runs: access is judged by it
+    EXPR_STACK_NODE* expr_stack;          // of the newest routine: entries lie in its frame and never move
+    int32_t expr_capacity;                // how many that frame has
+    EXPR_STACK_NODE* expr_top;            // one past the last entry
+    Near<OT_REFPAK> stacked_references;   // on the stacks of routines, the newest first (engine/values/references.h)
+    SH_LIST* link_errors;                 // texts
+    int32_t link_flag;                    // 1: an error was added to them
+    STG_POOL* lvalue_pool;                // data of variables
+    int32_t declare_flag;                 // 1: a name may not be declared twice
+    ob_group_class_id exec_class;         // whose routine runs: access is judged by it
     ob_narray* last_array;
     int32_t last_status;   // of the last search for a group: an OB_GROUP_STATUS (entry_io.h)
     int32_t return_set;    // 1: the routine gave a result
