@@ -1,7 +1,6 @@
 // Which routine a call means (instructions.h). Calls remember it, and ask again when code was freed anywhere.
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/calls/script_calls.h"
 #include "engine/loop/handlers.h"
@@ -78,30 +77,10 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
     return fits ? match.row : ob_vtable_id::none;
 }
 
-void keepDisplaced(CallSite& site, uint64_t found) {
-    uint64_t* place = std::find(site.displaced, site.displaced + CallSite::ways, uint64_t{0});
-    if (place == site.displaced + CallSite::ways)
-        place = site.displaced + CallSite::wayOf(static_cast<uint32_t>(found) >> 2);
-    *place = found;
-}
-
-// The routine for a class that took turns with others. It gets its place back.
-frames::RoutineCode* findDisplaced(CallSite& site, uint32_t type) {
-    if (site.generation != frames::codeGeneration) return nullptr;
-    for (uint64_t& displaced : site.displaced) {
-        const uint64_t found = displaced;
-        if (static_cast<uint32_t>(found) != type) continue;
-        displaced = std::exchange(site.found[CallSite::wayOf(type)], found);
-        return nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
-    }
-    return nullptr;
-}
-
-frames::RoutineCode* remember(CallSite& site, uint32_t way, uint32_t type, frames::RoutineCode* code) {
+frames::RoutineCode* remember(CallSite& site, uint32_t type, frames::RoutineCode* code) {
     const uint32_t generation = frames::codeGeneration;
     if (site.generation != generation) {
-        std::fill_n(site.found, CallSite::ways, 0);
-        std::fill_n(site.displaced, CallSite::ways, 0);
+        std::fill(std::begin(site.found), std::end(site.found), 0);
         site.outside = 0;
     }
     if (!code || code->shape != site.shape || code->shape == frames::no_shape) {
@@ -110,8 +89,9 @@ frames::RoutineCode* remember(CallSite& site, uint32_t way, uint32_t type, frame
         __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
         return nullptr;
     }
-    if (site.found[way]) keepDisplaced(site, site.found[way]);
-    site.found[way] = type | static_cast<uint64_t>(nearAddress(code)) << 32;
+    // When there are more classes, they take turns in the last place.
+    *std::find(site.found, std::end(site.found) - 1, uint64_t{0}) = type | static_cast<uint64_t>(nearAddress(code))
+                                                                               << 32;
     __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
     return code;
 }
@@ -144,7 +124,7 @@ frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* re
     uint16_t module = site.selector;
     ob_class_entry* entry = ob_get_class_entry(session, &group, type);
     if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !entry->slot) return nullptr;
-    return remember(site, 0, 0, scriptOf(session, group, entry->slot->handle, static_cast<ob_vtable_id>(site.row)));
+    return remember(site, 0, scriptOf(session, group, entry->slot->handle, static_cast<ob_vtable_id>(site.row)));
 }
 
 frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
@@ -152,7 +132,6 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
     auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     if (session->interpreter->watched || !type) return nullptr;
     if (site.outside == nearAddress(type) && site.generation == frames::codeGeneration) return nullptr;
-    if (frames::RoutineCode* code = findDisplaced(site, nearAddress(type))) return code;
     const ob_vtable_id row = currentRow(session, registers, type, call);
     // Events get what their descendants declare; those of the application also end it.
     if (isEvent(site)) {
@@ -161,8 +140,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
             !Arguments(registers, call, site).fit(event.group, *event.prototype))
             return nullptr;
     }
-    return remember(site, CallSite::wayOf(nearAddress(type)), nearAddress(type),
-                    scriptOf(session, type->group, type->handle, row));
+    return remember(site, nearAddress(type), scriptOf(session, type->group, type->handle, row));
 }
 
 uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, CallSite& site) {
@@ -171,7 +149,7 @@ uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, Cal
     const OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, frames::headOf(registers).code->group, site.type);
     if (!type) return 0;
     const auto row = static_cast<ob_vtable_id>(site.row);
-    if (remember(site, 0, is_known, scriptOf(session, type->group, type->handle, row))) return site.found[0];
+    if (remember(site, is_known, scriptOf(session, type->group, type->handle, row))) return site.found[0];
     // Events of system classes have no scripts.
     const Row found = rowOf(session, type->group, type->handle, row);
     const ob_proto* event = found.prototype;

@@ -49,11 +49,10 @@ static_assert(sizeof(Translation) % sizeof(Instruction) == 0);
 // What a call knows of its target. The routine is found at the first call for each class, and again when code was freed
 // anywhere.
 struct CallSite {
-    static constexpr uint32_t ways = 4;
-    static uint32_t wayOf(uint32_t type) { return type >> 6 & (ways - 1); }
-    uint64_t found[ways] =
-        {};   // the run-time class, and above it the routine's code; in one word, since threads share it
-    uint64_t displaced[ways] = {};   // the same of classes whose place another one has taken
+    static constexpr uint32_t most_classes = 8;
+    // By class, in the order of their first calls: the run-time class, and above it the routine's code; in one word, since
+    // threads share it.
+    uint64_t found[most_classes] = {};
     uint32_t generation = 0;
     Near<const uint16_t> words{};      // of the instruction that calls
     uint16_t type = 0, selector = 0;   // of a function of a class
@@ -62,6 +61,12 @@ struct CallSite {
     uint32_t shape = 0;     // of the arguments (frames.h)
     uint32_t resume = 0;    // the machine code after the call, or 0
     uint32_t outside = 0;   // a class whose routine is not called within the loop
+
+    uint32_t codeFor(uint32_t type) const {
+        for (const uint64_t known : found)
+            if (static_cast<uint32_t>(known) == type) return static_cast<uint32_t>(known >> 32);
+        return 0;
+    }
 };
 
 // A call by name, which depends also on what the arguments are.

@@ -262,11 +262,8 @@ Outcome runInstructions(obThis* session) {
             if (!instance) [[unlikely]]
                 goto outside;
             OB_RUNTIME_CLASS* type = static_cast<OB_OBJECT*>(instance)->type;
-            const uint32_t address = nearAddress(type);
-            const uint64_t found = site.found[CallSite::wayOf(address)];
-            code = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
-            if (low(found) != address || site.generation != frames::codeGeneration.load(std::memory_order_relaxed) ||
-                !type) [[unlikely]] {
+            code = nearPointer<frames::RoutineCode>(site.codeFor(nearAddress(type)));
+            if (!code || site.generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]] {
                 code = findMethod(session, r, type, ip);
                 if (!code) goto outside;
             }

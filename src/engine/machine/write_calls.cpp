@@ -59,12 +59,14 @@ bool Writer::writeCall() {
         code_.load(rdx, {rsi, OFFSET(OB_OBJECT, type)}, true);
         code_.test(rdx, rdx);
         code_.jumpIf(equal, otherwise());
-        code_.move(rcx, rdx);   // CallSite::wayOf
-        code_.shift(shift_right, rcx, 6);
-        code_.calculate(bit_and, rcx, CallSite::ways - 1);
-        code_.load(rcx, {rdi, OFFSET(CallSite, found), rcx, 3}, true);
-        code_.calculate(compare, rdx, rcx);
-        code_.jumpIf(not_equal, otherwise());
+        const Label isFound = code_.label();   // as CallSite::codeFor
+        for (size_t place = 0; place < CallSite::most_classes; ++place) {
+            code_.load(rcx, {rdi, static_cast<int32_t>(offsetof(CallSite, found) + place * sizeof(uint64_t))}, true);
+            code_.calculate(compare, rdx, rcx);
+            code_.jumpIf(equal, isFound);
+        }
+        code_.jump(otherwise());
+        code_.bind(isFound);
         code_.shift(shift_right, rcx, 32, true);
     } else {
         code_.load(rcx, {rdi, OFFSET(CallSite, found) + 4});
