@@ -383,13 +383,17 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
     }
 }
 
-const Instruction* interpreter::fail(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
-                                     int32_t error, Outcome* outcome) {
+int32_t interpreter::raise(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, int32_t error) {
     standAt(session, registers, instruction, entryAt(registers, frames::headOf(registers).code->variableCells));
     InterpreterState& state = *session->interpreter;
     const int32_t inReserve = state.inReserve;
     state.inReserve |= error == error_recursion;   // the report may use the last part of the stretch
     const int32_t result = rt_error(session, error);
     state.inReserve = inReserve;
-    return recover(session, instruction, result, outcome);
+    return result;
+}
+
+const Instruction* interpreter::fail(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
+                                     int32_t error, Outcome* outcome) {
+    return recover(session, instruction, raise(session, registers, instruction, error), outcome);
 }

@@ -148,7 +148,9 @@ Outcome runInstructions(obThis* session);
 // After an instruction that failed (0), or left an exception or a halt. Where to go on, in the frame that is the newest
 // then; null when the loop ends.
 const Instruction* recover(obThis* session, const Instruction* instruction, int32_t result, Outcome* outcome);
-// Raises an error at the instruction, and goes on as `recover` does.
+// Raises an error at the instruction. What `rt_error` gives.
+int32_t raise(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, int32_t error);
+// The same, and goes on as `recover` does.
 const Instruction* fail(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, int32_t error,
                         Outcome* outcome);
 // The routine that a call means, when its arguments lie as it takes them. Null for all else: the call goes through
@@ -186,12 +188,17 @@ int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction*
 int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Texts (text_instructions.cpp). False for one that would be too long.
 inline constexpr int32_t frees_right = 1, frees_left = 2, is_negated = 4;
-void freeTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison);
+bool equalTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison);
 bool joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 bool appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append);
-bool ownText(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from);
-bool takeText(obThis* session, OB_DATA_NODE& entry, OB_DATA_NODE& variable);
-bool assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place);
+bool constantText(obThis* session, OB_DATA_NODE* registers, const Instruction& constant);
+bool ownText(obThis* session, OB_DATA_NODE* registers, const Instruction& own);
+bool takeText(obThis* session, OB_DATA_NODE* registers, const Instruction& take);
+bool keepText(obThis* session, OB_DATA_NODE* registers, const Instruction& keep);
+bool assignText(obThis* session, OB_DATA_NODE* registers, const Instruction& assignment);
+bool copyText(obThis* session, OB_DATA_NODE* registers, const Instruction& copy);
+// The variable takes over what is no longer needed elsewhere.
+bool handText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place);
 
 // ---- built-in functions (system_calls.cpp, text_functions.cpp)
 

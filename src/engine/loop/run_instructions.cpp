@@ -417,6 +417,15 @@ Outcome runInstructions(obThis* session) {
         goto* reinterpret_cast<void*>(left.place >> 32);
     }
 
+    OP(called) {
+        if (session->exception || session->halt) goto settleWell;
+        NEXT;
+    }
+    OP(failed) {
+        result = 0;
+        goto settle;
+    }
+
     // ---- what is rare
 
 field:

@@ -99,7 +99,7 @@ int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const I
     if (call->b == text_registers::to_entry)
         expression::copy(*reinterpret_cast<EXPR_STACK_NODE*>(registers + call->a), taken);
     else
-        assignText(session, registers[call->a], taken.value, call->b);
+        handText(session, registers[call->a], taken.value, call->b);
     return call_done;
 }
 

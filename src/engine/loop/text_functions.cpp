@@ -112,12 +112,6 @@ void freeTemporary(obThis* session, OB_DATA_NODE* registers, const SystemSite& s
     }
 }
 
-int32_t failWithoutMemory(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
-    enterFrame(session, registers, frames::headOf(registers).code->variableCells);
-    programCounter(session) = offsetBehind(*frames::headOf(registers).code, call);
-    return rt_error(session, error_no_memory) ? call_done : call_failed;
-}
-
 // Puts the text into an entry, where the arguments may still lie.
 bool give(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, Call& call, std::string_view text) {
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
@@ -147,11 +141,11 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
         return callAlone(session, registers, instruction);
     OB_DATA_NODE& result = registers[instruction->a];
     if (!text.data()) [[unlikely]]
-        return failWithoutMemory(session, registers, instruction);
+        return raise(session, registers, instruction, error_no_memory);
     if (instruction->b == to_entry) {
         if (!call.isNull()) {
             if (give(session, registers, instruction, call, text)) return call_quick;
-            return failWithoutMemory(session, registers, instruction);
+            return raise(session, registers, instruction, error_no_memory);
         }
         if (site.temporary) freeTemporary(session, registers, site);
         store(result, text_head | null_bit);
@@ -163,7 +157,7 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
         makeNull(session, result);
         setWord(result, 0, made);
     } else if (!setText(session, result, text, static_cast<Place>(instruction->b))) {
-        return failWithoutMemory(session, registers, instruction);
+        return raise(session, registers, instruction, error_no_memory);
     }
     if (site.temporary) freeTemporary(session, registers, site);
     return call_quick;

@@ -97,30 +97,66 @@ bool interpreter::appendText(obThis* session, OB_DATA_NODE* registers, const Ins
     return done;
 }
 
-void interpreter::freeTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison) {
+bool interpreter::equalTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison) {
+    const uint64_t left = load(registers[comparison.b]), right = load(registers[comparison.c]);
+    const uint64_t null = (left | right) & null_bit;
+    const bool holds = !null && areEqual(textIn(left), textIn(right)) == !(comparison.d & is_negated);
     if (comparison.d & frees_right) freeText(session, registers, static_cast<uint32_t>(comparison.c));
     if (comparison.d & frees_left) freeText(session, registers, comparison.b);
+    store(registers[comparison.a], boolean_head | null | holds);
+    return true;
 }
 
-bool interpreter::ownText(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from) {
+// ---- entries
+
+static bool ownCopy(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from) {
     const uint64_t word = load(from);
     char* copy = word & null_bit ? nullptr : values::newText(session, textIn(word));
     store(entry, text_head | (word & null_bit) | nearAddress(copy));
     return copy || word & null_bit;
 }
 
-bool interpreter::takeText(obThis* session, OB_DATA_NODE& entry, OB_DATA_NODE& variable) {
+bool interpreter::constantText(obThis*, OB_DATA_NODE* registers, const Instruction& constant) {
+    const auto* pool = nearPointer<const OB_CONPOOL>(static_cast<uint32_t>(constant.c));
+    store(registers[constant.a], text_head | nearAddress(pool->textAt(static_cast<uint32_t>(constant.d))));
+    return true;
+}
+
+bool interpreter::ownText(obThis* session, OB_DATA_NODE* registers, const Instruction& own) {
+    return ownCopy(session, registers[own.a], registers[own.b]);
+}
+
+bool interpreter::takeText(obThis* session, OB_DATA_NODE* registers, const Instruction& take) {
+    OB_DATA_NODE& variable = registers[take.b];
     char* block = blockOf(variable);
-    if (!block) return ownText(session, entry, variable);
-    store(entry, text_head | nearAddress(block));
+    if (!block) return ownText(session, registers, take);
+    store(registers[take.a], text_head | nearAddress(block));
     setWord(variable, null_bit, nullptr);
     return true;
 }
 
-bool interpreter::assignText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place) {
+bool interpreter::keepText(obThis* session, OB_DATA_NODE* registers, const Instruction& keep) {
+    OB_DATA_NODE& entry = registers[keep.a];
+    return !liesBehind(entry) || ownCopy(session, entry, entry);
+}
+
+// ---- variables
+
+bool interpreter::handText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place) {
     if (!value.isNull() && liesBehind(value))
         return setText(session, variable, value.text.get(), static_cast<Place>(place));
     if (char* block = blockOf(variable)) kzstg_fee(session->heap, block);
     setWord(variable, load(value) & null_bit, value.text);
+    return true;
+}
+
+bool interpreter::assignText(obThis* session, OB_DATA_NODE* registers, const Instruction& assignment) {
+    return handText(session, registers[assignment.a], registers[assignment.b], static_cast<uint16_t>(assignment.c));
+}
+
+bool interpreter::copyText(obThis* session, OB_DATA_NODE* registers, const Instruction& copy) {
+    const uint64_t word = load(registers[copy.b]);
+    if (!(word & null_bit)) return setText(session, registers[copy.a], textIn(word), static_cast<Place>(copy.c));
+    makeNull(session, registers[copy.a]);
     return true;
 }

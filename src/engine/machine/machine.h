@@ -6,12 +6,13 @@
 //
 // Machine code knows only the usual case of each instruction. When something else turns up, such as a null, an overflow,
 // an error or a routine without machine code, it has changed nothing yet, and leaves the instruction to the loop. So what
-// an instruction means is told in the loop alone. Only for decimals it calls the functions that the loop uses too.
+// an instruction means is told in the loop alone. For decimals and texts it calls the functions that the loop uses too.
 //
 //   machine.cpp          the way between the loop and machine code; which routines get it
 //   writer.cpp           the way through a routine: jumps, and where the loop may come in
 //   write_numbers.cpp    whole numbers, doubles and comparisons
 //   write_decimals.cpp   decimals
+//   write_texts.cpp      texts and built-in functions
 //   write_places.cpp     fields of objects and items of arrays
 //   write_objects.cpp    what variables and fields hold
 //   write_calls.cpp      calls between scripts, and their returns

@@ -407,8 +407,8 @@ bool Writer::writeComparison() {
     constexpr uint32_t relations = 6, forms = 6 * relations;
     const uint32_t number = operation_ - do_notLongEQ, type = number / forms, relation = number % relations;
     const uint32_t form = number % forms / relations;
-    const bool isInt = type == 1, isNumber = type == 2, isDecimal = type == 3, hasConstant = form % 2, sets = form >= 4,
-               isNegated = form < 2;
+    const bool isInt = type == 1, isNumber = type == 2, isDecimal = type == 3, isText = type == 4,
+               hasConstant = form % 2, sets = form >= 4, isNegated = form < 2;
     const uint32_t left = sets ? i.b : i.a, right = sets ? static_cast<uint32_t>(i.c) : i.b;
     needValue(left);
     if (!hasConstant) needValue(right);
@@ -416,6 +416,9 @@ bool Writer::writeComparison() {
     Condition condition = signed_conditions[relation];
     if (isDecimal) {
         compareDecimals(left, hasConstant ? static_cast<uint32_t>(i.c) : right, hasConstant);
+    } else if (isText) {
+        compareTexts(left, hasConstant ? static_cast<uint32_t>(i.c) : right, hasConstant,
+                     condition != equal && condition != not_equal);
     } else if (!isNumber) {
         if (isInt) {
             code_.loadShort(rax, cell(left));

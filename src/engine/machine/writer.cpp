@@ -194,13 +194,13 @@ bool Writer::writeInstruction() {
     if (operation <= do_squareRoot) return writeNumber();
     if (operation <= do_roundNumber) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
-    if (operation >= do_notTextEQ && operation <= do_setTextKGE) return false;
     if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
     if (operation == do_dimension) return writeDimension();
     if (operation >= do_getField && operation < do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
     if (operation >= do_getVariable && operation <= do_variablePlace) return writeVariable();
     if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
+    if ((operation >= do_equalTexts && operation <= do_copyText) || operation == do_function) return writeText();
     if (operation == do_drop) return writeDrop();
     if (operation == do_call || operation == do_callMethod) return writeCall();
     if (operation == do_release) return writeRelease();

@@ -101,6 +101,10 @@ private:
     void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
     void callFunction(uint32_t address);
 
+    // ---- texts and built-in functions (write_texts.cpp)
+    bool writeText();
+    void compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool isOrder);
+
     // ---- fields and items (write_places.cpp)
     bool writeArgument();
     bool writeDimension();
