@@ -86,6 +86,7 @@ constexpr Body bodies[] = {
         end for
         return 0)",
      "3"},
+    {"the present object among other arguments", "return Joined(1.5, this, 2.5, this)", "1.5n2.5"},
     {"numbers as arguments", "return Half(3.0) + Half(1)", "2"},
     {"by reference", R"(
         decimal d = 1.5
@@ -641,6 +642,10 @@ public function long Turn (ref long a[], ref double d, long n)
    d = d * 2
    return sum - a[2]
 end function
+public function string Joined (double a, n_test one, decimal b, n_test other)
+   one.Note = "n"
+   return String(a) + other.Note + String(b)
+end function
 public function n_test Me ()
    return this
 end function
@@ -654,6 +659,34 @@ TEST(Scripts, LeaveEverythingAsItWas) {
     runBodies({{"n_test.sru", functions},
                {"s_point.srs", "global type s_point structure\n long x\n long tail[]\nend type\n"}},
               bodies);
+}
+
+// More than a call remembers.
+TEST(Scripts, ManyClassesTakeTurnsAtOneCall) {
+    Compiled::Sources sources{{"n_user.sru", "global type n_user from NonVisualObject\nend type\n"}};
+    auto add = [&](const std::string& name, const std::string& ancestor, int kind) {
+        const std::string function = "function long Kind ()\n";
+        sources.push_back({name + ".sru", "global type " + name + " from " + ancestor +
+                                              "\nend type\nforward prototypes\npublic " + function +
+                                              "end prototypes\npublic " + function + "return " + std::to_string(kind) +
+                                              "\nend function\n"});
+    };
+    add("n_kind", "NonVisualObject", 0);
+    for (int kind = 1; kind <= 10; ++kind) add("n_kind" + std::to_string(kind), "n_kind", kind);
+    constexpr Body body{"", R"(
+        n_kind kinds[]
+        long i, round, wrong
+        for i = 1 to 10
+            kinds[i] = create using "n_kind" + String(i)
+        end for
+        for round = 1 to 3
+            for i = 1 to 10
+                if kinds[i].Kind() <> i then wrong++
+            end for
+        end for
+        return wrong)",
+                        "0"};
+    runBodies(sources, {&body, 1});
 }
 
 }   // namespace

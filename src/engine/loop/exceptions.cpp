@@ -191,7 +191,7 @@ namespace {
 // The site remembers the answer for the class that was thrown last.
 bool takes(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception,
            interpreter::CallSite& site) {
-    const uint32_t type = nearAddress(baseOf(exception)->type), generation = frames::codeGeneration;
+    const uint32_t type = baseOf(exception)->type.address(), generation = frames::codeGeneration;
     if (type && static_cast<uint32_t>(site.found[0]) == type && site.generation == generation)
         return site.found[0] >> 32;
     OB_GROUP* group = nullptr;

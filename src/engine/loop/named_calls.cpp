@@ -35,7 +35,7 @@ struct Given {
         uint32_t type = 0;
         if (value.isClassType()) {
             if (!value.holdsObject() || value.isNull() || !value.instance) return;
-            type = nearAddress(baseOf(value.instance)->type);
+            type = baseOf(value.instance)->type.address();
             if (!type) return;
         }
         kind = (load(value) & ~(null_bit | UINT32_MAX)) | headWord(from.flags & cell_by_reference, 0) | type;

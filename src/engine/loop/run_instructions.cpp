@@ -218,6 +218,15 @@ Outcome runInstructions(obThis* session) {
         if (style != styleFlags(ptr_style)) NEXT;
         goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
     }
+    OP(self) {
+        const ob_obinst* instance = frames::headOf(r).instance;
+        const OB_RUNTIME_CLASS* type = instance ? static_cast<const OB_OBJECT*>(instance)->type : nullptr;
+        if (!type) [[unlikely]]
+            goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
+        SET(ip->a, headWord(pointer_flags, type->handle) | nearAddress(instance));
+        TAG(r, ip->a, type->group->id);
+        NEXT;
+    }
     OP(beginTry) {
         beginTry(session, r, ip);
         NEXT;

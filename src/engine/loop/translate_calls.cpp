@@ -181,8 +181,7 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
 
     bool isAbove = keeps;
     for (size_t i = first; i < stack_.size(); ++i) {
-        if (stack_[i].kind == condition || stack_[i].isCopied || stack_[i].isShort) bring(i);
-        if (stack_[i].kind == self) bringAll();
+        if (stack_[i].kind == condition || stack_[i].kind == self || stack_[i].isCopied || stack_[i].isShort) bring(i);
         isAbove |= stack_[i].isAny;
     }
     const uint16_t base = entry(isAbove ? stack_.size() : first);

@@ -45,11 +45,11 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
         value.made = emit(do_address, to, value.a, static_cast<int32_t>(routine_.group->id | 1u << 16));
         value.isWhole = value.isPlace = true;
         break;
-    case self: {   // what is below is in its place already
+    case self: {
         static constexpr uint16_t push_this = SM_PUSH_THIS;
-        emit(do_handler, to, behind_, static_cast<int32_t>(nearAddress(&push_this)),
+        emit(do_self, to, behind_, static_cast<int32_t>(nearAddress(&push_this)),
              static_cast<int32_t>(nearAddress(opcode::handlers[SM_PUSH_THIS])));
-        usesResult_ = value.isWhole = true;
+        value.isWhole = true;
         break;
     }
     case field: {

@@ -56,7 +56,7 @@ bool Writer::writeCall() {
         }
         code_.test(rsi, rsi);
         code_.jumpIf(equal, otherwise());
-        code_.load(rdx, {rsi, OFFSET(OB_OBJECT, type)}, true);
+        code_.load(rdx, {rsi, OFFSET(OB_OBJECT, type)});
         code_.test(rdx, rdx);
         code_.jumpIf(equal, otherwise());
         const Label isFound = code_.label();   // as CallSite::codeFor

@@ -150,3 +150,23 @@ bool Writer::writeObject() {
     }
     return true;
 }
+
+bool Writer::writeSelf() {
+    code_.load(rsi, frame(offsetof(frames::Head, instance)));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)});
+    code_.test(rcx, rcx);
+    code_.jumpIf(equal, otherwise());
+    code_.loadShort(rax, {rcx, OFFSET(OB_RUNTIME_CLASS, handle)});
+    code_.shift(shift_left, rax, 16);
+    code_.calculate(bit_or, rax, pointer_flags);
+    code_.shift(shift_left, rax, 32, true);
+    code_.calculate(bit_or, rax, rsi, true);
+    code_.store(cell(at_->a), rax, true);
+    changed(at_->a);
+    code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
+    code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
+    storeTag(at_->a, rcx);
+    return true;
+}

@@ -36,7 +36,7 @@ void Writer::findField() {
     code_.load(rcx, {rcx, OFFSET(AccessSite, index)});
     code_.calculate(compare, rcx, {rsi, OFFSET(OB_OBJECT, cellCount)});
     code_.jumpIf(not_below, otherwise());
-    code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)}, true);
+    code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)});
     code_.address(rdx, {rdx, 0, rcx, 3});
 }
 
@@ -130,7 +130,7 @@ bool Writer::writeField() {
     case do_getField:
         findField();
         takeCell(place);
-        code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)}, true);
+        code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)});
         code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
         code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
         storeTag(i.a, rcx);

@@ -202,6 +202,7 @@ bool Writer::writeInstruction() {
     if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
     if ((operation >= do_equalTexts && operation <= do_copyText) || operation == do_function) return writeText();
     if (operation == do_drop) return writeDrop();
+    if (operation == do_self) return writeSelf();
     if (operation == do_call || operation == do_callMethod) return writeCall();
     if (operation == do_release) return writeRelease();
     if (operation >= do_returnCell && operation <= do_returnNothing) return writeReturn();

@@ -135,6 +135,7 @@ private:
     // ---- objects and structures (write_objects.cpp)
     void writeOpening();
     bool writeObject();
+    bool writeSelf();
 
     // ---- registers of the frame
     static Memory cell(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))}; }

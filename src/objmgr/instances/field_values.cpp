@@ -136,7 +136,7 @@ void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
 // ---- the fields of an object
 
 void OB_OBJECT_LOCAL::makeFields(const FieldPattern& pattern) {
-    auto* words = reinterpret_cast<uint64_t*>(cells);
+    auto* words = reinterpret_cast<uint64_t*>(cells.get());
     for (uint32_t i = 0; i < pattern.wordCount; ++i) words[i] = pattern.words[i];
     for (uint32_t i = 0; i < pattern.ownCount; ++i) {
         const auto [field, place] = pattern.own[i];
@@ -153,7 +153,7 @@ void OB_OBJECT_LOCAL::makeFields(const FieldPattern& pattern) {
 }
 
 void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern& pattern) {
-    auto* words = reinterpret_cast<uint64_t*>(cells);
+    auto* words = reinterpret_cast<uint64_t*>(cells.get());
     const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount;
     for (const uint32_t count = std::min(from.cellCount, pattern.fieldCount); cellCount < count; ++cellCount) {
         OB_DATA_NODE& cell = cells[cellCount];

@@ -418,8 +418,8 @@ HRESULT reported(obThis* session, HRESULT result, int32_t otherwise) {
 HRESULT OB_OBJECT_LOCAL::invokeStatic(OB_RUNTIME_CLASS* of, ob_vtable_id row, int32_t argumentCount,
                                       OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
     obThis* owner = session;   // the call may end the object
-    const HRESULT done =
-        calls::invokeStatic(owner, of ? of : type, this, row, static_cast<uint16_t>(argumentCount), arguments, result);
+    const HRESULT done = calls::invokeStatic(owner, of ? of : type.get(), this, row,
+                                             static_cast<uint16_t>(argumentCount), arguments, result);
     return done == script_failed || done == script_halted ? done : reported(owner, done, error_bad_routine);
 }
 
@@ -427,23 +427,23 @@ HRESULT OB_OBJECT_LOCAL::invokeDynamic(OB_RUNTIME_CLASS* of, int32_t isEvent, co
                                        OB_DATA_NODE* arguments, OB_DATA_NODE* result) {
     obThis* owner = session;
     return reported(owner,
-                    calls::invokeDynamic(owner, of ? of : type, this, isEvent, name,
+                    calls::invokeDynamic(owner, of ? of : type.get(), this, isEvent, name,
                                          static_cast<uint16_t>(argumentCount), arguments, result),
                     error_name_not_found);
 }
 
 HRESULT OB_OBJECT_LOCAL::invokeStaticAsync(OB_RUNTIME_CLASS* of, ob_vtable_id row, int32_t argumentCount,
                                            OB_DATA_NODE* arguments) {
-    return reported(
-        session,
-        calls::invokeStaticAsync(session, of ? of : type, this, row, static_cast<uint16_t>(argumentCount), arguments),
-        error_bad_routine);
+    return reported(session,
+                    calls::invokeStaticAsync(session, of ? of : type.get(), this, row,
+                                             static_cast<uint16_t>(argumentCount), arguments),
+                    error_bad_routine);
 }
 
 HRESULT OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS* of, int32_t isEvent, const char* name,
                                             int32_t argumentCount, OB_DATA_NODE* arguments) {
     return reported(session,
-                    calls::invokeDynamicAsync(session, of ? of : type, this, isEvent, name,
+                    calls::invokeDynamicAsync(session, of ? of : type.get(), this, isEvent, name,
                                               static_cast<uint16_t>(argumentCount), arguments),
                     error_name_not_found);
 }
