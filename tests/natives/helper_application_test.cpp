@@ -5,6 +5,7 @@
 #include <string>
 
 #include "../compiler/fixture.h"
+#include "objmgr/session/dispatch.h"
 #include "platform/testing.h"
 #include "window/runtime.h"
 
@@ -34,6 +35,7 @@ end event
     for (int i = 0; i < 500 && access(made.c_str(), F_OK) != 0; ++i) usleep(10000);
     EXPECT_EQ(access(made.c_str(), F_OK), 0);
     FN_TerminateHelperApps();
+    waitForEndingSessions(application.session());   // their threads use the process's own data to the last
 }
 
 }   // namespace

@@ -221,7 +221,7 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
 }
 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
-    const FieldPattern* pattern = type->fields;
+    const FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
     const OB_GROUP* group = type->group;
     const bool isUsual = pattern && !pattern->madeCount && type->has(class_is_known) &&
                          !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&

@@ -21,7 +21,11 @@ using namespace platform;
 
 namespace {
 
-constexpr size_t stack_size = 1024 * 1024;
+#ifdef __SANITIZE_THREAD__
+constexpr size_t stack_size = 8 << 20;   // most of it is the sanitizer's
+#else
+constexpr size_t stack_size = 1 << 20;
+#endif
 constexpr uint32_t still_running = 259;
 
 struct Thread final : Waitable {
