@@ -79,20 +79,23 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
 
 frames::RoutineCode* remember(CallSite& site, uint32_t type, frames::RoutineCode* code) {
     const uint32_t generation = frames::codeGeneration;
-    if (site.generation != generation) {
-        std::fill(std::begin(site.found), std::end(site.found), 0);
-        site.outside = 0;
+    if (type && readShared(site.generation) != generation) {   // the only place of a function is never empty again
+        for (uint64_t& place : site.found) writeShared(place, 0);
+        writeShared(site.outside, 0);
     }
     if (!code || code->shape != site.shape || code->shape == frames::no_shape) {
         if (!type) return nullptr;
-        site.outside = type;
-        __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
+        writeShared(site.outside, type);
+        site.setCurrent(generation);
         return nullptr;
     }
     // When there are more classes, they take turns in the last place.
-    *std::find(site.found, std::end(site.found) - 1, uint64_t{0}) = type | static_cast<uint64_t>(nearAddress(code))
-                                                                               << 32;
-    __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
+    uint64_t* place = site.found;
+    if (type)
+        place =
+            std::find_if(site.found, std::end(site.found) - 1, [](const uint64_t& one) { return !readShared(one); });
+    writeShared(*place, type | static_cast<uint64_t>(nearAddress(code)) << 32);
+    site.setCurrent(generation);
     return code;
 }
 
@@ -131,7 +134,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
                                              const Instruction* call) {
     auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     if (session->interpreter->watched || !type) return nullptr;
-    if (site.outside == nearAddress(type) && site.generation == frames::codeGeneration) return nullptr;
+    if (site.isCurrent() && readShared(site.outside) == nearAddress(type)) return nullptr;
     const ob_vtable_id row = currentRow(session, registers, type, call);
     // Events get what their descendants declare; those of the application also end it.
     if (isEvent(site)) {
@@ -149,14 +152,14 @@ uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, Cal
     const OB_RUNTIME_CLASS* type = ob_get_runtime_class(session, frames::headOf(registers).code->group, site.type);
     if (!type) return 0;
     const auto row = static_cast<ob_vtable_id>(site.row);
-    if (remember(site, is_known, scriptOf(session, type->group, type->handle, row))) return site.found[0];
+    if (remember(site, is_known, scriptOf(session, type->group, type->handle, row))) return readShared(site.found[0]);
     // Events of system classes have no scripts.
     const Row found = rowOf(session, type->group, type->handle, row);
     const ob_proto* event = found.prototype;
     if (!event || found.group != session->typedef_group || !event->isEvent() || event->kind() != routine_script ||
         event->return_type || site.count)
         return 0;
-    site.found[0] = is_known;
-    __atomic_store_n(&site.generation, frames::codeGeneration.load(), __ATOMIC_RELEASE);
+    writeShared(site.found[0], is_known);
+    site.setCurrent(frames::codeGeneration);
     return is_known;
 }

@@ -310,9 +310,9 @@ int32_t interpreter::accessVariable(obThis* session, OB_DATA_NODE* registers, co
     LongWay way(session, registers, instruction, instruction->a);
     if (!way.run(address)) return way.result();
     const EXPR_STACK_NODE place = expression::pop(session);
-    site.group = place.group;
-    site.found = nearAddress(session->interpreter) | static_cast<uint64_t>(place.value.value) << 32;
-    __atomic_store_n(&site.generation, session->mode == mode_compiling ? 0 : generation, __ATOMIC_RELEASE);
+    writeShared(site.group, place.group);
+    writeShared(site.found, nearAddress(session->interpreter) | static_cast<uint64_t>(place.value.value) << 32);
+    writeShared(site.generation, session->mode == mode_compiling ? 0 : generation);
     way.run(site.words);
     return way.result();
 }

@@ -192,13 +192,15 @@ namespace {
 bool takes(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception,
            interpreter::CallSite& site) {
     const uint32_t type = baseOf(exception)->type.address(), generation = frames::codeGeneration;
-    if (type && static_cast<uint32_t>(site.found[0]) == type && site.generation == generation)
-        return site.found[0] >> 32;
+    if (site.isCurrent()) {
+        const uint64_t known = interpreter::readShared(site.found[0]);
+        if (type && static_cast<uint32_t>(known) == type) return known >> 32;
+    }
     OB_GROUP* group = nullptr;
     const ob_class_hndl thrown = ob_get_obinst_class_and_group(session, exception, &group);
     const bool fits = ob_find_type_ancestor(session, code.group, wanted, group, thrown) == 1;
-    site.found[0] = type | static_cast<uint64_t>(fits) << 32;
-    __atomic_store_n(&site.generation, generation, __ATOMIC_RELEASE);
+    interpreter::writeShared(site.found[0], type | static_cast<uint64_t>(fits) << 32);
+    site.setCurrent(generation);
     return fits;
 }
 

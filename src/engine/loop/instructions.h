@@ -46,6 +46,17 @@ struct Translation {
 };
 static_assert(sizeof(Translation) % sizeof(Instruction) == 0);
 
+// Sessions on several threads share translated code. What changes there is read no later and written no earlier than it
+// stands in the source.
+template <class Word>
+Word readShared(const Word& place) {
+    return __atomic_load_n(&place, __ATOMIC_ACQUIRE);
+}
+template <class Word>
+void writeShared(Word& place, std::type_identity_t<Word> value) {
+    __atomic_store_n(&place, value, __ATOMIC_RELEASE);
+}
+
 // What a call knows of its target. The routine is found at the first call for each class, and again when code was freed
 // anywhere.
 struct CallSite {
@@ -62,10 +73,16 @@ struct CallSite {
     uint32_t resume = 0;    // the machine code after the call, or 0
     uint32_t outside = 0;   // a class whose routine is not called within the loop
 
-    uint32_t codeFor(uint32_t type) const {
-        for (const uint64_t known : found)
-            if (static_cast<uint32_t>(known) == type) return static_cast<uint32_t>(known >> 32);
-        return 0;
+    // Asked before `found` is read, since that is written first.
+    bool isCurrent() const { return readShared(generation) == frames::codeGeneration.load(std::memory_order_relaxed); }
+    void setCurrent(uint32_t since) { writeShared(generation, since); }
+    static frames::RoutineCode* codeIn(uint64_t found) {
+        return nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
+    }
+    frames::RoutineCode* codeFor(uint32_t type) const {
+        for (const uint64_t& place : found)
+            if (const uint64_t known = readShared(place); static_cast<uint32_t>(known) == type) return codeIn(known);
+        return nullptr;
     }
 };
 

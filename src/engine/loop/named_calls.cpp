@@ -91,32 +91,24 @@ private:
 
 using Arguments = std::array<Given, NamedSite::most>;
 
-frames::RoutineCode* codeIn(uint64_t found) {
-    return nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
-}
-
-// The routine that was found for the same class and arguments, or null. Sessions share the site.
+// The routine that was found for the same class and arguments, or null.
 frames::RoutineCode* remembered(const NamedSite& site, const OB_RUNTIME_CLASS* type, const Arguments& arguments) {
-    const uint32_t version = __atomic_load_n(&site.version, __ATOMIC_ACQUIRE);
-    const uint64_t found = __atomic_load_n(&site.found[0], __ATOMIC_RELAXED);
-    bool isSame = static_cast<uint32_t>(found) == nearAddress(type) &&
-                  site.generation == frames::codeGeneration.load(std::memory_order_relaxed);
-    for (uint32_t i = 0; i < site.count; ++i) isSame &= site.kinds[i] == arguments[i].kind;
-    std::atomic_thread_fence(std::memory_order_acquire);
-    return isSame && !(version & 1) && version == __atomic_load_n(&site.version, __ATOMIC_RELAXED) ? codeIn(found)
-                                                                                                   : nullptr;
+    const uint32_t version = readShared(site.version);
+    const uint64_t found = readShared(site.found[0]);
+    bool isSame = static_cast<uint32_t>(found) == nearAddress(type) && site.isCurrent();
+    for (uint32_t i = 0; i < site.count; ++i) isSame &= readShared(site.kinds[i]) == arguments[i].kind;
+    return isSame && !(version & 1) && version == readShared(site.version) ? CallSite::codeIn(found) : nullptr;
 }
 
 void remember(NamedSite& site, const OB_RUNTIME_CLASS* type, frames::RoutineCode* code, uint32_t generation,
               const Arguments& arguments) {
-    uint32_t version = __atomic_load_n(&site.version, __ATOMIC_RELAXED) & ~1u;
+    uint32_t version = readShared(site.version) & ~1u;
     if (!__atomic_compare_exchange_n(&site.version, &version, version + 1, false, __ATOMIC_ACQ_REL, __ATOMIC_RELAXED))
         return;   // another session is about to
-    std::atomic_thread_fence(std::memory_order_release);
-    for (uint32_t i = 0; i < site.count; ++i) site.kinds[i] = arguments[i].kind;
-    site.found[0] = nearAddress(type) | static_cast<uint64_t>(nearAddress(code)) << 32;
-    site.generation = generation;
-    __atomic_store_n(&site.version, version + 2, __ATOMIC_RELEASE);
+    for (uint32_t i = 0; i < site.count; ++i) writeShared(site.kinds[i], arguments[i].kind);
+    writeShared(site.found[0], nearAddress(type) | static_cast<uint64_t>(nearAddress(code)) << 32);
+    site.setCurrent(generation);
+    writeShared(site.version, version + 2);
 }
 
 // A script for everyone that takes the arguments as they can be passed here, or null.

@@ -35,17 +35,18 @@ void learn(obThis* session, CallSite& site, const ob_obinst* made) {
         constructor = scriptOf(session, type->group, type->handle, constructor_row);
         if (!constructor || constructor->argumentCount) return;
     }
-    site.found[0] = nearAddress(type) | static_cast<uint64_t>(nearAddress(constructor)) << 32;
-    __atomic_store_n(&site.generation, frames::codeGeneration.load(), __ATOMIC_RELEASE);
+    writeShared(site.found[0], nearAddress(type) | static_cast<uint64_t>(nearAddress(constructor)) << 32);
+    site.setCurrent(frames::codeGeneration);
 }
 
 }   // namespace
 
 ob_obinst* interpreter::createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create) {
     const CallSite& site = siteOf(create);
-    if (site.generation != frames::codeGeneration.load(std::memory_order_relaxed)) return nullptr;
-    auto* type = nearPointer<OB_RUNTIME_CLASS>(static_cast<uint32_t>(site.found[0]));
-    if (const auto* constructor = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(site.found[0] >> 32))) {
+    if (!site.isCurrent()) return nullptr;
+    const uint64_t found = readShared(site.found[0]);
+    auto* type = nearPointer<OB_RUNTIME_CLASS>(static_cast<uint32_t>(found));
+    if (const auto* constructor = CallSite::codeIn(found)) {
         const OB_DATA_NODE* callee = registers + create->b + frames::cells_of_head;
         if (callee + constructor->cells > session->interpreter->callLimit) return nullptr;
     } else if (!type->has(class_no_constructor)) {

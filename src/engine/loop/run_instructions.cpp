@@ -271,8 +271,9 @@ Outcome runInstructions(obThis* session) {
             if (!instance) [[unlikely]]
                 goto outside;
             OB_RUNTIME_CLASS* type = static_cast<OB_OBJECT*>(instance)->type;
-            code = nearPointer<frames::RoutineCode>(site.codeFor(nearAddress(type)));
-            if (!code || site.generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]] {
+            const bool isCurrent = site.isCurrent();
+            code = site.codeFor(nearAddress(type));
+            if (!code || !isCurrent) [[unlikely]] {
                 code = findMethod(session, r, type, ip);
                 if (!code) goto outside;
             }
@@ -281,8 +282,9 @@ Outcome runInstructions(obThis* session) {
         OP(call) {
             auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(ip->c));
             instance = nullptr;
-            code = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(site.found[0] >> 32));
-            if (site.generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]] {
+            const bool isCurrent = site.isCurrent();
+            code = CallSite::codeIn(readShared(site.found[0]));
+            if (!isCurrent) [[unlikely]] {
                 code = findFunction(session, r, site);
                 if (!code) goto outside;
             }
@@ -291,10 +293,9 @@ Outcome runInstructions(obThis* session) {
         OP(callAncestor) {
             auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(ip->c));
             instance = frames::headOf(r).instance;
-            uint64_t found = site.found[0];
-            if (site.generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]]
-                found = findAncestor(session, r, site);
-            code = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));
+            const bool isCurrent = site.isCurrent();
+            const uint64_t found = isCurrent ? readShared(site.found[0]) : findAncestor(session, r, site);
+            code = CallSite::codeIn(found);
             if (code) goto enter;
             if (!found || state.watched) goto outside;
             SET(ip->a, headWord(stack_flags, type_void));
@@ -317,7 +318,7 @@ Outcome runInstructions(obThis* session) {
                 NEXT;
             }
             const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(ip->c));
-            code = nearPointer<frames::RoutineCode>(static_cast<uint32_t>(site.found[0] >> 32));
+            code = CallSite::codeIn(readShared(site.found[0]));
             if (!code) GO(ip + 2);
         }
     enter : {

@@ -221,7 +221,8 @@ const Instruction* Translator::finish() {
 using namespace interpreter;
 
 bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
-    if (code->start) return true;
+    auto& start = reinterpret_cast<uint32_t&>(code->start);
+    if (readShared(start)) return true;
     if (code->isPlain) return false;
     code->onlyRead = structures::onlyRead(session, *code);
     static const Outcome prepared = runInstructions(nullptr);
@@ -240,9 +241,9 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
     void* none = nullptr;
     if (__atomic_compare_exchange_n(&code->routine->pcode->owned[1], &none, block, false, __ATOMIC_ACQ_REL,
                                     __ATOMIC_ACQUIRE))
-        code->start = made;
+        writeShared(start, nearAddress(made));
     else
-        code->start = reinterpret_cast<const Instruction*>(static_cast<Translation*>(none) + 1), KzHeap_free(block);
+        writeShared(start, nearAddress(static_cast<Translation*>(none) + 1)), KzHeap_free(block);
     return true;
 }
 

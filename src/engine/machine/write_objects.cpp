@@ -97,7 +97,8 @@ uint32_t assignValue(OB_DATA_NODE* registers, const Instruction* instruction) {
 
 uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {
     const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(instruction->c));
-    return !(site.found[0] >> 32) && createObject(state->session, registers, instruction);   // without a constructor
+    return !CallSite::codeIn(readShared(site.found[0])) &&
+           createObject(state->session, registers, instruction);   // without a constructor
 }
 
 template <class Function>
