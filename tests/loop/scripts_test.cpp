@@ -87,6 +87,12 @@ constexpr Body bodies[] = {
         return 0)",
      "3"},
     {"the present object among other arguments", "return Joined(1.5, this, 2.5, this)", "1.5n2.5"},
+    {"an object that a function makes and returns", R"(
+        n_test kept
+        Made(1, this)
+        kept = Made(2, this)
+        return kept.Places + Made(3, kept).Places)",
+     "7"},
     {"numbers as arguments", "return Half(3.0) + Half(1)", "2"},
     {"by reference", R"(
         decimal d = 1.5
@@ -645,6 +651,13 @@ end function
 public function string Joined (double a, n_test one, decimal b, n_test other)
    one.Note = "n"
    return String(a) + other.Note + String(b)
+end function
+public function n_test Made (long n, n_test other)
+   n_test made
+   made = create n_test
+   made.Places = n
+   if n = 3 then made.Places += other.Places
+   return made
 end function
 public function n_test Me ()
    return this

@@ -49,18 +49,31 @@ uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
     return 1;
 }
 
-uint32_t release(OB_DATA_NODE* registers, const Instruction*) {
+// The same when nothing is to be done but to hold one argument, an object. `head` is that of the variable.
+uint32_t openObject(OB_DATA_NODE* registers, uint32_t place, uint32_t head) {
+    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(frames::headOf(registers).resume->c));
+    OB_DATA_NODE& variable = registers[place];
+    if (site.lent || !variable.holdsObject() || variable.isNull() || !variable.instance) return 0;
+    variable.set(variable.value, head & UINT16_MAX, head >> 16);
+    baseOf(variable.instance)->holders.add(&variable.instance, false);
+    return 1;
+}
+
+uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction) {
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     const Instruction* call = frames::headOf(registers).resume;
     if (!call || call->b < call->a) return 0;   // the caller still has the arguments
+    const bool hasResult = instruction->a > code.variableCells;
+    const OB_DATA_NODE* result = hasResult ? registers + instruction->a - frames::cells_of_entry : nullptr;
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1) continue;
         if (!cell.holdsObject() || cell.isNull() || cell.flags & cell_passing) return 0;
-        const OB_OBJECT_LOCAL* structure = structures::valueIn(cell);
+        const OB_OBJECT_LOCAL* structure = cell.flags & cell_autoinstantiate ? structures::valueIn(cell) : nullptr;
         HolderSet& holders = baseOf(cell.instance)->holders;
         if (structure && (isFlat(structure) || holders.count() > 1) && structures::end(cell)) continue;
-        if (holders.count() < 2 || !holders.remove(&cell.instance)) return 0;
+        const bool isResult = result && result->value == cell.value && result->holdsObject();   // it goes to the caller
+        if ((holders.count() < 2 && !isResult) || !holders.remove(&cell.instance)) return 0;
         cell.value = 0;
     }
     return 1;
@@ -109,13 +122,24 @@ uint32_t addressOf(Function* function) {
 }   // namespace
 
 void Writer::writeOpening() {
-    bool isNeeded = routine_.takesArguments;
+    std::vector<uint32_t> places;   // of variables that need more than their cell
+    for (uint32_t i = 0; routine_.takesArguments && i < routine_.argumentCount; ++i)
+        if (frames::needsWork(routine_.initial[routine_.registers[i]])) places.push_back(routine_.registers[i]);
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
-        isNeeded |= owner->index >= routine_.argumentCount && owner->beginning > frames::begins_beside;
-    if (!isNeeded) return;
+        if (owner->index >= routine_.argumentCount && owner->beginning > frames::begins_beside)
+            places.push_back(owner->place);
+    if (places.empty()) return;
+    const OB_DATA_NODE& first = routine_.initial[places[0]];
+    const bool isObject = first.holdsObject() && !(first.flags & (cell_passing | cell_autoinstantiate));
     code_.move(rdi, rbx, true);
-    code_.move(rsi, rbp, true);
-    callFunction(addressOf(open));
+    if (isObject && places.size() == 1) {
+        code_.constant(rsi, places[0]);
+        code_.constant(rdx, (first.flags & ~cell_null) | static_cast<uint32_t>(first.type) << 16);
+        callFunction(addressOf(openObject));
+    } else {
+        code_.move(rsi, rbp, true);
+        callFunction(addressOf(open));
+    }
     code_.test(rax, rax);
     at_ = start_;
     code_.jumpIf(equal, exitTo(do_open));
