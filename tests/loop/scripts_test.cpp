@@ -102,6 +102,14 @@ constexpr Body bodies[] = {
         Change(d, s, p)
         return s + String(d) + String(p.x))",
      "axx6.02"},
+    {"texts among other arguments", R"(
+        string s = "fifteen letters", t, none
+        SetNull(none)
+        t = Turned(1.5, s, 2.25, Left(s, 3), 2)
+        t = t + "," + Turned(1.5, s + ".", 2.25, s, 1)
+        t += "," + String(IsNull(Turned(0, none, 0, s, 1))) + Turned(0, "", 1, "", 0)
+        return t)",
+     "fteen lettersfi3.75fif,ifteen letters.f3.75fifteen letters,true1"},
     {"a structure by value", R"(
         s_point p
         p.x = 3
@@ -617,6 +625,11 @@ end subroutine
 public subroutine Move (s_point p)
    p.x = 9
 end subroutine
+public function string Turned (double x, string a, decimal d, string b, long n)
+   if n = 0 then return a + String(x + d) + b
+   a = Turned(x, Mid(a, 2) + Left(a, 1), d, b, n - 1)
+   return a
+end function
 public function s_point Pointed (long n)
    s_point p
    p.tail[n] = n

@@ -38,7 +38,7 @@ struct Arguments {
 
     Arguments(const OB_DATA_NODE* registers, const Instruction* call, const CallSite& site) : count(site.count) {
         const OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
-        for (uint32_t i = 0; i < count; from += site.shape >> 2 * i++ & 3) cells[i] = *from;
+        for (uint32_t i = 0; i < count; from += frames::cells_of_argument) cells[i++] = *from;
     }
     // Whether the routine takes them as they are.
     bool fit(const OB_GROUP* group, const ob_proto& prototype) const {

@@ -74,16 +74,16 @@ int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const
     // The cells lie one after the other, each with its data. The next frame may cover them.
     OB_DATA_NODE arguments[frames::most_shaped];
     SH_DEC data[frames::most_shaped];
-    const OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
-    for (uint32_t i = 0; i < site.count; ++i) {
-        arguments[i] = *from;
+    OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
+    for (uint32_t i = 0; i < site.count; ++i, from += frames::cells_of_argument) {
         const uint32_t form = site.shape >> 2 * i & 3;
+        if (!keepInBlock(session, *from)) return rt_error(session, error_no_memory);
+        arguments[i] = *from;
         if (form != frames::form_cell) {
             memcpy(&data[i], from + 1, (form - 1) * sizeof *from);
             arguments[i].data = &data[i];
             arguments[i].setStyle(stack_style);
         }
-        from += form;
     }
     copyLent(session, site, arguments);
     const int32_t done =
@@ -125,7 +125,7 @@ void interpreter::giveResult(obThis* session, OB_DATA_NODE* registers, const Ins
     EXPR_STACK_NODE entry{.value = *from, .bytes = {}, .group = static_cast<uint16_t>(instruction->c), .lvalue = 0};
     if (operation == do_returnEntry) {
         expression::copy(entry, *reinterpret_cast<const EXPR_STACK_NODE*>(from));
-    } else if (operation != do_returnCell) {
+    } else if (operation != do_returnCell && operation != do_returnText) {
         memcpy(entry.bytes, from + 1, sizeof entry.bytes);
         entry.value.data = &entry.bytes;
     }

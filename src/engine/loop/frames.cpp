@@ -258,6 +258,10 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
         const uint32_t place = code.registers[i];
         if (!needsWork(code.initial[place])) continue;
         OB_DATA_NODE& variable = registers[place];
+        if (!interpreter::keepInBlock(session, variable)) {
+            rt_error(session, error_no_memory);
+            return 0;
+        }
         if (structures::pass(code, i, variable)) continue;
         if (site.lent >> i & 1) variable.instance = ob_copy_rtinst(session, variable.instance);
         OB_DATA_NODE argument = variable;

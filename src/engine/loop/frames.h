@@ -112,7 +112,10 @@ struct RoutineCode {
     uint32_t machineCode;   // where a call begins that is made by machine code; 0 without
 };
 
-// Two bits for each argument, the first one lowest: what it takes in a frame. A call whose arguments lie in the same way
+// Each argument has room for the data of any number or for a short text after its cell.
+inline constexpr uint32_t cells_of_argument = 3;
+
+// Two bits for each argument, the first one lowest: how it lies in a frame. A call whose arguments lie in the same way
 // as those of the routine puts them in place itself.
 enum ArgumentForm : uint32_t { form_cell = 1, form_number = 2, form_decimal = 3 };
 inline constexpr uint32_t no_shape = UINT32_MAX;   // of a routine with more arguments than the word has room for

@@ -70,6 +70,7 @@ struct CallSite {
     uint16_t row = 0, count = 0;
     uint16_t lent = 0;      // by argument: 1 for the structure of a variable (structures.h)
     uint32_t shape = 0;     // of the arguments (frames.h)
+    bool takesShort = false;   // the result may be a short text that lies in its entry
     uint32_t resume = 0;    // the machine code after the call, or 0
     uint32_t outside = 0;   // a class whose routine is not called within the loop
 
@@ -210,10 +211,13 @@ bool joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join
 bool appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append);
 bool constantText(obThis* session, OB_DATA_NODE* registers, const Instruction& constant);
 bool ownText(obThis* session, OB_DATA_NODE* registers, const Instruction& own);
-bool takeText(obThis* session, OB_DATA_NODE* registers, const Instruction& take);
 bool keepText(obThis* session, OB_DATA_NODE* registers, const Instruction& keep);
+bool resultText(obThis* session, OB_DATA_NODE* registers, const Instruction& result);
+bool passText(obThis* session, OB_DATA_NODE* registers, const Instruction& pass);
 bool assignText(obThis* session, OB_DATA_NODE* registers, const Instruction& assignment);
 bool copyText(obThis* session, OB_DATA_NODE* registers, const Instruction& copy);
+// A short text that lies after its cell gets a block, for all who don't know of such. Any other cell stays as it is.
+bool keepInBlock(obThis* session, OB_DATA_NODE& cell);
 // The variable takes over what is no longer needed elsewhere.
 bool handText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place);
 

@@ -20,6 +20,7 @@ bool beginsEmpty(const OB_DATA_NODE& cell, bool isArgument) {
            cell.style() != const_style;
 }
 uint32_t cellsOf(const OB_DATA_NODE& cell, bool isArgument) {
+    if (isArgument) return cells_of_argument;
     return beginsEmpty(cell, isArgument) ? 3 : !liesBeside(cell) ? 1 : cell.type == type_double ? 2 : 3;
 }
 bool hasRegister(const OB_LOOKUP_ENTRY& entry) {

@@ -387,6 +387,15 @@ Outcome runInstructions(obThis* session) {
                          *reinterpret_cast<const EXPR_STACK_NODE*>(r + ip->a));
         RESUME;
     }
+    OP(returnText) {
+        LEAVE;
+        const bool isShort = text_registers::liesBehind(r[ip->a]);
+        store(caller[call->a], isShort ? text_registers::text_head | nearAddress(text_registers::putBehind(
+                                                                         caller[call->a], r[ip->a].text.get()))
+                                       : W(ip->a));
+        TAG(caller, call->a, simple_tag);
+        RESUME;
+    }
     OP(returnNumber) {
         const uint64_t null = W(ip->a) & null_bit;
         const double value = null ? 0 : numberAt(&r[ip->a + 1]);

@@ -126,18 +126,41 @@ bool interpreter::ownText(obThis* session, OB_DATA_NODE* registers, const Instru
     return ownCopy(session, registers[own.a], registers[own.b]);
 }
 
-bool interpreter::takeText(obThis* session, OB_DATA_NODE* registers, const Instruction& take) {
-    OB_DATA_NODE& variable = registers[take.b];
-    char* block = blockOf(variable);
-    if (!block) return ownText(session, registers, take);
-    store(registers[take.a], text_head | nearAddress(block));
-    setWord(variable, null_bit, nullptr);
+bool interpreter::keepText(obThis* session, OB_DATA_NODE* registers, const Instruction& keep) {
+    return keepInBlock(session, registers[keep.a]);
+}
+
+bool interpreter::keepInBlock(obThis* session, OB_DATA_NODE& cell) {
+    const bool isShort = cell.type == type_string && cell.style() == ptr_style && liesBehind(cell);
+    return !isShort || ownCopy(session, cell, cell);
+}
+
+bool interpreter::passText(obThis* session, OB_DATA_NODE* registers, const Instruction& pass) {
+    const OB_DATA_NODE& from = registers[pass.b];
+    OB_DATA_NODE& argument = registers[pass.a];
+    const uint64_t word = load(from);
+    if (word & null_bit || (!pass.c && !liesBehind(from))) {
+        store(argument, word & null_bit ? text_head | null_bit : word);
+        return true;
+    }
+    const std::string_view text = textIn(word);
+    if (text.size() >= room_behind) return ownCopy(session, argument, from);
+    store(argument, text_head | nearAddress(putBehind(argument, text)));
     return true;
 }
 
-bool interpreter::keepText(obThis* session, OB_DATA_NODE* registers, const Instruction& keep) {
-    OB_DATA_NODE& entry = registers[keep.a];
-    return !liesBehind(entry) || ownCopy(session, entry, entry);
+bool interpreter::resultText(obThis* session, OB_DATA_NODE* registers, const Instruction& result) {
+    OB_DATA_NODE& from = registers[result.b];
+    char* block = result.c == of_variable ? blockOf(from) : nullptr;
+    if (block) {
+        store(registers[result.a], text_head | nearAddress(block));
+        setWord(from, null_bit, nullptr);
+        return true;
+    }
+    const Instruction* call = frames::headOf(registers).resume;
+    const bool takesShort = call && nearPointer<const CallSite>(static_cast<uint32_t>(call->c))->takesShort;
+    if (takesShort) return passText(session, registers, result);
+    return result.c == of_entry ? keepText(session, registers, result) : ownText(session, registers, result);
 }
 
 // ---- variables

@@ -21,6 +21,8 @@ inline constexpr uint64_t text_head = headWord(pointer_flags, type_string);
 inline constexpr size_t room_behind = 16;   // for the text and its end
 // Where a result goes.
 enum Place : uint16_t { to_entry, to_variable, to_variable_with_room };
+// Whose a text is that a routine returns.
+enum TextOwner : int32_t { of_entry, of_another, of_variable };   // the last of a variable that nobody reads any more
 
 inline bool liesBehind(const OB_DATA_NODE& cell) {
     return cell.data == &cell + 1;

@@ -1,5 +1,7 @@
 // Texts and built-in functions, while a routine is translated (translator.h).
 
+#include <utility>
+
 #include "engine/loop/text_registers.h"
 #include "engine/loop/translator.h"
 #include "engine/values/arguments.h"
@@ -20,10 +22,6 @@ bool Translator::isText(uint16_t local) const {
            variable.style() == ptr_style;
 }
 
-uint16_t Translator::placeOf(uint16_t local) const {
-    return local < routine_.argumentCells ? to_variable : to_variable_with_room;
-}
-
 // The register where a text can be read, which may lie after its cell there, or be another's.
 uint16_t Translator::readText(size_t index) {
     Value& value = stack_[index];
@@ -37,6 +35,35 @@ uint16_t Translator::readText(size_t index) {
 void Translator::keepText(size_t index) {
     stack_[index].isShort = false;
     emit(do_keepText, entry(index));
+}
+
+// The routine that is called gets a text for itself.
+void Translator::passText(size_t index, uint16_t to) {
+    Value value = stack_[index];
+    const bool isCopied = std::exchange(value.isCopied, false);
+    value.isShort = false;
+    if (!isCopied && isLast(value)) {
+        out_.back().a = to;
+        return;
+    }
+    uint16_t from = value.kind == in_local ? value.a : entry(index);
+    if (value.kind != in_local && value.kind != in_place) bringTo(value, from = to, to);
+    emit(do_passText, to, from, isCopied);
+}
+
+void Translator::returnText() {
+    const size_t index = stack_.size() - 1;
+    const Value value = top();
+    const bool isVariable = value.kind == in_local && isText(value.a);
+    emit(do_resultText, entry(index), readText(index),
+         isVariable ? of_variable : value.isCopied ? of_another : of_entry);
+    pop();
+    if (routine_.hasData || hasTries_) {
+        bringAll();
+        emit(do_release, entry(index + 1));
+    }
+    emit(do_returnText, entry(index), 0, static_cast<int32_t>(simple_tag));
+    isReachable_ = false;
 }
 
 // ---- joining, comparing and storing
@@ -63,13 +90,12 @@ bool Translator::join() {
         const uint16_t from = readText(index + 1);
         pop(), pop(), pop();
         changing(local);
-        emit(do_appendText, local, from, placeOf(local), frees);
+        emit(do_appendText, local, from, to_variable_with_room, frees);
         return true;
     }
     const uint16_t left = readText(index), right = readText(index + 1);
     pop(), pop();
-    emit(do_joinTexts, entry(index), left, right, frees);
-    push({.isShort = true});
+    push({.made = emit(do_joinTexts, entry(index), left, right, frees), .isShort = true});
     return true;
 }
 
@@ -84,10 +110,10 @@ bool Translator::assignText() {
     const bool isFunction = value.isShort && isLast(value) && out_.back().go == do_function;
     if (isFunction) {
         out_.back().a = local;
-        out_.back().b = placeOf(local);
+        out_.back().b = to_variable_with_room;
         offsets_.back() = static_cast<uint16_t>(behind_);
     } else {
-        emit(isCopied ? do_copyText : do_assignText, local, from, placeOf(local));
+        emit(isCopied ? do_copyText : do_assignText, local, from, to_variable_with_room);
     }
     return true;
 }

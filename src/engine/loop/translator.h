@@ -233,7 +233,8 @@ private:
     const OB_CONPOOL* poolOf(uint32_t position) const;
     uint16_t readText(size_t index);
     void keepText(size_t index);
-    uint16_t placeOf(uint16_t local) const;
+    void passText(size_t index, uint16_t to);
+    void returnText();
     bool join();
     bool assignText();
     void compareTexts(int operation);

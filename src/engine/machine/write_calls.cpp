@@ -3,6 +3,7 @@
 // The code of a routine begins with what a call has to do for its variables.
 
 #include "engine/loop/frame_layout.h"
+#include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
 
 #include <algorithm>
@@ -148,6 +149,20 @@ bool Writer::writeReturn() {
         code_.load(rcx, tagOf(i.a));
     } else if (operation_ == do_returnCell) {
         code_.load(rax, cell(i.a), true);
+    } else if (operation_ == do_returnText) {
+        const Label liesElsewhere = code_.label();
+        code_.load(rax, cell(i.a), true);
+        code_.address(rcx, dataOf(i.a));
+        code_.calculate(compare, rcx, rax);
+        code_.jumpIf(not_equal, liesElsewhere);
+        code_.load(r9, dataOf(i.a), true);
+        code_.load(rcx, dataOf(i.a + 1u), true);
+        code_.store({rdx, 8}, r9, true);
+        code_.store({rdx, 16}, rcx, true);
+        code_.constant64(rax, text_registers::text_head);
+        code_.address(rcx, {rdx, 8});
+        code_.calculate(bit_or, rax, rcx, true);
+        code_.bind(liesElsewhere);
     } else {
         code_.constant64(rax, headWord(stack_flags, type_void));
     }
@@ -163,14 +178,14 @@ bool Writer::writeReturn() {
     return true;
 }
 
-// Variables whose data lies beside them own nothing.
+// Variables whose data lies beside them own nothing. Others are freed by a function.
 bool Writer::writeRelease() {
     constexpr uint32_t few = 8;
     const bool holdsObjects =
         std::any_of(routine_.owners, routine_.owners + routine_.ownerCount,
                     [&](const frames::Owner& owner) { return routine_.initial[owner.place].holdsObject(); });
-    if (holdsObjects || routine_.ownerCount > few) return holdsObjects && writeObject();
-    held_ = -1;
+    if (holdsObjects || routine_.ownerCount > few) return writeObject();
+    const Label owns = code_.label(), done = code_.label();
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
         const Label next = code_.label();
         code_.load(rax, cell(owner->place));
@@ -178,9 +193,13 @@ bool Writer::writeRelease() {
         code_.jumpIf(equal, next);
         code_.address(rcx, dataOf(owner->place));
         code_.calculate(compare, rax, rcx);
-        code_.jumpIf(not_equal, otherwise());
+        code_.jumpIf(not_equal, owns);
         code_.bind(next);
     }
+    code_.jump(done);
+    code_.bind(owns);
+    writeObject();
+    code_.bind(done);
     return true;
 }
 

@@ -5,6 +5,7 @@
 
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/structures.h"
+#include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
 #include "objmgr/instances/field_values.h"
 
@@ -59,7 +60,7 @@ uint32_t openObject(OB_DATA_NODE* registers, uint32_t place, uint32_t head) {
     return 1;
 }
 
-uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction) {
+uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     const Instruction* call = frames::headOf(registers).resume;
     if (!call || call->b < call->a) return 0;   // the caller still has the arguments
@@ -68,6 +69,10 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction) {
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1) continue;
+        if (cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !(cell.flags & cell_passing)) {
+            text_registers::makeNull(state->session, cell);
+            continue;
+        }
         if (!cell.holdsObject() || cell.isNull() || cell.flags & cell_passing) return 0;
         const OB_OBJECT_LOCAL* structure = cell.flags & cell_autoinstantiate ? structures::valueIn(cell) : nullptr;
         HolderSet& holders = baseOf(cell.instance)->holders;

@@ -26,8 +26,9 @@ Function functionOf(Operation operation) {
     case do_appendText: return run<appendText, error_string_too_long>;
     case do_constantText: return run<constantText>;
     case do_ownText: return run<ownText>;
-    case do_takeText: return run<takeText>;
+    case do_resultText: return run<resultText>;
     case do_keepText: return run<keepText>;
+    case do_passText: return run<passText>;
     case do_assignText: return run<assignText>;
     case do_copyText: return run<copyText>;
     default: return runAlone;
@@ -62,7 +63,7 @@ bool Writer::writeText() {
     code_.bind(done);
     if (!isQuick) forgetAll();   // it may have changed its arguments
     for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
-    if (operation_ == do_takeText) changed(i.b);
+    if (operation_ == do_resultText) changed(i.b);
     return true;
 }
 
