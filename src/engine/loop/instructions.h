@@ -68,11 +68,11 @@ struct CallSite {
     Near<const uint16_t> words{};      // of the instruction that calls
     uint16_t type = 0, selector = 0;   // of a function of a class
     uint16_t row = 0, count = 0;
-    uint16_t lent = 0;      // by argument: 1 for the structure of a variable (structures.h)
-    uint32_t shape = 0;     // of the arguments (frames.h)
+    uint16_t lent = 0;         // by argument: 1 for the structure of a variable (structures.h)
+    uint32_t shape = 0;        // of the arguments (frames.h)
     bool takesShort = false;   // the result may be a short text that lies in its entry
-    uint32_t resume = 0;    // the machine code after the call, or 0
-    uint32_t outside = 0;   // a class whose routine is not called within the loop
+    uint32_t resume = 0;       // the machine code after the call, or 0
+    uint32_t outside = 0;      // a class whose routine is not called within the loop
 
     // Asked before `found` is read, since that is written first.
     bool isCurrent() const { return readShared(generation) == frames::codeGeneration.load(std::memory_order_relaxed); }

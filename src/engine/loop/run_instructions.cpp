@@ -389,10 +389,13 @@ Outcome runInstructions(obThis* session) {
     }
     OP(returnText) {
         LEAVE;
-        const bool isShort = text_registers::liesBehind(r[ip->a]);
-        store(caller[call->a], isShort ? text_registers::text_head | nearAddress(text_registers::putBehind(
-                                                                         caller[call->a], r[ip->a].text.get()))
-                                       : W(ip->a));
+        const OB_DATA_NODE& text = r[ip->a];
+        uint64_t word = load(text);
+        if (text_registers::liesBehind(text)) {
+            const text_registers::Few few = text_registers::fewIn(text, text_registers::wholeTextOf(text));
+            word = text_registers::text_head | nearAddress(text_registers::putBehind(caller[call->a], few));
+        }
+        store(caller[call->a], word);
         TAG(caller, call->a, simple_tag);
         RESUME;
     }

@@ -60,6 +60,7 @@ public:
     std::string_view text(uint32_t index, size_t most = SIZE_MAX) {
         const uint64_t cell = argument(index);
         if (!has(cell, type_string, ptr_style) || cell & null_bit) return "";
+        if (site_.at[index] != no_register && liesBehind(at(index))) return wholeTextOf(at(index)).substr(0, most);
         const char* text = textIn(cell);
         return {text, texts::lengthUpTo(text, most)};
     }
@@ -117,17 +118,15 @@ bool give(obThis* session, OB_DATA_NODE* registers, const Instruction* instructi
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
     OB_DATA_NODE& result = registers[instruction->a];
     const bool isShort = text.size() < room_behind;
-    char few[room_behind];
+    const Few few = isShort ? fewOf(text) : 0;   // the text may lie where the result will
     char* made = call.takeMade();
-    if (isShort) {
-        copyFew(few, text.data(), text.size());
-    } else if (!made) {
+    if (!isShort && !made) {
         made = static_cast<char*>(values::copyBytes(session, text.data(), static_cast<uint32_t>(text.size() + 1)));
         if (!made) return false;
         made[text.size()] = 0;
     }
     if (site.temporary) freeTemporary(session, registers, site);
-    store(result, text_head | nearAddress(isShort ? putBehind(result, {few, text.size()}) : made));
+    store(result, text_head | nearAddress(isShort ? putBehind(result, few) : made));
     return true;
 }
 

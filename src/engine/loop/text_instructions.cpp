@@ -40,22 +40,19 @@ bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Inst
     OB_DATA_NODE& result = registers[join.a];
     bool done = true;
     uint64_t word = text_head | null_bit;
-    char few[room_behind];
-    size_t length = 0;
+    Few few = 0;
     bool isShort = false, isTaken = false;
     if (!((left | right) & null_bit)) {
-        const char* more = textIn(right);
         char* block = nullptr;
         if (freesLeft && low(left) && !liesBehind(registers[join.b])) {
             enterFrame(session, registers, join.b);
             if (values::ownsData(session, &registers[join.b])) block = registers[join.b].text;
         }
-        const std::string_view first = block ? "" : textIn(left), second = more;
-        length = first.size() + second.size();
-        isShort = !block && length < room_behind;
+        const std::string_view first = block ? "" : wholeTextOf(registers[join.b]),
+                               second = wholeTextOf(registers[join.c]);
+        isShort = !block && first.size() + second.size() < room_behind;
         if (isShort) {
-            copyFew(few, first.data(), first.size());
-            copyFew(few + first.size(), second.data(), second.size());
+            few = fewIn(registers[join.b], first) | fewIn(registers[join.c], second) << 8 * first.size();
         } else {
             char* text = joined(session, block, first, second);
             done = text;
@@ -65,7 +62,7 @@ bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Inst
     }
     if (freesRight) freeText(session, registers, static_cast<uint32_t>(join.c));
     if (freesLeft && !isTaken) freeText(session, registers, join.b);
-    if (isShort) word = text_head | nearAddress(putBehind(result, {few, length}));
+    if (isShort) word = text_head | nearAddress(putBehind(result, few));
     store(result, word);
     return done;
 }
@@ -77,14 +74,12 @@ bool interpreter::appendText(obThis* session, OB_DATA_NODE* registers, const Ins
     if (variable.isNull() || right & null_bit) {
         makeNull(session, variable);
     } else {
-        const std::string_view more = textIn(right);
+        const std::string_view more = wholeTextOf(registers[append.b]);
         char* block = blockOf(variable);
-        const std::string_view old = block ? "" : textIn(load(variable));
+        const std::string_view old = block ? "" : wholeTextOf(variable);
         char* now;
         if (!block && append.c == to_variable_with_room && old.size() + more.size() < room_behind) {
-            now = reinterpret_cast<char*>(&variable + 1);
-            copyFew(now + old.size(), more.data(), more.size());   // which may be the text itself
-            now[old.size() + more.size()] = 0;
+            now = putBehind(variable, fewIn(variable, old) | fewIn(registers[append.b], more) << 8 * old.size());
         } else {
             now = joined(session, block, old, more);
         }
@@ -143,9 +138,9 @@ bool interpreter::passText(obThis* session, OB_DATA_NODE* registers, const Instr
         store(argument, word & null_bit ? text_head | null_bit : word);
         return true;
     }
-    const std::string_view text = textIn(word);
+    const std::string_view text = wholeTextOf(from);
     if (text.size() >= room_behind) return ownCopy(session, argument, from);
-    store(argument, text_head | nearAddress(putBehind(argument, text)));
+    store(argument, text_head | nearAddress(putBehind(argument, fewIn(from, text))));
     return true;
 }
 
@@ -167,7 +162,7 @@ bool interpreter::resultText(obThis* session, OB_DATA_NODE* registers, const Ins
 
 bool interpreter::handText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place) {
     if (!value.isNull() && liesBehind(value))
-        return setText(session, variable, value.text.get(), static_cast<Place>(place));
+        return setText(session, variable, wholeTextOf(value), static_cast<Place>(place));
     if (char* block = blockOf(variable)) kzstg_fee(session->heap, block);
     setWord(variable, load(value) & null_bit, value.text);
     return true;
@@ -179,7 +174,8 @@ bool interpreter::assignText(obThis* session, OB_DATA_NODE* registers, const Ins
 
 bool interpreter::copyText(obThis* session, OB_DATA_NODE* registers, const Instruction& copy) {
     const uint64_t word = load(registers[copy.b]);
-    if (!(word & null_bit)) return setText(session, registers[copy.a], textIn(word), static_cast<Place>(copy.c));
+    if (!(word & null_bit))
+        return setText(session, registers[copy.a], wholeTextOf(registers[copy.b]), static_cast<Place>(copy.c));
     makeNull(session, registers[copy.a]);
     return true;
 }

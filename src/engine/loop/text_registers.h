@@ -27,37 +27,54 @@ enum TextOwner : int32_t { of_entry, of_another, of_variable };   // the last of
 inline bool liesBehind(const OB_DATA_NODE& cell) {
     return cell.data == &cell + 1;
 }
-// Less than 16 bytes, which may overlap.
-inline void copyFew(char* to, const char* from, size_t count) {
+
+// A short text as a number: its first character is the lowest, and after it there are zeros. So it is written and read in
+// words of the same size: one that was written in parts would first have to leave the store buffer.
+using Few = unsigned __int128;
+
+inline Few fewOf(std::string_view text) {
+    const char* from = text.data();
+    const size_t count = text.size();
+    // What is read twice is the same in both.
     if (count >= 8) {
         uint64_t first, last;
         memcpy(&first, from, 8);
         memcpy(&last, from + count - 8, 8);
-        memcpy(to, &first, 8);
-        memcpy(to + count - 8, &last, 8);
-    } else if (count >= 4) {
+        return first | static_cast<Few>(last) << 8 * (count - 8);
+    }
+    if (count >= 4) {
         uint32_t first, last;
         memcpy(&first, from, 4);
         memcpy(&last, from + count - 4, 4);
-        memcpy(to, &first, 4);
-        memcpy(to + count - 4, &last, 4);
-    } else if (count) {
-        const char first = from[0], middle = from[count / 2], last = from[count - 1];
-        to[0] = first;
-        to[count / 2] = middle;
-        to[count - 1] = last;
+        return first | static_cast<uint64_t>(last) << 8 * (count - 4);
     }
+    if (!count) return 0;
+    auto letter = [from](size_t at) { return uint32_t{static_cast<uint8_t>(from[at])} << 8 * at; };
+    return letter(0) | letter(count / 2) | letter(count - 1);
 }
-inline char* putBehind(OB_DATA_NODE& cell, std::string_view text) {
-    char* to = reinterpret_cast<char*>(&cell + 1);
-    copyFew(to, text.data(), text.size());
-    to[text.size()] = 0;
-    return to;
+inline char* putBehind(OB_DATA_NODE& cell, Few text) {
+    return static_cast<char*>(memcpy(static_cast<void*>(&cell + 1), &text, sizeof text));
 }
 
 // The text of a register that holds one by itself; "" when it has none, also for null.
 inline const char* textIn(uint64_t word) {
     return low(word) ? nearPointer<const char>(low(word)) : "";
+}
+// The same with its length.
+inline std::string_view wholeTextOf(const OB_DATA_NODE& cell) {
+    if (!liesBehind(cell)) return textIn(load(cell));
+    constexpr uint64_t ones = 0x0101010101010101, highest = ones << 7;
+    auto ends = [](uint64_t word) { return (word - ones) & ~word & highest; };   // the lowest bit is that of the end
+    const auto* text = reinterpret_cast<const char*>(&cell + 1);
+    const uint64_t end = ends(load((&cell)[1]));
+    if (end) return {text, static_cast<size_t>(__builtin_ctzll(end)) / 8};
+    return {text, 8 + static_cast<size_t>(__builtin_ctzll(ends(load((&cell)[2])))) / 8};
+}
+// Of a text that `wholeTextOf` has given.
+inline Few fewIn(const OB_DATA_NODE& cell, std::string_view text) {
+    if (!liesBehind(cell)) return fewOf(text);
+    const Few whole = load((&cell)[1]) | static_cast<Few>(load((&cell)[2])) << 64;
+    return whole & ((Few{1} << 8 * text.size()) - 1);
 }
 // A constant: its pool, and above it the position.
 inline const char* pooledText(uint64_t constant) {
@@ -92,7 +109,7 @@ inline bool setText(obThis* session, OB_DATA_NODE& variable, std::string_view te
     char* block = blockOf(variable);
     char* now;
     if (!block && place == to_variable_with_room && text.size() < room_behind)
-        now = putBehind(variable, text);
+        now = putBehind(variable, fewOf(text));
     else if (!(now = texts::replace(session, block, text)))
         return false;
     setWord(variable, 0, now);

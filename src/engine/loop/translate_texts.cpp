@@ -56,7 +56,9 @@ void Translator::returnText() {
     const Value value = top();
     const bool isVariable = value.kind == in_local && isText(value.a);
     emit(do_resultText, entry(index), readText(index),
-         isVariable ? of_variable : value.isCopied ? of_another : of_entry);
+         isVariable       ? of_variable
+         : value.isCopied ? of_another
+                          : of_entry);
     pop();
     if (routine_.hasData || hasTries_) {
         bringAll();
