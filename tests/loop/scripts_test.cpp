@@ -687,6 +687,48 @@ TEST(Scripts, LeaveEverythingAsItWas) {
               bodies);
 }
 
+TEST(Scripts, ConstructorsAndRoutinesOfTheAncestor) {
+    constexpr Body body{"", R"(
+        n_heir h
+        long i, sum
+        for i = 1 to 3
+            h = create n_heir
+            sum += h.Add(i)
+        end for
+        return sum)",
+                        "48"};
+    runBodies({{"n_user.sru", "global type n_user from NonVisualObject\nend type\n"},
+               {"n_base.sru", R"(
+global type n_base from NonVisualObject
+   event long Constructor ()
+public:
+   long Count
+end type
+forward prototypes
+public function long Add (long n)
+end prototypes
+event long Constructor ()
+   Count = 5
+   return 0
+end event
+public function long Add (long n)
+   Count += n
+   return Count
+end function
+)"},
+               {"n_heir.sru", R"(
+global type n_heir from n_base
+end type
+forward prototypes
+public function long Add (long n)
+end prototypes
+public function long Add (long n)
+   return super.Add(n + 1) * 2
+end function
+)"}},
+              {&body, 1});
+}
+
 // More than a call remembers.
 TEST(Scripts, ManyClassesTakeTurnsAtOneCall) {
     Compiled::Sources sources{{"n_user.sru", "global type n_user from NonVisualObject\nend type\n"}};

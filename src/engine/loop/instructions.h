@@ -145,6 +145,10 @@ struct SystemSite {
 
 const Translation& translationOf(const Instruction* start);
 bool isJump(uint32_t operation);   // by `d` bytes
+// Whether a routine may return to it: `c` is a CallSite.
+inline bool callsScript(uint32_t operation) {
+    return operation >= do_call && operation <= do_create;
+}
 Operation operationOf(const frames::RoutineCode& code, const Instruction* instruction);
 // Makes the instructions of a routine, unless it has them. False when it has to run in the plain form.
 bool translate(obThis* session, frames::RoutineCode* code);

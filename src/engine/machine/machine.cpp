@@ -112,8 +112,7 @@ void write(frames::RoutineCode& routine) {
         entries->places[i] = writer.entryAt(i) ? address + writer.entryAt(i) : 0;
     translation.machine = entries;
     for (uint32_t i = 0; i < translation.count; ++i) {
-        const Operation operation = operationOf(translation, i);
-        if (i + 1 < translation.count && (operation == do_call || operation == do_callMethod))
+        if (i + 1 < translation.count && callsScript(translation.operations[i]))
             nearPointer<CallSite>(static_cast<uint32_t>(start[i].c))->resume = entries->places[i + 1];
         if (entries->places[i] && isWorthEntering(writer, translation, i)) setGo(start[i], do_machine);
     }

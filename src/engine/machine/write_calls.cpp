@@ -71,7 +71,13 @@ bool Writer::writeCall() {
         code_.shift(shift_right, rcx, 32, true);
     } else {
         code_.load(rcx, {rdi, OFFSET(CallSite, found) + 4});
-        code_.calculate(exclusive_or, rsi, rsi);
+        if (operation_ == do_callAncestor) {
+            code_.load(rsi, frame(offsetof(frames::Head, instance)));
+            code_.test(rcx, rcx);   // null for an event without a script
+            code_.jumpIf(equal, otherwise());
+        } else {
+            code_.calculate(exclusive_or, rsi, rsi);
+        }
     }
     code_.load(rdx, {rcx, OFFSET(frames::RoutineCode, machineCode)});
     code_.test(rdx, rdx);
@@ -83,6 +89,12 @@ bool Writer::writeCall() {
     code_.address(rax, {r8, 0, rax, 3});
     code_.calculate(compare, rax, {rbp, OFFSET(InterpreterState, callLimit)}, true);
     code_.jumpIf(above, otherwise());
+    enterRoutine();
+    return true;
+}
+
+// The one in rcx, with its object in rsi, its machine code in rdx and its first variable at r8.
+void Writer::enterRoutine() {
     // Two members of the head at a time: it is read like that.
     static_assert(offsetof(frames::Head, caller) == 4 && offsetof(frames::Head, code) == 8 &&
                   offsetof(frames::Head, instance) == 12);
@@ -96,7 +108,6 @@ bool Writer::writeCall() {
     code_.move(rbx, r8, true);
     code_.store({rbp, OFFSET(InterpreterState, registers)}, 0, true);
     code_.call(rdx);
-    return true;
 }
 
 // ---- returns
@@ -106,13 +117,16 @@ bool Writer::writeReturn() {
     code_.load(rsi, frame(offsetof(frames::Head, resume)));
     code_.test(rsi, rsi);
     code_.jumpIf(equal, otherwise());
-    // An object that nobody holds any more ends with the call.
+    // An object that nobody holds any more ends with the call, if that had arguments.
     const Label isHeld = code_.label();
     code_.load(rcx, frame(offsetof(frames::Head, instance)));
     code_.test(rcx, rcx);
     code_.jumpIf(equal, isHeld);
     code_.calculate(compare, {rcx, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
-    code_.jumpIf(equal, otherwise());
+    code_.jumpIf(not_equal, isHeld);
+    code_.load(rcx, {rsi, OFFSET(Instruction, c)});
+    code_.compareShort({rcx, OFFSET(CallSite, count)}, 0);
+    code_.jumpIf(not_equal, otherwise());
     code_.bind(isHeld);
 
     code_.load(r8, frame(offsetof(frames::Head, caller)));

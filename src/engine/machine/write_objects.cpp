@@ -115,8 +115,10 @@ uint32_t assignValue(OB_DATA_NODE* registers, const Instruction* instruction) {
 
 uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {
     const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(instruction->c));
-    return !CallSite::codeIn(readShared(site.found[0])) &&
-           createObject(state->session, registers, instruction);   // without a constructor
+    if (!site.isCurrent()) return 0;
+    const frames::RoutineCode* constructor = CallSite::codeIn(readShared(site.found[0]));
+    return constructor && !constructor->machineCode ? 0
+                                                    : nearAddress(createObject(state->session, registers, instruction));
 }
 
 template <class Function>
@@ -174,9 +176,16 @@ bool Writer::writeObject() {
     code_.test(rax, rax);
     code_.jumpIf(equal, otherwise());
     forgetAll();
-    if (operation_ == do_create) {   // nobody has destroyed it
+    if (operation_ == do_create) {
+        code_.move(rsi, rax);
+        code_.constant(rcx, static_cast<uint32_t>(i.c));
+        code_.load(rcx, {rcx, OFFSET(CallSite, found) + 4});
+        code_.test(rcx, rcx);
         meet(index_ + 2);
-        code_.jump(labels_[index_ + 2]);
+        code_.jumpIf(equal, labels_[index_ + 2]);   // no constructor that could destroy it
+        code_.load(rdx, {rcx, OFFSET(frames::RoutineCode, machineCode)});
+        code_.address(r8, cell(i.b + frames::cells_of_head));
+        enterRoutine();
     }
     return true;
 }

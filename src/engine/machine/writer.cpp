@@ -42,7 +42,7 @@ void Writer::write() {
             code_.jump(otherwise());
             entries_[index_] = 0;
         }
-        wasLeft = !isWritten_[index_] || operation_ == do_call || operation_ == do_callMethod;
+        wasLeft = !isWritten_[index_] || callsScript(operation_);
         hasEnded = !isWritten_[index_] || operation_ == do_jump ||
                    (operation_ >= do_returnCell && operation_ <= do_returnNothing);
     }
@@ -187,7 +187,7 @@ bool Writer::writeInstruction() {
     if (operation >= do_argument && operation <= do_argumentDecimal) return writeArgument();
     if (operation == do_assignObject || operation == do_setFieldObject || operation == do_create) return writeObject();
     if (operation >= do_assignStructure && operation <= do_takeStructure) return writeObject();
-    if (operation < do_addLong) return writeFrame();
+    if (operation < do_addLong || operation == do_created) return writeFrame();
     if (operation == do_remainderLong || (operation >= do_divideLongK && operation <= do_remainderUlongK))
         return writeRemainder();
     if (operation <= do_multiplyInt) return writeWhole();
@@ -203,7 +203,7 @@ bool Writer::writeInstruction() {
     if ((operation >= do_equalTexts && operation <= do_copyText) || operation == do_function) return writeText();
     if (operation == do_drop) return writeDrop();
     if (operation == do_self) return writeSelf();
-    if (operation == do_call || operation == do_callMethod) return writeCall();
+    if (callsScript(operation)) return writeCall();
     if (operation == do_release) return writeRelease();
     if (operation >= do_returnCell && operation <= do_returnNothing) return writeReturn();
     return false;
@@ -267,6 +267,12 @@ bool Writer::writeFrame() {
         load(i.b);
         code_.test(rax, rax);
         code_.jumpIf(equal, otherwise());
+        return true;
+    case do_created:
+        code_.load(rax, cell(i.a - frames::cells_of_entry));
+        code_.test(rax, rax);
+        code_.jumpIf(equal, otherwise());
+        held_ = -1;
         return true;
     default: return false;
     }

@@ -128,6 +128,7 @@ private:
 
     // ---- calls (write_calls.cpp)
     bool writeCall();
+    void enterRoutine();
     bool writeReturn();
     bool writeRelease();
     bool writeDrop();
