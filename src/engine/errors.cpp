@@ -198,7 +198,9 @@ void rt_report_uncaught_exception(obThis* session) {
     ob_clear_instance_ref(session, &session->exception);
     if (!record) return;
 
-    if (!callerHandles && hasSystemError(session) && !errors::isReporting(session) && session->appl_instance) {
+    const bool isScripts = record->number < 25000;   // and not a fault of the system itself
+    if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
+        session->appl_instance) {
         Marked reporting(session, &InterpreterState::reportingError);
         rt_set_error_object(session, record.get(), 0);
         runSystemError(session);
@@ -207,7 +209,7 @@ void rt_report_uncaught_exception(obThis* session) {
     }
     if (callerHandles && (session->mode == mode_idle || session->mode == mode_quiet)) return;
 
-    if (session->appl_instance) rt_set_error_object(session, record.get(), 0);
+    if (isScripts && session->appl_instance) rt_set_error_object(session, record.get(), 0);
     if (callerHandles) {
         errors::show(session, record.get());
         endWindows(session);

@@ -47,6 +47,10 @@ const Case cases[] = {
      "string s\n try\n o.Deep(3)\n catch (RuntimeError e)\n s = string(e.Number) + e.ScriptName\n"
      " end try\n return s",
      "2deep"},
+    {"ErrorWithTheClassOfAnObject",
+     "any a\n n_caller c\n string s\n a = o\n try\n c = a\n catch (RuntimeError e)\n s = Left(e.GetText(), 49)\n"
+     " end try\n return s",
+     "Cannot convert n_test in Any variable to n_caller"},
 };
 
 Compiled::Sources sources(const char* body) {
@@ -112,8 +116,8 @@ INSTANTIATE_TEST_SUITE_P(All, CallsOfScripts, testing::ValuesIn(cases),
 
 class UncaughtErrors : public testing::Test {
 protected:
-    // Runs the application's function, which calls a null object.
-    void run(const std::string& event) {
+    // Runs the application's function, which does this.
+    void run(const std::string& event, const std::string& bad = "   n_t o\n   o.F()\n") {
         Compiled application(Compiled::Sources{{"hello.sra", R"(global type hello from Application
 end type
 global variables
@@ -121,8 +125,7 @@ global variables
 end variables
 )" + event + R"(
 public function long Bad ()
-   n_t o
-   o.F()
+)" + bad + R"(
    return 1
 end function
 public function long What ()
@@ -158,6 +161,14 @@ TEST_F(UncaughtErrors, GoToTheApplicationsEvent) {
     EXPECT_TRUE(boxes.empty());
     EXPECT_EQ(halted, 0);
     EXPECT_EQ(seen, 2);
+}
+
+TEST_F(UncaughtErrors, OfTheSystemItselfEndTheRun) {
+    run("event SystemError ()\n   Seen = Error.Number\nend event\n",
+        "RuntimeError e\n e = create RuntimeError\n e.Number = 26000\n throw e");
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(boxes[0].caption, "Velmorandine Fatal Execution Error (R26000)");
+    EXPECT_EQ(halted, 1);
 }
 
 TEST_F(UncaughtErrors, EndTheRunWithoutOne) {

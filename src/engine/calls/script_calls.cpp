@@ -79,6 +79,7 @@ int32_t ot_process_dotfunccall(obThis* session, uint32_t descriptor, uint32_t ar
 
 int32_t script_calls::ofObject(obThis* session, ob_obinst* object, uint32_t descriptor, uint32_t argumentCount,
                                OB_DATA_NODE* arguments, uint32_t flags) {
+    TraceBlock traced(session->trace_ctx, 32, "ot_process_dotfunccall");
     if (!object) {
         rt_error(session, error_null_object);
         return 0;

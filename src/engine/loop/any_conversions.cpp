@@ -21,10 +21,9 @@ bool isEnum(const OB_DATA_NODE& cell) {
 }
 
 int32_t mismatch(obThis* session, const OB_DATA_NODE& cell, uint16_t type) {
-    const char* from = ot_get_class_name(session, session->current_group, cell.type);
     const char* to = ot_get_class_name(session, session->current_group, type);
     return _rt_formatted_error(session, cell.type == type_any ? error_any_uninitialised : error_any_conversion,
-                               from ? from : "", to ? to : "");
+                               types::nameOfValue(session, cell), to ? to : "");
 }
 
 // What no opcode here accepts. 1 when there is no such fault; otherwise *result is the handler's.

@@ -86,6 +86,7 @@ void exceptions::freeRecords(obThis* session) {
 }
 
 KZ_API void ob_push_exception(obThis* session, uint32_t catchOffset, uint32_t finallyOffset) {
+    TraceBlock traced(session->trace_ctx, trace_records, "ob_push_exception");
     if (!appendTry(session, session->interpreter->registers, interpreter::stackDepth(session), catchOffset,
                    finallyOffset))
         return;

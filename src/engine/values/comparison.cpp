@@ -104,9 +104,8 @@ struct Outcome {
 };
 
 Outcome mismatch(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& right) {
-    OB_GROUP* group = session->current_group;
-    return {false, _rt_formatted_error(session, error_any_types_differ, ot_get_class_name(session, group, left.type),
-                                       ot_get_class_name(session, group, right.type))};
+    return {false, _rt_formatted_error(session, error_any_types_differ, types::nameOfValue(session, left),
+                                       types::nameOfValue(session, right))};
 }
 
 Outcome compareArrays(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& right, Wanted wanted) {

@@ -24,16 +24,13 @@ namespace {
 
 using namespace values;
 
-const char* nameOf(obThis* session, const OB_DATA_NODE* cell) {
-    return ot_get_class_name(session, session->current_group, cell->type);
-}
-
 int32_t mismatch(obThis* session, const OB_DATA_NODE* left, const OB_DATA_NODE* right) {
-    return _rt_formatted_error(session, error_any_types_differ, nameOf(session, left), nameOf(session, right));
+    return _rt_formatted_error(session, error_any_types_differ, types::nameOfValue(session, *left),
+                               types::nameOfValue(session, *right));
 }
 
 int32_t wrongType(obThis* session, const OB_DATA_NODE* cell) {
-    return _rt_formatted_error(session, error_any_type, nameOf(session, cell));
+    return _rt_formatted_error(session, error_any_type, types::nameOfValue(session, *cell));
 }
 
 // ---- operands and results
@@ -425,7 +422,7 @@ namespace {
 
 int32_t answer(obThis* session, const OB_DATA_NODE* cell, bool fits, OB_GROUP* group, uint16_t type) {
     if (fits) return 1;
-    return _rt_formatted_error(session, error_any_conversion, nameOf(session, cell),
+    return _rt_formatted_error(session, error_any_conversion, types::nameOfValue(session, *cell),
                                ot_get_class_name(session, group, type));
 }
 

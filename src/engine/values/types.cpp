@@ -128,6 +128,16 @@ const char* ot_get_class_name(obThis* session, OB_GROUP* group, uint16_t type) {
     return entry && names.names ? names.names->textAt(entry->name) : nullptr;
 }
 
+// The type in an object's cell may count in the group that made the object, and not in the one that runs.
+const char* types::nameOfValue(obThis* session, const OB_DATA_NODE& cell) {
+    const char* name = nullptr;
+    if (cell.isClassType() && !cell.isArray() && cell.style() == ptr_style && !cell.isNull() && cell.instance)
+        cell.instance->getClassName(&name);
+    else
+        name = ot_get_class_name(session, session->current_group, cell.type);
+    return name ? name : "";
+}
+
 int32_t ot_find_new_class(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name, OB_GROUP** outGroup,
                           ob_class_hndl* outType) {
     TRACE(22, "enter ot_find_new_class\n");
