@@ -51,6 +51,11 @@ const Case cases[] = {
      "any a\n n_caller c\n string s\n a = o\n try\n c = a\n catch (RuntimeError e)\n s = Left(e.GetText(), 49)\n"
      " end try\n return s",
      "Cannot convert n_test in Any variable to n_caller"},
+    {"ArrayWithAnObjectOfAnotherClass",
+     "any a\n n_test list[]\n n_child others[], c\n string s\n c = create n_child\n others[1] = c\n a = others\n"
+     " list = a\n list[2] = o\n a = list\n try\n others = a\n catch (RuntimeError e)\n s = string(e.Number)\n"
+     " end try\n return s",
+     "40"},
 };
 
 Compiled::Sources sources(const char* body) {
