@@ -14,7 +14,6 @@ struct Body {
     const char* name;
     const char* text;
     const char* result;
-    uint32_t mostLeft = 0;   // blocks of values on the stack when an exception came; they go with the session
 };
 
 // Without what only waits for the collector. The heap tells it in its summary alone.
@@ -48,7 +47,7 @@ inline void runBodies(Compiled::Sources sources, std::span<const Body> bodies) {
         const uint32_t blocks = blocksInUse(session);
         for (uint32_t call = 0; call < calls; ++call) application.call(type, name);
         const uint32_t after = blocksInUse(session);
-        EXPECT_LE(after > blocks ? (after - blocks) / calls : 0, bodies[i].mostLeft);
+        EXPECT_EQ(after > blocks ? (after - blocks) / calls : 0, 0u);
         EXPECT_EQ(session->active_calls, 0);
         EXPECT_EQ(session->interpreter->registers, nullptr);
         EXPECT_EQ(session->expr_top, session->expr_stack);

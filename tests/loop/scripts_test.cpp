@@ -13,7 +13,69 @@ constexpr Body bodies[] = {
             s = "caught"
         end try
         return s)",
-     "caught", 1},
+     "caught"},
+    {"values on the stack when an expression fails in the middle", R"(
+        string s = "longer than an entry", all[]
+        n_test other, none
+        any a
+        long i, n
+        decimal one = 1, zero
+        date d = Date("2026-01-02")
+        blob b
+        b = Blob(s)
+        a = s
+        all[2] = s
+        other = create n_test
+        for i = 1 to 20
+            try
+                case i
+                when 1
+                    s = Upper(s) + (s + First())
+                when 2
+                    other.Note = s + First()
+                when 3
+                    other.Note += First()
+                when 4
+                    all[2] += First()
+                when 5
+                    a = a + s + First()
+                when 6
+                    n = Several(other.Note, s + s, s, Len(First()))
+                when 7
+                    n = Several(all[2], Upper(s), other.Note, Len(First()))
+                when 8
+                    n = Several(s, s + s, all[2], 0)
+                when 9
+                    n = Len(Me().Both(s, s)) + Len(Both(Trim(s), Lower(s) + First()))
+                when 10
+                    n = Taken(b, d, {s, s}, a, First())
+                when 11
+                    if s + "x" = s + First() then n = 1
+                when 12
+                    Me().Both(s, Me().Note + Me().First())
+                when 13
+                    s = s + Upper(s) + String(one / zero)
+                when 14
+                    other.Note += Upper(s) + all[9]
+                when 15
+                    n = Several(other.Note, s + s, none.Note, 1)
+                when 16
+                    n = Len(s + Both(s, s) + Left(s + s, Long(Mid(all[9], 2))))
+                when 17
+                    s = Upper(s) + String(a * 2)
+                when 18
+                    a = a + s + a / one
+                when 19
+                    none.Note = s + First()
+                when 20
+                    none.Note = Upper(s) + (s + Both(s, s))
+                end case
+            catch (RuntimeError e)
+                n++
+            end try
+        end for
+        return String(n) + all[2] + String(a) + other.Note + s)",
+     "20longer than an entrylonger than an entrylonger than an entry"},
     {"on its way through a finally block", R"(
         string s
         try
@@ -67,7 +129,7 @@ constexpr Body bodies[] = {
             s += "function"
         end try
         return s)",
-     "field function", 1},
+     "field function"},
     {"an endless recursion", R"(
         try
             return Again(1)
@@ -358,7 +420,7 @@ constexpr Body bodies[] = {
             all += " caught"
         end try
         return all)",
-     "beguntruetruetruetruetrue caught", 1},
+     "beguntruetruetruetruetrue caught"},
     {"an array in a structure that a function returns", R"(
         return Pointed(3).tail[3] * 10 + UpperBound(Pointed(4).tail))",
      "34"},
@@ -602,6 +664,15 @@ public function string First ()
    string own = "x"
    own += Second()
    return own
+end function
+public function long Several (ref string a, readonly string b, string c, long d)
+   c += Mid(b, d + 1)
+   a = a + ""
+   Fail()
+   return d
+end function
+public function long Taken (blob b, date d, string texts[], any a, string s)
+   return 1
 end function
 public function string Second ()
    Fail()

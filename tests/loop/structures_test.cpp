@@ -152,7 +152,7 @@ constexpr Body bodies[] = {
             end try
         end for
         return p.x)",
-     "13", 7},
+     "13"},
     {"returned from a try block", R"(
         s_point p
         p.x = 1

@@ -120,16 +120,26 @@ void takeData(obThis* session, EXPR_STACK_NODE& entry) {
     cell.setNull(true);
 }
 
+// An operator that raises an error has not used its operands up.
+int32_t leaveAny(obThis* session, EXPR_STACK_NODE& entry) {
+    if (session->exception) {
+        freeEntryValue(session, entry.value);
+        entry.value = null_any;
+    }
+    takeData(session, entry);
+    entry.lvalue = 0;
+    ++session->expr_top;
+    return 1;
+}
+
 using Operator = int32_t (*)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*, OB_DATA_NODE*);
 
 int32_t any(obThis* session, Operator operation) {
     EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::pop(session);
     if (operation(session, &left.value, &left.value, &right.value) != 1) return 0;
-    takeData(session, left);
-    left.lvalue = 0;
-    ++session->expr_top;
-    return 1;
+    if (session->exception) freeEntryValue(session, right.value);
+    return leaveAny(session, left);
 }
 
 }   // namespace
@@ -267,10 +277,7 @@ namespace {
 
 int32_t anyInPlace(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*)) {
     EXPR_STACK_NODE& entry = expression::pop(session);
-    if (operation(session, &entry.value, &entry.value) != 1) return 0;
-    takeData(session, entry);
-    ++session->expr_top;
-    return 1;
+    return operation(session, &entry.value, &entry.value) == 1 ? leaveAny(session, entry) : 0;
 }
 
 }   // namespace

@@ -5,6 +5,7 @@
 // call from C++ (objmgr/calls/calls.h), with the arguments as they lie in front of the routine.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/calls/outside_functions.h"
 #include "engine/calls/script_calls.h"
@@ -341,6 +342,20 @@ void giveNull(EXPR_STACK_NODE& entry, uint16_t opcode) {
         expression::set(entry, 0, null_any.flags, null_any.type, true);
 }
 
+// Whether everything on the stack lies in its entries while the instruction runs.
+bool hasEntries(Operation operation) {
+    switch (operation) {
+    case do_handler:
+    case do_call:
+    case do_callMethod:
+    case do_callAncestor:
+    case do_create:
+    case do_system:
+    case do_callNamed: return true;
+    default: return false;
+    }
+}
+
 }   // namespace
 
 bool interpreter::goesOn(obThis* session, int32_t result, Outcome* outcome) {
@@ -361,11 +376,16 @@ bool interpreter::goesOn(obThis* session, int32_t result, Outcome* outcome) {
 
 const Instruction* interpreter::recover(obThis* session, const Instruction* instruction, int32_t result,
                                         Outcome* outcome) {
+    InterpreterState& state = *session->interpreter;
+    const bool isScattered = !hasEntries(operationOf(*frames::headOf(state.registers).code, instruction));
+    const int32_t outer = std::exchange(state.isScattered, isScattered);   // a destructor may run
     for (;;) {
         OB_DATA_NODE* registers = session->interpreter->registers;
         const frames::RoutineCode& code = *frames::headOf(registers).code;
         const uint32_t position = programCounter(session);
-        if (goesOn(session, result, outcome))
+        const bool isWell = goesOn(session, result, outcome);
+        state.isScattered = outer;
+        if (isWell)
             return programCounter(session) == position ? instruction + 1 : instructionAt(code, programCounter(session));
         const Instruction* call = frames::headOf(registers).resume;
         if (!call) return nullptr;

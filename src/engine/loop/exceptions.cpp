@@ -2,6 +2,7 @@
 
 #include "engine/loop/exceptions.h"
 
+#include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
@@ -143,13 +144,14 @@ KZ_API void rt_pop_level_gosub_records(obThis* session) {
 }
 
 static void abandonStack(obThis* session, const RT_TRY_RECORD& record) {
-    interpreter::cutStack(session, record.stackDepth);
+    interpreter::abandonEntries(session, record.stackDepth);
     references::releaseFrom(session, record.registers);
 }
 
 KZ_API int32_t rt_handle_pending_exception(obThis* session) {
     RT_TRY_RECORD* record = rt_top_try_record(session);
     if (!record) {
+        interpreter::abandonEntries(session, 0);
         ot_set_null_return_val(session, type_any);
         return 0;
     }

@@ -194,6 +194,7 @@ struct InterpreterState {
     uint32_t instructions;    // executed while watched
     int32_t reportingError;   // 1 while the SystemError event runs
     int32_t makingError;      // 1 while the object of an error is made
+    int32_t isScattered;      // 1 for an exception of an instruction whose values may not be in their entries
     frames::View* view;       // what `lookFrom` has set aside; null while nobody looks at an older frame
     obThis* session;
     KnownClass knownClasses[most_known_classes];

@@ -85,6 +85,12 @@ KZ_API int32_t ob_get_pcode_stack_effect(obThis*, const uint16_t* instruction) {
     return 0;
 }
 
+int32_t opcode::changeOfDepth(const uint16_t* instruction) {
+    if (*instruction == SM_FREE) return -1;
+    if (*instruction == SM_DOT_LV && !instruction[1]) return -2;
+    return ob_get_pcode_stack_effect(nullptr, instruction);
+}
+
 HANDLER(rt_unimplemented_opcode) {
     rt_error(session, error_unimplemented_opcode);
     return 0;

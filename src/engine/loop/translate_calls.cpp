@@ -96,16 +96,9 @@ bool isPlain(uint16_t opcode) {
     }
 }
 
-// By how many entries an opcode makes the stack higher. The table of opcodes counts what the code needs room for.
-int32_t effectOf(obThis* session, const uint16_t* words) {
-    const uint16_t opcode = *words;
-    const bool isSql = (opcode >= SM_DBSTART && opcode <= SM_DBSELECT) ||
-                       (opcode >= SM_DBEXECUTEDYN && opcode <= SM_DBUPDATEBLOB) ||
-                       (opcode >= SM_DBDELETEWITHCURS && opcode <= SM_DBUPDATEWITHCURS);
-    if (isSql || opcode::handlers[opcode] == opcode::rt_unimplemented_opcode) throw Unknown();
-    if (opcode == SM_FREE) return -1;
-    if (opcode == SM_DOT_LV && !words[1]) return -2;
-    return ob_get_pcode_stack_effect(session, words);
+int32_t effectOf(const uint16_t* words) {
+    if (opcode::isSql(*words) || opcode::handlers[*words] == opcode::rt_unimplemented_opcode) throw Unknown();
+    return opcode::changeOfDepth(words);
 }
 
 }   // namespace
@@ -121,7 +114,7 @@ Form formOfCall(uint16_t opcode) {
 void Translator::handler() {
     const uint16_t opcode = *words_;
     bringAll();
-    const int32_t effect = effectOf(session_, words_);
+    const int32_t effect = effectOf(words_);
     const size_t before = stack_.size();
     if (effect < 0 && before < static_cast<size_t>(-effect)) throw Unknown();
     // Jumps of all kinds leave the program counter where the routine goes on.
