@@ -1,5 +1,7 @@
 // What hosts, engines and debuggers do with the routines of a class: ask about them, call them, and work out expressions.
 
+#include <fstream>
+
 #include "../compiler/fixture.h"
 #include "engine/loop/opcodes.h"
 #include "engine/values/references.h"
@@ -35,6 +37,8 @@ protected:
 
     Compiled application_{{{"n_host.sru", R"(global type n_host from NonVisualObject
    event long Asked (long n)
+   event string Quiet (long n)
+   event long Changed (ref long n)
 end type
 private function long Fill (ref string text, readonly long list[3], decimal d, ref double half)
    text = "full"
@@ -46,6 +50,10 @@ public function double Half (double d, string text, date day)
 end function
 event long Asked (long n)
    return n + 1
+end event
+event long Changed (ref long n)
+   n = 5
+   return n
 end event
 )"}}};
     obThis* session = application_.session();
@@ -85,6 +93,50 @@ TEST_F(HostCalls, LearnWhatARoutineTakes) {
     rt_free_call_info_values(session, &info);
 }
 
+// Whoever fires an event may know less of it, or more, than the class has declared.
+TEST_F(HostCalls, FireEvents) {
+    const OB_DATA_NODE five{{5}, long_flags, type_long};
+    struct Case {
+        const char* event;
+        int32_t count, convert, status;
+        const char* result;
+    };
+    const Case cases[] = {
+        {"asked", 1, 0, call_done, "6"},           {"asked", 2, 0, call_done, "6"},
+        {"asked", 0, 0, call_done, "1"},           {"asked", 0, 1, call_done, "1"},
+        {"asked", 2, 1, call_bad_arguments, ""},   {"quiet", 0, 0, call_nothing_ran, "null"},
+        {"changed", 0, 0, call_bad_arguments, ""},   // there is nothing that it could change
+        {"changed", 1, 0, call_bad_arguments, ""}, {"changed", 1, 1, call_bad_arguments, ""},
+    };
+    const OB_DATA_NODE cells[] = {five, five};
+    for (const Case& c : cases) {
+        EXPECT_EQ(
+            rtRoutineExec(session, {}, object, class_of_instance, 0, cells, c.count, rowOf(c.event), 1, c.convert),
+            c.status)
+            << c.event << c.count << c.convert;
+        if (c.status == call_bad_arguments) continue;
+        EXPECT_EQ(application_.show(*rtReturnValGet(session)), c.result) << c.event << c.count << c.convert;
+    }
+}
+
+// A trace is read to learn what has run.
+TEST_F(HostCalls, TraceOnlyWhatRuns) {
+    const testing_platform::TemporaryFolder folder;
+    const std::string file = folder.path() + "/trace";
+    sh_dbg_outfile(session->trace_ctx, file.c_str());
+    sh_dbg_header(session->trace_ctx, 0);
+    sh_dbg_set(session->trace_ctx, 30);
+    sh_dbg_on(session->trace_ctx);
+    for (const char* event : {"quiet", "asked"})
+        rtRoutineExec(session, {}, object, class_of_instance, 0, nullptr, 0, rowOf(event), 1, 0);
+    sh_dbg_off(session->trace_ctx);
+    std::ifstream in(file);
+    const std::string text(std::istreambuf_iterator<char>(in), {});
+    EXPECT_EQ(text.find("QUIET"), std::string::npos) << text;
+    EXPECT_NE(text.find("Executing event +ASKED for class N_HOST"), std::string::npos) << text;
+    EXPECT_NE(text.find("End event +ASKED for class N_HOST"), std::string::npos) << text;
+}
+
 TEST_F(HostCalls, OfEnginesHandOverPlainValues) {
     const uint16_t types[] = {type_double, type_string, type_date};
     const RT_SCRIPT_FUNCTION function{type, rowOf("half"), 3, types};
@@ -100,6 +152,7 @@ TEST_F(HostCalls, OfEnginesHandOverPlainValues) {
     result = ot_func_call(session, &function, arguments);
     ASSERT_TRUE(result);
     EXPECT_TRUE(result->isNull());
+    EXPECT_EQ(result->value, 0u);
 }
 
 TEST_F(HostCalls, OfDebuggersWorkExpressionsOut) {

@@ -120,7 +120,13 @@ protected:
         int32_t row;
         switch (next) {
         case 'd': detach(); break;
-        case 'j': EXPECT_TRUE(rt_set_pcode_to_line(session, 15, &row)); break;
+        case 'j': {
+            OB_DATA_NODE value;
+            EXPECT_TRUE(rt_set_pcode_to_line(session, 15, &row));
+            EXPECT_EQ(rt_get_current_line(session), 15);
+            EXPECT_TRUE(ob_cm_evaluate_expression(session, "n + 1", &value));   // shown to the person meanwhile
+            break;
+        }
         case 'l': session->debugger->runToLine = 15; return answer_to_line;
         case 'w': watchResult(); break;
         default: return next - '0';

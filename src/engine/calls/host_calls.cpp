@@ -27,13 +27,14 @@ private:
 
 // A double or a decimal lies in its entry and needs a block of its own to outlive it.
 void moveOut(obThis* session, OB_DATA_NODE& cell) {
-    if (cell.isNull() || cell.isArray() || !cell.value) return;
-    if (cell.type == type_double)
+    if (cell.isArray() || !cell.value) return;
+    if (cell.type != type_double && cell.type != type_decimal) return;
+    if (cell.isNull())
+        cell.value = 0;
+    else if (cell.type == type_double)
         cell.number = ob_dup_double(session, cell.number);
-    else if (cell.type == type_decimal)
-        cell.decimal = ob_dup_dec(session, cell.decimal);
     else
-        return;
+        cell.decimal = ob_dup_dec(session, cell.decimal);
     cell.setStyle(ptr_style);
 }
 

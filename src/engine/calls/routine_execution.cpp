@@ -71,6 +71,12 @@ int32_t execute(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob
         return call_bad_arguments;
     }
 
+    if (session->runtime_kind != runtime_machine_code && calls::isWithoutScript(session, call)) {
+        calls::ob_free_call_args(session, &call);
+        if (call.isEvent) giveNull(session, call);
+        return call_nothing_ran;
+    }
+
     calls::CallTrace trace(session, type->id(), call.row, instance);
     trace.begin(isEvent ? "Executing event" : "Executing function", call.group, call.type, call.name);
     result = runPrepared(session, type, instance, call);

@@ -92,6 +92,7 @@ public:
           lines_(session->line_table),
           type_(session->exec_class),
           position_(programCounter(session)),
+          pendingPosition_(session->pending_pcode_pos),
           capacity_(session->expr_capacity),
           callResult_(*callResult()),
           run_{session->interpreter->run} {
@@ -112,6 +113,7 @@ public:
         session_->line_table = lines_;
         session_->exec_class = type_;
         programCounter(session_) = position_;
+        session_->pending_pcode_pos = pendingPosition_;
         returnFlag(session_) = 0;
     }
     Entry(const Entry&) = delete;
@@ -138,6 +140,7 @@ private:
     ob_line_row* lines_;
     ob_group_class_id type_;
     uint32_t position_;
+    int32_t pendingPosition_;   // a debugger may work expressions out after it has chosen a line
     int32_t capacity_;
     EXPR_STACK_NODE callResult_;
     interpreter::Run run_;
@@ -237,9 +240,10 @@ int32_t interpreter::lineAt(const ob_pcode_blk* code, uint32_t offset) {
 }
 
 KZ_API int32_t rt_get_current_line(obThis* session) {
-    // The program counter stands after the instruction that runs.
+    // The program counter stands after the instruction that runs, unless a debugger has just moved it.
     const uint32_t position = programCounter(session);
-    const int32_t row = rowAt(session->pcode_cell, position ? position - 1 : 0);
+    const bool isAfter = position && session->pending_pcode_pos == -1;
+    const int32_t row = rowAt(session->pcode_cell, isAfter ? position - 1 : position);
     if (row < 0) return 0;
     rt_set_line_index(session, row);
     return session->pcode_cell->lines[row].line;

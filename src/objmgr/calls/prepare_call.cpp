@@ -1,5 +1,7 @@
 // Finding the routine that a call means, and making its arguments ready (calls.h).
 
+#include <algorithm>
+
 #include "engine/loop/frames.h"
 #include "engine/values/references.h"
 #include "engine/values/types.h"
@@ -123,6 +125,14 @@ bool hasRoomFor(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t coun
     return formals[count > formalCount ? formalCount - 1 : count].passMode() == pass_variable_list;
 }
 
+// Whoever fires an event may not know its arguments. Those that are left out begin like local variables, which an
+// argument by reference can't.
+bool canLeaveOut(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t count) {
+    return count < formalCount && std::none_of(formals + count, formals + formalCount, [](const OB_PROTO_ARG& formal) {
+               return formal.passMode() == pass_reference;
+           });
+}
+
 HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32_t selector, bool convert, bool hold,
                 PreparedCall& call) {
     call.group = type->group;
@@ -153,7 +163,10 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
         formalCount ? call.group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
     bool hasList = formalCount && formals[formalCount - 1].passMode() == pass_variable_list;
     if (call.isEvent && !convert && !hasList) fitEvent(session, call, formals, formalCount);
-    if (!hasRoomFor(formals, formalCount, call.argumentCount)) return E_FAIL;
+    const bool mayLeaveOut = call.isEvent && call.kind == routine_script && (!convert || !call.argumentCount);
+    if (!hasRoomFor(formals, formalCount, call.argumentCount) &&
+        !(mayLeaveOut && canLeaveOut(formals, formalCount, call.argumentCount)))
+        return E_FAIL;
 
     for (uint32_t i = 0; i < call.argumentCount; ++i) {
         OB_DATA_NODE& cell = call.arguments[i];
@@ -162,6 +175,8 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
         if (convert && mode != pass_variable_list) {
             if (!bind(session, cell, call.groups[i], {call.group, formals + i}, call.owners + i))
                 return ob_bad_reference_argument;
+        } else if (mode == pass_reference && !cell.isReference()) {
+            return ob_bad_reference_argument;   // the routine would take the value for an address
         } else if (mode == pass_readonly && !cell.isReference()) {
             cell.flags |= cell_readonly;   // what it shows stays the caller's: compiled code makes no copy for it
         }

@@ -105,22 +105,32 @@ private:
     bool closes_ = false;
 };
 
-HRESULT runScript(obThis* session, PreparedCall& call, ob_obinst* instance) {
+struct Script {
+    OB_GROUP* group;
+    ob_class_entry* entry;
+    const ob_routine* routine;   // null without a body
+};
+
+Script scriptOf(obThis* session, const PreparedCall& call) {
     const ob_proto& prototype = *call.prototype->proto;
-    OB_GROUP* group = call.group;
-    ob_class_entry* entry = ob_get_class_entry(session, &group, call.type);
+    Script script{call.group, nullptr, nullptr};
+    script.entry = ob_get_class_entry(session, &script.group, call.type);
+    if (!script.entry || prototype.routine_id == ob_routine_id::none || prototype.module_id == no_symbol) return script;
     int32_t isEvent;
-    const ob_routine* routine = entry && prototype.routine_id != ob_routine_id::none && prototype.module_id != no_symbol
-                                    ? ob_fetch_routine(session, entry, prototype.routine_id, &isEvent)
-                                    : nullptr;
-    if (!routine || !routine->header->hasBody || !routine->pcode)
-        return call.isEvent ? ob_nothing_called : ob_routine_not_found;
+    const ob_routine* routine = ob_fetch_routine(session, script.entry, prototype.routine_id, &isEvent);
+    if (routine && routine->header->hasBody && routine->pcode) script.routine = routine;
+    return script;
+}
+
+HRESULT runScript(obThis* session, PreparedCall& call, ob_obinst* instance) {
+    const auto [group, entry, routine] = scriptOf(session, call);
+    if (!routine) return call.isEvent ? ob_nothing_called : ob_routine_not_found;
 
     Called called(session, call, instance);
     if (!called) return not_started;
     ClosingEvent closing(session, call);
     EntriesSkipped skipped(session, call.stackEntries);
-    OpenRoutine open(session, group, entry, prototype.module_id, call.arguments, call.argumentCount,
+    OpenRoutine open(session, group, entry, call.prototype->proto->module_id, call.arguments, call.argumentCount,
                      call.isEvent ? call_event : call_function);
     if (!open) return not_started;
     CurrentGroup current(session, group);
@@ -178,6 +188,10 @@ HRESULT runRemote(obThis* session, PreparedCall& call, ob_obinst* instance) {
 
 }   // namespace
 
+bool isWithoutScript(obThis* session, const PreparedCall& call) {
+    return call.kind == routine_script && !scriptOf(session, call).routine;
+}
+
 HRESULT run(obThis* session, PreparedCall* call, ob_obinst* instance) {
     EntriesSkipped none(session, 0);   // of the calls from within
     switch (call->kind) {
@@ -186,7 +200,7 @@ HRESULT run(obThis* session, PreparedCall* call, ob_obinst* instance) {
     case routine_remote: return runRemote(session, *call, instance);
     case routine_system_definition:
         TRACE(0, "Internal Error: We should never be executing an OB_SYSTEM_FUNC_DEF");
-        osAssert("We should never be executing an OB_SYSTEM_FUNC_DEF", __builtin_FILE(), __builtin_LINE());
+        osAssert("We should never be executing an OB_SYSTEM_FUNC_DEF", "rtevthnd", 1128);
         return ob_definition_called;
     default: return runScript(session, *call, instance);
     }
