@@ -100,10 +100,10 @@ TEST_F(Focus, StaysWithTheOwnerOfADropDown) {
 TEST_F(Focus, AChildOfAnotherThreadGetsWhatIsItsOwn) {
     std::atomic<HWND> child = 0;
     std::atomic<bool> ends = false;
-    std::string written;
+    std::atomic<char> written = 0;
     own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
         if (window == child && message == WM_LBUTTONDOWN) SetFocus(window);
-        if (window == child && message == WM_CHAR) written += static_cast<char>(word);
+        if (window == child && message == WM_CHAR) written = static_cast<char>(word);
         return DefWindowProcA(window, message, word, value);
     };
     std::thread other([&] {
@@ -119,8 +119,8 @@ TEST_F(Focus, AChildOfAnotherThreadGetsWhatIsItsOwn) {
     };
     serveUntil([&] { return static_cast<HWND>(SendMessageA(child, WM_USER, 0, 0)) == 0 && GetFocus() == 0; });
     testing_platform::typeText("x");
-    serveUntil([&] { return SendMessageA(child, WM_USER, 0, 0) == 0 && !written.empty(); });
-    EXPECT_EQ(written, "x");
+    serveUntil([&] { return SendMessageA(child, WM_USER, 0, 0) == 0 && written != 0; });
+    EXPECT_EQ(written, 'x');
     EXPECT_EQ(now(), "a-");
     ends = true;
     other.join();
