@@ -1,6 +1,6 @@
 // Objects and structures: what variables and fields hold, and what a routine's variables begin and end with.
 //
-// Each instruction calls a function of this file. It does the usual case, in which no script runs; else it changes nothing
+// Most instructions call a function of this file. It does the usual case, in which no script runs; else it changes nothing
 // and gives 0, and the loop takes over.
 
 #include "engine/loop/frame_layout.h"
