@@ -41,6 +41,13 @@ using namespace registers;
     } while (0)
 #define NEXT GO(ip + 1)
 #define JUMP GO(reinterpret_cast<const Instruction*>(reinterpret_cast<const char*>(ip) + ip->d))
+// After a function that may have run a script, with its `result`.
+#define NEXT_WHEN_DONE                                                       \
+    do {                                                                     \
+        if (result != 1 || session->exception || session->halt) [[unlikely]] \
+            goto settle;                                                     \
+        NEXT;                                                                \
+    } while (false)
 #define FAIL(number)    \
     do {                \
         error = number; \
@@ -143,9 +150,7 @@ Outcome runInstructions(obThis* session) {
     }
     OP(assignStructure) {
         result = assignStructure(session, r, ip);
-        if (result != 1 || session->exception || session->halt) [[unlikely]]
-            goto settle;
-        NEXT;
+        NEXT_WHEN_DONE;
     }
     OP(copyStructure) {
         copyStructure(r, ip);
@@ -203,15 +208,11 @@ Outcome runInstructions(obThis* session) {
         const auto handler = reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(ip->d)));
         result = handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(ip->c)), session,
                          session->expr_stack + session->expr_capacity - 1, 0);
-        if (result != 1 || session->exception || session->halt) [[unlikely]]
-            goto settle;
-        NEXT;
+        NEXT_WHEN_DONE;
     }
     OP(alone) {
         result = runAlone(session, r, ip);
-        if (result != 1 || session->exception || session->halt) [[unlikely]]
-            goto settle;
-        NEXT;
+        NEXT_WHEN_DONE;
     }
     OP(drop) {
         const uint64_t style = W(ip->a - frames::cells_of_entry) >> 32 & cell_style;
@@ -306,16 +307,13 @@ Outcome runInstructions(obThis* session) {
             code = enterNamed(session, r, ip, &instance);
             if (code) goto enter;
             result = callNamed(session, r, ip);
-            if (result != 1 || session->exception || session->halt) [[unlikely]]
-                goto settle;
-            NEXT;
+            NEXT_WHEN_DONE;
         }
         OP(create) {
             instance = createObject(session, r, ip);
             if (!instance) [[unlikely]] {
                 result = createByHandler(session, r, ip);
-                if (result != 1 || session->exception || session->halt) goto settle;
-                NEXT;
+                NEXT_WHEN_DONE;
             }
             const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(ip->c));
             code = CallSite::codeIn(readShared(site.found[0]));
@@ -339,9 +337,7 @@ Outcome runInstructions(obThis* session) {
     }
     outside:
         result = callOutside(session, r, ip, instance);
-        if (result != 1 || session->exception || session->halt) [[unlikely]]
-            goto settle;
-        NEXT;
+        NEXT_WHEN_DONE;
     }
 
     OP(created) {
@@ -452,24 +448,19 @@ Outcome runInstructions(obThis* session) {
 
 field:
     result = accessField(session, r, ip);
-    if (result != 1 || session->exception || session->halt) goto settle;
-    NEXT;
+    NEXT_WHEN_DONE;
 argument:
     result = accessArgument(session, r, ip);
-    if (result != 1 || session->exception || session->halt) goto settle;
-    NEXT;
+    NEXT_WHEN_DONE;
 variable:
     result = accessVariable(session, r, ip);
-    if (result != 1 || session->exception || session->halt) goto settle;
-    NEXT;
+    NEXT_WHEN_DONE;
 through:
     result = accessThrough(session, r, ip);
-    if (result != 1 || session->exception || session->halt) goto settle;
-    NEXT;
+    NEXT_WHEN_DONE;
 item:
     result = accessItem(session, r, ip);
-    if (result != 1 || session->exception || session->halt) goto settle;
-    NEXT;
+    NEXT_WHEN_DONE;
 finished:
     giveResult(session, r, ip);
     return completed;

@@ -60,17 +60,22 @@ bool Translator::storeField(int operation, uint32_t bits, Form form) {
     return true;
 }
 
-bool Translator::assignObject() {
+// A value for a plain variable of objects. One whose flags are among the refused goes the way of the opcode.
+bool Translator::assignHeld(Operation operation, uint16_t refused) {
     if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell) return false;
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
-    if (!variable.holdsObject() || variable.flags & (cell_autoinstantiate | cell_passing)) return false;
+    if (!variable.holdsObject() || variable.flags & refused) return false;
     bringAll();   // a script may run
     const uint16_t from = entry(stack_.size() - 1);
     pop(), pop();
     changing(local);
-    emit(do_assignObject, local, from, 0, static_cast<int32_t>(behind_));
+    emit(operation, local, from, 0, static_cast<int32_t>(behind_));
     return true;
+}
+
+bool Translator::assignObject() {
+    return assignHeld(do_assignObject, cell_autoinstantiate | cell_passing);
 }
 
 // ---- structures
@@ -87,16 +92,7 @@ void Translator::copyStructure() {
 }
 
 bool Translator::assignStructure() {
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell || top().isAny) return false;
-    const uint16_t local = top(2).a;
-    const OB_DATA_NODE& variable = routine_.initial[local];
-    if (!variable.holdsObject() || variable.flags & cell_passing) return false;
-    bringAll();   // a script may run
-    const uint16_t from = entry(stack_.size() - 1);
-    pop(), pop();
-    changing(local);
-    emit(do_assignStructure, local, from, 0, static_cast<int32_t>(behind_));
-    return true;
+    return !stack_.empty() && !top().isAny && assignHeld(do_assignStructure, cell_passing);
 }
 
 // ---- shared and global variables

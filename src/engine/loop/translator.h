@@ -227,6 +227,7 @@ private:
     void ofNumber(int operation, int32_t how = 0);
     bool storeItem(uint32_t mask);
     bool changeItem(int32_t how);
+    bool assignHeld(Operation operation, uint16_t refused);
     bool assignObject();
     void copyStructure();
     bool assignStructure();
