@@ -1,6 +1,7 @@
 #include "engine/loop/abandoned_entries.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 

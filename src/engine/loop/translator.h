@@ -201,6 +201,7 @@ private:
     void change(int withRegister, int withConstant, Value value, bool isInt);
     void handler();
     bool callScript(size_t count, bool hasObject, CallSite site);
+    void passArguments(const std::vector<uint16_t>& places, CallSite& site);
     bool callNamed(size_t count);
     bool hasAny(size_t count) const;
     void pushResult();
