@@ -1,6 +1,7 @@
 // Structures belong to one variable each, however few copies are made of them.
 
 #include "bodies.h"
+#include "engine/loop/interpreter.h"
 
 namespace {
 
@@ -191,6 +192,110 @@ TEST(Structures, AreCopiedAsFarAsAnybodyCanTell) {
                 "event long Destructor ()\n if IsValid(log) then log.Ended++\n return 0\nend event\n"},
                {"s_owner.srs", "global type s_owner structure\n n_part part\nend type\n"}},
               bodies);
+}
+
+// ---- objects that are arguments: those that are only read are no holders
+
+constexpr char lending[] = R"(global type n_test from NonVisualObject
+   n_part Keep
+   string Log
+end type
+public function n_part Made (string name)
+   n_part part
+   part = create n_part
+   part.Owner = this
+   part.Name = name
+   return part
+end function
+public function boolean Drop ()
+   SetNull(Keep)
+   Log += "dropped "
+   return true
+end function
+public subroutine Use (n_part part, string what)
+   if IsValid(part) then Log += part.Name + what else Log += "none" + what
+end subroutine
+public subroutine Last (n_part part)
+   Drop()
+   part.Tell(1)
+   Use(part, "! ")
+   part.Tell(2)
+end subroutine
+public subroutine Through (n_part part)
+   Last(part)
+   Use(part, "? ")
+end subroutine
+public function n_part Back (n_part part)
+   Drop()
+   return part
+end function
+public subroutine Both (n_part one, n_part other)
+   Drop()
+   SetNull(one)
+   Use(other, "! ")
+end subroutine
+public subroutine Ended (n_part part)
+   destroy part
+end subroutine
+public subroutine Gone (n_part part)
+   Ended(Keep)
+   Use(part, "! ")
+   Keep = Made("b")
+   Use(part, "? ")
+end subroutine
+public subroutine Broken (n_part part)
+   Drop()
+   long a[]
+   a[1] = a[9]
+end subroutine
+public subroutine Collected (n_part part)
+   Drop()
+   GarbageCollect()
+   Use(part, "! ")
+end subroutine
+)";
+
+constexpr Body lent[] = {
+    {"the last holder lets go during the call", "Keep = Made(\"a\")\n Last(Keep)\n Log += \"after\"\n return Log",
+     "dropped a1 a! a2 -a after"},
+    {"and during a call within the call", "Log = \"\"\n Keep = Made(\"a\")\n Through(Keep)\n return Log",
+     "dropped a1 a! a2 a? -a "},
+    {"and the result is the object", R"(
+        n_part got
+        Log = ""
+        Keep = Made("a")
+        got = Back(Keep)
+        Use(got, "! ")
+        SetNull(got)
+        return Log)",
+     "dropped a! -a "},
+    {"given twice, and one is set to null", "Log = \"\"\n Keep = Made(\"a\")\n Both(Keep, Keep)\n return Log",
+     "dropped a! -a "},
+    {"destroyed meanwhile", "Log = \"\"\n Keep = Made(\"a\")\n Gone(Keep)\n SetNull(Keep)\n return Log",
+     "-a none! none? -b "},
+    {"nobody but the call has it", "Log = \"\"\n Last(Made(\"a\"))\n return Log", "dropped a1 a! a2 -a "},
+    {"an error ends the call", R"(
+        Log = ""
+        Keep = Made("a")
+        try
+            Broken(Keep)
+        catch (RuntimeError e)
+            Log += "caught"
+        end try
+        return Log)",
+     "dropped -a caught"},
+    {"unused objects are collected meanwhile", "Log = \"\"\n Keep = Made(\"a\")\n Collected(Keep)\n return Log",
+     "dropped a! -a "},
+};
+
+TEST(Structures, ObjectsLiveAsLongAsTheCallsThatHaveThem) {
+    if (interpreter::onlyPlain) GTEST_SKIP() << "the caller's entries keep them until the next collection";
+    runBodies({{"n_test.sru", lending},
+               {"n_part.sru",
+                "global type n_part from NonVisualObject\n n_test Owner\n string Name\nend type\n"
+                "public subroutine Tell (long count)\n Owner.Log += Name + String(count) + \" \"\nend subroutine\n"
+                "event long Destructor ()\n Owner.Log += \"-\" + Name + \" \"\n return 0\nend event\n"}},
+              lent);
 }
 
 }   // namespace

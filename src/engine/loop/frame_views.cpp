@@ -138,6 +138,16 @@ void eachFrame(obThis* session, Visit visit) {
 
 }   // namespace
 
+// Calls for each argument with the object that is no holder of it, or might be none (structures.h).
+template <class Visit>
+static void eachLent(OB_DATA_NODE* registers, const ob_obinst* instance, Visit visit) {
+    const RoutineCode& code = *headOf(registers).code;
+    for (uint32_t i = 0, onlyRead = code.onlyRead; onlyRead; ++i, onlyRead >>= 1) {
+        OB_DATA_NODE& argument = registers[code.registers[i]];
+        if (onlyRead & 1 && argument.instance == instance && argument.holdsObject()) visit(argument);
+    }
+}
+
 void frames::visitCells(obThis* session, void (*visit)(OB_DATA_NODE* cell, void* user), void* user) {
     eachFrame(session, [&](const Position& position) {
         for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
@@ -164,7 +174,9 @@ bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t 
                 held |= holds(*entry, instance);
         }
         held |= position.callResult && holds(*position.callResult, instance);
-        held |= position.registers && headOf(position.registers).instance == instance;
+        if (!position.registers) return held;
+        held |= headOf(position.registers).instance == instance;
+        eachLent(position.registers, instance, [&](const OB_DATA_NODE&) { held = true; });
         return held;
     });
     return held;
@@ -175,8 +187,9 @@ void frames::forgetInstance(obThis* session, const ob_obinst* instance) {
         for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
             if (holds(*entry, instance)) entry->value.value = 0;
         if (position.callResult && holds(*position.callResult, instance)) position.callResult->value.value = 0;
-        if (position.registers && headOf(position.registers).instance == instance)
-            headOf(position.registers).instance = nullptr;
+        if (!position.registers) return false;
+        if (headOf(position.registers).instance == instance) headOf(position.registers).instance = nullptr;
+        eachLent(position.registers, instance, [](OB_DATA_NODE& argument) { argument.value = 0; });
         return false;
     });
 }

@@ -285,6 +285,7 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
         if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
         variable = declared;
         clear(variable);
+        if (declared.holdsObject()) structures::isLent(variable) = 0;
         if (store(session, code, variable, argument)) continue;
         return 0;
     }
@@ -300,6 +301,10 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
         if (!cell.value || cell.data == &cell + 1) continue;
         const bool isAlone = !isHeldByCaller || owner->index >= code.argumentCount;
         if (isAlone && structures::end(cell)) continue;
+        if (code.onlyReads(*owner) && structures::isLent(cell) && baseOf(cell.instance)->holders.count()) {
+            cell.value = 0;
+            continue;
+        }
         const uint16_t passing = cell.flags & cell_passing;
         giveBack(session, cell);
         if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject())) continue;

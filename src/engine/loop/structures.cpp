@@ -51,8 +51,7 @@ uint32_t structures::onlyRead(obThis* session, const frames::RoutineCode& code) 
     for (uint32_t i = 0; i < std::min(code.argumentCount, most); ++i) {
         if (code.registers[i] == frames::no_register) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[i]];
-        if (declared.holdsObject() && declared.flags & cell_autoinstantiate && !(declared.flags & cell_passing))
-            found |= 1u << i;
+        if (declared.holdsObject() && !(declared.flags & cell_passing)) found |= 1u << i;
     }
     const ob_pcode_blk& block = *code.routine->pcode;
     const uint16_t *words = block.code, *end = words + block.codeLength / sizeof(uint16_t);
@@ -62,8 +61,10 @@ uint32_t structures::onlyRead(obThis* session, const frames::RoutineCode& code) 
                                                                    *words == SM_PUSH_LOCAL_VAR_RP ||
                                                                    *words == SM_PUSH_LOCAL_VAR_ANY;
         if ((!isPush && !isPlace) || index >= most || !(found >> index & 1)) continue;
-        const uint16_t type = code.initial[code.registers[index]].type;
-        if (isPlace || !isReading(session, code, type, words + 2, end)) found &= ~(1u << index);
+        const OB_DATA_NODE& declared = code.initial[code.registers[index]];
+        const bool isStructure = declared.flags & cell_autoinstantiate;
+        if (isPlace || (isStructure && !isReading(session, code, declared.type, words + 2, end)))
+            found &= ~(1u << index);
     }
     return found;
 }
@@ -83,8 +84,8 @@ void structures::hold(const frames::RoutineCode& code, uint32_t argument, OB_DAT
     const OB_DATA_NODE& declared = code.initial[code.registers[argument]];
     variable.set(variable.value, declared.flags & ~cell_null, declared.type);
     HolderSet& holders = baseOf(variable.instance)->holders;
-    const bool isLent = declared.flags & cell_autoinstantiate && holders.count();
-    if (!isLent) holders.add(&variable.instance, false);
+    isLent(variable) = code.onlyRead >> argument & 1 && holders.count();
+    if (!isLent(variable)) holders.add(&variable.instance, false);
 }
 
 bool structures::pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable) {

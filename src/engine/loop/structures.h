@@ -9,6 +9,9 @@
 // - A structure that nobody holds yet, such as a result, is taken over.
 //
 // Only of structures that are values all through (`class_is_value`): others have destructors, which count copies.
+//
+// An object that is passed is lent as well, when the routine only reads the argument and somebody holds the object. Should
+// that one let go during the call, the frame keeps it, as entries of the stack do (frames::holdsInstance).
 
 #pragma once
 
@@ -24,8 +27,12 @@ inline OB_OBJECT_LOCAL* valueIn(const OB_DATA_NODE& cell) {
     return object->type && object->type->has(class_is_value) ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
 }
 
-// By argument: 1 for a structure that the routine only reads.
+// By argument: 1 for an object or a structure that the routine only reads.
 uint32_t onlyRead(obThis* session, const frames::RoutineCode& code);
+// Whether the argument is no holder: 1 after its cell, where a number would have its data.
+inline uint32_t& isLent(OB_DATA_NODE& argument) {
+    return (&argument)[1].value;
+}
 
 // A variable whose class has no scripts gets its structure. False when it has to be made in the usual way.
 bool begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable);

@@ -192,22 +192,29 @@ bool Writer::writeReturn() {
     return true;
 }
 
-// Variables whose data lies beside them own nothing. Others are freed by a function.
+// Variables whose data lies beside them own nothing, nor do those that are no holders of their objects. Others are freed
+// by a function.
 bool Writer::writeRelease() {
     constexpr uint32_t few = 8;
-    const bool holdsObjects =
-        std::any_of(routine_.owners, routine_.owners + routine_.ownerCount,
-                    [&](const frames::Owner& owner) { return routine_.initial[owner.place].holdsObject(); });
-    if (holdsObjects || routine_.ownerCount > few) return writeObject();
+    if (routine_.ownerCount > few) return writeObject();
     const Label owns = code_.label(), done = code_.label();
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
         const Label next = code_.label();
         code_.load(rax, cell(owner->place));
         code_.test(rax, rax);
         code_.jumpIf(equal, next);
-        code_.address(rcx, dataOf(owner->place));
-        code_.calculate(compare, rax, rcx);
-        code_.jumpIf(not_equal, owns);
+        if (routine_.onlyReads(*owner)) {
+            code_.calculate(compare, dataOf(owner->place), 0);
+            code_.jumpIf(equal, owns);
+            code_.calculate(compare, {rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
+            code_.jumpIf(equal, owns);
+        } else if (routine_.initial[owner->place].isClassType()) {
+            code_.jump(owns);
+        } else {
+            code_.address(rcx, dataOf(owner->place));
+            code_.calculate(compare, rax, rcx);
+            code_.jumpIf(not_equal, owns);
+        }
         code_.bind(next);
     }
     code_.jump(done);

@@ -50,16 +50,6 @@ uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
     return 1;
 }
 
-// The same when nothing is to be done but to hold one argument, an object. `head` is that of the variable.
-uint32_t openObject(OB_DATA_NODE* registers, uint32_t place, uint32_t head) {
-    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(frames::headOf(registers).resume->c));
-    OB_DATA_NODE& variable = registers[place];
-    if (site.lent || !variable.holdsObject() || variable.isNull() || !variable.instance) return 0;
-    variable.set(variable.value, head & UINT16_MAX, head >> 16);
-    baseOf(variable.instance)->holders.add(&variable.instance, false);
-    return 1;
-}
-
 uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     const Instruction* call = frames::headOf(registers).resume;
@@ -76,6 +66,10 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
         if (!cell.holdsObject() || cell.isNull() || cell.flags & cell_passing) return 0;
         const OB_OBJECT_LOCAL* structure = cell.flags & cell_autoinstantiate ? structures::valueIn(cell) : nullptr;
         HolderSet& holders = baseOf(cell.instance)->holders;
+        if (code.onlyReads(*owner) && structures::isLent(cell) && holders.count()) {
+            cell.value = 0;
+            continue;
+        }
         if (structure && (isFlat(structure) || holders.count() > 1) && structures::end(cell)) continue;
         const bool isResult = result && result->value == cell.value && result->holdsObject();   // it goes to the caller
         if ((holders.count() < 2 && !isResult) || !holders.remove(&cell.instance)) return 0;
@@ -128,28 +122,67 @@ uint32_t addressOf(Function* function) {
 
 }   // namespace
 
-void Writer::writeOpening() {
-    std::vector<uint32_t> places;   // of variables that need more than their cell
-    for (uint32_t i = 0; routine_.takesArguments && i < routine_.argumentCount; ++i)
-        if (frames::needsWork(routine_.initial[routine_.registers[i]])) places.push_back(routine_.registers[i]);
-    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
-        if (owner->index >= routine_.argumentCount && owner->beginning > frames::begins_beside)
-            places.push_back(owner->place);
-    if (places.empty()) return;
-    const OB_DATA_NODE& first = routine_.initial[places[0]];
-    const bool isObject = first.holdsObject() && !(first.flags & (cell_passing | cell_autoinstantiate));
-    code_.move(rdi, rbx, true);
-    if (isObject && places.size() == 1) {
-        code_.constant(rsi, places[0]);
-        code_.constant(rdx, (first.flags & ~cell_null) | static_cast<uint32_t>(first.type) << 16);
-        callFunction(addressOf(openObject));
-    } else {
-        code_.move(rsi, rbp, true);
-        callFunction(addressOf(open));
+// An argument that somebody holds, and that is only read, needs no function: it becomes a variable where it lies. A second
+// time that changes nothing, so any other case can still be left to the functions.
+void Writer::lend(uint32_t index, Label other) {
+    const uint32_t place = routine_.registers[index];
+    const OB_DATA_NODE& declared = routine_.initial[place];
+    const bool isStructure = declared.flags & cell_autoinstantiate;
+    constexpr int32_t kind = cell_null | cell_array | cell_style | cell_passing;
+    code_.load(rcx, headOf(place));
+    code_.load(rax, cell(place));
+    code_.calculate(compare, rcx, first_class_handle << 16);
+    code_.jumpIf(below, other);
+    code_.calculate(bit_and, rcx, kind);
+    code_.calculate(compare, rcx, styleFlags(ptr_style));
+    code_.jumpIf(not_equal, other);
+    code_.test(rax, rax);
+    code_.jumpIf(equal, other);
+    code_.calculate(compare, {rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
+    code_.jumpIf(equal, other);
+    if (isStructure) {
+        code_.load(rcx, {rax, OFFSET(OB_OBJECT, type)});
+        code_.test(rcx, rcx);
+        code_.jumpIf(equal, other);
+        code_.testByte({rcx, OFFSET(OB_RUNTIME_CLASS, marks)}, class_is_value);
+        code_.jumpIf(equal, other);
+    } else {   // a structure would have to be copied
+        code_.load(rcx, frame(offsetof(frames::Head, resume)));
+        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
+        code_.testByte({rcx, OFFSET(CallSite, lent) + static_cast<int32_t>(index / 8)},
+                       static_cast<uint8_t>(1 << index % 8));
+        code_.jumpIf(not_equal, other);
     }
+    code_.store(headOf(place), (declared.flags & ~cell_null) | declared.type << 16);
+    code_.store(dataOf(place), 1);
+}
+
+void Writer::writeOpening() {
+    bool isSimple = true;
+    std::vector<uint32_t> lent;
+    for (uint32_t i = 0; routine_.takesArguments && i < routine_.argumentCount; ++i) {
+        if (!frames::needsWork(routine_.initial[routine_.registers[i]])) continue;
+        if (routine_.onlyRead >> i & 1)
+            lent.push_back(i);
+        else
+            isSimple = false;
+    }
+    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
+        isSimple &= owner->index < routine_.argumentCount || owner->beginning <= frames::begins_beside;
+    if (isSimple && lent.empty()) return;
+    const Label isOpen = code_.label(), other = code_.label();
+    if (isSimple) {
+        for (const uint32_t index : lent) lend(index, other);
+        code_.jump(isOpen);
+        code_.bind(other);
+    }
+    code_.move(rdi, rbx, true);
+    code_.move(rsi, rbp, true);
+    callFunction(addressOf(open));
     code_.test(rax, rax);
     at_ = start_;
     code_.jumpIf(equal, exitTo(do_open));
+    code_.bind(isOpen);
 }
 
 bool Writer::writeObject() {

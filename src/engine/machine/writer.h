@@ -135,6 +135,7 @@ private:
 
     // ---- objects and structures (write_objects.cpp)
     void writeOpening();
+    void lend(uint32_t index, Label other);
     bool writeObject();
     bool writeSelf();
 
