@@ -1,5 +1,7 @@
 #include "checker.h"
 
+#include <algorithm>
+
 #include "engine/values/values.h"
 #include "literals.h"
 #include "objmgr/classes/ancestry.h"
@@ -369,6 +371,34 @@ bool Checker::becomesItemOf(Value& item, const ValueType& wanted) {
 
 // ---- conversions
 
+// Quotients of whole numbers are doubles, which have no 0.05. Where a decimal is wanted, 5 / 100 is therefore worked out
+// in decimals, and so are sums with such a quotient. Its products are left alone: with decimals, 1 / 3 * 3 is not 1.
+bool Checker::isExact(const Value& value) {
+    auto isExactType = [](uint16_t type) { return type != type_double && type != type_real && types::isNumeric(type); };
+    auto wasExact = [&](const ValuePtr& operand) {
+        if (isLiteral(*operand)) return isExactType(operand->literal.doubleFrom);
+        return operand->kind == ValueKind::conversion && isExactType(operand->operands[0]->type.code);
+    };
+    if (value.kind != ValueKind::operation) return false;
+    if (value.opcode == SM_DIV_DOUBLE) return std::ranges::all_of(value.operands, wasExact);
+    if (value.opcode != SM_ADD_DOUBLE && value.opcode != SM_SUB_DOUBLE) return false;
+    return std::ranges::all_of(value.operands,
+                               [&](const ValuePtr& operand) { return wasExact(operand) || isExact(*operand); });
+}
+
+ValuePtr Checker::inDecimals(ValuePtr value) {
+    const ValueType decimal = simpleType(type_decimal);
+    if (value->kind == ValueKind::conversion) return convert(std::move(value->operands[0]), decimal);
+    if (isLiteral(*value)) {
+        value->type = simpleType(value->literal.doubleFrom);
+        return convert(std::move(value), decimal);
+    }
+    for (ValuePtr& operand : value->operands) operand = inDecimals(std::move(operand));
+    value->opcode = value->opcode == SM_DIV_DOUBLE ? SM_DIV_DEC : value->opcode == SM_ADD_DOUBLE ? SM_ADD_DEC : SM_SUB_DEC;
+    value->type = decimal;
+    return value;
+}
+
 ValuePtr Checker::convert(ValuePtr value, const ValueType& wanted) {
     const ValueType& type = value->type;
     if (!type.isKnown() || !wanted.isKnown()) return value;
@@ -400,6 +430,7 @@ ValuePtr Checker::convert(ValuePtr value, const ValueType& wanted) {
     if (wanted.code == type_any) return converted();
     if (isLiteral(*value) && convertLiteral(*value, wanted.code)) return value;
     if (type.code == type_any) return converted();
+    if (wanted.code == type_decimal && type.code == type_double && isExact(*value)) return inDecimals(std::move(value));
     if ((wanted.isNumber() && type.isNumber()) || (wanted.isText() && type.isText())) return converted();
     if (wanted.isObject() && type.isObject() &&
         ob_find_type_ancestor(session_, names_.group, wanted.code, names_.group, type.code) > 0)

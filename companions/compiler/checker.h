@@ -78,6 +78,8 @@ private:
     bool becomesItemOf(Value& item, const ValueType& wanted);
 
     // operators
+    static bool isExact(const Value& value);   // whether `inDecimals` gives it with less error
+    ValuePtr inDecimals(ValuePtr value);
     ValuePtr index(Position at, const Index& index);
     ValuePtr unary(Position at, const Unary& unary);
     ValuePtr binary(Position at, const Binary& binary);

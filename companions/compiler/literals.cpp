@@ -134,7 +134,10 @@ bool convertLiteral(Value& literal, uint16_t type) {
     } else if (types::isNumeric(from) && types::isNumeric(type)) {
         Literal& out = literal.literal;
         switch (type) {
-        case type_double: out.number = numberOf(literal); break;
+        case type_double:
+            out.number = numberOf(literal);
+            out.doubleFrom = from;
+            break;
         case type_real: out.word = __builtin_bit_cast(uint32_t, static_cast<float>(numberOf(literal))); break;
         case type_decimal: setDecimal(literal); break;
         default:

@@ -45,6 +45,7 @@ struct Literal {
     SH_DEC decimal{};
     SH_TIME time{};
     std::string text;
+    uint16_t doubleFrom = type_none;   // of a double: the type it had before, whose word or decimal is still here
 };
 
 enum class CallKind {
