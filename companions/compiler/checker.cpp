@@ -394,7 +394,9 @@ ValuePtr Checker::inDecimals(ValuePtr value) {
         return convert(std::move(value), decimal);
     }
     for (ValuePtr& operand : value->operands) operand = inDecimals(std::move(operand));
-    value->opcode = value->opcode == SM_DIV_DOUBLE ? SM_DIV_DEC : value->opcode == SM_ADD_DOUBLE ? SM_ADD_DEC : SM_SUB_DEC;
+    value->opcode = value->opcode == SM_DIV_DOUBLE   ? SM_DIV_DEC
+                    : value->opcode == SM_ADD_DOUBLE ? SM_ADD_DEC
+                                                     : SM_SUB_DEC;
     value->type = decimal;
     return value;
 }

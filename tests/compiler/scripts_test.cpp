@@ -15,7 +15,8 @@ const Script scripts[] = {
     {"precedence", "return 2 + 3 * 4 - 1", "13"},
     {"whole numbers are divided exactly", "return 7 / 2", "3.5"},
     {"a quotient of whole numbers is an exact decimal",
-     "long n = 7\n decimal a = n / 100, b = 0.07, c = 1 - n / 100\n if a = b and a + c = 1 then return String(n / 7 * 7)",
+     "long n = 7\n decimal a = n / 100, b = 0.07, c = 1 - n / 100\n if a = b and a + c = 1 then return String(n / 7 * "
+     "7)",
      "7"},
     {"small integers are added as long", "integer a = 30000\n integer b = 30000\n return a + b", "60000"},
     {"texts are joined", "string s = \"a\"\n s += \"b\"\n s = s + \"c\" + s\n return s", "abcab"},

@@ -14,7 +14,7 @@ protected:
         Compiled application(
             {{"test.sra",
               "global type test from Application\n event long Open (string commandline)\n"
-              " event long SystemError ()\n event long Close ()\nend type\n"
+              " event long SystemError ()\n event long Close ()\n event long Told (long n)\nend type\n"
               "forward prototypes\n subroutine Note (string text)\nend prototypes\n"
               "public subroutine Note (string text)\n"
               " integer f = FileOpen(\"notes\", ByLine, ForWrite)\n FileWrite(f, text)\n FileClose(f)\n"
@@ -22,6 +22,9 @@ protected:
               "event long Open (string commandline)\n" +
                   open +
                   "\n return 0\nend event\n"
+                  "event long Told (long n)\n"
+                  " if IsNull(n) then Note(String(Message.WordParameter + Message.LongParameter))\n return 5\nend "
+                  "event\n"
                   "event long SystemError ()\n" +
                   systemError +
                   "\n return 0\nend event\n"
@@ -48,6 +51,15 @@ TEST_F(ApplicationTest, ErrorsOfAScriptsOwn) {
                   " SignalError()",
                   "Note(\"error \" + String(Error.Number) + Left(Error.Text, 9))"),
               "5x\r\nerror 7y at line\r\nerror 7y at line\r\nclosed\r\n");
+}
+
+TEST_F(ApplicationTest, FiresEventsByName) {
+    EXPECT_EQ(
+        run("if PostEvent(\"TOLD\", 3, 4) then Note(String(TriggerEvent(\"told\", 1, 2)))\n"
+            " Note(String(TriggerEvent(\"Missing\")) + String(TriggerEvent(OnIdle)) + String(PostEvent(OnPageUp)))\n"
+            " string s\n SetNull(s)\n if IsNull(TriggerEvent(s)) then TriggerEvent(OnSystemError)",
+            "Note(\"error\")"),
+        "3\r\n1\r\n-1-1false\r\nerror\r\n7\r\nclosed\r\n");
 }
 
 TEST_F(ApplicationTest, KnowsItself) {
