@@ -598,6 +598,39 @@ constexpr Body bodies[] = {
         c = c / 2 - b
         return String(IsNull(b)) + String(IsNull(c)))",
      "truetrue"},
+    {"any values that change, are compared and aren't used", R"(
+        any a, b, row[]
+        double half = 1.5, n[] = {1, 2, 3}
+        long i, k
+        string s[] = {"longer than an entry", "b"}
+        for i = 1 to 20
+            a = half
+            row[1] = half
+            Loose = half
+            a++
+            row[1]--
+            Loose++
+            Loose++
+            Loose = Loose + row[1] * a
+            try
+                if a = "longer than an entry" then k = 1000
+            catch (RuntimeError e)
+                k++
+            end try
+            try
+                a = Mod(a, a - a)
+            catch (DivideByZeroError f)
+                k++
+            end try
+            a = n
+            b = n
+            if a = b then k++
+            b = s
+            Bare(b)
+            Bare(a)
+        end for
+        return String(k) + " " + String(Loose))",
+     "60 4.75"},
     {"arrays of any values for variables with a type", R"(
         any row[], none[], rows[], a
         double numbers[]
@@ -642,6 +675,7 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
    long Items[]
    double Weight
    n_test Next
+   any Loose
 end type
 public function string Both (readonly string a, string b)
    b = b + a
@@ -673,6 +707,9 @@ public function long Several (ref string a, readonly string b, string c, long d)
 end function
 public function long Taken (blob b, date d, string texts[], any a, string s)
    return 1
+end function
+public function any Bare (any a)
+   return a
 end function
 public function string Second ()
    Fail()

@@ -8,6 +8,7 @@
 #include "engine/values/references.h"
 #include "fixture.h"
 #include "objmgr/classes/arrays.h"
+#include "platform/testing.h"
 #include "sample_object.h"
 
 namespace {
@@ -120,6 +121,12 @@ TEST_F(ArraysTest, AreComparedItemByItem) {
     EXPECT_EQ(equal(a, nullptr), 0);
     EXPECT_EQ(equal(bounded(type_any, {longOf(1), text("1")}), bounded(type_any, {longOf(1), text("1")})), 0);
     EXPECT_EQ(equal(bounded(type_any, {longOf(1), longOf(2)}), bounded(type_any, {longOf(1), longOf(2)})), 1);
+
+    const OB_DATA_NODE unset = plain(0, short_flags, type_any);
+    testing_platform::takeBoxes();
+    EXPECT_EQ(equal(bounded(type_any, {unset, unset}), bounded(type_any, {unset, unset})), 1);
+    EXPECT_EQ(equal(bounded(type_any, {unset, unset}), bounded(type_any, {unset, longOf(0)})), 0);
+    EXPECT_TRUE(testing_platform::takeBoxes().empty());   // no failed assertion
 }
 
 TEST_F(ArraysTest, CopiesHaveDataOfTheirOwn) {

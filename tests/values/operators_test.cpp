@@ -2,6 +2,8 @@
 
 #include "engine/values/operators.h"
 
+#include <cfloat>
+
 #include "fixture.h"
 
 namespace {
@@ -41,6 +43,8 @@ TEST_F(OperatorsTest, ArithmeticIsDoneInTheCommonType) {
              {ot_sub_any, uint(1), integer(2), "unsignedlong 4294967295"},
              {ot_mul_any, longOf(65536), longOf(65537), "long 65536"},
              {ot_mul_any, real(1.5), decimal("2"), "real 3"},
+             {ot_mul_any, real(2e38f), real(-2), "real -inf"},
+             {ot_div_any, real(1e38f), real(1e-9f), "real inf"},
              {ot_div_any, integer(7), integer(2), "double 3.5"},
              {ot_div_any, decimal("1.00"), longOf(8), "decimal 0.125000000000000000"},
              {ot_div_any, longOf(7), null(longOf(0)), "null double"},
@@ -53,6 +57,7 @@ TEST_F(OperatorsTest, ArithmeticIsDoneInTheCommonType) {
              {ot_mod_any, decimal("7.5"), decimal("0"), "null decimal"},
              {ot_min_any, longOf(-1), longOf(3), "long -1"},
              {ot_max_any, longOf(-1), ulong(3), "unsignedlong 4294967295"},
+             {ot_max_any, integer(1), number(DBL_MAX), "double 1.797693135e+308"},
              {ot_and_any, boolean(true), boolean(false), "boolean 0"},
              {ot_or_any, boolean(true), null(boolean(false)), "null boolean"},
          })
@@ -77,11 +82,13 @@ TEST_F(OperatorsTest, WhatCantBeDoneLeavesTheResultAsItWas) {
              {ot_add_any, text("a"), longOf(1)},
              {ot_add_any, longOf(1), array},
              {ot_mul_any, real(2e38f), real(2)},
+             {ot_sub_any, number(DBL_MAX), number(1)},
              {ot_div_any, integer(7), integer(0)},
              {ot_div_any, decimal("7"), decimal("0.00")},
              {ot_pow_any, number(-8), number(1.0 / 3)},
              {ot_min_any, text("a"), longOf(1)},
              {ot_and_any, boolean(true), longOf(1)},
+             {ot_and_any, array, boolean(true)},
              {ot_or_any, longOf(1), boolean(true)},
              {ot_eq_any, text("a"), longOf(1)},
              {ot_lt_any, boolean(true), boolean(false)},
@@ -94,6 +101,18 @@ TEST_F(OperatorsTest, WhatCantBeDoneLeavesTheResultAsItWas) {
     OB_DATA_NODE result = integer(3), left = longOf(7), right = longOf(0);
     EXPECT_EQ(ot_mod_any(session, &result, &left, &right), 0);
     EXPECT_EQ(show(result), "null long");
+}
+
+TEST_F(OperatorsTest, TextsAreUsedUpAndNumbersAreNot) {
+    OB_DATA_NODE result, half = number(0.5), small = integer(30000), word = text("ab"), other = text("c");
+    ot_add_any(session, &result, &half, &half);
+    EXPECT_EQ(show(result), "double 1");
+    ot_lt_any(session, &result, &half, &small);
+    EXPECT_EQ(show(half) + " " + show(result), "double 0.5 boolean 1");
+    ot_add_any(session, &result, &small, &small);
+    EXPECT_EQ(show(result), "long 60000");
+    ot_add_any(session, &result, &word, &other);
+    EXPECT_EQ(show(result) + " " + show(word) + " " + show(other), "string abc null string null string");
 }
 
 TEST_F(OperatorsTest, ValuesAreCompared) {

@@ -94,10 +94,6 @@ int32_t powerWhole(obThis* session) {
     return 1;
 }
 
-bool isWhole(double value) {
-    return value == std::trunc(value) && std::fabs(value) <= 2147483648.0;
-}
-
 template <class Type>
 int32_t negate(obThis* session) {
     auto& word = expression::top(session).value;
@@ -106,40 +102,6 @@ int32_t negate(obThis* session) {
     else
         word.value = -word.value;
     return 1;
-}
-
-// Where the data of a value lies that operators left: a double or decimal also has to lie in its entry. A null one has
-// no other place, since nobody frees what a null cell has.
-void takeData(obThis* session, EXPR_STACK_NODE& entry) {
-    OB_DATA_NODE& cell = entry.value;
-    if (cell.isArray() || !cell.value || (cell.type != type_double && cell.type != type_decimal)) return;
-    memmove(entry.bytes, cell.data, cell.type == type_double ? sizeof(double) : sizeof(SH_DEC));
-    if (!cell.isNull()) return;
-    cell.setNull(false);
-    ot_free_val_ptr(session, &cell);
-    cell.setNull(true);
-}
-
-// An operator that raises an error has not used its operands up.
-int32_t leaveAny(obThis* session, EXPR_STACK_NODE& entry) {
-    if (session->exception) {
-        freeEntryValue(session, entry.value);
-        entry.value = null_any;
-    }
-    takeData(session, entry);
-    entry.lvalue = 0;
-    ++session->expr_top;
-    return 1;
-}
-
-using Operator = int32_t (*)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*, OB_DATA_NODE*);
-
-int32_t any(obThis* session, Operator operation) {
-    EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::pop(session);
-    if (operation(session, &left.value, &left.value, &right.value) != 1) return 0;
-    if (session->exception) freeEntryValue(session, right.value);
-    return leaveAny(session, left);
 }
 
 }   // namespace
@@ -214,7 +176,7 @@ HANDLER(powerDec) {
         double base = 0, exponent = 0;
         ConvDecToDouble(&base, &left.decimal);
         ConvDecToDouble(&exponent, &right.decimal);
-        if (base < 0 && !isWhole(exponent)) {
+        if (base < 0 && !conversion::isWhole(exponent)) {
             --session->expr_top;
             Decimal::put(left, zeroDecimal(), false);
             return rt_error(session, error_negative_power);
@@ -227,7 +189,7 @@ HANDLER(powerFloat) {
     const EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::top(session);
     bool null = eitherNull(left, right);
-    bool impossible = !null && Float::of(left) < 0 && !isWhole(Float::of(right));
+    bool impossible = !null && Float::of(left) < 0 && !conversion::isWhole(Float::of(right));
     double result = null || impossible ? 0 : std::pow(static_cast<double>(Float::of(left)), Float::of(right));
     Float::put(left, static_cast<float>(result), null);
     if (impossible) return rt_error(session, error_negative_power);
@@ -238,7 +200,7 @@ HANDLER(powerDouble) {
     const EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::top(session);
     bool null = eitherNull(left, right);
-    if (!(left.number < 0) || isWhole(right.number))
+    if (!(left.number < 0) || conversion::isWhole(right.number))
         return putDouble(session, left, std::pow(left.number, right.number), null);
     Double::put(left, 0, null);
     return null ? 1 : rt_error(session, error_negative_power);
@@ -263,25 +225,3 @@ HANDLER(negateDouble) {
     expression::top(session).number = -expression::top(session).number;
     return 1;
 }
-
-OPERATION(addAny, any(session, ot_add_any));
-OPERATION(subtractAny, any(session, ot_sub_any));
-OPERATION(multiplyAny, any(session, ot_mul_any));
-OPERATION(divideAny, any(session, ot_div_any));
-OPERATION(powerAny, any(session, ot_pow_any));
-OPERATION(remainderAny, any(session, ot_mod_any));
-OPERATION(minimumAny, any(session, ot_min_any));
-OPERATION(maximumAny, any(session, ot_max_any));
-
-namespace {
-
-int32_t anyInPlace(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*)) {
-    EXPR_STACK_NODE& entry = expression::pop(session);
-    return operation(session, &entry.value, &entry.value) == 1 ? leaveAny(session, entry) : 0;
-}
-
-}   // namespace
-
-OPERATION(negateAny, anyInPlace(session, ot_neg_any));
-OPERATION(absoluteAny, anyInPlace(session, ot_abs_any));
-OPERATION(ceilingAny, anyInPlace(session, ot_ceiling_any));

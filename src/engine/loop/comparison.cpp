@@ -170,15 +170,6 @@ int32_t array(obThis* session, bool wanted) {
     return 1;
 }
 
-int32_t any(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*, OB_DATA_NODE*)) {
-    EXPR_STACK_NODE& right = expression::pop(session);
-    EXPR_STACK_NODE& left = expression::pop(session);
-    if (operation(session, &left.value, &left.value, &right.value) != 1) return 0;
-    left.lvalue = 0;
-    ++session->expr_top;
-    return 1;
-}
-
 }   // namespace
 
 OPERATION(equalInt, number<Int, Equal>(session));
@@ -195,7 +186,6 @@ OPERATION(equalTime, time<Equal>(session, instruction));
 OPERATION(equalDatetime, datetime<Equal>(session, instruction));
 OPERATION(equalObject, object(session, true));
 OPERATION(equalArray, array(session, true));
-OPERATION(equalAny, any(session, ot_eq_any));
 
 OPERATION(notEqualInt, number<Int, NotEqual>(session));
 OPERATION(notEqualUint, number<Uint, NotEqual>(session));
@@ -211,7 +201,6 @@ OPERATION(notEqualTime, time<NotEqual>(session, instruction));
 OPERATION(notEqualDatetime, datetime<NotEqual>(session, instruction));
 OPERATION(notEqualObject, object(session, false));
 OPERATION(notEqualArray, array(session, false));
-OPERATION(notEqualAny, any(session, ot_ne_any));
 
 OPERATION(greaterInt, number<Int, Greater>(session));
 OPERATION(greaterUint, number<Uint, Greater>(session));
@@ -225,7 +214,6 @@ OPERATION(greaterDate, date<Greater>(session, instruction));
 OPERATION(greaterTime, time<Greater>(session, instruction));
 OPERATION(greaterDatetime, datetime<Greater>(session, instruction));
 OPERATION(greaterChar, character<Greater>(session));
-OPERATION(greaterAny, any(session, ot_gt_any));
 
 OPERATION(lessInt, number<Int, Less>(session));
 OPERATION(lessUint, number<Uint, Less>(session));
@@ -239,7 +227,6 @@ OPERATION(lessDate, date<Less>(session, instruction));
 OPERATION(lessTime, time<Less>(session, instruction));
 OPERATION(lessDatetime, datetime<Less>(session, instruction));
 OPERATION(lessChar, character<Less>(session));
-OPERATION(lessAny, any(session, ot_lt_any));
 
 OPERATION(greaterOrEqualInt, number<Int, GreaterOrEqual>(session));
 OPERATION(greaterOrEqualUint, number<Uint, GreaterOrEqual>(session));
@@ -253,7 +240,6 @@ OPERATION(greaterOrEqualDate, date<GreaterOrEqual>(session, instruction));
 OPERATION(greaterOrEqualTime, time<GreaterOrEqual>(session, instruction));
 OPERATION(greaterOrEqualDatetime, datetime<GreaterOrEqual>(session, instruction));
 OPERATION(greaterOrEqualChar, character<GreaterOrEqual>(session));
-OPERATION(greaterOrEqualAny, any(session, ot_ge_any));
 
 OPERATION(lessOrEqualInt, number<Int, LessOrEqual>(session));
 OPERATION(lessOrEqualUint, number<Uint, LessOrEqual>(session));
@@ -267,7 +253,6 @@ OPERATION(lessOrEqualDate, date<LessOrEqual>(session, instruction));
 OPERATION(lessOrEqualTime, time<LessOrEqual>(session, instruction));
 OPERATION(lessOrEqualDatetime, datetime<LessOrEqual>(session, instruction));
 OPERATION(lessOrEqualChar, character<LessOrEqual>(session));
-OPERATION(lessOrEqualAny, any(session, ot_le_any));
 
 HANDLER(logicalAnd) {
     const EXPR_STACK_NODE& right = expression::pop(session);
@@ -289,11 +274,4 @@ HANDLER(logicalNot) {
     EXPR_STACK_NODE& entry = expression::top(session);
     expression::setBool(entry, !entry.value.unsignedInteger, entry.value.isNull());
     return 1;
-}
-
-OPERATION(logicalAndAny, any(session, ot_and_any));
-OPERATION(logicalOrAny, any(session, ot_or_any));
-HANDLER(logicalNotAny) {
-    OB_DATA_NODE& cell = expression::top(session).value;
-    return ot_not_any(session, &cell, &cell) == 1;
 }

@@ -168,7 +168,7 @@ HANDLER(freeMethodArguments) {
 // The value of an expression that stands as a statement.
 HANDLER(dropExpression) {
     OB_DATA_NODE& cell = expression::pop(session).value;
-    if (cell.type != type_void && cell.type != type_double && cell.type != type_decimal && ot_type_loc(session, &cell))
-        ot_free_out_node(session, &cell);
+    const bool liesInEntry = !cell.isArray() && (cell.type == type_double || cell.type == type_decimal);
+    if (!liesInEntry && ot_type_loc(session, &cell)) ot_free_out_node(session, &cell);
     return 1;
 }

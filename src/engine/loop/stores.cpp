@@ -282,7 +282,12 @@ int32_t stepDec(obThis* session, const uint16_t* instruction, int16_t by) {
 int32_t stepAny(obThis* session, const uint16_t* instruction, int32_t (*operation)(obThis*, OB_DATA_NODE*)) {
     const Target target(session, instruction, expression::pop(session));
     if (target.isNowhere()) return 1;
-    if (target.isCell()) return operation(session, target.cell());
+    if (target.isCell()) {
+        OB_DATA_NODE old = *target.cell();
+        const int32_t result = operation(session, target.cell());
+        if (target.cell()->value != old.value) ot_free_val_ptr(session, &old);   // a new block has taken its place
+        return result;
+    }
     const OB_DATA_NODE* present = target.present();
     if (!present) return 1;
     OB_DATA_NODE copy = *present;

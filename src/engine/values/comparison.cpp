@@ -158,8 +158,8 @@ Outcome compare(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& r
 int32_t finish(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right, const Outcome& outcome,
                bool value) {
     if (!outcome.known) return outcome.error;
-    freeOperand(session, left);
-    freeOperand(session, right);
+    for (OB_DATA_NODE* operand : {left, right})
+        if (!types::isNumeric(operand->type)) freeOperand(session, operand);
     result->set(value && !outcome.null, short_flags | (outcome.null ? cell_null : 0), type_boolean);
     return 1;
 }
@@ -265,6 +265,8 @@ int32_t equalItems(obThis* session, ob_narray* a, ob_narray* b, bool uniform, in
         if (!left || !right) return 0;
         if (uniform && (left->type != first->type || right->type != first->type)) return 0;
         if (!sameKind(*left, *right)) return 0;
+        const bool hasNoValueYet = left->type == type_any && !left->isArray();
+        if (hasNoValueYet && !left->isNull() && !right->isNull()) continue;
         bool equal = left->isArray() ? ot_is_array_eq(session, left->array, right->array, null)
                                      : ot_is_value_eq(session, left, right, null);
         if (!equal || *null) return 0;

@@ -23,6 +23,11 @@ Number fromFloating(double value) {
     }
 }
 
+// Whether a negative number can be raised to it.
+inline bool isWhole(double exponent) {
+    return exponent == fromFloating<int32_t>(exponent);
+}
+
 // Null for what is too large; *out is 0 then. What is too small for the last place is 0 as well.
 inline SH_DEC* toDecimal(SH_DEC* out, double value) {
     return ConvDoubleToDecimal(out, &value) || (value > -1 && value < 1) ? out : nullptr;

@@ -41,7 +41,8 @@ struct Operation {
     OB_DATA_NODE* result;
     OB_DATA_NODE* left;
     OB_DATA_NODE* right;
-    uint16_t type;   // in which it is done
+    uint16_t type;              // in which it is done
+    bool mayOverflow = false;   // a double, which then raises an error
 
     bool null() const { return left->isNull() || right->isNull(); }
 
@@ -54,9 +55,6 @@ struct Operation {
     }
 
     int32_t finish(uint32_t word, uint32_t flags, uint16_t resultType, bool isNull) const {
-        freeOperand(session, left);
-        if (right != left) freeOperand(session, right);
-        if (resultType == type_string) right->setNull(true);   // a text that isn't there any more
         result->set(word, flags | (isNull ? cell_null : 0), resultType);
         return 1;
     }
@@ -70,8 +68,9 @@ struct Operation {
         return finish(__builtin_bit_cast(uint32_t, value), float_flags, type_real, null());
     }
     int32_t give(double value) const {
-        if (!null() && (value == DBL_MAX || std::isnan(value))) return rt_error(session, error_overflow);
-        return giveData(newData(session, value), type_double);
+        const bool overflows = mayOverflow && (value == DBL_MAX || std::isnan(value));
+        if (overflows && !null()) return rt_error(session, error_overflow);
+        return giveData(newData(session, overflows ? 0 : value), type_double);
     }
     int32_t give(const SH_DEC& value, bool known) const {
         SH_DEC zero;
@@ -129,44 +128,60 @@ auto wide(Number value) {
         return value;
 }
 
-// ---- what the operands must be. `begin` gives 1, or else what raising the error gave
+// ---- what the operands must be
 
 struct Checked {
     Operation operation;
     bool fits;
-    int32_t error;
+    int32_t error;   // what raising it gave, when they don't fit
 };
 
 Checked begin(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
-    Operation operation{session, result, left, right, type_void};
+    const Operation operation{session, result, left, right, ot_math_type_convert(left->type, right->type)};
     if (left->isArray() || right->isArray()) return {operation, false, rt_error(session, error_any_is_array)};
-    if (!types::isNumeric(left->type) || !types::isNumeric(right->type))
-        return {operation, false, left == right ? wrongType(session, left) : mismatch(session, left, right)};
-    operation.type = left == right ? left->type : ot_math_type_convert(left->type, right->type);
-    return {operation, true, 1};
+    if (types::isNumeric(left->type) && types::isNumeric(right->type)) return {operation, true, 1};
+    return {operation, false, mismatch(session, left, right)};
 }
 
-bool isTooLarge(double real) {   // also for a number that is none
-    return !(std::fabs(real) < FLT_MAX);
+Checked begin(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* operand) {
+    const Operation operation{session, result, operand, operand, operand->type};
+    if (operand->isArray()) return {operation, false, rt_error(session, error_any_is_array)};
+    if (types::isNumeric(operand->type)) return {operation, true, 1};
+    return {operation, false, wrongType(session, operand)};
+}
+
+// As a product or power in double precision. Only a positive one is an error, and so is what is no number.
+bool isTooLarge(double real) {
+    return !(real < FLT_MAX);
 }
 
 // ---- texts and blobs
 
+// The operands are used up.
+int32_t giveJoined(const Operation& operation, void* data) {
+    const bool isNull = operation.null() || !data;
+    for (OB_DATA_NODE* operand : {operation.left, operation.right}) {
+        freeOperand(operation.session, operand);
+        if (operation.type == type_string) operand->setNull(true);
+    }
+    return operation.finish(nearAddress(data), pointer_flags, operation.type, isNull);
+}
+
 int32_t joinTexts(const Operation& operation) {
-    if (operation.null()) return operation.giveData(nullptr, type_string);
+    if (operation.null()) return giveJoined(operation, nullptr);
     obThis* session = operation.session;
     auto *a = static_cast<char*>(ot_get_valptr(session, operation.left)),
          *b = static_cast<char*>(ot_get_valptr(session, operation.right));
     char* text = ot_string_cat(session, a ? a : "", b);
-    return text ? operation.giveData(text, type_string) : rt_error(session, error_string_too_long);
+    return text ? giveJoined(operation, text) : rt_error(session, error_string_too_long);
 }
 
 int32_t joinBlobs(const Operation& operation) {
-    if (operation.null()) return operation.giveData(nullptr, type_blob);
+    if (operation.null()) return giveJoined(operation, nullptr);
     obThis* session = operation.session;
     auto *a = static_cast<OB_BLOB*>(ot_get_valptr(session, operation.left)),
          *b = static_cast<OB_BLOB*>(ot_get_valptr(session, operation.right));
-    return operation.giveData(a && b ? ot_binary_cat(session, a, b) : nullptr, type_blob);
+    return giveJoined(operation, a && b ? ot_binary_cat(session, a, b) : nullptr);
 }
 
 template <class Plain>
@@ -177,7 +192,7 @@ int32_t combine(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DA
 }
 
 bool isBoolean(const OB_DATA_NODE* cell) {
-    return cell->type == type_boolean && !cell->isArray();
+    return cell->type == type_boolean;
 }
 
 }   // namespace
@@ -195,6 +210,7 @@ int32_t ot_add_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB
         if (left->type == type_blob) return joinBlobs({session, result, left, right, type_blob});
     }
     auto [operation, fits, error] = begin(session, result, left, right);
+    operation.mayOverflow = true;
     return fits ? compute(
                       operation, [](auto a, auto b) { return wide(a) + wide(b); }, AddDecimal)
                 : error;
@@ -202,6 +218,7 @@ int32_t ot_add_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB
 
 int32_t ot_sub_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
     auto [operation, fits, error] = begin(session, result, left, right);
+    operation.mayOverflow = true;
     return fits ? compute(
                       operation, [](auto a, auto b) { return wide(a) - wide(b); }, SubtractDecimal)
                 : error;
@@ -210,9 +227,10 @@ int32_t ot_sub_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB
 int32_t ot_mul_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
     auto [operation, fits, error] = begin(session, result, left, right);
     if (!fits) return error;
+    operation.mayOverflow = true;
     if (operation.type == type_real) {
         if (operation.null()) return operation.giveNull(type_real);
-        double product = ot_get_double_value(session, left) * ot_get_double_value(session, right);
+        const double product = double{ot_get_float_value(session, left)} * ot_get_float_value(session, right);
         if (isTooLarge(product)) return rt_error(session, error_overflow);
     }
     return compute(
@@ -229,36 +247,37 @@ int32_t ot_mul_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB
 int32_t ot_div_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
     auto [operation, fits, error] = begin(session, result, left, right);
     if (!fits) return error;
+    operation.mayOverflow = true;
     if (operation.type != type_real && operation.type != type_decimal) operation.type = type_double;
     if (operation.null()) return operation.giveNull(operation.type);
     if (ot_get_double_value(session, right) == 0) return rt_error(session, error_division_by_zero);
     if (operation.type == type_decimal) return compute(operation, DivideDecimal);
     if (operation.type == type_double)
         return operation.give(ot_get_double_value(session, left) / ot_get_double_value(session, right));
-    float quotient = ot_get_float_value(session, left) / ot_get_float_value(session, right);
-    return isTooLarge(quotient) ? rt_error(session, error_overflow) : operation.give(quotient);
+    const float quotient = ot_get_float_value(session, left) / ot_get_float_value(session, right);
+    return quotient == FLT_MAX ? rt_error(session, error_overflow) : operation.give(quotient);
 }
 
 int32_t ot_pow_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
     auto [operation, fits, error] = begin(session, result, left, right);
     if (!fits) return error;
+    operation.mayOverflow = true;
     if (operation.null()) return operation.giveNull(operation.type);
-    bool whole = operation.type == type_long || operation.type == type_unsignedlong;
-    double base = ot_get_double_value(session, left), exponent = ot_get_double_value(session, right);
-    if (!whole && base < 0 && exponent != conversion::fromFloating<int32_t>(exponent))
+    const bool whole = operation.type == type_long || operation.type == type_unsignedlong;
+    if (!whole && ot_get_double_value(session, left) < 0 && !conversion::isWhole(ot_get_double_value(session, right)))
         return rt_error(session, error_negative_power);
+    auto power = [&]<class Number>(Number) {
+        const double base = operation.read<Number>(left), exponent = operation.read<Number>(right);
+        return std::pow(base, exponent);
+    };
     switch (operation.type) {
-    case type_long:
-        base = operation.read<int32_t>(left), exponent = operation.read<int32_t>(right);
-        return operation.give(conversion::fromFloating<int32_t>(std::pow(base, exponent)));
-    case type_unsignedlong:
-        base = operation.read<uint32_t>(left), exponent = operation.read<uint32_t>(right);
-        return operation.give(conversion::fromFloating<uint32_t>(std::pow(base, exponent)));
+    case type_long: return operation.give(conversion::fromFloating<int32_t>(power(int32_t())));
+    case type_unsignedlong: return operation.give(conversion::fromFloating<uint32_t>(power(uint32_t())));
     case type_real: {
-        double power = std::pow(base, exponent);
-        return isTooLarge(power) ? rt_error(session, error_overflow) : operation.give(static_cast<float>(power));
+        const double real = power(float());
+        return isTooLarge(real) ? rt_error(session, error_overflow) : operation.give(static_cast<float>(real));
     }
-    case type_double: return operation.give(std::pow(base, exponent));
+    case type_double: return operation.give(power(double()));
     default: return compute(operation, PowerDecimal);
     }
 }
@@ -299,7 +318,7 @@ int32_t ot_max_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB
 }
 
 int32_t ot_neg_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* operand) {
-    auto [operation, fits, error] = begin(session, result, operand, operand);
+    auto [operation, fits, error] = begin(session, result, operand);
     if (!fits) return error;
     return compute(
         operation, [](auto a, auto) { return -wide(a); },
@@ -307,15 +326,15 @@ int32_t ot_neg_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* operand)
 }
 
 int32_t ot_abs_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* operand) {
-    auto [operation, fits, error] = begin(session, result, operand, operand);
+    auto [operation, fits, error] = begin(session, result, operand);
     if (!fits) return error;
     return compute(
-        operation, [](auto a, auto) { return wide(a) < 0 ? -wide(a) : wide(a); },
+        operation, [](auto a, auto) { return std::abs(wide(a)); },
         [](SH_DEC* out, const SH_DEC* a, const SH_DEC*) { return AbsoluteDecimal(out, a); });
 }
 
 int32_t ot_ceiling_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* operand) {
-    auto [operation, fits, error] = begin(session, result, operand, operand);
+    auto [operation, fits, error] = begin(session, result, operand);
     if (!fits) return error;
     return compute(
         operation,
@@ -336,16 +355,19 @@ int32_t ot_ceiling_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* oper
 // ---- booleans
 
 int32_t ot_and_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
+    if (left->isArray() || right->isArray()) return rt_error(session, error_any_is_array);
     if (!isBoolean(left) || !isBoolean(right)) return mismatch(session, left, right);
     return combine(session, result, left, right, [](bool a, bool b) { return a && b; });
 }
 
 int32_t ot_or_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
+    if (left->isArray() || right->isArray()) return rt_error(session, error_any_is_array);
     if (!isBoolean(left) || !isBoolean(right)) return wrongType(session, isBoolean(left) ? right : left);
     return combine(session, result, left, right, [](bool a, bool b) { return a || b; });
 }
 
 int32_t ot_not_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* operand) {
+    if (operand->isArray()) return rt_error(session, error_any_is_array);
     if (!isBoolean(operand)) return wrongType(session, operand);
     return combine(session, result, operand, operand, [](bool a, bool) { return !a; });
 }
