@@ -3,6 +3,10 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#if defined(__x86_64__)
+#include <sys/platform/x86.h>
+#endif
+
 #include "platform/memory.h"
 
 platform::CodeSpace platform::reserveCodeSpace(uint32_t size) {
@@ -22,4 +26,14 @@ platform::CodeSpace platform::reserveCodeSpace(uint32_t size) {
     }
     ::close(file);
     return space;
+}
+
+// The C library has asked the processor already. Whoever asks again, as the compiler's built-in function does when the
+// program starts, takes long on a virtual machine.
+bool platform::canRound() {
+#if defined(__x86_64__)
+    return CPU_FEATURE_ACTIVE(SSE4_1);
+#else
+    return false;
+#endif
 }

@@ -17,4 +17,6 @@ struct CodeSpace {
 // Stays until the process ends. Takes memory only for what is written.
 CodeSpace reserveCodeSpace(uint32_t size);
 
+bool canRound();   // whether the processor has an instruction that rounds numbers: not all that run our code do
+
 }   // namespace platform

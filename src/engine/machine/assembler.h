@@ -56,15 +56,6 @@ struct Label {
     uint32_t number;
 };
 
-// Whether the processor has the instruction of `roundFirst`.
-inline bool canRound() {
-#if defined(__x86_64__)
-    return __builtin_cpu_supports("sse4.1");
-#else
-    return false;
-#endif
-}
-
 class Assembler {
 public:
     const std::vector<uint8_t>& bytes() const { return bytes_; }

@@ -1,6 +1,7 @@
 // Whole numbers, doubles and comparisons.
 
 #include "engine/machine/writer.h"
+#include "platform/code_space.h"
 
 using namespace machine;
 using namespace interpreter::registers;
@@ -295,7 +296,7 @@ bool Writer::writeConversion() {
         return true;
     }
     case do_roundNumber: {
-        if (!canRound()) return false;
+        if (!platform::canRound()) return false;
         code_.move(xmm0, numberOf(i.b));
         code_.roundFirst(i.c);
         const Vector number = newVector();
