@@ -12,6 +12,7 @@ inline constexpr uint32_t MEM_COMMIT = 0x1000;
 inline constexpr uint32_t MEM_RESERVE = 0x2000;
 inline constexpr uint32_t MEM_DECOMMIT = 0x4000;
 inline constexpr uint32_t MEM_RELEASE = 0x8000;
+inline constexpr uint32_t MEM_LARGE_PAGES = 0x20000000;   // with MEM_RESERVE: for what will be filled, see `large_page`
 
 void* VirtualAlloc(void* address, uint32_t size, uint32_t type);    // null when there is no room
 int32_t VirtualFree(void* address, uint32_t size, uint32_t type);   // 1, or 0 on failure
@@ -21,9 +22,9 @@ int32_t VirtualFree(void* address, uint32_t size, uint32_t type);   // 1, or 0 o
 
 namespace platform {
 
-// Gives memory to pages that will be written soon, in one go: page by page as they are touched costs ten times as much.
-void makePresent(void* address, uint32_t size);
-void makeReadable(const void* address, size_t size);   // the same for pages of a mapped file
+// The first byte that is written in a page of this size gives memory to all of it, where the system has some in one piece.
+// That takes as long as 25 ordinary pages do, and these would be 512.
+inline constexpr uint32_t large_page = 2 << 20;
 
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 

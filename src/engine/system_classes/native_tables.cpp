@@ -13,6 +13,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/lifetime.h"
 #include "platform/lock.h"
+#include "platform/memory.h"
 
 namespace {
 
@@ -83,7 +84,7 @@ constinit TableNumber system_classes_number, default_application_number, context
 }   // namespace
 
 void getVtableInfo__typedef(obThis* session, uint32_t groupId, const OB_VTABLE_INFO** table) {
-    static const auto rows = makeRows();
+    LARGE_TABLE static const auto rows = makeRows();
     static const OB_VTABLE_INFO info = {rows.data(), classes};
     *table = &info;
     system_classes_number.note(session, groupId);

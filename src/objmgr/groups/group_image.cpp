@@ -34,7 +34,6 @@ OB_GROUP* groups::takeGroupImage(const obThis* session, const char* library, con
     // Its pages are read from the file again.
     if (std::exchange(isChanged, true))
         VirtualFree(reinterpret_cast<void*>(image->address), static_cast<uint32_t>(image->size), MEM_DECOMMIT);
-    platform::makeReadable(image, image->size);
     isTaken = true;
     return image->group;
 }
