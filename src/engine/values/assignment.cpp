@@ -45,9 +45,10 @@ void storeRecord(obThis* session, OB_DATA_NODE* cell, const Record& value, bool 
     }
 }
 
-// A blob of fixed length goes back to the form in which the word is that length.
+// A value in the cell's word stays there. A blob of fixed length goes back to the form in which the word is that length.
 void makeNull(obThis* session, OB_DATA_NODE* cell) {
     if (holdsRecord(*cell)) return storeRecord(session, cell, SH_DEC{}, true);
+    if (!types::hasData(*cell) && cell->type != type_any) return cell->setNull(true);
     Replaced old(session, cell);
     uint32_t length = 0;
     if (cell->type == type_blob && !cell->isArray() && (cell->flags & cell_fixed_length)) {

@@ -72,7 +72,8 @@ int32_t storeThrough(obThis* session, OT_REFPAK* packet, OB_DATA_NODE& value, To
 
 OB_DATA_NODE produced(uint32_t word, uint32_t flags, uint16_t type, int32_t null) {
     OB_DATA_NODE cell;
-    cell.set(null ? 0 : word, flags | (null ? cell_null : 0), type);
+    const bool isAddress = flags == pointer_flags || flags == array_flags;
+    cell.set(null && isAddress ? 0 : word, flags | (null ? cell_null : 0), type);
     return cell;
 }
 
