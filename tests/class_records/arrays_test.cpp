@@ -28,7 +28,7 @@ TEST_F(ArraysTest, ItemsComeIntoUseInOrderAndNeverMove) {
     EXPECT_EQ(ob_dynarray_index(session, array, 20, 0), nullptr);
     void* item = ob_dynarray_index(session, array, 20, 1);
     EXPECT_EQ(array->used, 21u);
-    EXPECT_EQ(array->blockCount, 2u);   // of 16 and of 32
+    EXPECT_EQ(array->room, 31u);   // in two blocks
     ASSERT_EQ(seen.size(), 21u);
     EXPECT_EQ(seen[20], item);
     ob_dynarray_grow(session, array, 5, 1);
@@ -40,7 +40,7 @@ TEST_F(ArraysTest, ItemsComeIntoUseInOrderAndNeverMove) {
     EXPECT_EQ(ob_dynarray_index(session, array, UINT32_MAX, 1), nullptr);
     EXPECT_EQ(array->used, 100001u);
     ob_dynarray_clear(session, array);
-    EXPECT_EQ(array->blockCount, 0u);
+    EXPECT_EQ(array->room, 0u);
     EXPECT_TRUE(ob_dynarray_index(session, array, 0, 1));
 }
 

@@ -136,6 +136,17 @@ const Script scripts[] = {
     {"whole parts beyond 16 bits", "return Int(70000.5) + Int(-2.5) + Int(5000000000.5)", "5.00007e+09"},
     {"an array is copied", "long a[] = {1, 2}, b[]\n b = a\n b[1] = 9\n return a[1] * 10 + b[1]", "19"},
     {"an array as an argument", "long a[] = {4, 5}\n Grow(a)\n return Sum(a)", "15"},
+    {"an array that a called function replaces during a loop",
+     "long a[] = {1, 2}, i, n\n for i = 1 to 3\n n += a[i]\n Replace(a)\n end for\n return n", "18"},
+    {"an array that is handed on, of a variable and of an object",
+     "long a[], i\n for i = 1 to 5\n a[i] = i\n Kept[i] = i * 2\n end for\n Reverse(a, 1, 5)\n Reverse(Kept, 2, 4)\n"
+     " return String(a[1] * 1000 + a[4]) + \" \" + String(Kept[2] * 100 + Kept[5])",
+     "5002 810"},
+    {"many arrays in loops",
+     "long a[], b[9], c[3, 3], i, j, n\n double d[]\n string s[]\n for i = 1 to 3\n a[i] = i\n d[i] = i / 2\n"
+     " s[i] = String(i)\n for j = 1 to 3\n c[i, j] = a[i] * j\n b[i + j] += c[i, j]\n n += b[i + j] + d[i] * 2\n"
+     " end for\n end for\n return String(n) + s[3]",
+     "723"},
     {"leaving a loop inside of a try block",
      "long i\n string s\n for i = 1 to 3\n try\n if i = 2 then exit\n s += \"a\"\n finally\n s += \"f\"\n end try\n"
      " end for\n return s",
@@ -176,6 +187,7 @@ std::string className() {
    long Count
    constant long Limit = 100
    long Steps[] = {10, 20}
+   long Kept[]
    event long Asked (long n)
 end type
 
@@ -214,6 +226,18 @@ public function string Renamed ()
 end function
 public subroutine Grow (ref long a[])
    a[UpperBound(a) + 1] = 6
+end subroutine
+public subroutine Replace (ref long a[])
+   long b[] = {7, 8, 9}
+   a = b
+end subroutine
+public subroutine Reverse (ref long a[], long first, long last)
+   long item
+   if first >= last then return
+   item = a[first]
+   a[first] = a[last]
+   a[last] = item
+   Reverse(a, first + 1, last - 1)
 end subroutine
 public function long Sum (long a[])
    long i, all

@@ -270,7 +270,10 @@ int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const 
     const auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
     const OB_DATA_NODE array = registers[instruction->b], subscript = registers[instruction->d];
     LongWay way(session, registers, instruction, site.base);
-    way.push(array, site.tag == AccessSite::tag_of_entry ? entryAt(registers, instruction->b)->group : site.tag);
+    if (!site.argument)
+        way.push(array, site.tag == AccessSite::tag_of_entry ? entryAt(registers, instruction->b)->group : site.tag);
+    else if (!way.run(site.argument))
+        return way.result();
     if (site.subscript) {
         way.push(subscript, no_group);
         if (!way.run(site.subscript)) return way.result();
@@ -281,6 +284,13 @@ int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const 
     if (!way.run(site.place) || !site.store) return way.result();
     pushStored(way, site, registers, instruction);
     way.run(site.store);
+    return way.result();
+}
+
+int32_t interpreter::accessBound(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    static constexpr uint16_t upper_bound[] = {SM_UPPERBOUND, 1};
+    LongWay way(session, registers, instruction, instruction->a);
+    if (way.run(nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c)))) way.run(upper_bound);
     return way.result();
 }
 

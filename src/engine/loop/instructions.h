@@ -103,14 +103,15 @@ struct Dimension {
 
 // What an access to a field or an item needs when it is no plain one: its opcodes, which then run by their handlers.
 struct AccessSite {
-    static constexpr uint32_t unknown = UINT32_MAX, tag_of_entry = UINT32_MAX;
+    static constexpr uint32_t unknown = UINT32_MAX, tag_of_entry = UINT32_MAX, tag_of_reference = UINT32_MAX - 1;
     uint32_t index = unknown;       // of the field, once an access has gone the long way
     Near<const uint16_t> place{};   // the opcode that gives the value or the place: `SM_DOT`, `SM_INDEX` and their kin
     Near<const uint16_t> store{};   // the one that stores there, or null
     Near<const uint16_t> subscript{};   // the one that checks the subscript of an item; null after `dimension`
+    Near<const uint16_t> argument{};    // the one that pushes the array, when that is an argument by reference
     uint32_t value = 0;                 // a constant that is stored or added
     uint32_t head = 0;                  // flags and type of its cell. Without one, the bits that are stored
-    uint32_t tag = tag_of_entry;        // of the array: group and flag of its entry
+    uint32_t tag = tag_of_entry;        // of the array: group and flag of its entry, or where they are
     uint16_t base = 0;                  // a free entry, and all after it
     uint16_t hasConstant = 0;
 };
@@ -208,6 +209,7 @@ int32_t accessVariable(obThis* session, OB_DATA_NODE* registers, const Instructi
 int32_t accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+int32_t accessBound(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Texts (text_instructions.cpp). False for one that would be too long.
 inline constexpr int32_t frees_right = 1, frees_left = 2, is_negated = 4;
 bool equalTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison);

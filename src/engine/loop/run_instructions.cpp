@@ -461,6 +461,9 @@ through:
 item:
     result = accessItem(session, r, ip);
     NEXT_WHEN_DONE;
+bound:
+    result = accessBound(session, r, ip);
+    NEXT_WHEN_DONE;
 finished:
     giveResult(session, r, ip);
     return completed;

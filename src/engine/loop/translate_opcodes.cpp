@@ -51,6 +51,11 @@ void Translator::step() {
     case SM_ARRAY_BOUND_INFO: return dimension();
     case SM_UPPERBOUND:
         if (words_[1] == 2) return light(2, cell);
+        if (top().kind == referred) {
+            const Value array = pop();
+            emit(do_upperBound, entry(stack_.size()), array.a, static_cast<int32_t>(nearAddress(array.words)));
+            return push({.isWhole = false});
+        }
         return apply(do_upperBound);
     case SM_PUSH_CONST_LONG: return constantLong(static_cast<int32_t>(wide(1)));
     case SM_PUSH_CONST_ULONG:

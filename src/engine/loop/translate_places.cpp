@@ -126,11 +126,17 @@ bool Translator::item(bool isChecked) {
     needObjects();
     const size_t index = stack_.size() - 2;
     AccessSite site;
-    if (top(2).kind == in_local)
+    uint16_t array = top(2).a;
+    if (top(2).kind == in_local) {
         site.tag = top(2).tag;
-    else
+    } else if (top(2).kind == referred) {
+        site.tag = routine_.initial[array].isClassType() ? AccessSite::tag_of_reference : uint32_t{simple_tag};
+        site.argument = top(2).words;
+    } else {
         bring(index, true);
-    const uint16_t array = read(index), subscript = read(index + 1);
+        array = entry(index);
+    }
+    const uint16_t subscript = read(index + 1);
     pop(), pop();
     if (isChecked) site.subscript = words_;
     site.place = access;

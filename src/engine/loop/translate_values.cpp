@@ -60,6 +60,10 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
         value.isWhole = true;
         break;
     }
+    case referred:
+        value.made = emit(do_argument, to, value.a, static_cast<int32_t>(nearAddress(value.words)));
+        value.isWhole = true;
+        break;
     }
     value.kind = in_place;
 }
@@ -131,6 +135,8 @@ void Translator::argument(int operation, Form form) {
     if (index >= routine_.variableCount || routine_.registers[index] == frames::no_register ||
         !routine_.initial[routine_.registers[index]].isReference())
         return handler();
+    if (routine_.initial[routine_.registers[index]].isArray())
+        return push({.kind = referred, .a = routine_.registers[index], .words = words_});
     emit(operation, entry(stack_.size()), routine_.registers[index], static_cast<int32_t>(nearAddress(words_)));
     push({.form = form, .isWhole = form == cell});
 }

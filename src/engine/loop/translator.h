@@ -39,6 +39,7 @@ enum Kind : uint8_t {
     self,        // the object whose routine runs
     field,       // the place of a field, of the object in `a`: `words` is its opcode
     literal,     // a text of a constant pool, at `value`
+    referred,    // the array for which the argument by reference in `a` stands: `words` is its opcode
 };
 enum Form : uint8_t { cell, number, decimal };   // what its registers hold: a cell, or one with data after it
 

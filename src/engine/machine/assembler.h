@@ -103,6 +103,7 @@ public:
         refer(label);
     }
     void address(Register to, const Memory& from) { encode(0, true, 0x8D, to, from); }
+    void addressNear(Register to, const Memory& from) { encode(0, false, 0x8D, to, from); }   // in 32 bits
     void move(Register to, Register from, bool wide = false) { encode(0, wide, 0x8B, to, from); }
     void constant(Register to, uint32_t value) {
         if (to >= r8) byte(0x41);
@@ -151,8 +152,7 @@ public:
         encode(0, wide, 0xF7, 6, by);
     }
     void spreadSign() { byte(0x99); }   // of eax over edx
-    void highestBit(Register to, Register from) { encode(0, true, 0x0FBD, to, from); }
-    void flipBit(Register of, Register bit) { encode(0, true, 0x0FBB, bit, of); }
+    void highestBit(Register to, Register from) { encode(0, false, 0x0FBD, to, from); }
     void set(Condition condition, Register to) {   // rax to rdx; 0 or 1 in the whole register
         encode(0, false, 0x0F90 | condition, 0, to);
         encode(0, false, 0x0FB6, to, to);

@@ -24,6 +24,7 @@ bool writeWays() {
         code.push(r12);
         code.push(r13);
         code.push(r14);
+        code.push(r15);
         code.move(rbx, rdi, true);
         code.move(rbp, rsi, true);
         code.move(r12, rsp, true);
@@ -46,6 +47,7 @@ bool writeWays() {
         const uint32_t wayOut = code.size();
         code.move(rsp, r12, true);
         code.move(rdx, rbx, true);
+        code.pop(r15);
         code.pop(r14);
         code.pop(r13);
         code.pop(r12);

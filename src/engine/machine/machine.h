@@ -13,7 +13,8 @@
 //   write_numbers.cpp    whole numbers, doubles and comparisons
 //   write_decimals.cpp   decimals
 //   write_texts.cpp      texts and built-in functions
-//   write_places.cpp     fields of objects and items of arrays
+//   write_places.cpp     fields of objects, shared variables, arguments by reference
+//   write_items.cpp      items of arrays
 //   write_objects.cpp    what variables and fields hold
 //   write_calls.cpp      calls between scripts, and their returns
 //   assembler.h          the processor's instructions

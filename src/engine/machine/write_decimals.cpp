@@ -58,6 +58,7 @@ void Writer::callFunction(uint32_t address) {
     code_.pop(rsp);
     held_ = -1;
     forgetNumbers();
+    forgetArrays();
 }
 
 // Two records with the same sign and as many places, one of them at `left`: their digits with a carry are added, or the

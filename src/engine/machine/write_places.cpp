@@ -1,5 +1,5 @@
-// Fields of objects and items of arrays. An AccessSite may learn where its field lies only after the code was written, so
-// it is asked each time.
+// Fields of objects, shared variables, and what arguments by reference stand for. An AccessSite may learn where its field
+// lies only after the code was written, so it is asked each time.
 
 #include "engine/machine/writer.h"
 #include "objmgr/classes/array_records.h"
@@ -221,16 +221,33 @@ bool Writer::writeVariable() {
 
 // ---- arguments by reference
 
+void Writer::findReferred(uint32_t index, Register to) {
+    const Label isField = code_.label(), found = code_.label();
+    code_.load(to, cell(index));
+    code_.test(to, to);
+    code_.jumpIf(equal, otherwise());
+    code_.calculate(compare, {to, OFFSET(OT_REFPAK, kind)}, reference_field);
+    code_.jumpIf(equal, isField);
+    code_.jumpIf(above, otherwise());
+    code_.load(to, {to, OFFSET(OT_REFPAK, cell)});
+    code_.test(to, to);
+    code_.jumpIf(equal, otherwise());
+    code_.jump(found);
+    code_.bind(isField);
+    code_.load(rcx, {to, OFFSET(OT_REFPAK, field)});
+    code_.load(to, {to, OFFSET(OT_REFPAK, instance)});
+    code_.test(to, to);
+    code_.jumpIf(equal, otherwise());
+    code_.calculate(compare, rcx, {to, OFFSET(OB_OBJECT, cellCount)});
+    code_.jumpIf(not_below, otherwise());
+    code_.load(to, {to, OFFSET(OB_OBJECT, cells)});
+    code_.address(to, {to, 0, rcx, 3});
+    code_.bind(found);
+}
+
 bool Writer::writeArgument() {
     const Instruction& i = *at_;
-    code_.load(rsi, cell(i.b));
-    code_.test(rsi, rsi);
-    code_.jumpIf(equal, otherwise());
-    code_.calculate(compare, {rsi, OFFSET(OT_REFPAK, kind)}, reference_cell);
-    code_.jumpIf(not_equal, otherwise());
-    code_.load(rdx, {rsi, OFFSET(OT_REFPAK, cell)});
-    code_.test(rdx, rdx);
-    code_.jumpIf(equal, otherwise());
+    findReferred(i.b, rdx);
     if (operation_ == do_argumentNumber) {
         takeNumber({rdx});
         return true;
@@ -243,161 +260,10 @@ bool Writer::writeArgument() {
     code_.store(cell(i.a), rax, true);
     changed(i.a);
     held_ = i.a;
-    code_.loadShort(rcx, {rsi, OFFSET(OT_REFPAK, group)});
+    code_.load(rcx, cell(i.b));
+    code_.loadShort(rcx, {rcx, OFFSET(OT_REFPAK, group)});
     storeTag(i.a, rcx);
     return true;
-}
-
-// ---- items
-
-// One of several subscripts: the loop tells when it is out of its bounds.
-bool Writer::writeDimension() {
-    const Instruction& i = *at_;
-    const auto& of = *nearPointer<const Dimension>(static_cast<uint32_t>(i.c));
-    if (of.upper < of.lower) return false;
-    needValue(i.b);
-    if (i.d >= 0) needValue(static_cast<uint32_t>(i.d));
-    load(i.b);
-    held_ = -1;
-    code_.calculate(subtract, rax, of.lower);
-    code_.calculate(compare, rax, of.upper - of.lower);
-    code_.jumpIf(above, otherwise());
-    if (of.stride != 1) code_.multiply(rax, rax, static_cast<int32_t>(of.stride));
-    if (i.d >= 0) {
-        code_.load(rcx, cell(static_cast<uint32_t>(i.d)));
-        code_.calculate(compare, rcx, -1);   // there is no such item
-        code_.jumpIf(equal, otherwise());
-        code_.calculate(add, rax, rcx);
-    }
-    if (of.first) code_.calculate(add, rax, static_cast<int32_t>(of.first));
-    keep(i.a, headWord(long_flags, type_unsignedlong));
-    return true;
-}
-
-void Writer::findItem(bool grows) {
-    const Instruction& i = *at_;
-    const auto subscript = static_cast<uint32_t>(i.d);
-    needValue(i.b);
-    needValue(subscript);
-    code_.load(rsi, cell(i.b));
-    code_.test(rsi, rsi);
-    code_.jumpIf(equal, otherwise());
-    code_.load(rcx, cell(subscript));
-    code_.calculate(subtract, rcx, 1);
-    code_.load(rdx, {rsi, OFFSET(ob_narray, items)});
-    const Label growing = code_.label(), found = code_.label();
-    code_.compareShort({rsi, OFFSET(ob_narray, kind)}, array_bounded);
-    code_.jumpIf(not_equal, growing);
-    code_.calculate(compare, rcx, {rsi, OFFSET(ob_narray, count)});
-    code_.jumpIf(not_below, otherwise());
-    code_.address(rdx, {rdx, 0, rcx, 3});
-    code_.jump(found);
-
-    // The block in which it lies is told by the highest bit of its place (ob_dynarray::at).
-    code_.bind(growing);
-    const Label appended = grows ? code_.label() : otherwise();
-    code_.calculate(compare, rcx, {rdx, OFFSET(ob_dynarray, used)});
-    code_.jumpIf(not_below, appended);
-    code_.loadShort(rsi, {rdx, OFFSET(ob_dynarray, blockSize)});
-    code_.calculate(add, rcx, rsi, true);
-    code_.highestBit(rsi, rcx);
-    code_.flipBit(rcx, rsi);
-    code_.loadByte(r8, {rdx, OFFSET(ob_dynarray, shift)});
-    code_.calculate(subtract, rsi, r8);
-    code_.load(rdx, {rdx, OFFSET(ob_dynarray, blocks)}, true);
-    code_.load(rdx, {rdx, 0, rsi, 3}, true);
-    code_.address(rdx, {rdx, 0, rcx, 3});
-    if (grows) {
-        code_.jump(found);
-        // One more, when its block has room for it: it begins as all others.
-        code_.bind(appended);
-        code_.jumpIf(not_equal, otherwise());
-        code_.compareByte({rdx, OFFSET(ob_dynarray, beginsPlain)}, 0);
-        code_.jumpIf(equal, otherwise());
-        code_.loadShort(rsi, {rdx, OFFSET(ob_dynarray, blockSize)});
-        code_.calculate(add, rsi, rcx, true);
-        code_.highestBit(r8, rsi);
-        code_.flipBit(rsi, r8);
-        code_.loadByte(r9, {rdx, OFFSET(ob_dynarray, shift)});
-        code_.calculate(subtract, r8, r9);
-        code_.calculate(compare, r8, {rdx, OFFSET(ob_dynarray, blockCount)});
-        code_.jumpIf(not_below, otherwise());
-        code_.calculate(add, rcx, 1);
-        code_.store({rdx, OFFSET(ob_dynarray, used)}, rcx);
-        code_.load(rcx, {rdx, OFFSET(ob_dynarray, plainItem)}, true);
-        code_.load(rdx, {rdx, OFFSET(ob_dynarray, blocks)}, true);
-        code_.load(rdx, {rdx, 0, r8, 3}, true);
-        code_.address(rdx, {rdx, 0, rsi, 3});
-        code_.store({rdx}, rcx, true);
-    }
-    code_.bind(found);
-}
-
-// Of an array that grows.
-bool Writer::writeUpperBound() {
-    const Instruction& i = *at_;
-    needValue(i.b);
-    code_.testByte({headOf(i.b).base, headOf(i.b).offset + 1}, cell_array >> 8);
-    code_.jumpIf(equal, otherwise());
-    code_.load(rsi, cell(i.b));
-    code_.test(rsi, rsi);
-    code_.jumpIf(equal, otherwise());
-    code_.compareShort({rsi, OFFSET(ob_narray, kind)}, array_bounded);
-    code_.jumpIf(equal, otherwise());
-    code_.load(rsi, {rsi, OFFSET(ob_narray, items)});
-    code_.load(rax, {rsi, OFFSET(ob_dynarray, used)});
-    keep(i.a, long_head);
-    return true;
-}
-
-bool Writer::writeItem() {
-    if (operation_ == do_upperBound) return writeUpperBound();
-    const Instruction& i = *at_;
-    const AccessSite& site = siteOf(i);
-    const Memory place = {rdx, 0};
-    const bool tagsEntry = site.tag == AccessSite::tag_of_entry;
-    switch (operation_) {
-    case do_getItem:
-        findItem(false);
-        code_.load(rax, place, true);
-        code_.store(cell(i.a), rax, true);
-        changed(i.a);
-        held_ = i.a;
-        if (!tagsEntry) tag(i.a, static_cast<int32_t>(site.tag));
-        return true;
-    case do_getItemNumber:
-        findItem(false);
-        takeNumber(place);
-        return true;
-    case do_getItemDecimal:
-        findItem(false);
-        takeDecimal(place);
-        return true;
-    case do_itemPlace:
-        findItem(true);
-        takePlace();
-        if (tagsEntry) {
-            code_.load(rax, tagOf(i.a));
-            code_.calculate(bit_or, rax, 1 << 16);
-            storeTag(i.a, rax);
-        } else {
-            tag(i.a, static_cast<int32_t>(site.tag | 1u << 16));
-        }
-        return true;
-    case do_setItem:
-        needValue(i.a);
-        findItem(true);
-        load(i.a);
-        storeWord(place, site.head);
-        return true;
-    case do_setItemK:
-        findItem(true);
-        held_ = -1;
-        code_.constant(rax, site.value);
-        storeWord(place, UINT32_MAX);
-        return true;
-    default: return false;
-    }
 }
 
 // ---- through the address that `itemPlace` has left in an entry, which may be that of a variable
@@ -431,6 +297,6 @@ bool Writer::writeThrough() {
     case do_changeThroughDecimal: changeDecimal(i.b, i.c); break;
     default: return false;
     }
-    forgetAll();
+    held_ = -1;
     return true;
 }

@@ -16,12 +16,16 @@ Writer::Writer(const frames::RoutineCode& code, const Writer* earlier)
       isWritten_(translation_.count),
       facts_(code.cells + frames::cells_of_entry),
       meetings_(translation_.count + 1),
+      effects_(translation_.count + 1),
+      openAt_(translation_.count + 1),
       leave_(code_.label()) {
     for (uint32_t i = 0; i <= translation_.count; ++i) labels_.push_back(code_.label());
     for (uint32_t i = 0; i < translation_.count; ++i)
         if (isJump(translation_.operations[i])) isTarget_[targetOf(i)] = true;
     isTarget_[0] = true;
     expected_ = earlier ? earlier->meetings_ : std::vector<Meeting>(translation_.count + 1);
+    chooseHomes();
+    if (earlier) planArrays(*earlier);
     if (earlier) std::copy(earlier->numberIn_ + first_home, std::end(earlier->numberIn_), numberIn_ + first_home);
 }
 
@@ -32,8 +36,10 @@ void Writer::write() {
     for (index_ = 0; index_ < translation_.count; ++index_) {
         at_ = start_ + index_;
         operation_ = static_cast<Operation>(translation_.operations[index_]);
-        if (wasLeft) forgetAll();
-        if (isTarget_[index_] && !hasEnded) meet(index_);
+        if (isTarget_[index_] && !hasEnded) {
+            openArrays(index_);
+            meet(index_);
+        }
         if (isTarget_[index_] || wasLeft) entries_[index_] = code_.size();
         code_.bind(labels_[index_]);
         if (isTarget_[index_]) beginAt(index_);
@@ -45,6 +51,8 @@ void Writer::write() {
         wasLeft = !isWritten_[index_] || callsScript(operation_);
         hasEnded = !isWritten_[index_] || operation_ == do_jump ||
                    (operation_ >= do_returnCell && operation_ <= do_returnNothing);
+        if (wasLeft) forgetAll();
+        effects_[index_].ends = hasEnded;
     }
     code_.bind(labels_[translation_.count]);
     writeEntries();
@@ -55,6 +63,7 @@ void Writer::write() {
 void Writer::forgetAll() {
     facts_.assign(facts_.size(), {});
     held_ = -1;
+    forgetArrays();
 }
 
 // ---- where ways meet
@@ -66,6 +75,7 @@ void Writer::forgetAll() {
 // The present way leads to an instruction.
 void Writer::meet(uint32_t target) {
     constexpr size_t most = 1000;   // in a larger frame it would take long
+    isPlanned_ &= !(openAt_[target] & ~open_);
     Meeting& meeting = meetings_[target];
     if (facts_.size() > most) return;
     if (!meeting.isReached) {
@@ -86,10 +96,13 @@ void Writer::meet(uint32_t target) {
     });
 }
 void Writer::beginAt(uint32_t target) {
-    forgetAll();
+    facts_.assign(facts_.size(), {});
+    held_ = -1;
+    open_ = openAt_[target];
     for (const Known& known : expected_[target].known) facts_[known.index] = known.fact;
 }
 bool Writer::isSound() const {
+    if (!isPlanned_) return false;
     for (size_t i = 0; i < expected_.size(); ++i) {
         const std::vector<Known>& known = meetings_[i].known;
         for (const Known& one : expected_[i].known)
@@ -104,10 +117,13 @@ bool Writer::isSound() const {
 }
 void Writer::writeEntries() {
     for (index_ = 0; index_ < translation_.count; ++index_) {
-        if (!entries_[index_] || !isTarget_[index_] || expected_[index_].known.empty()) continue;
+        const bool isPlain = expected_[index_].known.empty() && !openAt_[index_];
+        if (!entries_[index_] || !isTarget_[index_] || isPlain) continue;
         at_ = start_ + index_;
         operation_ = static_cast<Operation>(translation_.operations[index_]);
         entries_[index_] = code_.size();
+        open_ = 0;
+        openArrays(index_);
         for (const Known& known : expected_[index_].known) {
             if (known.fact.vector) code_.load(static_cast<Vector>(known.fact.vector), cell(known.index));
             if (!known.fact.isValue) continue;

@@ -105,16 +105,28 @@ private:
     bool writeText();
     void compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool isOrder);
 
-    // ---- fields and items (write_places.cpp)
-    bool writeArgument();
-    bool writeDimension();
-    bool writeField();
+    // ---- items of arrays (write_items.cpp)
+    void chooseHomes();
+    static bool growsAt(const Instruction& access);
+    void planArrays(const Writer& earlier);
+    void openArrays(uint32_t target);
+    void forgetArrays();
+    void findArray(uint32_t index, bool grows, Register to);
+    Register findArray(bool grows);
+    void findItem(bool extends);
+    void tagItem(uint32_t flag);
     bool writeItem();
+    bool writeDimension();
+    bool writeUpperBound();
+
+    // ---- fields and other places (write_places.cpp)
+    void findReferred(uint32_t index,
+                      Register to);   // the address of the cell for which an argument by reference stands
+    bool writeArgument();
+    bool writeField();
     bool writeThrough();
     bool writeVariable();
-    bool writeUpperBound();
-    void findField();            // the address of its cell in rdx, that of the object in rsi
-    void findItem(bool grows);   // the address of its cell in rdx
+    void findField();   // the address of its cell in rdx, that of the object in rsi
     void findNumber(const Memory& cell, uint16_t type = type_double);   // its address in rcx
     void takeCell(const Memory& from);                                  // to the register `a`
     void takePlace();                                                   // the address that is in rdx
@@ -189,6 +201,23 @@ private:
     };
     std::vector<Meeting> meetings_, expected_;
     int32_t held_ = -1;   // the register whose value eax has
+    // The processor's registers that have arrays of variables.
+    struct Home {
+        static constexpr uint32_t none = UINT32_MAX;
+        Register place;
+        uint32_t index = none;   // of the variable
+        bool grows = false;
+    };
+    Home homes_[3] = {{r10}, {r11}, {r15}};
+    uint8_t open_ = 0;   // by home, a bit: it has its array
+    struct Effect {      // of an instruction on that
+        bool forgets = false;
+        uint8_t opens = 0;
+        bool ends = false;   // no way leads on from there
+    };
+    std::vector<Effect> effects_;
+    std::vector<uint8_t> openAt_;   // where ways meet
+    bool isPlanned_ = true;         // that holds on all ways
     struct Exit {
         Label label;
         uint64_t place;

@@ -16,33 +16,40 @@
 
 namespace {
 
-constexpr uint16_t items_in_block = 8;   // of the first block
+constexpr uint16_t items_in_block = 7;   // of the first block
 
-uint64_t blockBytes(const ob_dynarray* array, uint32_t block) {
-    return uint64_t{array->sizeOfBlock(block)} * array->itemSize;
+// A block of a growing array: its items by their numbers, and their memory.
+struct Block {
+    uint32_t first, end;   // numbers, counted from 1
+    uint64_t length;       // in bytes
+
+    Block(const ob_dynarray* array, uint32_t number) {
+        const uint32_t bits = std::max<uint32_t>(ob_dynarray::highestBit(number) + 1, array->firstBits);
+        first = bits == array->firstBits ? 1 : 1u << (bits - 1);
+        end = static_cast<uint32_t>((uint64_t{1} << bits) - 1) + 1;
+        length = uint64_t{end - first} * array->itemSize;
+    }
+};
+
+void setBlock(ob_dynarray* array, const Block& block, const void* memory) {
+    const uint32_t origin = nearAddress(memory) - block.first * array->itemSize;
+    for (uint32_t bit = ob_dynarray::highestBit(block.first); bit <= ob_dynarray::highestBit(block.end - 1); ++bit)
+        array->origins[bit] = origin;
 }
 
-bool makeRoomForBlocks(ob_dynarray* array, uint32_t count) {
-    if (count <= array->blockCapacity) return true;
-    const uint32_t capacity = std::max<uint32_t>(count, array->blockCapacity + 4);
-    void* blocks =
-        kzstg_realc(array->session->heap, array->blocks, capacity * static_cast<uint32_t>(sizeof(void*)), array->pool);
-    if (!blocks) return false;
-    array->blocks = static_cast<void**>(blocks);
-    array->blockCapacity = capacity;
-    return true;
-}
-
-void freeBlocksFrom(ob_dynarray* array, uint32_t first) {
-    for (uint32_t i = first; i < array->blockCount; ++i) kzstg_fee(array->session->heap, array->blocks[i]);
-    array->blockCount = std::min(array->blockCount, first);
+// Blocks behind so many items.
+void freeBlocksAfter(ob_dynarray* array, uint32_t room) {
+    while (array->room > room) {
+        const Block last(array, array->room);
+        kzstg_fee(array->session->heap, array->at(last.first - 1));
+        array->room = last.first - 1;
+    }
 }
 
 // The memory of new items, which may have been used before.
 void clearItems(ob_dynarray* array, uint32_t first, uint32_t count) {
     while (first < count) {
-        const uint32_t block = array->blockOf(first), end = array->sizeOfBlock(block) * 2 - array->blockSize;
-        const uint32_t next = std::min(count, end);
+        const uint32_t next = std::min(count, Block(array, first + 1).end - 1);
         std::memset(array->at(first), 0, uint64_t{next - first} * array->itemSize);
         first = next;
     }
@@ -51,17 +58,18 @@ void clearItems(ob_dynarray* array, uint32_t first, uint32_t count) {
 // To that many items, or none more.
 bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise) {
     if (count <= array->used) return true;
-    const uint32_t oldBlocks = array->blockCount, blocks = array->blockOf(count - 1) + 1;
-    if (!makeRoomForBlocks(array, blocks)) return false;
-    while (array->blockCount < blocks) {
-        const uint64_t length = blockBytes(array, array->blockCount);
-        void* block =
-            length > INT32_MAX ? nullptr : kzstg_alc(array->session->heap, static_cast<uint32_t>(length), array->pool);
-        if (!block) {
-            freeBlocksFrom(array, oldBlocks);
+    const uint32_t room = array->room;
+    while (array->room < count) {
+        const Block next(array, array->room + 1);
+        void* memory = next.length > INT32_MAX
+                           ? nullptr
+                           : kzstg_alc(array->session->heap, static_cast<uint32_t>(next.length), array->pool);
+        if (!memory) {
+            freeBlocksAfter(array, room);
             return false;
         }
-        array->blocks[array->blockCount++] = block;
+        setBlock(array, next, memory);
+        array->room = next.end - 1;
     }
     const uint32_t first = std::exchange(array->used, count);
     if (initialise && array->beginsPlain) {
@@ -124,17 +132,15 @@ ob_dynarray* ob_dynarray_create(obThis* session, STG_POOL* pool, uint16_t itemSi
     array->session = session;
     array->pool = pool;
     array->itemSize = itemSize;
-    while (1u << array->shift < blockSize) ++array->shift;
-    array->blockSize = static_cast<uint16_t>(1 << array->shift);
+    array->firstBits = static_cast<uint8_t>(ob_dynarray::highestBit(std::max<uint32_t>(blockSize, 1)) + 1);
     array->init = init;
     array->initData = initData;
     return array;
 }
 
 void ob_dynarray_clear(obThis*, ob_dynarray* array) {
-    freeBlocksFrom(array, 0);
-    kzstg_fee(array->session->heap, std::exchange(array->blocks, nullptr));
-    array->blockCapacity = array->used = 0;
+    freeBlocksAfter(array, 0);
+    array->used = 0;
 }
 
 void ob_dynarray_free(obThis* session, ob_dynarray* array) {
@@ -154,14 +160,13 @@ void ob_dynarray_grow(obThis* session, ob_dynarray* array, uint32_t count, int32
 }
 
 int32_t ob_dynarray_copy(obThis* session, ob_dynarray* target, const ob_dynarray* source) {
-    if (target->itemSize != source->itemSize || target->blockSize != source->blockSize) return 0;
+    if (target->itemSize != source->itemSize || target->firstBits != source->firstBits) return 0;
     if (!extend(session, target, source->used, false)) return 0;
-    const uint32_t blocks = std::min(source->blockCount, target->blockCount);
-    for (uint32_t i = 0; i < blocks; ++i)
-        std::memcpy(target->blocks[i], source->blocks[i],
-                    std::min<uint64_t>(
-                        blockBytes(source, i),
-                        uint64_t{source->used - (source->sizeOfBlock(i) - source->blockSize)} * source->itemSize));
+    for (uint32_t first = 0; first < source->used;) {
+        const uint32_t next = std::min(source->used, Block(source, first + 1).end - 1);
+        std::memcpy(target->at(first), source->at(first), uint64_t{next - first} * source->itemSize);
+        first = next;
+    }
     return 1;
 }
 
@@ -170,10 +175,9 @@ void ob_dynarray_dump(obThis*, const ob_dynarray* array, const char* title) {
     TRACE(0, "     alloc_obthis : %lX\n", array->session);
     TRACE(0, "     alloc_subpool: %ld\n", array->pool);
     TRACE(0, "     elementSize  : %ld\n", array->itemSize);
-    TRACE(0, "     blockSize    : %ld\n", array->blockSize);
     TRACE(0, "     usedSize     : %ld\n", array->used);
-    TRACE(0, "     numBlocks    : %ld\n", array->blockCount);
-    for (uint32_t i = 0; i < array->blockCount; ++i) TRACE(0, "         Block %d     : %lX\n", i, array->blocks[i]);
+    for (uint32_t number = 1; number <= array->room; number = Block(array, number).end)
+        TRACE(0, "         Block        : %lX\n", array->at(number - 1));
 }
 
 // ---- arrays

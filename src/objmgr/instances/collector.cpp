@@ -73,12 +73,8 @@ void markItems(obThis* session, ob_narray* array) {
         return;
     }
     const ob_dynarray& items = *array->growing();
-    for (uint32_t block = 0, left = items.used; left && block < items.blockCount; ++block) {
-        auto* cells = static_cast<OB_DATA_NODE*>(items.blocks[block]);
-        const uint32_t count = std::min<uint32_t>(left, items.sizeOfBlock(block));
-        for (uint32_t i = 0; cells && i < count; ++i) ob_mark_value_references(session, cells + i);
-        left -= count;
-    }
+    for (uint32_t i = 0; i < items.used; ++i)
+        ob_mark_value_references(session, static_cast<OB_DATA_NODE*>(items.at(i)));
 }
 
 }   // namespace
