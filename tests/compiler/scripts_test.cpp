@@ -126,6 +126,11 @@ const Script scripts[] = {
      "ulong u = 4000000000, v = 5\n long n\n if u > v and not u < v then n = 1\n u = u * 3 + 7\n u--\n u += v\n"
      " v = Int(u / 4)\n return Mod(u, 1000) * 10 + n + Mod(v, 100)",
      "4245"},
+    {"small whole numbers without a sign",
+     "uint u = 65000, v = 3\n long n = 70000\n ulong l = 4000000000\n double d = 65535\n u += 600\n u++\n u *= v\n"
+     " n = n * 10 + u\n v = n\n v -= 50000\n l *= 2\n l -= v\n if v > 40000 and u < v then u--\n u = d\n"
+     " integer i = u\n d = u\n return String(n) + \" \" + String(v) + \" \" + String(l) + \" \" + String(i + d)",
+     "700195 60371 3704972333 65534"},
     {"whole numbers of 16 bits",
      "integer a[2]\n n_other o\n o = create n_other\n a[1] = 32767\n a[1]++\n a[1] += 2\n o.Short = 5\n o.Short--\n"
      " o.Short -= a[1]\n return String(a[1]) + String(o.Short)",

@@ -198,6 +198,7 @@ Outcome runInstructions(obThis* session) {
 
     // ---- what the system does
 
+    OP(light)
     OP(handler) {
         auto* top = reinterpret_cast<EXPR_STACK_NODE*>(r + ip->a);
         if (state.registers == r)
@@ -440,6 +441,7 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(failed) {
+        machine::throwAgain();
         result = 0;
         goto settle;
     }

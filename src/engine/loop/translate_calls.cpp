@@ -302,7 +302,7 @@ void Translator::light(size_t operands, Form form) {
     if (stack_.size() < operands) throw Unknown();
     const size_t first = stack_.size() - operands;
     for (size_t i = first; i < stack_.size(); ++i) bring(i, true);
-    emit(do_handler, entry(stack_.size()), behind_, static_cast<int32_t>(nearAddress(words_)),
+    emit(do_light, entry(stack_.size()), behind_, static_cast<int32_t>(nearAddress(words_)),
          static_cast<int32_t>(nearAddress(opcode::handlers[*words_])));
     stack_.resize(first);
     push({.form = form, .isWhole = true});

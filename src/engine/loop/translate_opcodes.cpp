@@ -61,6 +61,12 @@ void Translator::step() {
     case SM_PUSH_CONST_ULONG:
         return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .head = ulong_head});
     case SM_PUSH_CONST_INT: return push({.kind = constant, .value = words_[1], .head = int_head});
+    case SM_PUSH_CONST_UINT: return push({.kind = constant, .value = words_[1], .head = uint_head});
+    case SM_PUSH_CONST_ENUM: {
+        const uint16_t group = scopeOf(words_[2]) == scope_group ? routine_.group->id : session_->typedef_group_id;
+        return push(
+            {.kind = constant, .value = words_[1], .head = headOf(short_flags | cell_enum, words_[2]), .tag = group});
+    }
     case SM_PUSH_CONST_BOOL: return push({.kind = constant, .value = words_[1], .head = boolean_head});
     case SM_PUSH_CONST_DOUBLE: {
         const void* data = constantOf(wide(1));
@@ -97,7 +103,9 @@ void Translator::step() {
         return convert(do_intToLong, cell);
     case SM_CNV_LONG_TO_DOUBLE: return convert(do_longToNumber, number);
     case SM_CNV_INT_TO_DOUBLE: return convert(do_intToNumber, number);
+    case SM_CNV_UINT_TO_DOUBLE: convertWord(0xFFFF, long_head); return convert(do_longToNumber, number);
     case SM_CNV_DOUBLE_TO_INT: return convertToWhole(int_head);
+    case SM_CNV_DOUBLE_TO_UINT: return convertToWhole(uint_head);
     case SM_CNV_DOUBLE_TO_LONG: return convertToWhole(long_head);
     case SM_CNV_DOUBLE_TO_ULONG: return convertToWhole(ulong_head);
     case SM_CNV_ULONG_TO_DOUBLE: return convert(do_ulongToNumber, number);
@@ -115,10 +123,12 @@ void Translator::step() {
     case SM_GT_ULONG: return compareUlong(do_notLongGT);
     case SM_GE_ULONG: return compareUlong(do_notLongGE);
     case SM_EQ_INT:
+    case SM_EQ_UINT:
     case SM_EQ_BOOL:
     case SM_EQ_CHAR:
     case SM_EQ_ENUM: return compare(do_notIntEQ);
     case SM_NE_INT:
+    case SM_NE_UINT:
     case SM_NE_BOOL:
     case SM_NE_CHAR:
     case SM_NE_ENUM: return compare(do_notIntNE);
@@ -152,13 +162,11 @@ void Translator::step() {
     case SM_JUMPFALSE: return jumpIf(false, words_[1]);
 
     case SM_ASSIGN_INT:
-    case SM_ASSIGN_UINT: return assign(0xFFFF);
+    case SM_ASSIGN_UINT:
+    case SM_ASSIGN_ENUM: return assign(0xFFFF);
     case SM_ASSIGN_LONG:
     case SM_ASSIGN_ULONG:
     case SM_ASSIGN_FLOAT: return assign(0xFFFFFFFF);
-    case SM_ASSIGN_ENUM:
-        if (words_[1] != 2 || !storeField(do_setField, 0xFFFF)) handler();
-        return;
     case SM_ASSIGN_ANY:   // how values of these types are stored into fields
         if ((words_[2] != type_boolean && words_[2] != type_character) || !storeField(do_setField, 0xFFFF)) handler();
         return;
@@ -175,31 +183,36 @@ void Translator::step() {
             return;
         }
         if (words_[1] || !isPlace(top())) return handler();
-        if (isOf(top().a, ulong_head)) return changeUlong(1, {.kind = constant, .value = by});
+        if (isOf(top().a, ulong_head)) return changeWhole(do_addLong, {.kind = constant, .value = by});
         if (!isOf(top().a, long_head)) return handler();
         return change(0, do_addLongK, {.kind = constant, .value = by}, false);
     }
     case SM_INCR_INT:
     case SM_DECR_INT:
+    case SM_INCR_UINT:
+    case SM_DECR_UINT: {
+        const int32_t by = opcode == SM_INCR_INT || opcode == SM_INCR_UINT ? 1 : -1;
         if (words_[1] ? words_[1] == 2 && top().kind == field : top().isItem) {
             push({.kind = constant, .value = 1, .head = int_head});
-            const int32_t how = opcode == SM_INCR_INT ? 2 : -2;
-            if (!storeField(do_changeField, static_cast<uint32_t>(how))) changeItem(how);
+            if (!storeField(do_changeField, static_cast<uint32_t>(2 * by))) changeItem(2 * by);
             return;
         }
-        if (words_[1] || !isPlace(top()) || !isOf(top().a, int_head)) return handler();
-        return change(0, do_addIntK, {.kind = constant, .value = opcode == SM_INCR_INT ? 1 : -1}, true);
+        if (words_[1] || !isPlace(top())) return handler();
+        if (isOf(top().a, uint_head)) return changeWhole(do_addLong, {.kind = constant, .value = by});
+        if (!isOf(top().a, int_head)) return handler();
+        return change(0, do_addIntK, {.kind = constant, .value = by}, true);
+    }
     case SM_ADDASSIGN_LONG:
     case SM_SUBASSIGN_LONG:
     case SM_MULTASSIGN_LONG:
     case SM_ADDASSIGN_ULONG:
-    case SM_SUBASSIGN_ULONG: {
+    case SM_SUBASSIGN_ULONG:
+    case SM_MULTASSIGN_ULONG: {
         const int32_t sign = opcode == SM_ADDASSIGN_LONG || opcode == SM_ADDASSIGN_ULONG ? 1 : -1;
-        if (opcode != SM_MULTASSIGN_LONG &&
-            (storeField(do_changeField, static_cast<uint32_t>(sign)) || changeItem(sign)))
-            return;
+        const bool multiplies = opcode == SM_MULTASSIGN_LONG || opcode == SM_MULTASSIGN_ULONG;
+        if (!multiplies && (storeField(do_changeField, static_cast<uint32_t>(sign)) || changeItem(sign))) return;
         if (!words_[1] && isPlace(top(2)) && isOf(top(2).a, ulong_head) && top().form == cell)
-            return changeUlong(sign, pop());
+            return changeWhole(multiplies ? do_multiplyLong : sign > 0 ? do_addLong : do_subtractLong, pop());
         if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, long_head) || top().form != cell) return handler();
         Value value = pop();
         if (opcode == SM_ADDASSIGN_LONG) return change(do_addLong, do_addLongK, value, false);
@@ -210,11 +223,15 @@ void Translator::step() {
     }
 
     case SM_ADDASSIGN_INT:
-    case SM_SUBASSIGN_INT: {
-        const bool adds = opcode == SM_ADDASSIGN_INT;
+    case SM_SUBASSIGN_INT:
+    case SM_ADDASSIGN_UINT:
+    case SM_SUBASSIGN_UINT: {
+        const bool adds = opcode == SM_ADDASSIGN_INT || opcode == SM_ADDASSIGN_UINT;
         const int32_t how = adds ? 2 : -2;
         if (storeField(do_changeField, static_cast<uint32_t>(how)) || changeItem(how)) return;
-        if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, int_head) || top().form != cell) return handler();
+        if (words_[1] || !isPlace(top(2)) || top().form != cell) return handler();
+        if (isOf(top(2).a, uint_head)) return changeWhole(adds ? do_addLong : do_subtractLong, pop());
+        if (!isOf(top(2).a, int_head)) return handler();
         return change(adds ? do_addInt : do_subtractInt, 0, pop(), true);
     }
 
@@ -413,16 +430,20 @@ void Translator::step() {
         if (words_[1] != 1 || top().form != cell) return handler();
         apply(do_intToLong);
         return apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
+    case SM_CNV_UINT_TO_INT:
     case SM_CNV_LONG_TO_INT:
-    case SM_CNV_LONG_TO_ULONG:
-    case SM_CNV_ULONG_TO_LONG:
-        if (words_[1] != 1 || top().form != cell) return handler();
-        return apply(do_convertWord, opcode == SM_CNV_LONG_TO_INT ? 0xFFFF : -1,
-                     static_cast<int32_t>(opcode == SM_CNV_LONG_TO_INT     ? int_head
-                                          : opcode == SM_CNV_LONG_TO_ULONG ? ulong_head
-                                                                           : long_head));
+    case SM_CNV_ULONG_TO_INT: return convertWord(0xFFFF, int_head);
+    case SM_CNV_INT_TO_UINT:
+    case SM_CNV_LONG_TO_UINT:
+    case SM_CNV_ULONG_TO_UINT: return convertWord(0xFFFF, uint_head);
+    case SM_CNV_UINT_TO_LONG: return convertWord(0xFFFF, long_head);
+    case SM_CNV_ULONG_TO_LONG: return convertWord(-1, long_head);
+    case SM_CNV_UINT_TO_ULONG: return convertWord(0xFFFF, ulong_head);
+    case SM_CNV_LONG_TO_ULONG: return convertWord(-1, ulong_head);
     case SM_CNV_DEC_TO_LONG:
     case SM_CNV_DEC_TO_INT:
+    case SM_CNV_DEC_TO_UINT:
+    case SM_CNV_DEC_TO_ULONG:
     case SM_CNV_DOUBLE_TO_FLOAT:
     case SM_CNV_CHAR_TO_STRING:
         if (words_[1] != 1) return handler();

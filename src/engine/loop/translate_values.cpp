@@ -330,11 +330,11 @@ void Translator::convertToWhole(uint32_t head) {
     } else if (const auto quotient = takeQuotient(do_longToNumber)) {
         result(quotient->isFloor ? do_floorLongK : do_divideLongK, quotient->of, quotient->by,
                factorOf(static_cast<uint32_t>(quotient->by)));
-        if (head == int_head) apply(do_convertWord, 0xFFFF, static_cast<int32_t>(int_head));
+        if (head != long_head) apply(do_convertWord, 0xFFFF, static_cast<int32_t>(head));
         return;
     }
     apply(do_numberToLong);
-    if (head != long_head) apply(do_convertWord, head == int_head ? 0xFFFF : -1, static_cast<int32_t>(head));
+    if (head != long_head) apply(do_convertWord, head == ulong_head ? -1 : 0xFFFF, static_cast<int32_t>(head));
 }
 
 // ---- whole numbers without a sign: as those with one, but for the type of the result and the order
@@ -356,18 +356,27 @@ void Translator::compareUlong(int operation) {
     compare(operation);
 }
 
-// Adds a value to the variable whose address lies on top, or takes it away.
-void Translator::changeUlong(int32_t sign, Value value) {
-    const uint16_t local = pop().a, sum = entry(stack_.size()), by = entry(stack_.size() + 1);
+// Between types of whole numbers, unless the sign has to be spread.
+void Translator::convertWord(int32_t mask, uint32_t head) {
+    if (words_[1] != 1 || top().form != cell) return handler();
+    apply(do_convertWord, mask, static_cast<int32_t>(head));
+}
+
+// Calculates with the variable whose address lies on top. What doesn't fit its type is cut off.
+void Translator::changeWhole(int operation, Value value) {
+    const uint16_t local = pop().a, result = entry(stack_.size()), by = entry(stack_.size() + 1);
     changing(local);
     if (value.kind == constant) {
-        emit(do_addLongK, sum, local, sign * value.value);
+        const bool multiplies = operation == do_multiplyLong;
+        const auto word = static_cast<uint32_t>(value.value);
+        emit(multiplies ? do_multiplyLongK : do_addLongK, result, local,
+             static_cast<int32_t>(operation == do_subtractLong ? 0 - word : word));
     } else {
         if (value.kind != in_local) bringTo(value, by, by);
-        emit(sign > 0 ? do_addLong : do_subtractLong, sum, local, value.kind == in_local ? value.a : by);
+        emit(operation, result, local, value.kind == in_local ? value.a : by);
     }
     const OB_DATA_NODE& variable = routine_.initial[local];
-    emit(do_convertWord, local, sum, -1,
+    emit(do_convertWord, local, result, variable.style() == short_style ? 0xFFFF : -1,
          static_cast<int32_t>(headOf(static_cast<uint16_t>(variable.flags & ~cell_null), variable.type)));
 }
 

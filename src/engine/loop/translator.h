@@ -67,6 +67,7 @@ constexpr uint32_t headOf(uint16_t flags, uint16_t type) {
     return flags | static_cast<uint32_t>(type) << 16;
 }
 constexpr uint32_t long_head = headOf(long_flags, type_long), int_head = headOf(short_flags, type_integer),
+                   uint_head = headOf(short_flags, type_unsignedinteger),
                    ulong_head = headOf(long_flags, type_unsignedlong), boolean_head = headOf(short_flags, type_boolean),
                    number_head = headOf(pointer_flags, type_double), decimal_head = headOf(pointer_flags, type_decimal);
 
@@ -180,7 +181,8 @@ private:
     void convertToWhole(uint32_t head);
     void calculateUlong(int withRegister, int withConstant);
     void compareUlong(int operation);
-    void changeUlong(int32_t sign, Value value);
+    void convertWord(int32_t mask, uint32_t head);
+    void changeWhole(int operation, Value value);
     void changeNumber(int operation);
     // Gives its place among the constants, where the instruction finds it.
     template <class Record>

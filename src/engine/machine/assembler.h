@@ -200,8 +200,8 @@ public:
     // ---- the way
     void jump(Register to) { encode(0, false, 0xFF, 4, to); }
     void call(Register to) { encode(0, false, 0xFF, 2, to); }
-    void push(Register from) { encode(0, false, 0xFF, 6, from); }
-    void pop(Register to) { encode(0, false, 0x8F, 0, to); }
+    void push(Register from) { operation(0, false, 0x50 | (from & 7), 0, 0, from); }
+    void pop(Register to) { operation(0, false, 0x58 | (to & 7), 0, 0, to); }
     void leave() { byte(0xC3); }   // back to the caller
 
 private:

@@ -13,6 +13,7 @@
 //   write_numbers.cpp    whole numbers, doubles and comparisons
 //   write_decimals.cpp   decimals
 //   write_texts.cpp      texts and built-in functions
+//   write_handlers.cpp   opcodes that run by their handlers, and the functions that machine code calls
 //   write_places.cpp     fields of objects, shared variables, arguments by reference
 //   write_items.cpp      items of arrays
 //   write_objects.cpp    what variables and fields hold
@@ -54,5 +55,8 @@ void prepare(const Translation& translation, Instruction* instructions);
 // The loop has come to such a place. Gives the address of the code that does the instruction there.
 uint32_t count(frames::RoutineCode& routine, const Instruction* instruction);
 void forget(const Translation& translation);   // before it is freed
+
+// An exception of C++ can't pass through machine code. It is kept meanwhile, and the loop throws it again.
+void throwAgain();   // when there is one
 
 }   // namespace machine

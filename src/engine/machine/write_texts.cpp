@@ -50,17 +50,7 @@ bool Writer::writeText() {
     const Instruction& i = *at_;
     const bool isQuick = operation_ != do_function || static_cast<uint32_t>(i.d) != nearAddress(callAlone);
     const bool isFunction = operation_ == do_function && isQuick;
-    code_.load(rdi, {rbp, OFFSET(InterpreterState, session)}, true);
-    code_.move(rsi, rbx, true);
-    code_.constant(rdx, nearAddress(at_));
-    callFunction(isFunction ? static_cast<uint32_t>(i.d) : nearAddress(functionOf(operation_)));
-    const Label done = code_.label();
-    code_.calculate(compare, rax, call_quick);
-    code_.jumpIf(equal, done);
-    code_.test(rax, rax);
-    code_.jumpIf(equal, exitTo(do_failed));
-    code_.jump(exitTo(do_called));
-    code_.bind(done);
+    callForInstruction(isFunction ? static_cast<uint32_t>(i.d) : nearAddress(functionOf(operation_)));
     if (!isQuick) forgetAll();   // it may have changed its arguments
     for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
     if (operation_ == do_resultText) changed(i.b);

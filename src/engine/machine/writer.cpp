@@ -217,6 +217,7 @@ bool Writer::writeInstruction() {
     if (operation >= do_getVariable && operation <= do_variablePlace) return writeVariable();
     if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
     if ((operation >= do_equalTexts && operation <= do_copyText) || operation == do_function) return writeText();
+    if ((operation >= do_handler && operation <= do_alone) || operation == do_system) return writeHandler();
     if (operation == do_drop) return writeDrop();
     if (operation == do_self) return writeSelf();
     if (callsScript(operation)) return writeCall();

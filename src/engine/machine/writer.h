@@ -101,6 +101,10 @@ private:
     void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
     void callFunction(uint32_t address);
 
+    // ---- what functions do (write_handlers.cpp)
+    bool writeHandler();
+    void callForInstruction(uint32_t function);   // an interpreter::Function, which does it
+
     // ---- texts and built-in functions (write_texts.cpp)
     bool writeText();
     void compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool isOrder);

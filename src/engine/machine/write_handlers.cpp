@@ -1,0 +1,78 @@
+// Opcodes that run by their handlers, and built-in functions that need the whole frame.
+//
+// Machine code calls them as the loop does, and goes on when they have done what they should. An exception, a halt or an
+// error is left to the loop.
+
+#include <exception>
+#include <utility>
+
+#include "engine/loop/interpreter.h"
+#include "engine/loop/opcodes.h"
+#include "engine/machine/writer.h"
+
+using namespace machine;
+
+namespace {
+
+thread_local std::exception_ptr thrown;
+
+int32_t runHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    auto* top = reinterpret_cast<EXPR_STACK_NODE*>(registers + instruction->a);
+    if (session->interpreter->registers == registers)
+        session->expr_top = top;
+    else
+        frames::enter(session, registers, top);
+    programCounter(session) = instruction->b;
+    const auto handler =
+        reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(instruction->d)));
+    return handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c)), session,
+                   session->expr_stack + session->expr_capacity - 1, 0);
+}
+
+template <int32_t (*run)(obThis*, OB_DATA_NODE*, const Instruction*)>
+int32_t guarded(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    try {
+        const int32_t result = run(session, registers, instruction);
+        if (result != 1) return call_failed;
+        return session->exception || session->halt ? call_done : call_quick;
+    } catch (...) {
+        thrown = std::current_exception();
+        return call_failed;
+    }
+}
+
+}   // namespace
+
+void machine::throwAgain() {
+    if (thrown) std::rethrow_exception(std::exchange(thrown, nullptr));
+}
+
+bool Writer::writeHandler() {
+    const Instruction& i = *at_;
+    callForInstruction(nearAddress(operation_ == do_alone    ? guarded<runAlone>
+                                   : operation_ == do_system ? guarded<callSystem>
+                                                             : guarded<runHandler>));
+    if (operation_ == do_handler || operation_ == do_system) {
+        forgetAll();
+        return true;
+    }
+    // Nothing has changed but the entries of its operands, where the result lies too.
+    const int32_t operands = 1 - opcode::changeOfDepth(nearPointer<const uint16_t>(static_cast<uint32_t>(i.c)));
+    const uint32_t first = i.a - static_cast<uint32_t>(operands) * frames::cells_of_entry;
+    for (uint32_t cell = first; cell < i.a || cell < first + frames::cells_of_entry; ++cell) changed(cell);
+    return true;
+}
+
+void Writer::callForInstruction(uint32_t function) {
+    code_.load(rdi, {rbp, OFFSET(InterpreterState, session)}, true);
+    code_.move(rsi, rbx, true);
+    code_.constant(rdx, nearAddress(at_));
+    callFunction(function);
+    const Label done = code_.label();
+    code_.calculate(compare, rax, call_quick);
+    code_.jumpIf(equal, done);
+    code_.test(rax, rax);
+    code_.jumpIf(equal, exitTo(do_failed));
+    code_.jump(exitTo(do_called));
+    code_.bind(done);
+}
