@@ -92,9 +92,11 @@ void* openLoaded(const std::string& name) {
         if (path.empty()) return nullptr;
         return reopen(path == programFile() ? "" : path.c_str());
     }
-    if (paths::sameName(name, paths::lastName(programFile()))) return reopen("");
     NameSearch search{name, {}};
-    return dl_iterate_phdr(compareName, &search) ? reopen(search.loadedName.c_str()) : nullptr;
+    if (dl_iterate_phdr(compareName, &search)) return reopen(search.loadedName.c_str());
+    // The program comes last, since the host takes its time to tell its file. It is no .dll.
+    const bool isProgram = !name.ends_with(".dll") && paths::sameName(name, paths::lastName(programFile()));
+    return isProgram ? reopen("") : nullptr;
 }
 
 // The folders of the program and of this library come before the current directory: the folder of a

@@ -23,6 +23,12 @@ size_t separatorFrom(std::string_view path, size_t at) {
     return at + paths::firstSeparator(path.substr(at));
 }
 
+// In code page 932 the second byte of a character may be that of a backslash; in UTF-8, which people here write, a
+// slash is always a separator.
+bool isEachSlashOne(std::string_view path) {
+    return maximumCharacterSize() == 1 || isUtf8(path);
+}
+
 }   // namespace
 
 size_t paths::characterSize(std::string_view text) {
@@ -30,16 +36,19 @@ size_t paths::characterSize(std::string_view text) {
     return text.size() > 1 && IsDBCSLeadByte(static_cast<uint8_t>(text[0])) ? 2 : 1;
 }
 
-// In code page 932 the second byte of a character may be that of a backslash; in UTF-8, which people here write, a
-// slash is always one.
 size_t paths::firstSeparator(std::string_view path) {
-    size_t at = std::min(path.find_first_of("/\\"), path.size());
-    if (maximumCharacterSize() == 1 || isUtf8(path.substr(0, at))) return at;
-    for (at = 0; at < path.size() && !paths::isSeparator(path[at]);) at += characterSize(path.substr(at));
+    size_t at = std::ranges::find_if(path, isSeparator) - path.begin();
+    if (isEachSlashOne(path.substr(0, at))) return at;
+    for (at = 0; at < path.size() && !isSeparator(path[at]);) at += characterSize(path.substr(at));
     return at;
 }
 
 size_t paths::lastSeparator(std::string_view path) {
+    if (isEachSlashOne(path)) {
+        size_t after = path.size();
+        while (after > 0 && !isSeparator(path[after - 1])) --after;
+        return after - 1;
+    }
     size_t last = std::string_view::npos;
     for (size_t at = separatorFrom(path, 0); at < path.size(); at = separatorFrom(path, at + 1)) last = at;
     return last;
