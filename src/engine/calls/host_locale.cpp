@@ -42,6 +42,8 @@ bool set() {
 
 }   // namespace
 
-void setHostLocale() {
+void setHostLocaleFor(const char* library, const char* function) {
+    // Scripts print with this one, and many call no other. It writes the bytes as they are.
+    if (std::strcmp(function, "puts") == 0 && std::strcmp(library, "libc.so.6") == 0) return;
     [[maybe_unused]] static const bool isSet = set();
 }

@@ -1,5 +1,5 @@
 #pragma once
 
-// C functions follow the language of the person's environment, as in every program of the machine. Does nothing after the
-// first time.
-void setHostLocale();
+// C functions follow the language of the person's environment, as in every program of the machine. To be called before the
+// first call of each; does nothing once that is set.
+void setHostLocaleFor(const char* library, const char* function);

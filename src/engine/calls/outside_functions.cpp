@@ -70,7 +70,7 @@ void rt_free_dll_list(obThis* session) {
 }
 
 void* ot_get_dll_funcptr_by_name(obThis* session, const char* library, const char* entry) {
-    setHostLocale();
+    setHostLocaleFor(library, entry);
     int32_t opened;
     HMODULE module = ot_open_dll_library(session, library, &opened);
     if (!opened) {
