@@ -122,6 +122,8 @@ int buildCommand(int count, char** arguments) {
         return 2;
     }
     project::Project application;
-    if (!project::find(folder, application) || !project::compile(application)) return 1;
+    const fs::path from = fs::current_path();
+    if (!project::enter(folder, application) || !project::compile(application)) return 1;
+    fs::current_path(from);
     return build(application, target);
 }

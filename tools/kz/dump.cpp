@@ -55,7 +55,7 @@ int dumpCommand(int count, char** arguments) {
         return 2;
     }
     project::Project application;
-    if (!project::find(arguments[0], application) || !project::compile(application)) return 1;
+    if (!project::enter(arguments[0], application) || !project::compile(application)) return 1;
     const project::Session opened(project::filesOf(application));
     obThis* session = opened.session;
     const uint16_t group = findGroup(session, application, lowerCase(arguments[1]));

@@ -62,10 +62,11 @@ fs::file_time_type compilerTime() {
 }
 
 bool isUpToDate(const Project& project) {
+    const fs::file_time_type compiler = compilerTime();
     for (const Library& library : project.libraries) {
         std::error_code missing;
         const auto compiled = fs::last_write_time(library.file, missing);
-        if (missing || compiled < compilerTime()) return false;
+        if (missing || compiled < compiler) return false;
         if (compiled < fs::last_write_time(library.folder)) return false;   // a source came or went
         for (const fs::path& source : library.sources)
             if (compiled < fs::last_write_time(source)) return false;
@@ -135,10 +136,11 @@ bool compileSources(const Project& project, const std::vector<std::string>& file
 
 }   // namespace
 
-bool find(const char* folder, Project& out) {
+bool enter(const char* folder, Project& out) {
     std::error_code failure;
-    out.folder = fs::weakly_canonical(folder, failure);
-    if (!fs::is_directory(out.folder, failure)) return tell("there is no folder '" + std::string(folder) + "'");
+    fs::current_path(folder, failure);
+    if (failure) return tell("there is no folder '" + std::string(folder) + "'");
+    out.folder = fs::current_path();   // with its own name, whatever leads there
     const auto add = [&](const fs::path& one, std::vector<fs::path> sources) {
         out.libraries.push_back(
             {one, out.folder / "build" / (lower(one.filename().string()) + ".kzl"), std::move(sources)});

@@ -26,8 +26,8 @@ struct Project {
     std::vector<Library> libraries;   // the application's own comes first
 };
 
-// False after telling what is wrong.
-bool find(const char* folder, Project& out);
+// False after telling what is wrong. The folder becomes the current directory.
+bool enter(const char* folder, Project& out);
 bool compile(const Project& project);   // when something has changed
 
 // A session for the compiled libraries, as development tools have it. Null `session` when it can't be made.

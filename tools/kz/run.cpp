@@ -20,10 +20,9 @@ int runCommand(int count, char** arguments) {
         return isAsked ? 0 : 2;
     }
     project::Project application;
-    if (!project::find(arguments[0], application) || !project::compile(application)) return 1;
+    if (!project::enter(arguments[0], application) || !project::compile(application)) return 1;
     std::string commandLine;
     for (int i = 1; i < count; ++i) commandLine += (i > 1 ? " " : "") + std::string(arguments[i]);
-    std::filesystem::current_path(application.folder);
 
     const project::Session session(project::filesOf(application));
     ob_set_default_appl(session.session, application.libraries[0].file.c_str(), application.name.c_str());
