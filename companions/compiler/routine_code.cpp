@@ -139,6 +139,17 @@ ValuePtr RoutineCode::kept(ValuePtr value) {
     return variable;
 }
 
+// What leads to a place is worked out once: its object and its subscripts. An array or a structure stays where it is, since
+// a variable would get a copy.
+void RoutineCode::keepParts(Value& place) {
+    for (ValuePtr& part : place.operands) {
+        if (isPlace(*part) && (part->type.isArray || part->type.isCopied))
+            keepParts(*part);
+        else if (!part->type.isArray && part->kind != ValueKind::self)
+            part = kept(std::move(part));
+    }
+}
+
 // ---- statements
 
 // A variable is known from its declaration to the end of the block that it is declared in.
@@ -265,14 +276,7 @@ void RoutineCode::writeChange(Position at, const Assignment& assignment) {
         values_.change(*place, opcodes[how], value.get());
         return;
     }
-    if (place->kind != ValueKind::variable) {
-        // The object or the subscripts are worked out once.
-        for (size_t i = 0; i < place->operands.size(); ++i) {
-            Value& part = *place->operands[i];
-            if (!part.type.isArray && part.kind != ValueKind::self)
-                place->operands[i] = kept(std::move(place->operands[i]));
-        }
-    }
+    keepParts(*place);
     auto copyOfPlace = [&](const Value& original, auto& self) -> ValuePtr {
         ValuePtr copy = again(original);
         copy->name = original.name;

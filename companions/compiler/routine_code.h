@@ -75,6 +75,7 @@ private:
     ValuePtr hidden(const ValueType& type);
     // Something that can be read again and again: the value itself, or a hidden variable that gets it.
     ValuePtr kept(ValuePtr value);
+    void keepParts(Value& place);
 
     GroupNames& names_;
     obThis* session_;
