@@ -253,9 +253,10 @@ void NativeArguments::takeBack(Place& place) {
     OT_REFPAK* packet = place.packet;
     OB_DATA_NODE* target = references::target(session_, packet);
     if (!target) return;
+    const auto update = packet->kind == reference_cell ? nullptr : packet->update;
     if (!place.bytes.empty()) {
         native_layout::takeBack(session_, place.bytes.data(), *target, place.type, place.group);
-        if (packet->update) packet->update(session_, packet->instance, packet->field, packet->item);
+        if (update) update(session_, packet->instance, packet->field, packet->item);
         return;
     }
     if (place.type == type_string) {
@@ -264,7 +265,7 @@ void NativeArguments::takeBack(Place& place) {
         return;
     }
     if (place.word == place.before) {
-        if (packet->update) packet->update(session_, packet->instance, packet->field, packet->item);
+        if (update) update(session_, packet->instance, packet->field, packet->item);
         return;
     }
     auto word = static_cast<uint32_t>(place.word);

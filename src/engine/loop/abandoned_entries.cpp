@@ -156,7 +156,7 @@ void releaseOwned(obThis* session, int32_t depth) {
     // What the caller frees after a call.
     for (; next < end && (*next == SM_FREE_NODE_N || *next == SM_FREE_REF_PAK_N); next += 2) {
         const int32_t place = stack.depth() - next[1];
-        if (place >= depth && place >= stack.untouched() && mayOwn(entries[place]))
+        if (*next == SM_FREE_NODE_N && place >= depth && place >= stack.untouched() && mayOwn(entries[place]))
             interpreter::freeEntryValue(session, entries[place].value);
     }
 }

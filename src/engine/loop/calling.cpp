@@ -78,8 +78,12 @@ int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const
     OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
     for (uint32_t i = 0; i < site.count; ++i, from += frames::cells_of_argument) {
         const uint32_t form = site.shape >> 2 * i & 3;
-        if (!keepInBlock(session, *from)) return rt_error(session, error_no_memory);
+        if (!from->isReference() && !keepInBlock(session, *from)) return rt_error(session, error_no_memory);
         arguments[i] = *from;
+        if (from->isReference() && from->data == from + 1) {
+            static_assert(size_of_brief == sizeof *data);
+            arguments[i].data = memcpy(&data[i], from + 1, size_of_brief);
+        }
         if (form != frames::form_cell) {
             memcpy(&data[i], from + 1, (form - 1) * sizeof *from);
             arguments[i].data = &data[i];

@@ -258,6 +258,10 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
         const uint32_t place = code.registers[i];
         if (!needsWork(code.initial[place])) continue;
         OB_DATA_NODE& variable = registers[place];
+        if (code.initial[place].isReference() && variable.isReference()) {
+            if (variable.reference) continue;
+            return 0;
+        }
         if (!interpreter::keepInBlock(session, variable)) {
             rt_error(session, error_no_memory);
             return 0;

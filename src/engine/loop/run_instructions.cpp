@@ -113,6 +113,15 @@ Outcome runInstructions(obThis* session) {
         TAG(r, ip->a, static_cast<uint32_t>(ip->c));
         NEXT;
     }
+    OP(refer) {   // the packet begins with its kind, the group and the type
+        static_assert(reference_cell == 0 && offsetof(OT_REFPAK, flags) == 8 && offsetof(OT_REFPAK, cell) == 12);
+        const uint64_t head = W(ip->b) >> 32 << 32;
+        constexpr uint64_t is_brief = 1 << 16;
+        SET(ip->a + 1, static_cast<uint64_t>(static_cast<uint32_t>(ip->c)) << 32);
+        SET(ip->a + 2, uint64_t{nearAddress(&r[ip->b])} << 32 | is_brief | (head >> 32 & UINT16_MAX));
+        SET(ip->a, (head & ~headWord(cell_passing, 0)) | headWord(cell_by_reference, 0) | nearAddress(&r[ip->a + 1]));
+        NEXT;
+    }
     // clang-format off
 #define ARGUMENT(name, ...)                                                                  \
     OP(name) {                                                                               \

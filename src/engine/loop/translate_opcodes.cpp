@@ -467,7 +467,10 @@ void Translator::step() {
         out_.back().go = do_endTry;
         return;
     case SM_PUSH_LOCAL_VAR_RP:
-        if (!catchException()) handler();
+        if (!catchException() && !refer()) handler();
+        return;
+    case SM_PUSH_LOCAL_ARGREF_RP:
+        if (!refer()) handler();
         return;
     case SM_THROW_EXCEPTION:
         handler();

@@ -52,6 +52,11 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
         value.isWhole = true;
         break;
     }
+    case reference:
+        emit(do_handler, to, behind_, static_cast<int32_t>(nearAddress(value.words)),
+             static_cast<int32_t>(nearAddress(opcode::handlers[*value.words])));
+        value.isWhole = true;
+        break;
     case field: {
         AccessSite site;
         site.place = value.words;

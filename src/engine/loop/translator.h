@@ -40,6 +40,7 @@ enum Kind : uint8_t {
     field,       // the place of a field, of the object in `a`: `words` is its opcode
     literal,     // a text of a constant pool, at `value`
     referred,    // the array for which the argument by reference in `a` stands: `words` is its opcode
+    reference,   // to the variable `a`, or to what that argument stands for: `words` is its opcode
 };
 enum Form : uint8_t { cell, number, decimal };   // what its registers hold: a cell, or one with data after it
 
@@ -204,6 +205,8 @@ private:
     void change(int withRegister, int withConstant, Value value, bool isInt);
     void handler();
     bool callScript(size_t count, bool hasObject, CallSite site);
+    bool refer();
+    bool needsRelease(uint32_t release) const;
     void passArguments(const std::vector<uint16_t>& places, CallSite& site);
     bool callNamed(size_t count);
     bool hasAny(size_t count) const;

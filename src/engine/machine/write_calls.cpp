@@ -199,6 +199,7 @@ bool Writer::writeRelease() {
     if (routine_.ownerCount > few) return writeObject();
     const Label owns = code_.label(), done = code_.label();
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
+        if (routine_.initial[owner->place].isReference()) continue;
         const Label next = code_.label();
         code_.load(rax, cell(owner->place));
         code_.test(rax, rax);

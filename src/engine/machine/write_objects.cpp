@@ -23,6 +23,7 @@ bool isFlat(const OB_OBJECT_LOCAL* structure) {
 // An argument that is an object, or a structure.
 bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE& given, bool isLent) {
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
+    if (declared.isReference()) return given.isReference() && given.reference;
     if (!declared.holdsObject() || declared.flags & cell_passing) return false;
     if (!given.holdsObject() || given.isNull() || !given.instance) return false;
     if (!(declared.flags & cell_autoinstantiate)) return !isLent;
@@ -46,7 +47,8 @@ uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
         return 0;
     }
     for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
-        if (needs(i)) structures::hold(code, i, registers[code.registers[i]]);
+        if (needs(i) && !code.initial[code.registers[i]].isReference())
+            structures::hold(code, i, registers[code.registers[i]]);
     return 1;
 }
 
@@ -58,7 +60,7 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
     const OB_DATA_NODE* result = hasResult ? registers + instruction->a - frames::cells_of_entry : nullptr;
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
-        if (!cell.value || cell.data == &cell + 1) continue;
+        if (!cell.value || cell.data == &cell + 1 || cell.isReference()) continue;
         if (cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !(cell.flags & cell_passing)) {
             text_registers::makeNull(state->session, cell);
             continue;
@@ -127,6 +129,15 @@ uint32_t addressOf(Function* function) {
 void Writer::lend(uint32_t index, Label other) {
     const uint32_t place = routine_.registers[index];
     const OB_DATA_NODE& declared = routine_.initial[place];
+    if (declared.isReference()) {
+        code_.load(rcx, headOf(place));
+        code_.calculate(bit_and, rcx, cell_passing);
+        code_.calculate(compare, rcx, cell_by_reference);
+        code_.jumpIf(not_equal, other);
+        code_.calculate(compare, cell(place), 0);
+        code_.jumpIf(equal, other);
+        return;
+    }
     const bool isStructure = declared.flags & cell_autoinstantiate;
     constexpr int32_t kind = cell_null | cell_array | cell_style | cell_passing;
     code_.load(rcx, headOf(place));
@@ -162,7 +173,7 @@ void Writer::writeOpening() {
     std::vector<uint32_t> lent;
     for (uint32_t i = 0; routine_.takesArguments && i < routine_.argumentCount; ++i) {
         if (!frames::needsWork(routine_.initial[routine_.registers[i]])) continue;
-        if (routine_.onlyRead >> i & 1)
+        if (routine_.onlyRead >> i & 1 || routine_.initial[routine_.registers[i]].isReference())
             lent.push_back(i);
         else
             isSimple = false;

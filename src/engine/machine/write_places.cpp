@@ -245,8 +245,34 @@ void Writer::findReferred(uint32_t index, Register to) {
     code_.bind(found);
 }
 
+// As the loop makes it.
+void Writer::writeReference() {
+    const Instruction& i = *at_;
+    code_.load(rax, cell(i.b), true);
+    code_.shift(shift_right, rax, 32, true);
+    code_.widenShort(rcx, rax, false);
+    code_.constant64(rdx, static_cast<uint64_t>(static_cast<uint32_t>(i.c)) << 32);
+    code_.store(dataOf(i.a), rdx, true);
+    code_.calculate(bit_or, rcx, 1 << 16);
+    code_.store(dataOf(i.a + 1u), rcx);
+    code_.address(rcx, cell(i.b));
+    code_.store({rbx, dataOf(i.a + 1u).offset + 4}, rcx);
+    code_.calculate(bit_and, rax, ~cell_passing);
+    code_.calculate(bit_or, rax, cell_by_reference);
+    code_.shift(shift_left, rax, 32, true);
+    code_.address(rcx, dataOf(i.a));
+    code_.calculate(bit_or, rax, rcx, true);
+    code_.store(cell(i.a), rax, true);
+    held_ = -1;
+    for (uint32_t part = 0; part < frames::cells_of_argument; ++part) changed(i.a + part);
+}
+
 bool Writer::writeArgument() {
     const Instruction& i = *at_;
+    if (operation_ == do_refer) {
+        writeReference();
+        return true;
+    }
     findReferred(i.b, rdx);
     if (operation_ == do_argumentNumber) {
         takeNumber({rdx});

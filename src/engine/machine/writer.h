@@ -127,6 +127,7 @@ private:
     void findReferred(uint32_t index,
                       Register to);   // the address of the cell for which an argument by reference stands
     bool writeArgument();
+    void writeReference();
     bool writeField();
     bool writeThrough();
     bool writeVariable();

@@ -171,7 +171,9 @@ namespace {
 
 // Of a packet for an item, which stands for its cell: the array, in the place that the index of a field has in others.
 ob_narray* arrayOf(const OT_REFPAK* packet) {
-    return packet->kind == reference_cell ? nearPointer<ob_narray>(static_cast<uint32_t>(packet->field)) : nullptr;
+    return packet->kind == reference_cell && !packet->isBrief
+               ? nearPointer<ob_narray>(static_cast<uint32_t>(packet->field))
+               : nullptr;
 }
 
 }   // namespace
@@ -193,7 +195,7 @@ void releaseFrom(obThis* session, const OB_DATA_NODE* frame) {
 }
 
 void release(obThis* session, OT_REFPAK* packet) {
-    if (!packet) return;
+    if (!packet || packet->isBrief) return;
     if (packet->frame) {   // mostly the newest
         Near<OT_REFPAK>* place = &session->stacked_references;
         while (*place != packet) place = &(*place)->older;
@@ -205,6 +207,12 @@ void release(obThis* session, OT_REFPAK* packet) {
 }
 
 OT_REFPAK* copy(obThis* session, const OT_REFPAK* packet) {
+    if (packet->isBrief) {
+        OT_REFPAK whole{};
+        std::memcpy(&whole, packet, size_of_brief);
+        whole.isBrief = 0;
+        return newData(session, whole);
+    }
     OT_REFPAK* copy = newData(session, *packet);
     if (copy) copy->frame = nullptr;
     if (copy && copy->kind != reference_cell) holdInstance(session, copy, packet->instance);

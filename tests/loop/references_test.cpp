@@ -1,0 +1,128 @@
+// Arguments by reference: what a routine writes there is written in the caller's variable, field or item.
+
+#include "bodies.h"
+
+namespace {
+
+constexpr char functions[] = R"(global type n_test from NonVisualObject
+   long Count
+   s_pair Pairs[]
+end type
+public function long Next (ref long n)
+   n = n + 1
+   return n
+end function
+public function long Twice (ref long n)
+   return Next(n) + Next(n)
+end function
+public function long Beside (long before, ref long n, long after)
+   n = 50
+   return before * 100 + after
+end function
+public subroutine Swap (ref string a, ref string b)
+   string c
+   c = a
+   a = b
+   b = c
+end subroutine
+public subroutine Fill (ref double total, ref decimal price, ref boolean done, ref any thing, ref date day)
+   total += 0.5
+   total *= 2
+   price = price + 1.25
+   done = not done
+   thing = total
+   day = Date(2026, 12, 24)
+end subroutine
+public function long Marked (s_pair given, ref s_pair changed)
+   changed.a = 7
+   changed.name += "!"
+   return given.a
+end function
+public function long Broken (ref long n)
+   long a[]
+   n = 9
+   a[1] = a[n]
+   return n
+end function
+public subroutine Make (ref n_test made)
+   made = create n_test
+   made.Count = 3
+end subroutine
+public function long Deep (ref long n, long depth)
+   long own
+   if depth = 0 then return Next(n)
+   own = n
+   return Deep(own, depth - 1) + Deep(n, depth - 1) + own
+end function
+public subroutine Nothing (ref long n, ref string s)
+   SetNull(n)
+   SetNull(s)
+end subroutine
+)";
+
+constexpr Body bodies[] = {
+    {"handed on", "long n = 1\n return Twice(n) * 10 + n", "53"},
+    {"twice in an expression", "long n = 1\n return n + Next(n) * 10 + Next(n) * 100 + n * 1000", "3321"},
+    {"a call within the arguments", "long n = 1\n return Beside(n, n, Next(n)) * 100 + n", "10250"},
+    {"texts", R"(
+        string a = "one", b = "a text that is longer than fifteen characters"
+        long i
+        for i = 1 to 3
+            Swap(a, b)
+        end for
+        return a + b)",
+     "a text that is longer than fifteen charactersone"},
+    {"values of many types", R"(
+        double total = 1
+        decimal(1) price = 0.5
+        boolean done
+        any thing
+        date day
+        Fill(total, price, done, thing, day)
+        return String(total + thing) + String(price) + String(done) + String(day, "yyyy"))",
+     "61.8true2026"},
+    {"a structure that is also given by value", R"(
+        s_pair p
+        p.a = 1
+        p.name = "x"
+        return String(Marked(p, p)) + String(p.a) + p.name)",
+     "17x!"},
+    {"a field and an item", R"(
+        long list[] = {1, 2}
+        Count = 4
+        Pairs[2].a = 6
+        Next(Count)
+        Next(list[2])
+        Next(Pairs[2].a)
+        return Count * 100 + list[2] * 10 + Pairs[2].a)",
+     "537"},
+    {"an error on the way", R"(
+        long n = 1
+        try
+            n += Broken(n)
+        catch (RuntimeError e)
+            n += 10
+        end try
+        return n)",
+     "19"},
+    {"an object", "n_test made\n Make(made)\n return made.Count", "3"},
+    {"variables of several frames", "long n = 1\n return Deep(n, 5) * 10 + n", "1262"},
+    {"joined to a text in a structure, whose place is worked out once", R"(
+        long n
+        s_pair p
+        p.name = "a"
+        p.name += "b"
+        Pairs[Next(n)].name += "c"
+        Pairs[Next(n)].name += "d"
+        return p.name + Pairs[1].name + Pairs[2].name + String(n))",
+     "abcd2"},
+    {"null", "long n = 1\n string s = \"x\"\n Nothing(n, s)\n return IsNull(n) and IsNull(s)", "true"},
+};
+
+TEST(References, WriteWhereTheCallerHasTheVariable) {
+    runBodies(
+        {{"n_test.sru", functions}, {"s_pair.srs", "global type s_pair structure\n long a\n string name\nend type\n"}},
+        bodies);
+}
+
+}   // namespace
