@@ -46,16 +46,14 @@ Memory digitsOf(const Memory& record) {
 
 }   // namespace
 
-// With two arguments in rdi and rsi. The processor's stack may stand at any multiple of 8 here.
+// With two arguments in rdi and rsi. The processor's stack may stand at any multiple of 8 here; r15 remembers where.
 void Writer::callFunction(uint32_t address) {
     constexpr int32_t aligned = -16;
-    code_.move(rax, rsp, true);
+    code_.move(r15, rsp, true);
     code_.calculate(bit_and, rsp, aligned, true);
-    code_.push(rax);
-    code_.push(rax);
     code_.constant(rax, address);
     code_.call(rax);
-    code_.pop(rsp);
+    code_.move(rsp, r15, true);
     held_ = -1;
     forgetNumbers();
     forgetArrays();

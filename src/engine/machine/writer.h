@@ -2,7 +2,7 @@
 //
 // `rbx` has the registers of the newest frame, `rbp` the interpreter's state, and `r12` the processor's stack as the loop
 // left it. `r13` and `r14` have constants: the largest double, and the head of a cell with one. Everything else is free
-// between two instructions, but for what `held_` and the facts tell.
+// between two instructions, but for what `held_` and the facts tell; functions that are called keep `r15`.
 
 #pragma once
 
