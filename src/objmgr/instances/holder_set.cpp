@@ -5,61 +5,75 @@
 
 #include "foundation/memory/skzheap.h"
 
-bool HolderSet::addToTable(uint32_t place) {
-    // Without memory the table fills up, but for one bucket: every search ends at an empty one.
-    if (count_ >= capacity_ / 4 * 3 && !grow() && count_ + 1 >= capacity_) {
-        lost_ = true;
-        return false;
-    }
-    uint32_t* table = table_;
+uint32_t HolderSet::externalCount() const {
+    uint32_t found = isComplete() ? 0 : 1;
+    if (count_ & in_table) return found + table_.externalCount;
+    for (uint32_t i = 0; i < number(); ++i) found += few_[i] & external_bit;
+    return found;
+}
+
+void HolderSet::Table::put(uint32_t place) {
+    uint32_t* buckets = places;
     uint32_t bucket = bucketOf(place);
-    while (table[bucket]) bucket = (bucket + 1) & (capacity_ - 1);
-    table[bucket] = place;
-    return true;
+    while (buckets[bucket]) bucket = (bucket + 1) & (capacity - 1);
+    buckets[bucket] = place;
+    externalCount += place & external_bit;
+}
+
+void HolderSet::addToTable(uint32_t place) {
+    // Without memory the table fills up, but for one bucket: every search ends at an empty one.
+    const uint32_t capacity = count_ & in_table ? table_.capacity : 0;
+    if (number() >= capacity / 4 * 3 && !grow() && number() + 1 >= capacity) {
+        count_ |= is_lost;
+        return;
+    }
+    table_.put(place);
+    ++count_;
 }
 
 bool HolderSet::grow() {
-    const uint32_t capacity = capacity_ ? capacity_ * 2 : 4 * few;
-    auto* table = static_cast<uint32_t*>(KzHeap_malloc(capacity * sizeof(uint32_t)));
-    if (!table) return false;
-    std::memset(table, 0, capacity * sizeof(uint32_t));
+    const uint32_t* places = count_ & in_table ? table_.places.get() : few_;
+    const uint32_t placeCount = count_ & in_table ? table_.capacity : number();
+    const uint32_t capacity = count_ & in_table ? 2 * placeCount : 4 * few;
+    auto* memory = static_cast<uint32_t*>(KzHeap_malloc(capacity * sizeof(uint32_t)));
+    if (!memory) return false;
+    std::memset(memory, 0, capacity * sizeof(uint32_t));
 
-    const uint32_t oldCapacity = capacity_;
-    uint32_t* old = oldCapacity ? table_.get() : nullptr;
-    uint32_t first[few];
-    std::memcpy(first, few_, sizeof first);
-    capacity_ = capacity;
-    shift_ = static_cast<uint8_t>(32 - std::countr_zero(capacity));
-    table_ = table;
-    for (const uint32_t *place = old ? old : first, *end = place + (old ? oldCapacity : few); place < end; ++place) {
-        if (!*place) continue;
-        uint32_t bucket = bucketOf(*place);
-        while (table[bucket]) bucket = (bucket + 1) & (capacity - 1);
-        table[bucket] = *place;
-    }
-    KzHeap_free(old);
+    Table grown{memory, capacity, 32u - static_cast<uint32_t>(std::countr_zero(capacity)), 0};
+    for (uint32_t i = 0; i < placeCount; ++i)
+        if (places[i]) grown.put(places[i]);
+    if (count_ & in_table) freeTable();
+    table_ = grown;
+    count_ |= in_table;
     return true;
+}
+
+bool HolderSet::removeFromMany(Near<ob_obinst>* holder) {
+    if (count_ & in_table) return removeFromTable(nearAddress(holder));
+    count_ &= ~is_lost;
+    const bool isRemoved = remove(holder);
+    count_ |= is_lost;
+    return isRemoved;
 }
 
 bool HolderSet::removeFromTable(uint32_t address) {
-    uint32_t* table = table_;
-    const uint32_t mask = capacity_ - 1;
-    uint32_t hole = bucketOf(address);
-    while (table[hole] && (table[hole] & ~external_bit) != address) hole = (hole + 1) & mask;
-    if (!table[hole]) return false;
-    externalCount_ -= table[hole] & external_bit;
-    --count_;
+    uint32_t* places = table_.places;
+    const uint32_t mask = table_.capacity - 1;
+    uint32_t hole = table_.bucketOf(address);
+    while (places[hole] && (places[hole] & ~external_bit) != address) hole = (hole + 1) & mask;
+    if (!places[hole]) return false;
+    table_.externalCount -= places[hole] & external_bit;
     // What follows moves up, unless it would get before its own bucket.
-    for (uint32_t next = (hole + 1) & mask; table[next]; next = (next + 1) & mask) {
-        if (((next - bucketOf(table[next])) & mask) < ((next - hole) & mask)) continue;
-        table[hole] = table[next];
+    for (uint32_t next = (hole + 1) & mask; places[next]; next = (next + 1) & mask) {
+        if (((next - table_.bucketOf(places[next])) & mask) < ((next - hole) & mask)) continue;
+        places[hole] = places[next];
         hole = next;
     }
-    table[hole] = 0;
+    places[hole] = 0;
+    if (--count_ == in_table) forgetAll();
     return true;
 }
 
-void HolderSet::forgetAll() {
-    if (capacity_) KzHeap_free(table_);
-    count_ = externalCount_ = capacity_ = 0;
+void HolderSet::freeTable() {
+    KzHeap_free(table_.places);
 }

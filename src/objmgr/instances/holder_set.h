@@ -24,29 +24,24 @@ public:
     HolderSet& operator=(const HolderSet&) = delete;
     ~HolderSet() { forgetAll(); }
 
-    uint32_t count() const { return count_ + lost_; }
-    static constexpr int32_t offset_of_count = 0;   // for machine code: 0 when it may hold none
-    uint32_t externalCount() const { return externalCount_ + lost_; }
-    bool isComplete() const { return !lost_; }
+    uint32_t count() const { return count_ & ~in_table; }   // huge when places were lost
+    static constexpr int32_t offset_of_count = 0;           // for machine code, which only asks whether there are any
+    uint32_t externalCount() const;
+    bool isComplete() const { return !(count_ & is_lost); }
 
     void add(Near<ob_obinst>* holder, bool external) {
         const uint32_t place = nearAddress(holder) | external;
-        if (capacity_ || count_ == few) [[unlikely]] {
-            if (!addToTable(place)) return;
-        } else {
-            few_[count_] = place;
-        }
-        ++count_;
-        externalCount_ += external;
+        if (count_ >= few) [[unlikely]]
+            return addToTable(place);
+        few_[count_++] = place;
     }
 
     // False when the place isn't there.
     bool remove(Near<ob_obinst>* holder) {
-        if (capacity_) [[unlikely]]
-            return removeFromTable(nearAddress(holder));
-        for (uint32_t i = 0; i < count_; ++i) {
+        if (count_ > few) [[unlikely]]
+            return removeFromMany(holder);
+        for (uint32_t i = count_; i-- > 0;) {   // the newest often goes first
             if ((few_[i] & ~external_bit) != nearAddress(holder)) continue;
-            externalCount_ -= few_[i] & external_bit;
             few_[i] = few_[--count_];
             return true;
         }
@@ -55,30 +50,42 @@ public:
 
     template <class Visit>
     void forEach(Visit visit) const {   // visit(holder, external)
-        const uint32_t* places = capacity_ ? table_.get() : few_;
-        for (uint32_t i = 0, end = capacity_ ? capacity_ : count_; i < end; ++i)
+        const bool hasTable = count_ & in_table;
+        const uint32_t* places = hasTable ? table_.places.get() : few_;
+        for (uint32_t i = 0, end = hasTable ? table_.capacity : number(); i < end; ++i)
             if (places[i]) visit(nearPointer<Near<ob_obinst>>(places[i] & ~external_bit), places[i] & external_bit);
     }
-    void forgetAll();
+    void forgetAll() {
+        if (count_ & in_table) freeTable();
+        count_ &= is_lost;
+    }
 
 private:
     static constexpr uint32_t few = 4, external_bit = 1;
+    static constexpr uint32_t in_table = 1u << 31, is_lost = 1u << 30;   // beside the number in `count_`
 
-    bool addToTable(uint32_t place);
+    uint32_t number() const { return count_ & ~(in_table | is_lost); }
+    void addToTable(uint32_t place);
+    bool removeFromMany(Near<ob_obinst>* holder);
     bool removeFromTable(uint32_t address);
     bool grow();
-    uint32_t bucketOf(uint32_t place) const { return (place >> 2) * 0x9E3779B1u >> shift_; }
+    void freeTable();
 
+    struct Table {   // open addressing, 0 for an empty bucket
+        Near<uint32_t> places;
+        uint32_t capacity;   // a power of two
+        uint32_t shift;      // from a hash value to a bucket
+        uint32_t externalCount;
+
+        uint32_t bucketOf(uint32_t place) const { return (place >> 2) * 0x9E3779B1u >> shift; }
+        void put(uint32_t place);
+    };
     uint32_t count_ = 0;
-    uint32_t externalCount_ = 0;
-    uint32_t capacity_ = 0;   // of the table, a power of two; 0 while there is none
-    uint8_t shift_ = 0;       // from a hash value to a bucket
-    bool lost_ = false;
     union {
         uint32_t few_[few];
-        Near<uint32_t> table_;   // open addressing, 0 for an empty bucket
+        Table table_;
     };
 };
-static_assert(sizeof(HolderSet) == 32);
+static_assert(sizeof(HolderSet) == 20);
 
 }   // namespace instances
