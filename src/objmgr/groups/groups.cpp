@@ -264,8 +264,12 @@ void groups::ob_clear_group_routine_cache(obThis*, OB_GROUP* group) {
     if (!group->forgets(learned_addresses)) return;
     forEachClass(group, [](ob_class_entry& entry) {
         if (!entry.protos) return;
-        for (uint32_t i = 0; i < entry.definition->prototypeCount; ++i)
-            __atomic_store_n(&entry.protos[i].address, nullptr, __ATOMIC_RELEASE);   // other sessions find it anew
+        for (uint32_t i = 0; i < entry.definition->prototypeCount; ++i) {
+            // Few are known, and whoever writes to a page of the system classes gets a copy of it.
+            OB_NATIVE_FUNC& address = entry.protos[i].address;
+            if (__atomic_load_n(&address, __ATOMIC_RELAXED))
+                __atomic_store_n(&address, nullptr, __ATOMIC_RELEASE);   // other sessions find it anew
+        }
     });
 }
 
