@@ -8,6 +8,8 @@
 #include <cstring>
 #include <initializer_list>
 
+#include "objmgr/groups/group_loader.h"
+
 namespace {
 
 constexpr struct {
@@ -43,7 +45,8 @@ bool set() {
 }   // namespace
 
 void setHostLocaleFor(const char* library, const char* function) {
-    // Scripts print with this one, and many call no other. It writes the bytes as they are.
+    if (std::strcmp(library, system_library) == 0) return;   // this one, which has settings of its own
+    // Scripts print with this function, and many call no other. It writes the bytes as they are.
     if (std::strcmp(function, "puts") == 0 && std::strcmp(library, "libc.so.6") == 0) return;
     [[maybe_unused]] static const bool isSet = set();
 }

@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <cstring>
 #include <new>
 
 #include "foundation/text/multibyte.h"
@@ -57,27 +58,31 @@ void loadNames(LocaleSettings& settings) {
     loadNames(settings.longDays, long_days);
 }
 
-char separator(const char* key, const char* fallback) {
-    char text[8];
-    GetProfileStringA("intl", key, fallback, text, sizeof text);
-    return text[0];
-}
-
-// A value such as "3;0" counts by its first number.
-int32_t grouping(const char* key) {
-    char text[16];
-    GetProfileStringA("intl", key, "3", text, sizeof text);
-    return std::atoi(text) == 0 ? 0 : 3;
-}
-
 void readSettings(LocaleSettings& settings) {
-    settings.decimal = separator("sDecimal", ".");
+    // Most people have set none, and each look takes longer than formatting many numbers.
+    char keys[3];
+    const bool areSome = GetProfileStringA("intl", nullptr, "", keys, sizeof keys) > 0;
+    const auto text = [&](const char* key, const char* fallback, char* out, uint32_t size) {
+        if (areSome)
+            GetProfileStringA("intl", key, fallback, out, size);
+        else
+            std::strcpy(out, fallback);
+        return out;
+    };
+    const auto number = [&](const char* key, int32_t fallback) {
+        return areSome ? GetProfileIntA("intl", key, fallback) : fallback;
+    };
+    // A value such as "3;0" counts by its first number.
+    char buffer[16];
+    const auto grouping = [&](const char* key) { return std::atoi(text(key, "3", buffer, sizeof buffer)) ? 3 : 0; };
+
+    settings.decimal = *text("sDecimal", ".", buffer, sizeof buffer);
     if (!settings.decimal) settings.decimal = '.';
-    settings.thousands = separator("sThousand", ",");   // may be none
-    GetProfileStringA("intl", "sCurrency", "$", settings.currency, sizeof settings.currency);
-    settings.currencyPosition = GetProfileIntA("intl", "iCurrency", 0);
-    settings.currencyDigits = GetProfileIntA("intl", "iCurrDigits", 2);
-    settings.negativeCurrency = GetProfileIntA("intl", "iNegCurr", 0);
+    settings.thousands = *text("sThousand", ",", buffer, sizeof buffer);   // may be none
+    text("sCurrency", "$", settings.currency, sizeof settings.currency);
+    settings.currencyPosition = number("iCurrency", 0);
+    settings.currencyDigits = number("iCurrDigits", 2);
+    settings.negativeCurrency = number("iNegCurr", 0);
     settings.monetaryGrouping = grouping("sMonGrouping");
     settings.grouping = grouping("sGrouping");
 }
