@@ -24,6 +24,14 @@ function(source_folders where out)
     set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
+# A program that does nothing but begin an application (host/program.h).
+function(add_starter name source)
+    add_executable(${name} ${source})
+    target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src)
+    target_compile_options(${name} PRIVATE -fno-exceptions)
+    target_link_options(${name} PRIVATE -s -no-pie -Wl,--as-needed)
+endfunction()
+
 function(see_from_outside target)
     if(KZ_SANITIZE)
         # Checking an object's class needs its type information, and the run time exports no C++ names.

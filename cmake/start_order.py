@@ -69,7 +69,7 @@ subprocess.run([programs / 'kz', 'run', application], check=True)   # compiles i
 known = functions(programs / 'rari80.dll')
 library_begin = 0x50000000   # its code lies in the file as it does from there on
 with tempfile.TemporaryDirectory() as folder:
-    for name in ('kz', 'rari80.dll', 'rodod80.dll'):
+    for name in ('kz', 'kz-commands', 'rari80.dll', 'rodod80.dll'):
         shutil.copy2(programs / name, folder)
     code = {}
     with open(f'{folder}/rari80.dll', 'r+b') as file:

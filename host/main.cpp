@@ -3,60 +3,29 @@
 // Behind its code lies a library with the application (objmgr/development/build.h). All that it does is to find the run
 // time and hand over: whoever copies an executable, its libraries and `rari80.dll` into a folder has it run there.
 //
-// It is built before the run time, which carries it as a resource, so it links to nothing but the C library.
+// It is built before the run time, which carries it as a resource.
 
-#include <dlfcn.h>
-#include <unistd.h>
-
-#include <climits>
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
-
+#include "host/program.h"
 #include "window/runtime.h"
 
 namespace {
 
-constexpr char run_time[] = "rari80.dll";
-
-void* openIn(const char* folder, size_t length) {
-    char path[PATH_MAX];
-    if (!length || length + sizeof run_time + 1 > sizeof path) return nullptr;
-    std::snprintf(path, sizeof path, "%.*s/%s", static_cast<int>(length), folder, run_time);
-    return access(path, R_OK) == 0 ? dlopen(path, RTLD_NOW) : nullptr;
-}
-
 // Beside the program first, then along the search path and where the machine keeps its libraries. The current directory
 // comes last: the folder of a document must not slip in another run time.
 void* openRunTime() {
-    char program[PATH_MAX];
-    const ssize_t length = readlink("/proc/self/exe", program, sizeof program - 1);
-    program[length > 0 ? length : 0] = 0;
-    const char* name = std::strrchr(program, '/');
-    void* module = name ? openIn(program, static_cast<size_t>(name - program)) : nullptr;
-    const char* folder = std::getenv("PATH");
-    while (!module && folder && *folder) {
-        const size_t end = std::strcspn(folder, ":");
-        module = openIn(folder, end);
-        folder += end + (folder[end] == ':');
+    char folder[PATH_MAX];
+    void* module = program::openRunTime(folder);
+    const char* place = std::getenv("PATH");
+    while (!module && place && *place) {
+        const size_t length = std::strcspn(place, ":");
+        if (length && length < sizeof folder - 1) {
+            std::snprintf(folder, sizeof folder, "%.*s/", static_cast<int>(length), place);
+            module = program::openRunTimeIn(folder);
+        }
+        place += length + (place[length] == ':');
     }
-    if (!module) module = dlopen(run_time, RTLD_NOW);
-    return module ? module : openIn(".", 1);
-}
-
-// The arguments with a blank between them, as an application gets them.
-char* commandLineOf(int count, char** arguments) {
-    size_t length = 1;
-    for (int i = 1; i < count; ++i) length += std::strlen(arguments[i]) + 1;
-    char* text = static_cast<char*>(std::malloc(length));
-    if (!text) return nullptr;
-    char* end = text;
-    for (int i = 1; i < count; ++i) {
-        if (i > 1) *end++ = ' ';
-        end = stpcpy(end, arguments[i]);
-    }
-    *end = 0;
-    return text;
+    if (!module) module = dlopen(program::run_time, RTLD_LAZY);
+    return module ? module : program::openRunTimeIn("./");
 }
 
 }   // namespace
@@ -66,10 +35,10 @@ int main(int count, char** arguments) {
     auto run = module ? reinterpret_cast<decltype(&FN_RunExecutableChecked)>(dlsym(module, "FN_RunExecutableChecked"))
                       : nullptr;
     if (!run) {
-        std::fprintf(stderr, "%s: the run time %s can't be loaded: %s\n", arguments[0], run_time, dlerror());
+        std::fprintf(stderr, "%s: the run time %s can't be loaded: %s\n", arguments[0], program::run_time, dlerror());
         return 1;
     }
-    char* commandLine = commandLineOf(count, arguments);
+    char* commandLine = program::commandLineOf(count - 1, arguments + 1);
     FN_EXECUTABLE executable = {};
     executable.commandLine = commandLine;
     int32_t succeeded = 0;

@@ -54,6 +54,10 @@ KZ_API int32_t FN_RunApplication(obThis* session, HMODULE executable, const char
                                  void* icon, void* smallIcon, uint32_t flags);
 KZ_API int32_t FN_RunApplicationChecked(obThis* session, const char* library, const char* application,
                                         const char* commandLine, int32_t* exitCode, int32_t* succeeded);
+// Runs an application from libraries of a folder, in a session of its own that stays until the process ends. Their names
+// each end with a NUL, and an empty one comes after them; the first library has the application. 0 when it can't be loaded.
+KZ_API int32_t FN_RunLibraries(const char* folder, const char* libraries, const char* application,
+                               const char* commandLine, int32_t* exitCode, int32_t* succeeded);
 
 // A debugger of the development environment runs an application's parts itself: the start only links the application and
 // makes the session ready for it. 1 when it could be linked.

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "debug/run.h"
 #include "engine/run_control.h"
@@ -22,6 +23,7 @@
 #include "objmgr/session/session.h"
 #include "objmgr/session/shared_objects.h"
 #include "platform/module.h"
+#include "platform/near_stack.h"
 #include "window/application.h"
 #include "window/runtime.h"
 
@@ -214,6 +216,31 @@ int32_t FN_RunApplicationChecked(obThis* session, const char* library, const cha
     *exitCode = outcome.exitCode;
     *succeeded = outcome.succeeded;
     return isLinked;
+}
+
+int32_t FN_RunLibraries(const char* folder, const char* libraries, const char* application, const char* commandLine,
+                        int32_t* exitCode, int32_t* succeeded) try {
+    std::vector<std::string> paths;   // the application may go to another folder
+    for (; *libraries; libraries += std::strlen(libraries) + 1)
+        paths.push_back(folder + ("/" + std::string(libraries)));
+    std::vector<const char*> names;
+    for (const std::string& path : paths) names.push_back(path.c_str());
+
+    int32_t isLinked = 0;
+    onNearStack([&] {
+        STG_CONTEXT* context = kzstg_begin(0);
+        obThis* session = ob_mgr_init(sh_dbg_init(context), context);
+        if (!session) return;
+        rt_init(session, context);
+        FN_Init(session, context, nullptr, 1);
+        ob_set_liblist(session, names.data(), static_cast<int32_t>(names.size()));
+        if (!ob_open_typedef_group(session, "rari80.dll", "_typedef.grp", 0)) return;
+        ob_set_default_appl(session, names[0], application);
+        isLinked = FN_RunApplicationChecked(session, names[0], application, commandLine, exitCode, succeeded);
+    });
+    return isLinked;
+} catch (const std::exception&) {
+    return 0;
 }
 
 int32_t FN_StartCorvaneDebug(obThis* session, HMODULE executable, const char* library, const char* application, void*,

@@ -1,52 +1,68 @@
 // kz: the command for people who write applications.
 //
-// It is thin: each command calls the library's exported functions and says in words what came of it. What goes wrong is
-// said on the standard error stream, and the exit status is then 1, or 2 for a command that was not understood.
+// It runs them; all else is done by `kz-commands` beside it, also compiling what has changed. Mostly nothing has, and then
+// a small application is over before a program with the C++ library has begun. So this one does without.
 
-#include <cstdio>
-#include <cstring>
+#include <spawn.h>
+#include <sys/wait.h>
 
-#include "commands.h"
-#include "foundation/process/oscall.h"
+#include "host/program.h"
+#include "made.h"
+#include "window/runtime.h"
 
 namespace {
 
-constexpr char help[] =
-    "Usage: kz run FOLDER [ARGUMENT ...]\n"
-    "       kz build FOLDER -o NAME\n"
-    "       kz dump FOLDER OBJECT\n"
-    "       kz lib COMMAND ...\n"
-    "\n"
-    "`kz run` compiles the application in a folder, if it has changed, and runs it.\n"
-    "`kz build` makes an executable of it, which runs by itself.\n"
-    "`kz dump` shows what the compiler has made of an object.\n"
-    "`kz lib` works with library files, which hold the parts of an application; `kz lib --help` lists its commands.\n";
+char programs[PATH_MAX];   // their folder
 
-int run(int count, char** arguments) {
-    if (count > 1 && std::strcmp(arguments[1], "lib") == 0) return libraryCommand(count - 2, arguments + 2);
-    if (count > 1 && std::strcmp(arguments[1], "run") == 0) return runCommand(count - 2, arguments + 2);
-    if (count > 1 && std::strcmp(arguments[1], "build") == 0) return buildCommand(count - 2, arguments + 2);
-    if (count > 1 && std::strcmp(arguments[1], "dump") == 0) return dumpCommand(count - 2, arguments + 2);
-    const bool asked = count > 1 && (std::strcmp(arguments[1], "--help") == 0 || std::strcmp(arguments[1], "-h") == 0);
-    if (count > 1 && !asked) std::fprintf(stderr, "kz: there is no command '%s'.\n\n", arguments[1]);
-    std::fputs(help, asked ? stdout : stderr);
-    return asked ? 0 : 2;
+const char* beside(const char* name) {
+    static char path[PATH_MAX + 16];
+    std::snprintf(path, sizeof path, "%s%s", programs, name);
+    return path;
+}
+
+int fail(const char* what, const char* name = "") {
+    std::fprintf(stderr, "kz: %s%s\n", what, name);
+    return 1;
+}
+
+// 0 when the application in the current directory is compiled.
+int compile() {
+    char command[] = "kz-commands", compile[] = "compile", folder[] = ".";
+    char* arguments[] = {command, compile, folder, nullptr};
+    pid_t process;
+    int status;
+    if (posix_spawn(&process, beside(command), nullptr, nullptr, arguments, environ) != 0 ||
+        waitpid(process, &status, 0) != process)
+        return fail("can't start ", beside(command));
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+}
+
+int run(void* runTime, const char* folder, const char* commandLine) {
+    if (chdir(folder) != 0) return fail("there is no folder ", folder);
+    made::Record made;
+    if (!made.read() || !made.isCurrent(beside("rodod80.dll"))) {
+        if (const int status = compile()) return status;
+        if (!made.read()) return fail("there is no file ", made::file_name);
+    }
+    char here[PATH_MAX];
+    if (!getcwd(here, sizeof here)) return fail("nobody knows the folder ", folder);
+    auto runLibraries = reinterpret_cast<decltype(&FN_RunLibraries)>(dlsym(runTime, "FN_RunLibraries"));
+    int32_t exitCode = 0, succeeded = 0;
+    if (!runLibraries(here, made.firstLibrary(), made.application(), commandLine, &exitCode, &succeeded))
+        return fail("the application can't be loaded");
+    return exitCode ? exitCode : !succeeded;
+}
+
+bool asksForHelp(const char* argument) {
+    return !std::strcmp(argument, "--help") || !std::strcmp(argument, "-h");
 }
 
 }   // namespace
 
 int main(int count, char** arguments) {
-    struct Call {
-        int count;
-        char** arguments;
-        int result;
-    } call = {count, arguments, 1};
-    const int32_t isCalled = os_call_near(
-        [](void* argument) {
-            auto* call = static_cast<Call*>(argument);
-            call->result = run(call->count, call->arguments);
-        },
-        &call);
-    if (!isCalled) std::fputs("kz: there is not enough memory.\n", stderr);
-    return call.result;
+    void* runTime = program::openRunTime(programs);
+    if (runTime && count > 2 && std::strcmp(arguments[1], "run") == 0 && !asksForHelp(arguments[2]))
+        return run(runTime, arguments[2], program::commandLineOf(count - 3, arguments + 3));
+    execv(beside("kz-commands"), arguments);
+    return fail("can't start ", beside("kz-commands"));
 }

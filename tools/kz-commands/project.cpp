@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cstdio>
 
+#include "../kz/made.h"
 #include "engine/run_control.h"
 #include "foundation/process/trace.h"
 #include "objmgr/development/compile.h"
@@ -56,22 +57,33 @@ std::vector<fs::path> sourcesIn(const fs::path& folder, std::vector<fs::path>* f
 }
 
 // The compiler lies beside this program.
-fs::file_time_type compilerTime() {
+bool isUpToDate(const Project& project) {
     std::error_code missing;
-    return fs::last_write_time(fs::read_symlink("/proc/self/exe", missing).parent_path() / "rodod80.dll", missing);
+    const fs::path compiler = fs::read_symlink("/proc/self/exe", missing).parent_path() / "rodod80.dll";
+    made::Record record;
+    return record.read() && record.isCurrent(compiler.c_str()) &&
+           std::ranges::all_of(project.libraries, [&](const Library& one) { return fs::exists(one.file, missing); });
 }
 
-bool isUpToDate(const Project& project) {
-    const fs::file_time_type compiler = compilerTime();
-    for (const Library& library : project.libraries) {
-        std::error_code missing;
-        const auto compiled = fs::last_write_time(library.file, missing);
-        if (missing || compiled < compiler) return false;
-        if (compiled < fs::last_write_time(library.folder)) return false;   // a source came or went
-        for (const fs::path& source : library.sources)
-            if (compiled < fs::last_write_time(source)) return false;
+bool writeRecord(const Project& project, fs::file_time_type begin) {
+    std::string names = project.name + '\0';
+    const auto add = [&](const fs::path& path) { names += path.lexically_relative(project.folder).string() + '\0'; };
+    for (const Library& library : project.libraries) add(library.file);
+    names += '\0';
+    add(project.folder);
+    for (const fs::path& folder : project.folders) add(folder);
+    for (const Library& library : project.libraries)
+        for (const fs::path& source : library.sources) add(source);
+
+    const std::string written = std::string(made::file_name) + ".new";
+    std::FILE* file = std::fopen(written.c_str(), "wb");
+    std::error_code failure;
+    if (file && (std::fwrite(names.data(), names.size(), 1, file) == 1) & (std::fclose(file) == 0)) {
+        fs::last_write_time(written, begin, failure);
+        if (!failure) fs::rename(written, made::file_name, failure);
+        if (!failure) return true;
     }
-    return true;
+    return tell(written + " can't be written");
 }
 
 // The sources become entries of a new library.
@@ -145,10 +157,9 @@ bool enter(const char* folder, Project& out) {
         out.libraries.push_back(
             {one, out.folder / "build" / (lower(one.filename().string()) + ".kzl"), std::move(sources)});
     };
-    std::vector<fs::path> folders;
-    add(out.folder, sourcesIn(out.folder, &folders));
-    std::sort(folders.begin(), folders.end());
-    for (const fs::path& one : folders)
+    add(out.folder, sourcesIn(out.folder, &out.folders));
+    std::sort(out.folders.begin(), out.folders.end());
+    for (const fs::path& one : out.folders)
         if (std::vector<fs::path> sources = sourcesIn(one); !sources.empty()) add(one, std::move(sources));
     for (const fs::path& source : out.libraries[0].sources)
         if (std::string(compiledExtension(source)) == ".apl") {
@@ -156,7 +167,7 @@ bool enter(const char* folder, Project& out) {
                 return tell("the folder has two applications: " + out.name + " and " + source.stem().string());
             out.name = lower(source.stem().string());
         }
-    return !out.name.empty() || tell("'" + std::string(folder) + "' has no application, which is a source named .sra");
+    return !out.name.empty() || tell("'" + out.folder.string() + "' has no application, which is a source named .sra");
 }
 
 std::string bytesOf(const fs::path& file) {
@@ -179,6 +190,7 @@ bool compile(const Project& project) {
     if (isUpToDate(project)) return true;
     std::error_code failure;
     fs::create_directories(project.folder / "build", failure);
+    const fs::file_time_type begin = fs::file_time_type::clock::now();
     std::vector<std::string> files;
     for (const Library& library : project.libraries)
         files.push_back(fs::path(library.file).replace_extension(".new.kzl").string());
@@ -198,7 +210,7 @@ bool compile(const Project& project) {
             fs::rename(files[i], project.libraries[i].file, failure);
         else
             fs::remove(files[i], failure);
-    return isDone;
+    return isDone && writeRecord(project, begin);
 }
 
 struct Session::Memory {

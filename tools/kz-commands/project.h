@@ -23,12 +23,13 @@ struct Library {
 struct Project {
     std::string name;   // of the application
     std::filesystem::path folder;
-    std::vector<Library> libraries;   // the application's own comes first
+    std::vector<Library> libraries;               // the application's own comes first
+    std::vector<std::filesystem::path> folders;   // all in its folder, also those without a source
 };
 
 // False after telling what is wrong. The folder becomes the current directory.
 bool enter(const char* folder, Project& out);
-bool compile(const Project& project);   // when something has changed
+bool compile(const Project& project);   // when something has changed; in its folder
 
 // A session for the compiled libraries, as development tools have it. Null `session` when it can't be made.
 class Session {

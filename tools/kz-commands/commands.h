@@ -1,0 +1,9 @@
+// The commands of `kz` that it doesn't do itself. Each gets the arguments after its name and returns the exit status.
+
+#pragma once
+
+int compileCommand(int count, char** arguments);   // compile.cpp: what has changed, before `kz` runs the application
+int runHelp(int count);                            // the same file: how `kz run` is used
+int buildCommand(int count, char** arguments);     // build.cpp: an executable and the libraries that it needs
+int dumpCommand(int count, char** arguments);      // dump.cpp: what the compiler has made of an object
+int libraryCommand(int count, char** arguments);   // lib.cpp: works with library files
