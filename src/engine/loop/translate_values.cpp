@@ -169,7 +169,8 @@ void Translator::assign(uint32_t mask) {
     const uint32_t go = isLast(value) && value.kind == in_place ? out_[value.made].go : uint32_t{operation_count};
     const bool isLong = go >= do_addLong && go <= do_remainderLongK, isInt = go >= do_addInt && go <= do_multiplyInt;
     constexpr uint32_t produced = cell_produced;
-    const bool isConverted = go == do_convertWord && (head | produced) == static_cast<uint32_t>(out_[value.made].d);
+    const bool isConverted =
+        (go == do_convertWord || go == do_moveWord) && (head | produced) == static_cast<uint32_t>(out_[value.made].d);
     const bool isUlong = (go == do_divideUlongK || go == do_remainderUlongK) && (head | produced) == ulong_head;
     if (isConverted || isUlong || (isLong && (head | produced) == long_head) ||
         (isInt && (head | produced) == int_head)) {
@@ -346,7 +347,7 @@ void Translator::convertToWhole(uint32_t head) {
 
 void Translator::calculateUlong(int withRegister, int withConstant) {
     calculate(withRegister, withConstant);
-    apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
+    apply(do_moveWord, -1, static_cast<int32_t>(ulong_head));
 }
 
 void Translator::compareUlong(int operation) {
@@ -381,7 +382,7 @@ void Translator::changeWhole(int operation, Value value) {
         emit(operation, result, local, value.kind == in_local ? value.a : by);
     }
     const OB_DATA_NODE& variable = routine_.initial[local];
-    emit(do_convertWord, local, result, variable.style() == short_style ? 0xFFFF : -1,
+    emit(do_moveWord, local, result, variable.style() == short_style ? 0xFFFF : -1,
          static_cast<int32_t>(headOf(static_cast<uint16_t>(variable.flags & ~cell_null), variable.type)));
 }
 
