@@ -190,6 +190,8 @@ frames::RoutineCode* scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl ty
 // What a call by name means, with its arguments put into the frame. Null when it goes through `callNamed`.
 frames::RoutineCode* enterNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                 ob_obinst** instance);
+// The same for a routine that is remembered and has machine code. Null for all others, with nothing changed.
+frames::RoutineCode* enterRemembered(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 int32_t callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
 // A new object in its entry, without its constructor. Null when it has to be made by the handler.

@@ -202,10 +202,10 @@ const Instruction* Translator::finish() {
             instruction.c = static_cast<int32_t>(nearAddress(accesses + instruction.c));
         } else if (instruction.go == do_system || instruction.go == do_function) {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));
-        } else if (instruction.go == do_catchException || callsScript(instruction.go)) {
-            instruction.c = static_cast<int32_t>(nearAddress(sites + instruction.c));
         } else if (instruction.go == do_callNamed) {
             instruction.c = static_cast<int32_t>(nearAddress(named + instruction.c));
+        } else if (instruction.go == do_catchException || callsScript(instruction.go)) {
+            instruction.c = static_cast<int32_t>(nearAddress(sites + instruction.c));
         }
         if (hasNumber(instruction.go)) instruction.c = static_cast<int32_t>(nearAddress(constants + instruction.c));
         kinds[i - first] = static_cast<uint16_t>(instruction.go);

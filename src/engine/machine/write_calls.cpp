@@ -93,6 +93,23 @@ bool Writer::writeCall() {
     return true;
 }
 
+bool Writer::writeNamedCall() {
+    const Instruction& i = *at_;
+    const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(i.c));
+    code_.load(rdi, {rbp, OFFSET(InterpreterState, session)}, true);
+    code_.move(rsi, rbx, true);
+    code_.constant(rdx, nearAddress(at_));
+    callFunction(nearAddress(enterRemembered));
+    code_.test(rax, rax, true);
+    code_.jumpIf(equal, otherwise());
+    code_.move(rcx, rax, true);
+    code_.load(rsi, cell(i.b - (site.count + 1u) * frames::cells_of_entry));
+    code_.load(rdx, {rcx, OFFSET(frames::RoutineCode, machineCode)});
+    code_.address(r8, cell(i.b + frames::cells_of_head));
+    enterRoutine();
+    return true;
+}
+
 // The one in rcx, with its object in rsi, its machine code in rdx and its first variable at r8.
 void Writer::enterRoutine() {
     // Two members of the head at a time: it is read like that.

@@ -220,6 +220,7 @@ bool Writer::writeInstruction() {
     if ((operation >= do_handler && operation <= do_alone) || operation == do_system) return writeHandler();
     if (operation == do_drop) return writeDrop();
     if (operation == do_self) return writeSelf();
+    if (operation == do_callNamed) return writeNamedCall();
     if (callsScript(operation)) return writeCall();
     if (operation == do_release) return writeRelease();
     if (operation >= do_returnCell && operation <= do_returnNothing) return writeReturn();

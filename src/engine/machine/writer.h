@@ -145,6 +145,7 @@ private:
 
     // ---- calls (write_calls.cpp)
     bool writeCall();
+    bool writeNamedCall();
     void enterRoutine();
     bool writeReturn();
     bool writeRelease();
