@@ -393,12 +393,11 @@ ValuePtr Checker::inDecimals(ValuePtr value) {
         value->type = simpleType(value->literal.doubleFrom);
         return convert(std::move(value), decimal);
     }
-    for (ValuePtr& operand : value->operands) operand = inDecimals(std::move(operand));
-    value->opcode = value->opcode == SM_DIV_DOUBLE   ? SM_DIV_DEC
-                    : value->opcode == SM_ADD_DOUBLE ? SM_ADD_DEC
-                                                     : SM_SUB_DEC;
-    value->type = decimal;
-    return value;
+    const Operator op = value->opcode == SM_DIV_DOUBLE   ? Operator::divide
+                        : value->opcode == SM_ADD_DOUBLE ? Operator::add
+                                                         : Operator::subtract;
+    ValuePtr left = inDecimals(std::move(value->operands[0])), right = inDecimals(std::move(value->operands[1]));
+    return calculate(op, value->at, std::move(left), std::move(right));
 }
 
 ValuePtr Checker::convert(ValuePtr value, const ValueType& wanted) {
@@ -554,6 +553,7 @@ ValuePtr Checker::calculate(Operator op, Position at, ValuePtr left, ValuePtr ri
     if ((op == Operator::divide || op == Operator::power) && type.isWhole()) type.code = type_double;
     left = convert(std::move(left), type);
     right = convert(std::move(right), type);
+    if (op == Operator::divide && type.code == type_decimal && becomesReciprocal(*right)) op = Operator::multiply;
     const uint16_t opcode = arithmetic[static_cast<int>(op)][columnOf(type.code)];
     if (ValuePtr constant = computed(opcode, *left, *right)) return constant;
     return operation(at, opcode, type, 0, std::move(left), std::move(right));

@@ -224,4 +224,21 @@ bool negateLiteral(Value& literal) {
     return true;
 }
 
+bool becomesReciprocal(Value& literal) {
+    constexpr int16_t few = 6;
+    if (!isLiteral(literal) || literal.type.code != type_decimal) return false;
+    const SH_DEC divisor = literal.literal.decimal;
+    SH_DEC one, reciprocal, product;
+    ConvLongToDecimal(&one, 1);
+    if (!DivideDecimal(&reciprocal, &one, &divisor)) return false;
+    for (int16_t places = 0; places <= few; ++places) {
+        SH_DEC& rounded = literal.literal.decimal;
+        if (RoundDecimal(&rounded, &reciprocal, places) && MultiplyDecimal(&product, &rounded, &divisor) &&
+            CompareDecimal(&product, &one) == 0)
+            return true;
+    }
+    literal.literal.decimal = divisor;
+    return false;
+}
+
 }   // namespace compiler

@@ -29,5 +29,7 @@ ValuePtr literalFromCell(Position at, const ValueType& type, const OB_DATA_NODE&
 // What an operator makes of literals that have its type already; null when that is left to the run time.
 ValuePtr computed(uint16_t opcode, const Value& left, const Value& right);
 bool negateLiteral(Value& literal);
+// Makes a decimal the number by which one multiplies instead of dividing by it. False when that has many places.
+bool becomesReciprocal(Value& literal);
 
 }   // namespace compiler

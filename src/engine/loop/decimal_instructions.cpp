@@ -6,13 +6,14 @@ namespace interpreter::decimals {
 
 void giveWithCare(OB_DATA_NODE* r, const Instruction& i, const SH_DEC* value) {
     decimal::Small rounded;
-    if (value && isRounded(i) && decimal::roundQuickly(*value, placesOf(i), rounded)) {
+    if (value && isRounded(i) && decimal::roundQuickly(*value, placesOf(i), rounded, roundingOf(i))) {
         decimal::store(&decimalAt(r, i.a), rounded);
         return setHead(r, i);
     }
     SH_DEC result = zeroDecimal();
     if (value) registers::copyDecimal(&result, value);
-    if (value && isRounded(i) && !RoundDecimal(&result, &result, static_cast<int16_t>(placesOf(i))) &&
+    const auto round = roundingOf(i) == decimal::Rounding::cut ? TruncateDecimal : RoundDecimal;
+    if (value && isRounded(i) && !round(&result, &result, static_cast<int16_t>(placesOf(i))) &&
         static_cast<uint32_t>(i.d) & on_call)
         value = nullptr;
     registers::copyDecimal(&decimalAt(r, i.a), &result);

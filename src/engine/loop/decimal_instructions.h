@@ -22,7 +22,7 @@ inline SH_DEC& decimalAt(OB_DATA_NODE* r, int32_t index) {
 
 // To the places of the variable that gets it: without room for them it stays as it is. Or since the script calls for it:
 // without room there is no result.
-inline constexpr uint32_t rounding_bits = 0xFF000000, on_call = 0x80000000;
+inline constexpr uint32_t rounding_bits = 0xFF000000, on_call = 0x80000000, is_cut = 0x40000000;
 constexpr uint32_t roundedTo(uint32_t places) {
     return places == all_places ? 0 : (places + 1) << 24;
 }
@@ -30,7 +30,10 @@ inline bool isRounded(const Instruction& i) {
     return static_cast<uint32_t>(i.d) & rounding_bits;
 }
 inline int32_t placesOf(const Instruction& i) {
-    return (i.d >> 24 & 0x7F) - 1;
+    return (i.d >> 24 & 0x3F) - 1;
+}
+inline decimal::Rounding roundingOf(const Instruction& i) {
+    return static_cast<uint32_t>(i.d) & is_cut ? decimal::Rounding::cut : decimal::Rounding::half_up;
 }
 
 inline void setHead(OB_DATA_NODE* r, const Instruction& i, uint64_t null = 0) {
@@ -39,7 +42,7 @@ inline void setHead(OB_DATA_NODE* r, const Instruction& i, uint64_t null = 0) {
 }
 // Rounds it as the instruction says. False when that takes more care.
 inline bool give(OB_DATA_NODE* r, const Instruction& i, decimal::Small value) {
-    if (isRounded(i) && !decimal::roundQuickly(value, placesOf(i))) return false;
+    if (isRounded(i) && !decimal::roundQuickly(value, placesOf(i), roundingOf(i))) return false;
     decimal::store(&decimalAt(r, i.a), value);
     setHead(r, i);
     return true;
@@ -70,7 +73,8 @@ inline bool product(OB_DATA_NODE* r, const Instruction& i) {
 
 inline bool roundDecimal(OB_DATA_NODE* r, const Instruction& i) {
     decimal::Small value;
-    if (r[i.b].flags & cell_null || !decimal::roundQuickly(decimalAt(r, i.b), placesOf(i), value)) return false;
+    if (r[i.b].flags & cell_null || !decimal::roundQuickly(decimalAt(r, i.b), placesOf(i), value, roundingOf(i)))
+        return false;
     decimal::store(&decimalAt(r, i.a), value);
     setHead(r, i);
     return true;

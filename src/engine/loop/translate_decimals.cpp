@@ -8,7 +8,7 @@
 
 namespace translation {
 
-using decimals::on_call, decimals::roundedTo, decimals::rounding_bits;
+using decimals::is_cut, decimals::on_call, decimals::roundedTo, decimals::rounding_bits;
 
 // The instruction that has just made a value, when it can make it elsewhere and round it.
 Instruction* Translator::makerOf(const Value& value) {
@@ -41,8 +41,8 @@ void Translator::calculateDecimal(int operation) {
 }
 
 // Because the script calls for it.
-void Translator::roundDecimal(uint32_t places) {
-    const uint32_t rounding = on_call | roundedTo(places);
+void Translator::roundDecimal(uint32_t places, bool isCut) {
+    const uint32_t rounding = on_call | (isCut ? is_cut : 0) | roundedTo(places);
     Instruction* made = makerOf(top());
     if (made && !(static_cast<uint32_t>(made->d) & rounding_bits)) {
         made->d = static_cast<int32_t>(static_cast<uint32_t>(made->d) | rounding);
@@ -64,7 +64,7 @@ bool Translator::assignDecimal() {
     changing(local);
     if (Instruction* made = makerOf(value)) {
         const uint32_t present = static_cast<uint32_t>(made->d) & rounding_bits;
-        if (!wanted || !present || wanted == (present & ~on_call)) {
+        if (!wanted || !present || wanted == (present & ~(on_call | is_cut))) {
             made->a = local;
             made->d = static_cast<int32_t>(head | present);
             if (made->b == local && made->go <= do_subtractDecimalK) made->go += do_addToDecimal - do_addDecimal;

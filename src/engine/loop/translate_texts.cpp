@@ -179,14 +179,15 @@ bool Translator::callSystem() {
     site.words = code_ + next_;
     site.count = code_[next_ + 2];
     if (stack_.size() < site.count || !findSystemFunction(session_, code_[next_ + 1], site)) return false;
-    // Rounding a decimal to a constant number of places.
+    // Rounding a decimal to a constant number of places, or cutting the others off.
     if (called == SM_CLASS_CALL_DEC && site.count == 2 && top().kind == constant && top().head == int_head &&
         static_cast<int16_t>(top().value) >= 0 && top().value <= 18 && top(2).form == decimal && next_ + 5 < length_ &&
-        code_[next_ + 4] == SM_POP_N_TIMES && arguments::isRound(site.function)) {
+        code_[next_ + 4] == SM_POP_N_TIMES &&
+        (arguments::isRound(site.function) || arguments::isTruncate(site.function))) {
         next_ += 6;
         behind_ = next_ * 2;
         const auto places = static_cast<uint32_t>(pop().value);
-        roundDecimal(places);
+        roundDecimal(places, arguments::isTruncate(site.function));
         return true;
     }
     next_ += 4;

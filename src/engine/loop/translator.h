@@ -224,7 +224,7 @@ private:
     uint16_t decimalVariable();
     uint32_t headOfDecimal(uint16_t local) const;
     void calculateDecimal(int operation);
-    void roundDecimal(uint32_t places);
+    void roundDecimal(uint32_t places, bool isCut);
     bool assignDecimal();
     bool changeDecimal(int operation);
     bool item(bool isChecked = true);

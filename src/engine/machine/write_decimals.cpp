@@ -113,8 +113,10 @@ void Writer::multiplyDigits(const Memory& left, const Memory& right, Label other
     code_.address(rdx, {rdx, 0, rdx, 1});
     code_.constant(r8, nearAddress(decimal::reciprocals.data()));
     code_.address(r8, {r8, 0, rdx, 3});
-    code_.calculate(add, rax, {r8, OFFSET(decimal::Reciprocal, half)}, true);
-    code_.jumpIf(negative, other);
+    if (decimals::roundingOf(*at_) == decimal::Rounding::half_up) {
+        code_.calculate(add, rax, {r8, OFFSET(decimal::Reciprocal, half)}, true);
+        code_.jumpIf(negative, other);
+    }
     code_.load(rcx, {r8, OFFSET(decimal::Reciprocal, shift)});
     code_.multiplyWide({r8, OFFSET(decimal::Reciprocal, factor)});
     code_.shiftByCount(shift_right, rdx);

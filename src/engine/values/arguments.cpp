@@ -229,6 +229,9 @@ bool arguments::areOnlyRead(OB_NATIVE_FUNC function) {
 bool arguments::isRound(OB_NATIVE_FUNC function) {
     return function == fnRound;
 }
+bool arguments::isTruncate(OB_NATIVE_FUNC function) {
+    return function == fnTruncate;
+}
 
 bool arguments::areAlone(OB_NATIVE_FUNC function) {
     return std::ranges::find(alone, function) != std::end(alone);

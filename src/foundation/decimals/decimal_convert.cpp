@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "foundation/decimals/decimal_number.h"
+#include "foundation/decimals/decimal_quick.h"
 
 using namespace decimal;
 
@@ -15,6 +15,7 @@ constexpr long double limit = 0x1p63L;
 
 constexpr double power[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11, 1e12,
                             1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22, 1e23, 1e24};
+constexpr uint32_t most_exact = 22;   // the last power that a double holds exactly
 
 SH_DEC* storeInteger(SH_DEC* result, int64_t value) {
     if (!result) return fail(decimal_null);
@@ -31,11 +32,17 @@ template <class Integer>
 int32_t toInteger(Integer* out, const SH_DEC* a) {
     if (out) *out = 0;
     if (int32_t code = faultFor(out, a)) return failed(code);
-    Limbs<3> rounded(open(*a).magnitude);
-    bool changed = rounded.drop(a->scale, Rounding::half_up);
-    if (rounded.bits() > 32) return failed(decimal_out_of_range);
-    int64_t value = rounded.narrow().low;
-    if (a->flags & 1) value = -value;
+    int64_t value;
+    bool changed;
+    if (Small quick; roundQuickly(*a, 0, quick)) {
+        value = withSign(quick.size, quick.negative);
+        changed = quick.size * powers_of_ten[scaleOf(*a)].low != low64(*a);
+    } else {
+        Limbs<3> rounded(open(*a).magnitude);
+        changed = rounded.drop(a->scale, Rounding::half_up);
+        if (rounded.bits() > 32) return failed(decimal_out_of_range);
+        value = withSign(rounded.narrow().low, signOf(*a));
+    }
     if (value < std::numeric_limits<Integer>::min() || value > std::numeric_limits<Integer>::max())
         return failed(decimal_out_of_range);
     *out = static_cast<Integer>(value);
@@ -77,8 +84,12 @@ SH_DEC* ConvDoubleToDecimal(SH_DEC* result, const double* value) {
     if (*value == 0) return ZeroDecimal(result);
     long double size = std::fabs(*value);
     if (!(size < limit) || size < 5e-19) return outOfRange(result);
-    int32_t scale = 0;
-    while (scale < result_places && limit / size >= power[scale + 1]) ++scale;
+    // As many as the size leaves room for, which its exponent tells but for one.
+    constexpr int32_t log_of_two = 1233;   // by 4096
+    const long double room = limit / size;
+    int32_t scale = std::clamp((62 - std::ilogb(static_cast<double>(size))) * log_of_two >> 12, 0, result_places);
+    while (scale < result_places && room >= power[scale + 1]) ++scale;
+    while (scale > 0 && room < power[scale]) --scale;
     return store(result, *value < 0, scale, static_cast<uint64_t>(size * power[scale] + 0.5L));
 }
 
@@ -114,6 +125,12 @@ long double ConvDecToDoubleValue(const SH_DEC* a) {
 
 double* ConvDecToDouble(double* out, const SH_DEC* a) {
     if (!out) return fail(decimal_null);
+    // Where a double holds both exactly, the quotient is the nearest one.
+    if (a && !a->words[4] && !(low64(*a) >> 53) && static_cast<uint32_t>(scaleOf(*a)) <= most_exact) {
+        const double size = static_cast<double>(low64(*a)) / power[scaleOf(*a)];
+        *out = signOf(*a) && size != 0 ? -size : size;
+        return out;
+    }
     *out = static_cast<double>(ConvDecToDoubleValue(a));
     return out;
 }
