@@ -6,6 +6,10 @@ namespace {
 
 constexpr char functions[] = R"(global type n_test from NonVisualObject
    long Count
+   integer Small
+   double Much
+   decimal(1) Money
+   boolean Done
    s_pair Pairs[]
 end type
 public function long Next (ref long n)
@@ -54,6 +58,21 @@ public function long Deep (ref long n, long depth)
    own = n
    return Deep(own, depth - 1) + Deep(n, depth - 1) + own
 end function
+public function string Steps (ref long n, ref integer i, ref double d, ref decimal m, ref boolean b)
+   n++
+   n += 5
+   n -= i
+   n *= 2
+   i--
+   i += 3
+   d = d + 1
+   d += n
+   d *= 0.5
+   m -= 0.25
+   m *= d
+   b = not b
+   return String(n) + " " + String(i) + " " + String(d) + " " + String(m) + " " + String(b)
+end function
 public subroutine Nothing (ref long n, ref string s)
    SetNull(n)
    SetNull(s)
@@ -96,6 +115,28 @@ constexpr Body bodies[] = {
         Next(Pairs[2].a)
         return Count * 100 + list[2] * 10 + Pairs[2].a)",
      "537"},
+    {"steps of all kinds, in variables, fields and items, and of null", R"(
+        long n = 1, i, items[] = {1}
+        integer small_ones[] = {2}
+        double numbers[] = {1}
+        decimal amounts[] = {1}
+        boolean flags[] = {true}, b = true
+        string s
+        Small = 2
+        s = Steps(n, Small, Much, Money, Done) + "/"
+        Small = 2
+        Much = 1
+        Money = 1
+        s += Steps(Count, Small, Much, amounts[1], b) + "/"
+        for i = 1 to 2
+            s += Steps(items[1], small_ones[1], numbers[1], amounts[1], flags[1]) + "/"
+        end for
+        SetNull(n)
+        SetNull(numbers[1])
+        Steps(n, small_ones[1], numbers[1], amounts[1], b)
+        return s + String(small_ones[1]) + String(IsNull(n) and IsNull(numbers[1]) and IsNull(amounts[1])))",
+     "10 4 5.5 -1.6 true/8 4 5 3.750000000000000000 false/10 4 6 21.00000000000000000 false/"
+     "24 6 15.5 321.6250000000000000 true/8true"},
     {"an error on the way", R"(
         long n = 1
         try

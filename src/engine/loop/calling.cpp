@@ -301,9 +301,20 @@ int32_t interpreter::accessBound(obThis* session, OB_DATA_NODE* registers, const
 int32_t interpreter::accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     LongWay way(session, registers, instruction, instruction->a + cells_of_free_entries);
     const EXPR_STACK_NODE& place = *entryAt(registers, instruction->a);
-    way.push(place.value, place.group | static_cast<uint32_t>(place.lvalue) << 16);
-    way.pushRegister(registers[instruction->b]);
-    way.run(nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->d)));
+    const auto* store = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->d));
+    OB_DATA_NODE to = place.value;
+    OT_REFPAK packet{};
+    if (store[1] && !to.isReference()) {   // the opcode wants a packet again
+        packet.group = place.group;
+        packet.type = to.type;
+        packet.flags = to.flags;
+        packet.cell = to.variable;
+        to.reference = &packet;
+        to.flags |= cell_by_reference;
+    }
+    way.push(to, place.group | static_cast<uint32_t>(place.lvalue) << 16);
+    if (takesValue(*store)) way.pushRegister(registers[instruction->b]);
+    way.run(store);
     return way.result();
 }
 

@@ -137,11 +137,12 @@ void Translator::handler() {
                  .isAny = value.isAny,
                  .a = value.a,
                  .isPlace = value.isPlace && !inserts,
-                 .isItem = value.isItem && !inserts};
+                 .isItem = value.isItem && !inserts,
+                 .isArgument = value.isArgument && !inserts};
     if (stack_.empty()) return;
     // A drop leaves what lies below it as it was.
     if (effect < 0 && (opcode == SM_POP || opcode == SM_FREE || opcode == SM_LVALUE_EXPR)) return;
-    stack_.back().isPlace = stack_.back().isItem = false;
+    stack_.back().isPlace = stack_.back().isItem = stack_.back().isArgument = false;
     stack_.back().form = form;
     stack_.back().isAny = form == cell && !isPlain(takesResult ? called_ : opcode);
 }

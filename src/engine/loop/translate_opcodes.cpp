@@ -17,6 +17,13 @@ void Translator::step() {
     case SM_PUSH_LOCAL_ARGREF: return argument(do_argument, cell);
     case SM_PUSH_LOCAL_ARGREF_DOUBLE: return argument(do_argumentNumber, number);
     case SM_PUSH_LOCAL_ARGREF_DEC: return argument(do_argumentDecimal, decimal);
+    case SM_PUSH_LOCAL_ARGREF_LV: {
+        const uint16_t index = words_[1];
+        if (index >= routine_.variableCount || routine_.registers[index] == frames::no_register) return handler();
+        const uint16_t argument = routine_.registers[index];
+        if (!routine_.initial[argument].isReference() || routine_.initial[argument].isArray()) return handler();
+        return push({.kind = in_local, .a = argument, .tag = routine_.group->id, .isArgument = true});
+    }
     case SM_PUSH_SHARED_VAR:
     case SM_PUSH_LOCAL_GLOBREF:
     case SM_PUSH_SHARED_GLOBREF: return variable(do_getVariable, cell);
@@ -168,7 +175,9 @@ void Translator::step() {
     case SM_ASSIGN_ULONG:
     case SM_ASSIGN_FLOAT: return assign(0xFFFFFFFF);
     case SM_ASSIGN_ANY:   // how values of these types are stored into fields
-        if ((words_[2] != type_boolean && words_[2] != type_character) || !storeField(do_setField, 0xFFFF)) handler();
+        if ((words_[2] != type_boolean && words_[2] != type_character) ||
+            (!storeField(do_setField, 0xFFFF) && (!words_[1] || !storeItem(0xFFFF))))
+            handler();
         return;
     case SM_ASSIGN_DOUBLE: return assignNumber();
     case SM_INCR_LONG:
@@ -177,8 +186,8 @@ void Translator::step() {
     case SM_DECR_ULONG: {
         const int32_t by = opcode == SM_INCR_LONG || opcode == SM_INCR_ULONG ? 1 : -1;
         if (storeField(do_changeFieldK, static_cast<uint32_t>(by))) return;
-        if (!words_[1] && top().isItem) {
-            emit(do_changeThroughK, entry(stack_.size() - 1), 0, by);
+        if (storesThrough(1)) {
+            emit(do_changeThroughK, entry(stack_.size() - 1), 0, by, static_cast<int32_t>(nearAddress(words_)));
             pop();
             return;
         }
@@ -192,7 +201,8 @@ void Translator::step() {
     case SM_INCR_UINT:
     case SM_DECR_UINT: {
         const int32_t by = opcode == SM_INCR_INT || opcode == SM_INCR_UINT ? 1 : -1;
-        if (words_[1] ? words_[1] == 2 && top().kind == field : top().isItem) {
+        const bool isField = words_[1] == 2 && top().kind == field;
+        if (isField || (words_[1] ? top().isArgument : top().isItem)) {
             push({.kind = constant, .value = 1, .head = int_head});
             if (!storeField(do_changeField, static_cast<uint32_t>(2 * by))) changeItem(2 * by);
             return;

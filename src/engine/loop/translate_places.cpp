@@ -173,8 +173,21 @@ void Translator::dimension() {
     if (isItem) item(false);
 }
 
+// Whether the store in hand goes through the address of an item, or of what an argument by reference stands for.
+bool Translator::storesThrough(size_t operands, Form form) {
+    constexpr uint16_t mode_packet = 1;
+    if (stack_.size() < operands || (operands == 2 && top().form != form)) return false;
+    if (!words_[1]) return top(operands).isItem;
+    if (words_[1] != mode_packet || !top(operands).isArgument) return false;
+    if (operands == 2) read(stack_.size() - 1);   // nothing comes between the two instructions
+    const uint16_t argument = top(operands).a;
+    emit(do_argumentPlace, entry(stack_.size() - operands), argument, routine_.initial[argument].type);
+    top(operands) = {.isWhole = true};
+    return true;
+}
+
 bool Translator::storeItem(uint32_t mask) {
-    if (stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
+    if (!storesThrough(2)) return false;
     const size_t index = stack_.size() - 2;
     const bool isDirect = isLast(top(2)) && (top().kind == constant || top().kind == in_local);
     if (isDirect) {
@@ -192,10 +205,11 @@ bool Translator::storeItem(uint32_t mask) {
             instruction.a = top().a;
         }
         offsets_.back() = static_cast<uint16_t>(behind_);
-    } else if (top().kind == constant) {
+    } else if (top().kind == constant && !words_[1]) {
         emit(do_setThroughK, entry(index), 0, static_cast<int32_t>(static_cast<uint32_t>(top().value) & mask));
     } else {
-        emit(do_setThrough, entry(index), read(index + 1), static_cast<int32_t>(mask));
+        const uint16_t from = read(index + 1);
+        emit(do_setThrough, entry(index), from, static_cast<int32_t>(mask), static_cast<int32_t>(nearAddress(words_)));
     }
     pop(), pop();
     return true;
@@ -203,13 +217,13 @@ bool Translator::storeItem(uint32_t mask) {
 
 // Adds the value on top to a whole number. `how` is that of `changeThrough`.
 bool Translator::changeItem(int32_t how) {
-    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
+    if (!storesThrough(2)) return false;
     const size_t index = stack_.size() - 2;
-    if (top().kind == constant && how % 2) {
+    if (top().kind == constant && how % 2 && !words_[1]) {
         emit(do_changeThroughK, entry(index), 0, how * top().value);
     } else {
         const uint16_t from = read(index + 1);
-        emit(do_changeThrough, entry(index), from, how);
+        emit(do_changeThrough, entry(index), from, how, static_cast<int32_t>(nearAddress(words_)));
     }
     pop(), pop();
     return true;
@@ -217,7 +231,7 @@ bool Translator::changeItem(int32_t how) {
 
 // Assigns a number or decimal, or changes the item by it.
 bool Translator::changeItem(int operation, int32_t how, Form form) {
-    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != form) return false;
+    if (!storesThrough(2, form)) return false;
     const size_t index = stack_.size() - 2;
     const uint16_t from = read(index + 1);
     emit(operation, entry(index), from, how, static_cast<int32_t>(nearAddress(words_)));

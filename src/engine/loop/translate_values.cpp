@@ -148,7 +148,7 @@ void Translator::argument(int operation, Form form) {
 
 // Stores a value that lies in the cell's word, in so many bits.
 void Translator::assign(uint32_t mask) {
-    if (words_[1] ? storeField(do_setField, mask) : storeItem(mask)) return;
+    if (storeField(do_setField, mask) || storeItem(mask)) return;
     if (words_[1] || !isPlace(top(2))) return handler();
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];

@@ -54,9 +54,10 @@ struct Value {
     int32_t value = 0;
     uint32_t head = 0;   // flags and type of a constant's cell
     uint32_t tag = simple_tag;
-    int32_t made = -1;      // the instruction that gives it
-    bool isPlace = false;   // in its entry: the address of the variable `a`
-    bool isItem = false;    // the address of an array's item
+    int32_t made = -1;         // the instruction that gives it
+    bool isPlace = false;      // in its entry: the address of the variable `a`
+    bool isItem = false;       // the address of an array's item
+    bool isArgument = false;   // the place for which the argument by reference in `a` stands
     const uint16_t* words = nullptr;
     bool isChecked = false;   // a place, whose object is known to be there
     bool isCopied = false;    // a text that gets its copy when somebody needs it
@@ -232,6 +233,7 @@ private:
     bool changeItem(int operation, int32_t how, Form form);
     void argument(int operation, Form form);
     void ofNumber(int operation, int32_t how = 0);
+    bool storesThrough(size_t operands, Form form = cell);
     bool storeItem(uint32_t mask);
     bool changeItem(int32_t how);
     bool assignHeld(Operation operation, uint16_t refused);

@@ -273,6 +273,23 @@ bool Writer::writeArgument() {
         writeReference();
         return true;
     }
+    if (operation_ == do_argumentPlace) {
+        code_.load(rsi, cell(i.b));
+        code_.test(rsi, rsi);
+        code_.jumpIf(equal, otherwise());
+        code_.calculate(compare, {rsi, OFFSET(OT_REFPAK, kind)}, reference_cell);
+        code_.jumpIf(not_equal, otherwise());
+        code_.load(rdx, {rsi, OFFSET(OT_REFPAK, cell)});
+        code_.test(rdx, rdx);
+        code_.jumpIf(equal, otherwise());
+        code_.load(rcx, {rdx, 4});
+        code_.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFFu << 16 | cell_array));
+        code_.calculate(compare, rcx, static_cast<int32_t>(static_cast<uint32_t>(i.c) << 16));
+        code_.jumpIf(not_equal, otherwise());
+        takePlace();
+        tag(i.a, static_cast<int32_t>(simple_tag | 1u << 16));
+        return true;
+    }
     findReferred(i.b, rdx);
     if (operation_ == do_argumentNumber) {
         takeNumber({rdx});
