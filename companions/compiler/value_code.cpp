@@ -372,8 +372,9 @@ Holds ValueCode::pushOperation(const Value& value) {
     const Value& first = *value.operands[0];
     const Value* second = value.operands.size() > 1 ? value.operands[1].get() : nullptr;
     if (onlyLooks(value.opcode)) {
-        peek(first);
+        const Holds held = peek(first);
         if (second) push(*second);
+        if (held == Holds::temporary && value.opcode == SM_ISNULL) code_.emit(SM_FREE_NODE_N, {1});   // it stays null
         if (value.opcode == SM_LOWERBOUND || value.opcode == SM_UPPERBOUND)
             code_.emit(value.opcode, {static_cast<uint16_t>(second ? 2 : 1)});
         else

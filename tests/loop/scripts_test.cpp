@@ -76,6 +76,15 @@ constexpr Body bodies[] = {
         end for
         return String(n) + all[2] + String(a) + other.Note + s)",
      "20longer than an entrylonger than an entrylonger than an entry"},
+    {"texts that nobody takes", R"(
+        n_test none
+        string s = "longer than an entry"
+        try
+            none.Note = s + s
+        catch (RuntimeError e)
+            return IsNull(s + s)
+        end try)",
+     "false"},
     {"on its way through a finally block", R"(
         string s
         try

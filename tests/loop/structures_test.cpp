@@ -256,6 +256,7 @@ end subroutine
 )";
 
 constexpr Body lent[] = {
+    {"nobody wants the result", "Log = \"\"\n Made(\"a\")\n Log += \"after\"\n return Log", "-a after"},
     {"the last holder lets go during the call", "Keep = Made(\"a\")\n Last(Keep)\n Log += \"after\"\n return Log",
      "dropped a1 a! a2 -a after"},
     {"and during a call within the call", "Log = \"\"\n Keep = Made(\"a\")\n Through(Keep)\n return Log",
@@ -289,13 +290,14 @@ constexpr Body lent[] = {
 };
 
 TEST(Structures, ObjectsLiveAsLongAsTheCallsThatHaveThem) {
-    if (interpreter::onlyPlain) GTEST_SKIP() << "the caller's entries keep them until the next collection";
+    // In the plain form the caller's entries keep arguments until the next collection. The first body has none.
+    const size_t count = interpreter::onlyPlain ? 1 : std::size(lent);
     runBodies({{"n_test.sru", lending},
                {"n_part.sru",
                 "global type n_part from NonVisualObject\n n_test Owner\n string Name\nend type\n"
                 "public subroutine Tell (long count)\n Owner.Log += Name + String(count) + \" \"\nend subroutine\n"
                 "event long Destructor ()\n Owner.Log += \"-\" + Name + \" \"\n return 0\nend event\n"}},
-              lent);
+              std::span(lent, count));
 }
 
 }   // namespace

@@ -15,6 +15,7 @@
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/structures.h"
+#include "engine/loop/text_registers.h"
 #include "engine/loop/translator.h"
 #include "engine/values/arguments.h"
 #include "objmgr/calls/argument_binding.h"
@@ -249,7 +250,11 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     LongWay way(session, registers, instruction, site.base);
     way.push(object, group);
     way.push(descriptor, group);
-    if (!way.run(site.place)) return way.result();
+    if (!way.run(site.place)) {
+        const bool hasText = site.store && operationOf(*head.code, instruction) == do_setFieldText;
+        if (hasText) text_registers::makeNull(session, registers[instruction->a]);   // which was for the field
+        return way.result();
+    }
     if (site.store) {
         if (takesValue(*site.store)) pushStored(way, site, registers, instruction);
         if (!way.run(site.store)) return way.result();

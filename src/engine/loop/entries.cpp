@@ -169,6 +169,8 @@ HANDLER(freeMethodArguments) {
 HANDLER(dropExpression) {
     OB_DATA_NODE& cell = expression::pop(session).value;
     const bool liesInEntry = !cell.isArray() && (cell.type == type_double || cell.type == type_decimal);
+    if (callResult->value.holdsObject())
+        callResult->value = {{0}, stack_flags, type_void};   // it would keep the object
     if (!liesInEntry && ot_type_loc(session, &cell)) ot_free_out_node(session, &cell);
     return 1;
 }

@@ -7,6 +7,7 @@
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/structures.h"
+#include "engine/loop/text_registers.h"
 #include "engine/machine/machine.h"
 #include "engine/values/assignment.h"
 #include "engine/values/references.h"
@@ -304,6 +305,8 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
         OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1) continue;
         const bool isAlone = !isHeldByCaller || owner->index >= code.argumentCount;
+        const OB_OBJECT_LOCAL* structure = structures::valueIn(cell);
+        if (structure && !structures::isFlat(structure)) enter(session, registers, top);
         if (isAlone && structures::end(cell)) continue;
         if (code.onlyReads(*owner) && structures::isLent(cell) && baseOf(cell.instance)->holders.count()) {
             cell.value = 0;
@@ -318,7 +321,11 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
             cell.value = 0;
             continue;
         }
-        if (cell.type >= simple_type_count || cell.isArray()) enter(session, registers, top);
+        if (cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !passing) {
+            interpreter::text_registers::makeNull(session, cell);
+            continue;
+        }
+        enter(session, registers, top);   // scripts may run, and constants are known by the frame
         ot_free_out_node(session, &cell);
     }
 }

@@ -152,9 +152,11 @@ bool structures::replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
 
 int32_t interpreter::assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     OB_DATA_NODE &variable = registers[instruction->a], &value = registers[instruction->b];
-    if (structures::replace(variable, value)) return 1;
+    const OB_OBJECT_LOCAL* old = structures::valueIn(variable);
+    if (old && structures::isFlat(old) && structures::replace(variable, value)) return 1;
     frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(&value) - 1);
     programCounter(session) = static_cast<uint32_t>(instruction->d);
+    if (structures::replace(variable, value)) return 1;
     return ot_assign_obinst_checked(session, &variable, value.instance, value.isNull(),
                                     frames::headOf(registers).code->group->id);
 }

@@ -16,6 +16,7 @@
 #pragma once
 
 #include "engine/loop/instructions.h"
+#include "objmgr/instances/field_values.h"
 #include "objmgr/instances/local_instance.h"
 
 namespace structures {
@@ -25,6 +26,11 @@ inline OB_OBJECT_LOCAL* valueIn(const OB_DATA_NODE& cell) {
     if (!cell.holdsObject() || cell.isNull() || !cell.instance) return nullptr;
     OB_OBJECT* object = baseOf(cell.instance);
     return object->type && object->type->has(class_is_value) ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
+}
+
+// Its end is nothing but memory. Others may have the last reference to an object, whose destructor sees the frames.
+inline bool isFlat(const OB_OBJECT_LOCAL* structure) {
+    return structure->type->fields && structure->type->fields->isFlat;
 }
 
 // By argument: 1 for an object or a structure that the routine only reads.

@@ -7,16 +7,10 @@
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
-#include "objmgr/instances/field_values.h"
 
 using namespace machine;
 
 namespace {
-
-// Its end is nothing but memory.
-bool isFlat(const OB_OBJECT_LOCAL* structure) {
-    return structure->type->fields && structure->type->fields->isFlat;
-}
 
 // ---- variables of a routine
 
@@ -72,7 +66,7 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
             cell.value = 0;
             continue;
         }
-        if (structure && (isFlat(structure) || holders.count() > 1) && structures::end(cell)) continue;
+        if (structure && (structures::isFlat(structure) || holders.count() > 1) && structures::end(cell)) continue;
         const bool isResult = result && result->value == cell.value && result->holdsObject();   // it goes to the caller
         if ((holders.count() < 2 && !isResult) || !holders.remove(&cell.instance)) return 0;
         cell.value = 0;
@@ -106,7 +100,7 @@ uint32_t assignToField(OB_DATA_NODE* registers, const Instruction* instruction) 
 uint32_t assignValue(OB_DATA_NODE* registers, const Instruction* instruction) {
     OB_DATA_NODE& variable = registers[instruction->a];
     const OB_OBJECT_LOCAL* old = structures::valueIn(variable);
-    return old && isFlat(old) && structures::replace(variable, registers[instruction->b]);
+    return old && structures::isFlat(old) && structures::replace(variable, registers[instruction->b]);
 }
 
 uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {

@@ -61,7 +61,7 @@ void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
     for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
         if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
-    if (isValue(session, type)) marks |= class_is_value;
+    if (isValue(session, type)) marks |= class_is_value | class_no_destructor;
     type->add(marks);
 }
 
