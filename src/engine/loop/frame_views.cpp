@@ -3,6 +3,7 @@
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session.h"
 
 using namespace frames;
@@ -121,9 +122,6 @@ namespace {
 bool holdsValue(const EXPR_STACK_NODE& entry) {
     return !entry.lvalue || entry.value.isReference();
 }
-bool holds(const EXPR_STACK_NODE& entry, const ob_obinst* instance) {
-    return entry.value.instance == instance && holdsValue(entry) && entry.value.holdsObject();
-}
 
 // Also for the entries below the oldest frame. The newest comes first, and the walk ends when `visit` gives true.
 template <class Visit>
@@ -137,16 +135,6 @@ void eachFrame(obThis* session, Visit visit) {
 }
 
 }   // namespace
-
-// Calls for each argument with the object that is no holder of it, or might be none (structures.h).
-template <class Visit>
-static void eachLent(OB_DATA_NODE* registers, const ob_obinst* instance, Visit visit) {
-    const RoutineCode& code = *headOf(registers).code;
-    for (uint32_t i = 0, onlyRead = code.onlyRead; onlyRead; ++i, onlyRead >>= 1) {
-        OB_DATA_NODE& argument = registers[code.registers[i]];
-        if (onlyRead & 1 && argument.instance == instance && argument.holdsObject()) visit(argument);
-    }
-}
 
 void frames::visitCells(obThis* session, void (*visit)(OB_DATA_NODE* cell, void* user), void* user) {
     eachFrame(session, [&](const Position& position) {
@@ -164,32 +152,78 @@ void frames::visitCells(obThis* session, void (*visit)(OB_DATA_NODE* cell, void*
     });
 }
 
-bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t skip) {
+namespace {
+
+// What a frame holds of objects without being registered with them: visit(place).
+template <class Visit>
+void eachUnregistered(const Position& position, Visit visit) {
+    for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
+        if (entry->value.holdsObject() && holdsValue(*entry)) visit(entry->value.instance);
+    if (position.callResult && position.callResult->value.holdsObject() && holdsValue(*position.callResult))
+        visit(position.callResult->value.instance);
+    if (!position.registers) return;
+    Head& head = headOf(position.registers);
+    visit(head.instance);
+    // Arguments that may be no holders (structures.h).
+    for (uint32_t i = 0, onlyRead = head.code->onlyRead; onlyRead; ++i, onlyRead >>= 1) {
+        OB_DATA_NODE& argument = position.registers[head.code->registers[i]];
+        if (onlyRead & 1 && argument.holdsObject()) visit(argument.instance);
+    }
+}
+
+// Without the newest entries, as many as are still to be skipped.
+bool holds(Position position, const ob_obinst* instance, uint32_t& skip) {
+    const uint32_t skipped = std::min(skip, static_cast<uint32_t>(position.top - position.stack));
+    position.top -= skipped;
+    skip -= skipped;
     bool held = false;
-    eachFrame(session, [&](const Position& position) {
-        for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;) {
-            if (skip)
-                --skip;
-            else
-                held |= holds(*entry, instance);
-        }
-        held |= position.callResult && holds(*position.callResult, instance);
-        if (!position.registers) return held;
-        held |= headOf(position.registers).instance == instance;
-        eachLent(position.registers, instance, [&](const OB_DATA_NODE&) { held = true; });
-        return held;
-    });
+    eachUnregistered(position, [&](const Near<ob_obinst>& place) { held |= place == instance; });
     return held;
+}
+
+constexpr uint32_t several_places = 1;
+
+// Remembers the oldest place that has the object, or that there may be several.
+void note(const Near<ob_obinst>& place) {
+    if (!place) return;
+    uint32_t& seenAt = baseOf(place)->seenAt;
+    const uint32_t address = nearAddress(&place);
+    seenAt = !seenAt || seenAt >= address ? address : several_places;
+}
+
+void noteOlderFrames(Position position) {
+    while (position.registers && !headOf(position.registers).code.isMarked()) {
+        headOf(position.registers).code.mark();
+        position.toCaller();
+        eachUnregistered(position, note);
+    }
+}
+
+}   // namespace
+
+bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t skip) {
+    if (!session->interpreter) return false;
+    Position position(session);
+    if (holds(position, instance, skip)) return true;
+    noteOlderFrames(position);
+    // Nothing has it, unless the place lies in an older frame and still has it. Otherwise that frame has ended since.
+    const uint32_t seenAt = baseOf(const_cast<ob_obinst*>(instance))->seenAt;
+    if (!seenAt) return false;
+    const bool mayHold = seenAt == several_places || (seenAt < nearAddress(position.registers) &&
+                                                      *nearPointer<Near<ob_obinst>>(seenAt) == instance);
+    if (!mayHold) return false;
+    while (position.registers) {
+        position.toCaller();
+        if (holds(position, instance, skip)) return true;
+    }
+    return false;
 }
 
 void frames::forgetInstance(obThis* session, const ob_obinst* instance) {
     eachFrame(session, [&](const Position& position) {
-        for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
-            if (holds(*entry, instance)) entry->value.value = 0;
-        if (position.callResult && holds(*position.callResult, instance)) position.callResult->value.value = 0;
-        if (!position.registers) return false;
-        if (headOf(position.registers).instance == instance) headOf(position.registers).instance = nullptr;
-        eachLent(position.registers, instance, [](OB_DATA_NODE& argument) { argument.value = 0; });
+        eachUnregistered(position, [&](Near<ob_obinst>& place) {
+            if (place == instance) place = nullptr;
+        });
         return false;
     });
 }

@@ -39,10 +39,26 @@ namespace frames {
 struct RoutineCode;
 struct View;
 
+// The routine of a frame. The lowest bit of its address is free: 1 when what all older frames hold has been noted (see
+// `holdsInstance`). A new frame begins without.
+class MarkedRoutine {
+public:
+    MarkedRoutine(RoutineCode* code) : word_(nearAddress(code)) {}
+    RoutineCode* get() const { return nearPointer<RoutineCode>(word_ & ~1u); }
+    operator RoutineCode*() const { return get(); }
+    RoutineCode* operator->() const { return get(); }
+
+    bool isMarked() const { return word_ & 1; }
+    void mark() { word_ |= 1; }
+
+private:
+    uint32_t word_;
+};
+
 struct Head {
     Near<const interpreter::Instruction> resume;   // the caller's call; null when C++ code entered the routine
     Near<OB_DATA_NODE> caller;                     // the caller's first variable; null for the oldest frame
-    Near<RoutineCode> code;
+    MarkedRoutine code;
     Near<ob_obinst> instance;   // the script's `this`, or null: keeps the object alive
 };
 

@@ -148,28 +148,6 @@ public:
 
 }   // namespace
 
-OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType, const FieldPattern& pattern)
-    : session(owner) {
-    type = ofType;
-    cells = reinterpret_cast<OB_DATA_NODE*>(this + 1);
-    mark = static_cast<uint8_t>(owner->objects.sweeping);
-    dataWords = static_cast<uint16_t>(pattern.wordCount - pattern.fieldCount);
-}
-
-// Null without memory, also for the pattern.
-OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(obThis* session, OB_RUNTIME_CLASS* type, const FieldPattern* pattern) {
-    if (!pattern) return nullptr;
-    void* memory =
-        KzHeap_malloc(static_cast<uint32_t>(sizeof(OB_OBJECT_LOCAL) + pattern->wordCount * sizeof(uint64_t)));
-    return memory ? new (memory) OB_OBJECT_LOCAL(session, type, *pattern) : nullptr;
-}
-
-void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
-    const bool isKept = !(flags & 1) || !holders.isComplete();
-    this->~OB_OBJECT_LOCAL();
-    if (!isKept) KzHeap_free(this);
-}
-
 HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl handle, ob_obinst* parent,
                                 ob_obinst** out) {
     *out = nullptr;
@@ -218,25 +196,6 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
     else
         object->destroy(0, 1);
     return made;
-}
-
-OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
-    const FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
-    const OB_GROUP* group = type->group;
-    const bool isUsual = pattern && !pattern->madeCount && type->has(class_is_known) &&
-                         !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
-                         group->id < session->group_count && session->groups[group->id].reference;
-    if (!isUsual || session->check_menus || session->tracing || isTraceHeard()) return nullptr;
-    OB_OBJECT_LOCAL* object = allocate(session, type, pattern);
-    if (!object) return nullptr;
-    object->makeFields(*pattern);
-    object->join(nullptr);
-    return object;
-}
-
-// Nothing would happen, and nobody wants to hear of it.
-bool OB_OBJECT_LOCAL::isSilent(uint8_t mark) const {
-    return type->has(mark) && !session->tracing && !isTraceHeard();
 }
 
 HRESULT OB_OBJECT_LOCAL::runEvent(ob_vtable_id row, uint8_t mark) {
@@ -292,12 +251,6 @@ HRESULT OB_OBJECT_LOCAL::clone(ob_obinst** out) {
 
 // ---- the end
 
-static void leaveLevel(obThis* session) {
-    if (session->active_calls <= 0) return;
-    if (--session->active_calls == 0 || (session->depth_count && ob_at_call_depth_mark(session)))
-        rt_hit_level_0(session);
-}
-
 HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     if (isEnding) return S_OK;   // its destructor has lost the last holder, or destroys it again
     isEnding = true;
@@ -311,20 +264,6 @@ HRESULT OB_OBJECT_LOCAL::destroy(int32_t, int32_t force) {
     if (force || result >= 0) deleteThis(1);
     leaveLevel(owner);
     return result;
-}
-
-void OB_OBJECT_LOCAL::endUnused() {
-    if (isEnding || !isSilent(class_no_destructor)) {
-        destroy(1, 1);
-        return;
-    }
-    isEnding = true;
-    obThis* owner = session;
-    ++owner->active_calls;
-    leaveLists();
-    freeFields();
-    deleteThis(1);
-    leaveLevel(owner);
 }
 
 namespace {
@@ -370,11 +309,6 @@ void OB_OBJECT_LOCAL::deinitialise() {
     ob_clear_rtinst_stack_refs(session, this);
     leaveLists();
     freeFields();
-}
-
-void OB_OBJECT_LOCAL::leaveLists() {
-    if (parent) ob_obinst_remove_ref(parent, &parent);
-    if (listIndex != not_listed) ob_group_instlist_remove(session, type->group, std::exchange(listIndex, not_listed));
 }
 
 // ---- asking
@@ -446,39 +380,4 @@ HRESULT OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS* of, int32_t isEven
                     calls::invokeDynamicAsync(session, of ? of : type.get(), this, isEvent, name,
                                               static_cast<uint16_t>(argumentCount), arguments),
                     error_name_not_found);
-}
-
-// ---- the list of a group's objects
-
-int32_t instances::ob_group_instlist_add(obThis* session, OB_GROUP* group, ob_obinst* instance) {
-    TRACE(trace_lists, "Adding object to group %d '%s' instlist: %#08lX\n", group->id, group->nameText(),
-          nearAddress(instance));
-    OB_GROUP_SLOT& slot = session->groups[group->id];
-    auto** items = static_cast<ob_obinst**>(slot.instances.items);
-    ++slot.liveInstances;
-    if (ob_obinst** free = slot.freeInstance) {
-        slot.freeInstance = reinterpret_cast<ob_obinst**>(*free);
-        *free = instance;
-        return static_cast<int32_t>(free - items);
-    }
-    if (slot.instances.count < slot.instances.capacity) {
-        items[slot.instances.count] = instance;
-        return static_cast<int32_t>(slot.instances.count++);
-    }
-    // Grows by its own size, so that an object costs the same however many there are.
-    slot.instances.growStep = std::max(slot.instances.growStep, slot.instances.capacity);
-    const uint32_t index = sh_add_to_grwblk(ownerOfGroups(session)->heap, &slot.instances, &instance, nullptr);
-    if (index != no_index) return static_cast<int32_t>(index);
-    --slot.liveInstances;
-    return OB_OBJECT_LOCAL::not_listed;
-}
-
-void instances::ob_group_instlist_remove(obThis* session, OB_GROUP* group, int32_t index) {
-    OB_GROUP_SLOT& slot = session->groups[group->id];
-    auto** item = static_cast<ob_obinst**>(slot.instances.items) + index;
-    TRACE(trace_lists, "Removing object to group %d '%s' instlist: %#08lX\n", group->id, group->nameText(),
-          nearAddress(*item));
-    *item = reinterpret_cast<ob_obinst*>(slot.freeInstance);
-    slot.freeInstance = item;
-    --slot.liveInstances;
 }

@@ -39,4 +39,11 @@ inline void* allocateAlone(uint32_t size) {
     return block ? block->user() : nullptr;
 }
 
+// The same as `releaseUser`, and faster for a small block that owns nothing and belongs to nobody.
+inline void releaseAlone(void* user) {
+    Block* block = blockOf(user);
+    const bool isAlone = block->word & has_links && !block->owner && !block->next;
+    if (separate_blocks || !isPlain() || !isAlone || !returnOwnBlock(block)) releaseUser(user);
+}
+
 }   // namespace heap

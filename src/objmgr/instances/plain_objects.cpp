@@ -1,0 +1,167 @@
+// Making and ending objects for which no script runs: the fast path.
+//
+// A program may make millions of them, each for a moment. So such an object is one block of the heap and a copy of its
+// class's pattern, and nothing is asked twice.
+
+#include <algorithm>
+#include <new>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/values/values.h"
+#include "foundation/memory/heap/tree.h"
+#include "foundation/process/trace.h"
+#include "objmgr/calls/call_stack.h"
+#include "objmgr/groups/group_table.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/local_instance.h"
+#include "objmgr/session/lifetime.h"
+
+namespace {
+
+constexpr int32_t trace_lists = 23;
+
+bool isWatched(const obThis* session) {
+    return session->tracing || isTraceHeard();
+}
+
+// ---- the list of a group's objects
+
+int32_t enlist(obThis* session, OB_GROUP_SLOT& slot, ob_obinst* instance) {
+    auto** items = static_cast<ob_obinst**>(slot.instances.items);
+    ++slot.liveInstances;
+    if (ob_obinst** free = slot.freeInstance) [[likely]] {
+        slot.freeInstance = reinterpret_cast<ob_obinst**>(*free);
+        *free = instance;
+        return static_cast<int32_t>(free - items);
+    }
+    if (slot.instances.count < slot.instances.capacity) {
+        items[slot.instances.count] = instance;
+        return static_cast<int32_t>(slot.instances.count++);
+    }
+    // Grows by its own size, so that an object costs the same however many there are.
+    slot.instances.growStep = std::max(slot.instances.growStep, slot.instances.capacity);
+    const uint32_t index = sh_add_to_grwblk(ownerOfGroups(session)->heap, &slot.instances, &instance, nullptr);
+    if (index != no_index) return static_cast<int32_t>(index);
+    --slot.liveInstances;
+    return OB_OBJECT_LOCAL::not_listed;
+}
+
+void strikeOff(OB_GROUP_SLOT& slot, int32_t index) {
+    auto** item = static_cast<ob_obinst**>(slot.instances.items) + index;
+    *item = reinterpret_cast<ob_obinst*>(slot.freeInstance);
+    slot.freeInstance = item;
+    --slot.liveInstances;
+}
+
+}   // namespace
+
+int32_t instances::ob_group_instlist_add(obThis* session, OB_GROUP* group, ob_obinst* instance) {
+    TRACE(trace_lists, "Adding object to group %d '%s' instlist: %#08lX\n", group->id, group->nameText(),
+          nearAddress(instance));
+    return enlist(session, session->groups[group->id], instance);
+}
+
+void instances::ob_group_instlist_remove(obThis* session, OB_GROUP* group, int32_t index) {
+    OB_GROUP_SLOT& slot = session->groups[group->id];
+    TRACE(trace_lists, "Removing object to group %d '%s' instlist: %#08lX\n", group->id, group->nameText(),
+          nearAddress(static_cast<ob_obinst**>(slot.instances.items)[index]));
+    strikeOff(slot, index);
+}
+
+// ---- making
+
+OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType, const FieldPattern& pattern)
+    : session(owner) {
+    type = ofType;
+    cells = reinterpret_cast<OB_DATA_NODE*>(this + 1);
+    mark = static_cast<uint8_t>(owner->objects.sweeping);
+    dataWords = static_cast<uint16_t>(pattern.wordCount - pattern.fieldCount);
+}
+
+// Null without memory, also for the pattern.
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(obThis* session, OB_RUNTIME_CLASS* type, const FieldPattern* pattern) {
+    if (!pattern) return nullptr;
+    void* memory =
+        heap::allocateAlone(static_cast<uint32_t>(sizeof(OB_OBJECT_LOCAL) + pattern->wordCount * sizeof(uint64_t)));
+    return memory ? new (memory) OB_OBJECT_LOCAL(session, type, *pattern) : nullptr;
+}
+
+void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
+    auto* words = reinterpret_cast<uint64_t*>(cells.get());
+    for (uint32_t i = 0; i < pattern.wordCount; ++i) words[i] = pattern.words[i];
+    cellCount = pattern.fieldCount;
+    if (!pattern.ownCount) return;
+    heap::Block* pool = heap::blockOf(session->lvalue_pool->heap->heapPool);
+    for (const FieldPattern::Own* own = pattern.own; own < pattern.own + pattern.ownCount; ++own) {
+        cells[own->field].data = words + own->place;
+        heap::blockOf(words + own->place)->owner = pool;
+    }
+}
+
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
+    const FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
+    const OB_GROUP* group = type->group;
+    const bool isUsual = pattern && !pattern->madeCount && type->has(class_is_known) &&
+                         !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
+                         group->id < session->group_count && session->groups[group->id].reference;
+    if (!isUsual || session->check_menus || isWatched(session)) return nullptr;
+    OB_OBJECT_LOCAL* object = allocate(session, type, pattern);
+    if (!object) return nullptr;
+    object->copyPattern(*pattern);
+    object->listIndex = enlist(session, session->groups[group->id], object);
+    return object;
+}
+
+// ---- ending
+
+// Nothing would happen, and nobody wants to hear of it.
+bool OB_OBJECT_LOCAL::isSilent(uint8_t mark) const {
+    return type->has(mark) && !isWatched(session);
+}
+
+void OB_OBJECT_LOCAL::endUnused() {
+    if (isEnding || !isSilent(class_no_destructor)) {
+        destroy(1, 1);
+        return;
+    }
+    isEnding = true;
+    obThis* owner = session;
+    ++owner->active_calls;   // no collection meanwhile
+    leaveLists();
+    freeFields();
+    deleteThis(1);
+    leaveLevel(owner);
+}
+
+void OB_OBJECT_LOCAL::leaveLists() {
+    if (parent) ob_obinst_remove_ref(parent, &parent);
+    if (listIndex != not_listed) strikeOff(session->groups[type->group->id], std::exchange(listIndex, not_listed));
+}
+
+// What the fields let go of may be destroyed, and run scripts.
+void OB_OBJECT_LOCAL::freeFields() {
+    const uint32_t count = std::exchange(cellCount, 0), ownBytes = dataWords * sizeof(uint64_t);
+    OB_DATA_NODE* fields = cells;
+    const uint32_t ownData = nearAddress(fields + count);
+    for (OB_DATA_NODE* cell = fields; cell < fields + count; ++cell) {
+        const bool hasData = cell->value && (cell->flags & (cell_style | cell_null)) == styleFlags(ptr_style);
+        if (!hasData || cell->value - ownData < ownBytes) continue;
+        if (cell->holdsObject())
+            ob_clear_instance_ref(session, &cell->instance);
+        else
+            ot_free_out_node(session, cell);
+    }
+}
+
+void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
+    const bool isKept = !(flags & 1) || !holders.isComplete();
+    this->~OB_OBJECT_LOCAL();
+    if (!isKept) heap::releaseAlone(this);
+}
+
+void instances::leaveLevel(obThis* session) {
+    if (session->active_calls <= 0) return;
+    if (--session->active_calls == 0 || (session->depth_count && ob_at_call_depth_mark(session)))
+        rt_hit_level_0(session);
+}
