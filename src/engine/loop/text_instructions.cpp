@@ -32,6 +32,13 @@ char* joined(obThis* session, char* block, std::string_view left, std::string_vi
     return text;
 }
 
+// What another cell gets of a text that stays where it is. Constants have no block that could be held once more.
+char* copyOf(obThis* session, const OB_DATA_NODE& from, bool isConstant) {
+    char* text = from.text;
+    if (text && !isConstant && !frames::contains(session, text)) return texts::share(session, text);
+    return values::newText(session, textIn(load(from)));
+}
+
 }   // namespace
 
 bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join) {
@@ -104,9 +111,9 @@ bool interpreter::equalTexts(obThis* session, OB_DATA_NODE* registers, const Ins
 
 // ---- entries
 
-static bool ownCopy(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from) {
+static bool ownCopy(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from, bool isConstant = false) {
     const uint64_t word = load(from);
-    char* copy = word & null_bit ? nullptr : values::newText(session, textIn(word));
+    char* copy = word & null_bit ? nullptr : copyOf(session, from, isConstant);
     store(entry, text_head | (word & null_bit) | nearAddress(copy));
     return copy || word & null_bit;
 }
@@ -118,7 +125,7 @@ bool interpreter::constantText(obThis*, OB_DATA_NODE* registers, const Instructi
 }
 
 bool interpreter::ownText(obThis* session, OB_DATA_NODE* registers, const Instruction& own) {
-    return ownCopy(session, registers[own.a], registers[own.b]);
+    return ownCopy(session, registers[own.a], registers[own.b], own.c);
 }
 
 bool interpreter::keepText(obThis* session, OB_DATA_NODE* registers, const Instruction& keep) {
@@ -134,12 +141,12 @@ bool interpreter::passText(obThis* session, OB_DATA_NODE* registers, const Instr
     const OB_DATA_NODE& from = registers[pass.b];
     OB_DATA_NODE& argument = registers[pass.a];
     const uint64_t word = load(from);
-    if (word & null_bit || (!pass.c && !liesBehind(from))) {
+    if (word & null_bit || (pass.c == of_entry && !liesBehind(from))) {
         store(argument, word & null_bit ? text_head | null_bit : word);
         return true;
     }
-    const std::string_view text = wholeTextOf(from);
-    if (text.size() >= room_behind) return ownCopy(session, argument, from);
+    const std::string_view text = beginningOf(from, room_behind);
+    if (text.size() >= room_behind) return ownCopy(session, argument, from, pass.c == of_constant);
     store(argument, text_head | nearAddress(putBehind(argument, fewIn(from, text))));
     return true;
 }
@@ -155,7 +162,8 @@ bool interpreter::resultText(obThis* session, OB_DATA_NODE* registers, const Ins
     const Instruction* call = frames::headOf(registers).resume;
     const bool takesShort = call && nearPointer<const CallSite>(static_cast<uint32_t>(call->c))->takesShort;
     if (takesShort) return passText(session, registers, result);
-    return result.c == of_entry ? keepText(session, registers, result) : ownText(session, registers, result);
+    if (result.c == of_entry) return keepText(session, registers, result);
+    return ownCopy(session, registers[result.a], from, result.c == of_constant);
 }
 
 // ---- variables
@@ -173,9 +181,19 @@ bool interpreter::assignText(obThis* session, OB_DATA_NODE* registers, const Ins
 }
 
 bool interpreter::copyText(obThis* session, OB_DATA_NODE* registers, const Instruction& copy) {
-    const uint64_t word = load(registers[copy.b]);
-    if (!(word & null_bit))
-        return setText(session, registers[copy.a], wholeTextOf(registers[copy.b]), static_cast<Place>(copy.c));
-    makeNull(session, registers[copy.a]);
+    OB_DATA_NODE& variable = registers[copy.a];
+    const OB_DATA_NODE& from = registers[copy.b];
+    if (from.isNull()) {
+        makeNull(session, variable);
+        return true;
+    }
+    const std::string_view text = beginningOf(from, room_behind);
+    if (text.size() < room_behind || copy.d == of_constant)
+        return setText(session, variable, text.size() < room_behind ? text : wholeTextOf(from),
+                       static_cast<Place>(copy.c));
+    char* block = copyOf(session, from, false);
+    if (!block) return false;
+    if (char* old = blockOf(variable)) kzstg_fee(session->heap, old);
+    setWord(variable, 0, block);
     return true;
 }

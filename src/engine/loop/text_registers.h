@@ -22,7 +22,12 @@ inline constexpr size_t room_behind = 16;   // for the text and its end
 // Where a result goes.
 enum Place : uint16_t { to_entry, to_variable, to_variable_with_room };
 // Whose a text is that a routine returns.
-enum TextOwner : int32_t { of_entry, of_another, of_variable };   // the last of a variable that nobody reads any more
+enum TextOwner : int32_t {
+    of_entry,
+    of_another,
+    of_constant,
+    of_variable,   // that nobody reads any more
+};
 
 inline bool liesBehind(const OB_DATA_NODE& cell) {
     return cell.data == &cell + 1;
@@ -60,15 +65,24 @@ inline char* putBehind(OB_DATA_NODE& cell, Few text) {
 inline const char* textIn(uint64_t word) {
     return low(word) ? nearPointer<const char>(low(word)) : "";
 }
+inline std::string_view lengthened(const char* text) {
+    return {text, texts::length(text)};
+}
 // The same with its length.
 inline std::string_view wholeTextOf(const OB_DATA_NODE& cell) {
-    if (!liesBehind(cell)) return textIn(load(cell));
+    if (!liesBehind(cell)) return lengthened(textIn(load(cell)));
     constexpr uint64_t ones = 0x0101010101010101, highest = ones << 7;
     auto ends = [](uint64_t word) { return (word - ones) & ~word & highest; };   // the lowest bit is that of the end
     const auto* text = reinterpret_cast<const char*>(&cell + 1);
     const uint64_t end = ends(load((&cell)[1]));
     if (end) return {text, static_cast<size_t>(__builtin_ctzll(end)) / 8};
     return {text, 8 + static_cast<size_t>(__builtin_ctzll(ends(load((&cell)[2])))) / 8};
+}
+// The text, or as much of it.
+inline std::string_view beginningOf(const OB_DATA_NODE& cell, size_t most) {
+    if (liesBehind(cell)) return wholeTextOf(cell);
+    const char* text = textIn(load(cell));
+    return {text, strnlen(text, most)};
 }
 // Of a text that `wholeTextOf` has given.
 inline Few fewIn(const OB_DATA_NODE& cell, std::string_view text) {

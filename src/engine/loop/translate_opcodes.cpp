@@ -322,6 +322,7 @@ void Translator::step() {
         if (words_[1] != 1 || top().form != cell) return handler();
         if (top().isCopied) return light(1, cell);
         top().isCopied = !top().isShort;   // which has its own already
+        top().isConstant = opcode == SM_COPY_CONST_STRING;
         return;
     case SM_CAT_STRING:
         if (!join()) handler();

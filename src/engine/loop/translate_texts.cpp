@@ -10,6 +10,10 @@ namespace translation {
 
 using namespace text_registers;
 
+static TextOwner ownerOf(const Value& copied) {
+    return copied.isConstant || copied.kind == literal ? of_constant : of_another;
+}
+
 // ---- where texts lie
 
 const OB_CONPOOL* Translator::poolOf(uint32_t position) const {
@@ -48,7 +52,7 @@ void Translator::passText(size_t index, uint16_t to) {
     }
     uint16_t from = value.kind == in_local ? value.a : entry(index);
     if (value.kind != in_local && value.kind != in_place) bringTo(value, from = to, to);
-    emit(do_passText, to, from, isCopied);
+    emit(do_passText, to, from, isCopied ? ownerOf(value) : of_entry);
 }
 
 void Translator::returnText() {
@@ -57,7 +61,7 @@ void Translator::returnText() {
     const bool isVariable = value.kind == in_local && isText(value.a);
     emit(do_resultText, entry(index), readText(index),
          isVariable       ? of_variable
-         : value.isCopied ? of_another
+         : value.isCopied ? ownerOf(value)
                           : of_entry);
     pop();
     if (routine_.hasData || hasTries_) {
@@ -115,7 +119,7 @@ bool Translator::assignText() {
         out_.back().b = to_variable_with_room;
         offsets_.back() = static_cast<uint16_t>(behind_);
     } else {
-        emit(isCopied ? do_copyText : do_assignText, local, from, to_variable_with_room);
+        emit(isCopied ? do_copyText : do_assignText, local, from, to_variable_with_room, ownerOf(value));
     }
     return true;
 }

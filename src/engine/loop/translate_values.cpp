@@ -77,7 +77,7 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
 void Translator::bring(size_t index, bool whole) {
     if (stack_[index].isCopied) {
         const uint16_t from = readText(index);
-        stack_[index] = {.made = emit(do_ownText, entry(index), from)};
+        stack_[index] = {.made = emit(do_ownText, entry(index), from, stack_[index].isConstant)};
     }
     if (stack_[index].isShort) keepText(index);
     if (stack_[index].isLent) {

@@ -61,6 +61,7 @@ struct Value {
     const uint16_t* words = nullptr;
     bool isChecked = false;   // a place, whose object is known to be there
     bool isCopied = false;    // a text that gets its copy when somebody needs it
+    bool isConstant = false;  // what is to be copied lies among the constants
     bool isShort = false;     // a text that may lie in its entry, which handlers don't expect
     bool isLent = false;      // the structure of a variable, which is copied when somebody needs that (structures.h)
 };

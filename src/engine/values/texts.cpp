@@ -17,6 +17,10 @@ uint32_t* knownLength(const char* text) {
     return part ? &part->textLength : nullptr;
 }
 
+bool isShared(char* text) {
+    return heap::hasMoreHolders(heap::blockOf(text));
+}
+
 // The bytes of a block that a text may use.
 uint32_t roomOf(char* text) {
     const heap::Block* block = heap::blockOf(text);
@@ -76,15 +80,26 @@ size_t lengthUpTo(const char* text, size_t most) {
     return knownLength(text) ? std::min<size_t>(length(text), most) : strnlen(text, most);
 }
 
+char* share(obThis* session, char* text) {
+    if (heap::holdOnceMore(heap::blockOf(text))) return text;
+    return static_cast<char*>(values::copyBytes(session, text, length(text) + 1));
+}
+
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
     uint32_t oldLength = length(text);
     uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
     if (size >= UINT32_MAX) return nullptr;
-    if (size > roomOf(text)) {
+    // A large block asks for room ahead, so that most appends find it.
+    uint64_t room = size < 8192 ? size : std::min<uint64_t>(size + size / 4, UINT32_MAX - 1);
+    if (isShared(text)) {
+        auto* own = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(room)));
+        if (!own) return nullptr;
+        std::memcpy(own, text, oldLength);
+        kzstg_fee(session->heap, text);   // another holder keeps it, and the piece in it
+        text = own;
+    } else if (size > roomOf(text)) {
         bool isPart = piece >= text && piece <= text + oldLength;
         auto place = piece - text;
-        // A large block asks for room ahead, so that most appends find it.
-        uint64_t room = size < 8192 ? size : std::min<uint64_t>(size + size / 4, UINT32_MAX - 1);
         void* grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(room), session->lvalue_pool);
         if (!grown) grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(size), session->lvalue_pool);
         if (!grown) return nullptr;
@@ -101,7 +116,7 @@ char* replace(obThis* session, char* text, std::string_view by) {
     constexpr uint32_t most_unused = 1024;
     const auto size = static_cast<uint32_t>(by.size() + 1);
     if (by.size() >= UINT32_MAX - 1) return nullptr;
-    const uint32_t room = text ? roomOf(text) : 0;
+    const uint32_t room = text && !isShared(text) ? roomOf(text) : 0;
     char* to = text;
     if (size > room || room > size + most_unused) {
         to = static_cast<char*>(values::newBytes(session, size));

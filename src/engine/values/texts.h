@@ -3,6 +3,9 @@
 // A text carries no length. So that a loop which builds a text of a hundred thousand pieces doesn't count its characters
 // a hundred thousand times, the block of a long text remembers its length while it grows. Whoever shortens or overwrites
 // such a text in place must say so; a block that is resized forgets by itself.
+//
+// Several cells may hold the same block. A copy that nobody changes then costs nothing, however long the text is. Each
+// holder frees it as if it were its own, and whoever changes a text in place makes it his own before.
 
 #pragma once
 
@@ -30,6 +33,8 @@ namespace texts {
 // Of any text, wherever it lies.
 uint32_t length(const char* text);
 size_t lengthUpTo(const char* text, size_t most);
+// For one more cell: the same text, or a copy when its block can't be held again. Null when memory runs out.
+char* share(obThis* session, char* text);
 // The text, which may have moved. The piece may be a part of the text. Null when memory runs out or the text would be
 // longer than 4 GB; it is as it was then.
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength);

@@ -110,6 +110,7 @@ void releaseChildren(Block* parent) {
     while (Block* child = next) {
         next = child->next;
         child->owner = child->previous = child->next = nullptr;
+        child->word &= ~more_holders;
         if (separate_blocks || !isPlain() || !returnOwnBlock(child)) release(child);
     }
 }
@@ -173,6 +174,7 @@ void release(Block* block) {
     traceBlock(block, "free");
     checkBlock(block);
     if (!(block->word & has_links)) return freeCell(block);
+    if (letGo(block)) return;
     if (block->owner)
         detach(block);
     else
@@ -189,6 +191,7 @@ void releaseUser(void* user) {
         if (block->owner) detach(block);
         if (returnOwnBlock(block)) return;
     }
+    if (!isFreed(block) && letGo(block)) return;
     release(block);
 }
 

@@ -28,6 +28,8 @@ struct Block {
 };
 static_assert(sizeof(Block) == 16);
 
+// A block may be held several times (`holdOnceMore`); freeing it then lets go once. The bits count all but the first.
+inline constexpr uint32_t one_more_holder = 1u << 16, more_holders = 0x3FFu << 16;
 inline constexpr uint32_t is_lasting =
     1u << 27;   // lies in the library or in another block (pool.h): freeing it does nothing
 inline constexpr uint32_t has_links = 1u << 28;   // `previous` and `next` exist: everything but a pool's cells
@@ -64,6 +66,22 @@ inline constexpr uint32_t cell_header_size = 8;
 
 inline Block* blockOf(void* user) {
     return static_cast<Block*>(user) - 1;
+}
+
+inline bool hasMoreHolders(const Block* block) {
+    return block->word & more_holders;
+}
+// False when it can't be: it is a part of another block, or has too many holders.
+inline bool holdOnceMore(Block* block) {
+    if (block->word & is_lasting || (block->word & more_holders) == more_holders) return false;
+    block->word += one_more_holder;
+    return true;
+}
+// Whether another holder keeps it.
+inline bool letGo(Block* block) {
+    if (!hasMoreHolders(block)) return false;
+    block->word -= one_more_holder;
+    return true;
 }
 
 inline LargePart* largePart(Block* block) {

@@ -184,7 +184,7 @@ PoolUse::~PoolUse() {
 #endif
 
 void freeCell(Block* cell) {
-    if (cell->word & is_lasting) return;
+    if (cell->word & is_lasting || letGo(cell)) return;
     MemoryPool* pool = cell->owner && !isFreed(cell->owner) ? poolOf(cell->owner) : nullptr;
     if (!pool) fail(cell, "free: block has no child header, parent is not memory pool");
     PoolUse use(pool);
