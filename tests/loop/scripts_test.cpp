@@ -251,6 +251,24 @@ constexpr Body bodies[] = {
         Note = Note + Note
         return Note + names[1] + names[2] + String(Len(t)))",
      "4324321164"},
+    {"one long text in several places, each of which changes", R"(
+        string a = "sixteen and more", b, all[]
+        b = a
+        all[1] = b
+        Note = a
+        Items = {4}
+        b = b + "!" + b
+        all[2] = Both(all[1], Replace(a, 1, 1, "A"))
+        all[1] += Left(all[1], 3)
+        Note += Lent(Note, Items)
+        a = a + Filled(a, 66, 2)
+        b += Changed(b, 1) + Changed(b, 2)
+        Note = Note + Note
+        return a + "|" + b + "|" + all[1] + "|" + all[2] + "|" + Note)",
+     "sixteen and moreBBxteen and more|sixteen and more!sixteen and more"
+     "sixteen and more!sixteen and more1sixteen and more!sixteen and more12"
+     "|sixteen and moresix|sixteen and moreAixteen and moresixteen and more"
+     "|sixteen and moresixteen and more41sixteen and moresixteen and more41"},
     {"numbers, texts and objects in fields", R"(
         Weight = 1.5
         Weight = Weight * 2 + 1
@@ -686,6 +704,9 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
    n_test Next
    any Loose
 end type
+external prototypes
+   function string Filled (string text, long letter, long count) library "libc.so.6" alias for "memset"
+end prototypes
 public function string Both (readonly string a, string b)
    b = b + a
    return a + b
@@ -702,6 +723,10 @@ end function
 public function long Bump (ref long n)
    n = 5
    return n
+end function
+public function string Changed (ref string text, long by)
+   text += String(by)
+   return text
 end function
 public function string First ()
    string own = "x"

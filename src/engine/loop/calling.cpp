@@ -185,8 +185,12 @@ private:
 };
 
 // The value that is stored: a constant of the site, or what is in the register.
-void pushStored(LongWay& way, const AccessSite& site, const OB_DATA_NODE* registers, const Instruction* instruction) {
-    if (!site.hasConstant) return way.pushRegister(registers[instruction->a]);
+void pushStored(obThis* session, LongWay& way, const AccessSite& site, OB_DATA_NODE* registers,
+                const Instruction* instruction) {
+    const OB_DATA_NODE& value = registers[instruction->a];
+    if (operationOf(*frames::headOf(registers).code, instruction) == do_setFieldText)
+        return way.push(textForHandler(session, value, instruction->d), no_group);
+    if (!site.hasConstant) return way.pushRegister(value);
     way.push({{site.value}, static_cast<uint16_t>(site.head), static_cast<uint16_t>(site.head >> 16)}, no_group);
 }
 constexpr Operation checked_stores[] = {do_setFieldNumber,     do_changeFieldNumber, do_setFieldDecimal,
@@ -256,7 +260,7 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
         return way.result();
     }
     if (site.store) {
-        if (takesValue(*site.store)) pushStored(way, site, registers, instruction);
+        if (takesValue(*site.store)) pushStored(session, way, site, registers, instruction);
         if (!way.run(site.store)) return way.result();
     } else if (instruction->a != site.base) {
         *entryAt(registers, instruction->a) = *entryAt(registers, site.base);
@@ -291,7 +295,7 @@ int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const 
         way.push({{subscript.value - 1}, static_cast<uint16_t>(flags), type_unsignedlong}, no_group);
     }
     if (!way.run(site.place) || !site.store) return way.result();
-    pushStored(way, site, registers, instruction);
+    pushStored(session, way, site, registers, instruction);
     way.run(site.store);
     return way.result();
 }
@@ -318,7 +322,11 @@ int32_t interpreter::accessThrough(obThis* session, OB_DATA_NODE* registers, con
         to.flags |= cell_by_reference;
     }
     way.push(to, place.group | static_cast<uint32_t>(place.lvalue) << 16);
-    if (takesValue(*store)) way.pushRegister(registers[instruction->b]);
+    const OB_DATA_NODE& value = registers[instruction->b];
+    if (operationOf(*frames::headOf(registers).code, instruction) == do_setThroughText)
+        way.push(textForHandler(session, value, instruction->c), no_group);
+    else if (takesValue(*store))
+        way.pushRegister(value);
     way.run(store);
     return way.result();
 }

@@ -229,6 +229,16 @@ bool keepInBlock(obThis* session, OB_DATA_NODE& cell);
 // The variable takes over what is no longer needed elsewhere.
 bool handText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place);
 
+// It gets a copy of what stays where it is. `owner` is a TextOwner.
+bool putCopy(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place, int32_t owner);
+// A text with a block of its own, which a handler may take over.
+OB_DATA_NODE textForHandler(obThis* session, const OB_DATA_NODE& text, int32_t owner);
+// Texts that are stored outside the frame (text_places.cpp).
+bool joinAtField(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
+bool joinAtPlace(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
+int32_t setFieldText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);   // a CallEnd
+int32_t setThroughText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);
+
 // ---- built-in functions (system_calls.cpp, text_functions.cpp)
 
 int32_t callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* call);

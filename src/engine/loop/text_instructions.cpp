@@ -13,13 +13,6 @@ using namespace interpreter::text_registers;
 
 namespace {
 
-void freeText(obThis* session, OB_DATA_NODE* registers, uint32_t index) {
-    OB_DATA_NODE& cell = registers[index];
-    if (liesBehind(cell) || !cell.value || cell.isNull()) return;
-    enterFrame(session, registers, index);
-    ot_free_val_ptr(session, &cell);
-}
-
 // Both texts one after the other, in place of the first one when that has a block of its own.
 char* joined(obThis* session, char* block, std::string_view left, std::string_view right) {
     if (block) return texts::append(session, block, right.data(), static_cast<uint32_t>(right.size()));
@@ -180,20 +173,28 @@ bool interpreter::assignText(obThis* session, OB_DATA_NODE* registers, const Ins
     return handText(session, registers[assignment.a], registers[assignment.b], static_cast<uint16_t>(assignment.c));
 }
 
-bool interpreter::copyText(obThis* session, OB_DATA_NODE* registers, const Instruction& copy) {
-    OB_DATA_NODE& variable = registers[copy.a];
-    const OB_DATA_NODE& from = registers[copy.b];
-    if (from.isNull()) {
+bool interpreter::putCopy(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place,
+                          int32_t owner) {
+    if (value.isNull()) {
         makeNull(session, variable);
         return true;
     }
-    const std::string_view text = beginningOf(from, room_behind);
-    if (text.size() < room_behind || copy.d == of_constant)
-        return setText(session, variable, text.size() < room_behind ? text : wholeTextOf(from),
-                       static_cast<Place>(copy.c));
-    char* block = copyOf(session, from, false);
+    const std::string_view text = beginningOf(value, room_behind);
+    if (text.size() < room_behind) return setText(session, variable, text, static_cast<Place>(place));
+    if (owner == of_constant) return setText(session, variable, wholeTextOf(value), static_cast<Place>(place));
+    char* block = copyOf(session, value, false);
     if (!block) return false;
     if (char* old = blockOf(variable)) kzstg_fee(session->heap, old);
     setWord(variable, 0, block);
     return true;
+}
+
+OB_DATA_NODE interpreter::textForHandler(obThis* session, const OB_DATA_NODE& text, int32_t owner) {
+    OB_DATA_NODE given = text;
+    if (owner != of_entry || liesBehind(text)) ownCopy(session, given, text, owner == of_constant);
+    return given;
+}
+
+bool interpreter::copyText(obThis* session, OB_DATA_NODE* registers, const Instruction& copy) {
+    return putCopy(session, registers[copy.a], registers[copy.b], static_cast<uint16_t>(copy.c), copy.d);
 }

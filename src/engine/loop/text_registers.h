@@ -106,6 +106,14 @@ inline void enterFrame(obThis* session, OB_DATA_NODE* frame, uint32_t top) {
         frames::enter(session, frame, reinterpret_cast<EXPR_STACK_NODE*>(frame + top));
 }
 
+// A temporary text that nobody needs any more.
+inline void freeText(obThis* session, OB_DATA_NODE* registers, uint32_t index) {
+    OB_DATA_NODE& cell = registers[index];
+    if (liesBehind(cell) || !cell.value || cell.isNull()) return;
+    enterFrame(session, registers, index);
+    ot_free_val_ptr(session, &cell);
+}
+
 // ---- what a variable gets
 
 inline void setWord(OB_DATA_NODE& variable, uint64_t null, const char* text) {

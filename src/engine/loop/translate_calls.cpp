@@ -164,6 +164,14 @@ bool Translator::needsRelease(uint32_t release) const {
            stack_[stack_.size() - depth].kind != reference;
 }
 
+// What is looked at after a call, in the variable where it is: a reference, the object of a field, and a text, which
+// nobody changes meanwhile without a reference.
+bool Translator::canWait(const Value& value) const {
+    if (value.kind == reference) return true;
+    if (value.kind == field) return value.a == no_register || value.a < routine_.variableCells;
+    return value.kind == in_local && value.isCopied && isText(value.a);
+}
+
 // The arguments are put where the routine that is called has its first variables. Its frame begins in the place of the
 // first one, or after them all when they are still needed afterwards. False when the call is left to its handler.
 bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
@@ -179,11 +187,7 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     needObjects();
     const size_t first = stack_.size() - count, lowest = first - hasObject;
     for (size_t i = 0; i < (keeps ? stack_.size() : lowest); ++i) {
-        // The object of a field is looked at afterwards, in the variable where it is.
-        const Value& below = stack_[i];
-        const bool isLater = below.kind == reference ||
-                             (below.kind == field && (below.a == no_register || below.a < routine_.variableCells));
-        if (!keeps && isLater) {
+        if (!keeps && canWait(stack_[i])) {
             emit(do_cell, entry(i), 0, 0, static_cast<int32_t>(headOf(stack_flags, type_void)));
             emit(do_tag, entry(i), 0, static_cast<int32_t>(simple_tag));
         } else {

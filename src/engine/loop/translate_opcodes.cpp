@@ -328,7 +328,7 @@ void Translator::step() {
         if (!join()) handler();
         return;
     case SM_ASSIGN_STRING:
-        if (!storeField(do_setFieldText, 0) && !assignText()) handler();
+        if (!assignText()) handler();
         return;
     case SM_COPY_CONST_DATE:
     case SM_COPY_LVALUE_DATE:

@@ -99,13 +99,71 @@ bool Translator::join() {
         emit(do_appendText, local, from, to_variable_with_room, frees);
         return true;
     }
+    if (joinAtPlace(index, frees)) return true;
     const uint16_t left = readText(index), right = readText(index + 1);
     pop(), pop();
     push({.made = emit(do_joinTexts, entry(index), left, right, frees), .isShort = true});
     return true;
 }
 
+// Whether the opcode stores the topmost value, or operands of it, outside the frame.
+bool Translator::isStored(size_t operands, const uint16_t* store) const {
+    if (stack_.size() <= operands || *store != SM_ASSIGN_STRING) return false;
+    const Value& place = stack_[stack_.size() - operands - 1];
+    return store[1] == 0 ? place.isItem : store[1] == 1 ? place.isArgument : place.kind == field;
+}
+
+// What an argument by reference stands for is looked up just before the store.
+void Translator::findArgument() {
+    if (!top().isArgument) return;
+    const uint16_t argument = top().a;
+    emit(do_argumentPlace, entry(stack_.size() - 1), argument, type_string);
+    top() = {.isWhole = true, .isItem = true};
+}
+
+// In the place on top.
+void Translator::storeText(uint16_t from, int32_t owner, const uint16_t* words) {
+    findArgument();
+    const Value place = pop();
+    if (place.kind == field) {
+        AccessSite site;
+        site.place = place.words;
+        site.store = words;
+        site.base = entry(stack_.size() + 2);
+        emit(do_setFieldText, from, place.a, addSite(site), owner);
+    } else {
+        emit(do_setThroughText, entry(stack_.size()), from, owner, static_cast<int32_t>(nearAddress(words)));
+    }
+}
+
+// `o.text = o.text + …`, which may let that text grow. Both operands lie in their entries then.
+bool Translator::joinAtPlace(size_t index, int32_t frees) {
+    const uint16_t* store = code_ + next_;
+    if (next_ + 1 >= length_ || isTarget_[next_] || !isStored(2, store) || stack_[index].kind != in_place) return false;
+    const uint16_t more = readText(index + 1);
+    if (more != entry(index + 1)) emit(do_move, entry(index + 1), more);
+    stack_[index].isCopied = false;
+    pop(), pop();
+    findArgument();
+    const Value place = top();
+    const bool isField = place.kind == field;
+    const int32_t join =
+        emit(isField ? do_joinAtField : do_joinAtPlace, entry(index), isField ? place.a : entry(index - 1), 0, frees);
+    next_ += 2;
+    behind_ = next_ * 2;
+    storeText(entry(index), of_entry, store);
+    if (isField) out_[static_cast<size_t>(join)].c = out_.back().c;   // the same field
+    return true;
+}
+
 bool Translator::assignText() {
+    if (isStored(1, words_)) {
+        const int32_t owner = top().isCopied ? ownerOf(top()) : of_entry;
+        const uint16_t from = readText(stack_.size() - 1);
+        pop();
+        storeText(from, owner, words_);
+        return true;
+    }
     if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || !isText(top(2).a)) return false;
     const uint16_t local = top(2).a;
     const bool isCopied = top().isCopied;

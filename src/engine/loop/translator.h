@@ -59,11 +59,11 @@ struct Value {
     bool isItem = false;       // the address of an array's item
     bool isArgument = false;   // the place for which the argument by reference in `a` stands
     const uint16_t* words = nullptr;
-    bool isChecked = false;   // a place, whose object is known to be there
-    bool isCopied = false;    // a text that gets its copy when somebody needs it
-    bool isConstant = false;  // what is to be copied lies among the constants
-    bool isShort = false;     // a text that may lie in its entry, which handlers don't expect
-    bool isLent = false;      // the structure of a variable, which is copied when somebody needs that (structures.h)
+    bool isChecked = false;    // a place, whose object is known to be there
+    bool isCopied = false;     // a text that gets its copy when somebody needs it
+    bool isConstant = false;   // what is to be copied lies among the constants
+    bool isShort = false;      // a text that may lie in its entry, which handlers don't expect
+    bool isLent = false;       // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
 
 constexpr uint32_t headOf(uint16_t flags, uint16_t type) {
@@ -248,6 +248,11 @@ private:
     void returnText();
     bool join();
     bool assignText();
+    bool canWait(const Value& value) const;
+    void findArgument();
+    bool isStored(size_t operands, const uint16_t* store) const;
+    void storeText(uint16_t from, int32_t owner, const uint16_t* words);
+    bool joinAtPlace(size_t index, int32_t frees);
     void compareTexts(int operation);
     bool callSystem();
     void ofText();

@@ -31,6 +31,10 @@ Function functionOf(Operation operation) {
     case do_passText: return run<passText>;
     case do_assignText: return run<assignText>;
     case do_copyText: return run<copyText>;
+    case do_joinAtField: return run<joinAtField, error_string_too_long>;
+    case do_joinAtPlace: return run<joinAtPlace, error_string_too_long>;
+    case do_setFieldText: return setFieldText;
+    case do_setThroughText: return setThroughText;
     default: return runAlone;
     }
 }
@@ -51,7 +55,8 @@ bool Writer::writeText() {
     const bool isQuick = operation_ != do_function || static_cast<uint32_t>(i.d) != nearAddress(callAlone);
     const bool isFunction = operation_ == do_function && isQuick;
     callForInstruction(isFunction ? static_cast<uint32_t>(i.d) : nearAddress(functionOf(operation_)));
-    if (!isQuick) forgetAll();   // it may have changed its arguments
+    const bool mayCall = operation_ == do_setFieldText || operation_ == do_setThroughText;
+    if (!isQuick || mayCall) forgetAll();   // it may have changed its arguments
     for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
     if (operation_ == do_resultText) changed(i.b);
     return true;

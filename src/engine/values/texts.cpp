@@ -85,6 +85,13 @@ char* share(obThis* session, char* text) {
     return static_cast<char*>(values::copyBytes(session, text, length(text) + 1));
 }
 
+char* own(obThis* session, char* text) {
+    if (!isShared(text)) return text;
+    auto* copy = static_cast<char*>(values::copyBytes(session, text, length(text) + 1));
+    if (copy) kzstg_fee(session->heap, text);
+    return copy;
+}
+
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
     uint32_t oldLength = length(text);
     uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;

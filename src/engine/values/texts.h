@@ -35,6 +35,8 @@ uint32_t length(const char* text);
 size_t lengthUpTo(const char* text, size_t most);
 // For one more cell: the same text, or a copy when its block can't be held again. Null when memory runs out.
 char* share(obThis* session, char* text);
+// The same text in a block that nobody else holds. Null when memory runs out.
+char* own(obThis* session, char* text);
 // The text, which may have moved. The piece may be a part of the text. Null when memory runs out or the text would be
 // longer than 4 GB; it is as it was then.
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength);

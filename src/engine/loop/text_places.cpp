@@ -1,0 +1,85 @@
+// Texts that are stored in fields of objects, in items of arrays, and in shared and global variables.
+//
+// `o.text = o.text + …` finds the text that it begins with still there, and lets it grow where it is. While the rest was
+// worked out, a script may have changed it; but then the place has another block, since the expression holds the old one
+// (engine/values/texts.h). So the same block means the same text.
+
+#include "engine/loop/text_registers.h"
+#include "objmgr/instances/local_instance.h"
+
+using namespace interpreter;
+using namespace interpreter::text_registers;
+
+namespace {
+
+// The field to which the instruction's site belongs, once an access has gone the long way; else null.
+OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
+    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c))->index;
+    const bool isOwn = instruction.b == no_register;
+    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
+    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
+    auto* object = static_cast<OB_OBJECT*>(instance);
+    return object && index < object->cellCount ? &object->cells[index] : nullptr;
+}
+
+// What the address in an entry leads to; null for a packet that stands for something else.
+OB_DATA_NODE* placeIn(const OB_DATA_NODE& entry) {
+    return entry.isReference() ? nullptr : entry.variable.get();
+}
+
+bool holdsText(const OB_DATA_NODE* place) {
+    return place && place->type == type_string && place->style() == ptr_style &&
+           !(place->flags & (cell_array | cell_passing));
+}
+
+// Joins the texts of two entries in the first one. The result is to be stored in the place.
+bool joinAt(obThis* session, OB_DATA_NODE* registers, OB_DATA_NODE* place, uint16_t entry, int32_t frees) {
+    const uint16_t next = entry + frames::cells_of_entry;
+    OB_DATA_NODE& joined = registers[entry];
+    const OB_DATA_NODE& more = registers[next];
+    const bool isThere = holdsText(place) && place->value && place->value == joined.value &&
+                         !((place->flags | joined.flags | more.flags) & cell_null);
+    if (!isThere) return joinTexts(session, registers, {0, entry, entry, next, frees});
+    const std::string_view piece = wholeTextOf(more);
+    if (frees & frees_left) kzstg_fee(session->heap, place->text);   // the place keeps it
+    joined.value = 0;
+    char* text = texts::append(session, place->text, piece.data(), static_cast<uint32_t>(piece.size()));
+    if (!text) return false;
+    place->text = text;
+    if (frees & frees_right) freeText(session, registers, next);
+    char* shared = texts::share(session, text);
+    store(joined, text_head | nearAddress(shared));
+    return shared;
+}
+
+// False without memory.
+bool storeText(obThis* session, OB_DATA_NODE& place, const OB_DATA_NODE& text, int32_t owner) {
+    if (owner == of_entry) return handText(session, place, text, to_variable);
+    return putCopy(session, place, text, to_variable, owner);
+}
+
+}   // namespace
+
+bool interpreter::joinAtField(obThis* session, OB_DATA_NODE* registers, const Instruction& join) {
+    return joinAt(session, registers, fieldOf(registers, join), join.a, join.d);
+}
+
+bool interpreter::joinAtPlace(obThis* session, OB_DATA_NODE* registers, const Instruction& join) {
+    return joinAt(session, registers, placeIn(registers[join.b]), join.a, join.d);
+}
+
+int32_t interpreter::setFieldText(obThis* session, OB_DATA_NODE* registers, const Instruction* store) {
+    OB_DATA_NODE* place = fieldOf(registers, *store);
+    const OB_DATA_NODE& text = registers[store->a];
+    if (!holdsText(place) || text.isNull()) return accessField(session, registers, store);
+    if (storeText(session, *place, text, store->d)) return call_quick;
+    return raise(session, registers, store, error_no_memory);
+}
+
+int32_t interpreter::setThroughText(obThis* session, OB_DATA_NODE* registers, const Instruction* store) {
+    OB_DATA_NODE* place = placeIn(registers[store->a]);
+    const OB_DATA_NODE& text = registers[store->b];
+    if (!holdsText(place) || text.isNull()) return accessThrough(session, registers, store);
+    if (storeText(session, *place, text, store->c)) return call_quick;
+    return raise(session, registers, store, error_no_memory);
+}
