@@ -1,11 +1,11 @@
 #!/usr/bin/env python3
-"""Writes cmake/start_order.ld: the functions that a small program runs, so that they share few pages of the library.
+"""Writes cmake/start_order.ld: the functions that small programs run, so that they share few pages of the library.
 
-    cmake/start_order.py FOLDER_OF_PROGRAMS APPLICATION_FOLDER
+    cmake/start_order.py FOLDER_OF_PROGRAMS APPLICATION_FOLDER ...
 
-Runs the application with a copy of the library in which every function begins with a breakpoint. The first call of each
-tells its name and takes the breakpoint away. The list may grow old: a function that is new, or has another name, only
-lies farther away.
+Runs each application with a copy of the library in which every function begins with a breakpoint. The first call of
+each tells its name and takes the breakpoint away. What the first application runs comes first. The list may grow old: a
+function that is new, or has another name, only lies farther away.
 """
 
 import ctypes
@@ -64,8 +64,9 @@ def calls(command, code, known):
         ptrace(write_registers, child, None, registers)
 
 
-programs, application = pathlib.Path(sys.argv[1]), sys.argv[2]
-subprocess.run([programs / 'kz', 'run', application], check=True)   # compiles it
+programs, applications = pathlib.Path(sys.argv[1]), sys.argv[2:]
+for application in applications:
+    subprocess.run([programs / 'kz', 'run', application], check=True, stdout=subprocess.DEVNULL)   # compiles it
 known = functions(programs / 'rari80.dll')
 library_begin = 0x50000000   # its code lies in the file as it does from there on
 with tempfile.TemporaryDirectory() as folder:
@@ -78,15 +79,16 @@ with tempfile.TemporaryDirectory() as folder:
             code[address] = file.read(1)[0]
             file.seek(address - library_begin)
             file.write(bytes([breakpoint_code]))
-    names = calls([f'{folder}/kz', 'run', application], code, known)
+    names = [name for application in applications
+             for name in calls([f'{folder}/kz', 'run', application], code, known)]
 
-sections = ''.join(f'        *(.text.{name})\n' for name in names)
+sections = ''.join(f'        *(.text.{name})\n' for name in dict.fromkeys(names))
 (pathlib.Path(__file__).parent / 'start_order.ld').write_text(f'''/* Made by start_order.py: what every program runs. */
 SECTIONS
 {{
     .text.start :
     {{
-        *(.text.startup.*)
+        *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup.*)
 {sections}    }}
 }}
 INSERT BEFORE .text;
