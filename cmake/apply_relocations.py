@@ -9,6 +9,7 @@ what refers to other libraries is left to the dynamic linker. The library checks
 (src/platform/place.cpp).
 """
 
+import pathlib
 import struct
 import sys
 
@@ -17,30 +18,36 @@ table, table_size, relative_count = 7, 8, 0x6ffffff9   # of the dynamic section
 relative = 8                                           # the kind of those that need only the library's address
 entry_size = 24
 
-with open(sys.argv[1], 'r+b') as file:
-    data = bytearray(file.read())
-    first, = struct.unpack_from('<Q', data, 32)
-    size, count = struct.unpack_from('<HH', data, 54)
-    segments = [struct.unpack_from('<IIQQQQ', data, first + i * size) for i in range(count)]
+library = pathlib.Path(sys.argv[1])
+data = bytearray(library.read_bytes())
+first, = struct.unpack_from('<Q', data, 32)
+size, count = struct.unpack_from('<HH', data, 54)
+segments = [struct.unpack_from('<IIQQQQ', data, first + i * size) for i in range(count)]
 
-    def place(address):
-        return next(offset + address - begin for kind, _, offset, begin, _, length in segments
-                    if kind == load_segment and begin <= address < begin + length)
 
-    dynamic = next(offset for kind, _, offset, *_ in segments if kind == dynamic_segment)
-    values = {}   # where the value of each entry lies
-    while tag := struct.unpack_from('<Q', data, dynamic)[0]:
-        values[tag] = dynamic + 8
-        dynamic += 16
+def place(address):
+    return next(offset + address - begin for kind, _, offset, begin, _, length in segments
+                if kind == load_segment and begin <= address < begin + length)
 
-    begin, length, applied = (struct.unpack_from('<Q', data, values[tag])[0]
-                              for tag in (table, table_size, relative_count))
-    for i in range(applied):   # they come first
-        address, kind, addend = struct.unpack_from('<QQQ', data, place(begin) + i * entry_size)
-        assert kind == relative
-        struct.pack_into('<Q', data, place(address), addend)
-    struct.pack_into('<Q', data, values[table], begin + applied * entry_size)
-    struct.pack_into('<Q', data, values[table_size], length - applied * entry_size)
-    struct.pack_into('<Q', data, values[relative_count], 0)
-    file.seek(0)
-    file.write(data)
+
+dynamic = next(offset for kind, _, offset, *_ in segments if kind == dynamic_segment)
+values = {}   # where the value of each entry lies
+while tag := struct.unpack_from('<Q', data, dynamic)[0]:
+    values[tag] = dynamic + 8
+    dynamic += 16
+
+begin, length, applied = (struct.unpack_from('<Q', data, values[tag])[0]
+                          for tag in (table, table_size, relative_count))
+for i in range(applied):   # they come first
+    address, kind, addend = struct.unpack_from('<QQQ', data, place(begin) + i * entry_size)
+    assert kind == relative
+    struct.pack_into('<Q', data, place(address), addend)
+struct.pack_into('<Q', data, values[table], begin + applied * entry_size)
+struct.pack_into('<Q', data, values[table_size], length - applied * entry_size)
+struct.pack_into('<Q', data, values[relative_count], 0)
+
+# In one go and as a new file: the system then has it in few large pieces, which programs get sooner than many small ones.
+written = library.with_suffix('.new')
+written.write_bytes(data)
+written.chmod(library.stat().st_mode)
+written.replace(library)

@@ -3,7 +3,7 @@ SECTIONS
 {
     .text.start :
     {
-        *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup.*)
+        *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup .text.startup.*)
         *(.text.enterLibrary)
         *(.text.frame_dummy)
         *(.text.register_tm_clones)

@@ -88,7 +88,7 @@ SECTIONS
 {{
     .text.start :
     {{
-        *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup.*)
+        *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup .text.startup.*)
 {sections}    }}
 }}
 INSERT BEFORE .text;

@@ -18,12 +18,18 @@ namespace program {
 
 inline constexpr char run_time[] = "rari80.dll";
 
-// The run time in a folder, which has a slash at its end; null when it isn't there. Functions of other libraries are looked
-// up when they are called, since most programs call few of them.
+// Writes the path of a file in a folder, which has a slash at its end. False when it is too long.
+inline bool join(char (&path)[PATH_MAX], const char* folder, const char* name) {
+    if (std::strlen(folder) + std::strlen(name) >= sizeof path) return false;
+    std::strcpy(stpcpy(path, folder), name);
+    return true;
+}
+
+// The run time in a folder; null when it isn't there. Functions of other libraries are looked up when they are called,
+// since most programs call few of them.
 inline void* openRunTimeIn(const char* folder) {
     char path[PATH_MAX];
-    const int length = std::snprintf(path, sizeof path, "%s%s", folder, run_time);
-    return length < PATH_MAX && access(path, R_OK) == 0 ? dlopen(path, RTLD_LAZY) : nullptr;
+    return join(path, folder, run_time) && access(path, R_OK) == 0 ? dlopen(path, RTLD_LAZY) : nullptr;
 }
 
 // Opens the one beside this program, and writes their folder.

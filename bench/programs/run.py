@@ -53,8 +53,10 @@ for name in programs:
                 for tool, program in [find(name)] if program.exists()}
     run(commands['this'])   # compiles it
     best, lines = {}, {}
+    turns = list(commands.items())
     for _ in range(options.rounds):
-        for language, command in commands.items():
+        turns.append(turns.pop(0))   # whoever comes after a long program finds the processor's caches cold
+        for language, command in turns:
             elapsed, lines[language] = run(command)
             best[language] = min(elapsed, best.get(language, elapsed))
     ratios = [f"{best['this'] / best[language]:8.2f}" if language in best else ' ' * 8 for language in others]

@@ -8,10 +8,10 @@
 
 #pragma once
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
@@ -28,15 +28,15 @@ public:
 
     // That of the current directory. False when there is none.
     bool read() {
-        std::FILE* file = std::fopen(file_name, "rb");
-        if (!file) return false;
+        const int file = open(file_name, O_RDONLY | O_CLOEXEC);
         struct stat information;
-        const size_t size = fstat(fileno(file), &information) == 0 ? static_cast<size_t>(information.st_size) : 0;
+        const bool isThere = file >= 0 && fstat(file, &information) == 0;
+        const size_t size = isThere ? static_cast<size_t>(information.st_size) : 0;
         std::free(names_);
         names_ = static_cast<char*>(std::calloc(size + 2, 1));   // also what was cut off has its ends
-        const bool isRead = names_ && size && std::fread(names_, 1, size, file) == size;
-        std::fclose(file);
-        time_ = information.st_mtim;
+        const bool isRead = names_ && size && ::read(file, names_, size) == static_cast<ssize_t>(size);
+        if (file >= 0) close(file);
+        if (isRead) time_ = information.st_mtim;
         return isRead;
     }
 

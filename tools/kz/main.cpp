@@ -15,9 +15,8 @@ namespace {
 char programs[PATH_MAX];   // their folder
 
 const char* beside(const char* name) {
-    static char path[PATH_MAX + 16];
-    std::snprintf(path, sizeof path, "%s%s", programs, name);
-    return path;
+    static char path[PATH_MAX];
+    return program::join(path, programs, name) ? path : name;
 }
 
 int fail(const char* what, const char* name = "") {
@@ -61,8 +60,12 @@ bool asksForHelp(const char* argument) {
 
 int main(int count, char** arguments) {
     void* runTime = program::openRunTime(programs);
-    if (runTime && count > 2 && std::strcmp(arguments[1], "run") == 0 && !asksForHelp(arguments[2]))
-        return run(runTime, arguments[2], program::commandLineOf(count - 3, arguments + 3));
+    if (runTime && count > 2 && std::strcmp(arguments[1], "run") == 0 && !asksForHelp(arguments[2])) {
+        char* commandLine = program::commandLineOf(count - 3, arguments + 3);
+        const int status = run(runTime, arguments[2], commandLine);
+        std::free(commandLine);
+        return status;
+    }
     execv(beside("kz-commands"), arguments);
     return fail("can't start ", beside("kz-commands"));
 }

@@ -21,10 +21,8 @@ namespace {
 
 struct StandardStreams {
     StandardStreams() {
-        int next;
-        do next = open("/dev/null", O_RDWR);
-        while (next >= 0 && next <= STDERR_FILENO);
-        if (next >= 0) close(next);
+        for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+            if (fcntl(stream, F_GETFD) < 0) static_cast<void>(open("/dev/null", O_RDWR));   // gets the lowest number
         if (auto before = std::signal(SIGPIPE, SIG_IGN); before != SIG_DFL) std::signal(SIGPIPE, before);
     }
 } standard_streams;
