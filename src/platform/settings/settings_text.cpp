@@ -31,7 +31,7 @@ std::string chosenRoot() {
         const passwd* user = getpwuid(getuid());
         home = user ? user->pw_dir : ".";
     }
-    return hostPath(std::string(home) + "/.velmorandine");   // in full, wherever the process goes
+    return (*home == '/' ? home : hostPath(home)) + "/.velmorandine";   // in full, wherever the process goes
 }
 
 std::string& root() {

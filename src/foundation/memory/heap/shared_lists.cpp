@@ -31,9 +31,10 @@ namespace {
 constexpr uint32_t piece_class = first_large_class + 2;   // 20 KB; the class above it serves as well
 constexpr uint32_t first_piece_class = first_large_class, most_in_first_piece = 1024;   // for small programs
 
-LARGE_TABLE constinit BuddyBlock* pieceOfPage[1 << 20];                 // of all pages that there can be, see `pieceAt`
-LARGE_TABLE alignas(page_size) constinit SharedList lists[most_slots][small_classes][2];   // without and with a debug part
-constinit std::atomic<uint32_t> usedSlots;                              // all others have no pieces yet
+LARGE_TABLE constinit BuddyBlock* pieceOfPage[1 << 20];   // of all pages that there can be, see `pieceAt`
+LARGE_TABLE alignas(
+    page_size) constinit SharedList lists[most_slots][small_classes][2];   // without and with a debug part
+constinit std::atomic<uint32_t> usedSlots;                                 // all others have no pieces yet
 
 // ---- the pieces that have free blocks -----------------------------------------------------------------
 
