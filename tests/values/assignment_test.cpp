@@ -53,6 +53,25 @@ TEST_F(AssignmentTest, ValuesTakeTheVariablesType) {
     }
 }
 
+// A number would be read as an address, or one kind of data as another.
+TEST_F(AssignmentTest, ValuesOfAnotherKindAreRefused) {
+    struct Case {
+        OB_DATA_NODE variable, value;
+    };
+    for (const Case& test : std::initializer_list<Case>{
+             {variable(type_string), longOf(1)},
+             {variable(type_string), moment(type_date, 2024, 1, 2)},
+             {variable(type_blob), text("ab")},
+             {variable(type_boolean), text("true")},
+             {variable(0x8001), longOf(1)},
+         }) {
+        OB_DATA_NODE target = test.variable, source = test.value;
+        EXPECT_EQ(ot_set_lvalue(session, no_group, &target, &source, 0), 0);
+        EXPECT_EQ(target.value, test.variable.value);
+        EXPECT_EQ(source.value, test.value.value);
+    }
+}
+
 TEST_F(AssignmentTest, ADoubleIsCopied) {
     OB_DATA_NODE target = variable(type_double), source = number(1.5);
     uint32_t place = target.value;

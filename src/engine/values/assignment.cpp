@@ -111,6 +111,20 @@ OB_DATA_NODE takeFrom(obThis* session, OB_DATA_NODE* source) {
     return value;
 }
 
+// Whether a cell of the target's type can hold the value, as it is or converted: an address is never read as another kind
+// of data, nor a number as an address. Numbers take all that has a value.
+bool fits(const OB_DATA_NODE& target, const OB_DATA_NODE& source) {
+    auto isText = [](uint16_t type) { return type == type_string || type == type_character; };
+    auto isMoment = [](uint16_t type) { return type == type_date || type == type_time || type == type_datetime; };
+    const bool isArray = source.isArray() && source.array;
+    const uint16_t to = target.type, from = isArray ? source.array->type.handle : source.type;
+    if (to == from || to == type_any) return true;
+    if (isArray) return isClass(to) && isClass(from);
+    if (types::isNumeric(to) || (isText(to) && isText(from)) || (isMoment(to) && isMoment(from))) return true;
+    const bool hasData = types::hasData(target);
+    return hasData == types::hasData(source) && (!hasData || (isClass(to) && isClass(from)));
+}
+
 // The value in the form of a cell of the target's type. Takes over or frees what the source had.
 OB_DATA_NODE convert(obThis* session, const OB_DATA_NODE& target, OB_DATA_NODE* source) {
     auto inWord = [&](uint32_t word, uint16_t flags) {
@@ -167,6 +181,7 @@ int32_t ot_set_lvalue(obThis* session, uint16_t groupId, OB_DATA_NODE* target, O
     }
     if (target->isArray()) {
         if (source->isArray()) {
+            if (!source->isNull() && !fits(*target, *source)) return 0;
             ob_narray* array = source->array;
             source->value = 0;
             ot_assign_lvalue_array(session, target, array, 0);
@@ -186,6 +201,7 @@ int32_t ot_set_lvalue(obThis* session, uint16_t groupId, OB_DATA_NODE* target, O
         if (target->type == type_any) target->type = source->type;
         return 1;
     }
+    if (!fits(*target, *source)) return 0;
     if (checkClass && target->isClassType() && target->style() == ptr_style && source->holdsObject() &&
         source->instance && !ot_check_obinst_assignable(session, source->instance, groupId, target->type))
         return 0;
