@@ -165,6 +165,25 @@ constexpr Body bodies[] = {
         return kept.Places + Made(3, kept).Places)",
      "7"},
     {"numbers as arguments", "return Half(3.0) + Half(1)", "2"},
+    {"a result of any type that may only be read", "any x = 5\n return Same(x / 2)", "2.5"},
+    {"a number without a sign gets one", R"(
+        uint u
+        long n, i
+        for i = 1 to 3
+            n = u - 1
+        end for
+        return String(n))",
+     "-1"},
+    {"no object is noticed before what comes after it", R"(
+        n_test none
+        decimal d
+        try
+            none.Places = 1 / d
+        catch (NullObjectError e)
+            Next = none
+        end try
+        return IsValid(Next))",
+     "false"},
     {"by reference", R"(
         decimal d = 1.5
         string s = "a"
@@ -741,6 +760,9 @@ public function long Several (ref string a, readonly string b, string c, long d)
 end function
 public function long Taken (blob b, date d, string texts[], any a, string s)
    return 1
+end function
+public function any Same (readonly any a)
+   return a
 end function
 public function any Bare (any a)
    return a

@@ -117,8 +117,8 @@ void endVariables(obThis* session, OB_DATA_NODE* registers) {
         const uint16_t passing = cell.flags & cell_passing;
         giveBack(session, cell);
         // Data that may only be read is the caller's, but for an object: the variable is one of its holders.
-        if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject() && !liesBeside(cell)))
-            continue;
+        const bool hasRoom = liesBeside(code.initial[owner->place]);   // for a copy. One of any values has none
+        if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject() && !hasRoom)) continue;
         if (cell.value && cell.data != &cell + 1) ot_free_out_node(session, &cell);
     }
 }

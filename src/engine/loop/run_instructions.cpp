@@ -371,6 +371,7 @@ Outcome runInstructions(obThis* session) {
 #define RESUME                                                                      \
     do {                                                                            \
         r = caller;                                                                 \
+        state.registers = nullptr; /* it may have been the frame that has ended */  \
         ip = call;                                                                  \
         if (self && !static_cast<OB_OBJECT*>(self)->holders.count()) [[unlikely]] { \
             endUnheld(session, self, r, ip);                                        \

@@ -32,6 +32,7 @@ uint32_t Translator::headOfDecimal(uint16_t local) const {
 
 void Translator::calculateDecimal(int operation) {
     if (top().form != decimal || top(2).form != decimal) return handler();
+    if (operation == do_divideDecimal) needObjects();
     if (operation == do_multiplyDecimal && top(2).kind == constant && top().kind == in_local) std::swap(top(2), top());
     const uint16_t left = read(stack_.size() - 2);
     const bool isConstant = top().kind == constant;

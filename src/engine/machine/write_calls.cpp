@@ -203,6 +203,7 @@ bool Writer::writeReturn() {
     else
         code_.store({rdx, 24}, operation_ == do_returnCell ? i.c : static_cast<int32_t>(simple_tag));
     code_.move(rbx, r8, true);
+    code_.store({rbp, OFFSET(InterpreterState, registers)}, 0, true);   // it may have been the frame that has ended
 
     code_.leave();   // with the call in rsi
     held_ = -1;

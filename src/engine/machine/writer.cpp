@@ -257,6 +257,7 @@ bool Writer::writeFrame() {
     case do_moveWord:
     case do_convertWord:
         needValue(i.b);
+        if (held_ == i.b && c == UINT32_MAX) code_.move(rax, rax);   // the head above the value goes
         load(i.b);
         if (c != UINT32_MAX) code_.calculate(bit_and, rax, i.c);
         keep(i.a, static_cast<uint64_t>(d) << 32);
