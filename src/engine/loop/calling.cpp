@@ -194,7 +194,8 @@ void pushStored(obThis* session, LongWay& way, const AccessSite& site, OB_DATA_N
     way.push({{site.value}, static_cast<uint16_t>(site.head), static_cast<uint16_t>(site.head >> 16)}, no_group);
 }
 constexpr Operation checked_stores[] = {do_setFieldNumber,     do_changeFieldNumber, do_setFieldDecimal,
-                                        do_changeFieldDecimal, do_setFieldText,      do_setFieldObject};
+                                        do_changeFieldDecimal, do_setFieldText,      do_setFieldObject,
+                                        do_setFieldStructure};
 constexpr uint32_t cells_of_free_entries = 2 * frames::cells_of_entry;   // after a place and a value
 
 bool takesValue(uint16_t store) {

@@ -106,7 +106,7 @@ bool structures::pass(const frames::RoutineCode& code, uint32_t argument, OB_DAT
 bool structures::end(OB_DATA_NODE& variable) {
     OB_OBJECT_LOCAL* object =
         variable.flags & cell_autoinstantiate && !(variable.flags & cell_passing) ? valueIn(variable) : nullptr;
-    if (!object) return false;
+    if (!object || (object->holders.count() == 1 && !object->isSilent(class_no_destructor))) return false;
     const bool isHolder = object->holders.remove(&variable.instance);
     variable.value = 0;
     // No stack has it: it was copied for whoever got it.
@@ -150,13 +150,23 @@ bool structures::replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
     return true;
 }
 
+bool structures::assign(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
+    OB_OBJECT_LOCAL *old = valueIn(variable), *next = valueIn(value);
+    if (!old || !next || old->type != next->type || !isFlat(old) || !old->isSilent(class_no_destructor)) return false;
+    if (!next->holders.count()) return replace(variable, value);
+    if (old != next && old->holders.count() != 1) return false;
+    if (old != next) old->takeValues(*next);
+    return true;
+}
+
 int32_t interpreter::assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    OB_DATA_NODE &variable = registers[instruction->a], &value = registers[instruction->b];
-    const OB_OBJECT_LOCAL* old = structures::valueIn(variable);
-    if (old && structures::isFlat(old) && structures::replace(variable, value)) return 1;
+    const auto& place = reinterpret_cast<const EXPR_STACK_NODE&>(registers[instruction->a]);
+    OB_DATA_NODE &variable = instruction->c ? *place.value.variable : registers[instruction->a],
+                 &value = registers[instruction->b];
+    if (structures::assign(variable, value)) return 1;
     frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(&value) - 1);
     programCounter(session) = static_cast<uint32_t>(instruction->d);
     if (structures::replace(variable, value)) return 1;
     return ot_assign_obinst_checked(session, &variable, value.instance, value.isNull(),
-                                    frames::headOf(registers).code->group->id);
+                                    instruction->c ? place.group : frames::headOf(registers).code->group->id);
 }

@@ -48,6 +48,9 @@ bool pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& vari
 void hold(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable);
 // The variable gets a value of the same class that nobody holds yet. False for all else.
 bool replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value);
+// A variable, a field or an item with a flat structure gets another one, or what is in the fields of that when somebody holds
+// it. False for all else.
+bool assign(OB_DATA_NODE& variable, const OB_DATA_NODE& value);
 // The variable ends. False when it holds no such structure.
 bool end(OB_DATA_NODE& variable);
 
@@ -60,7 +63,7 @@ void copyLent(obThis* session, const CallSite& site, OB_DATA_NODE* arguments);
 // `a` gets a copy of the structure in `b`, or, when that is needed no more, the structure itself.
 void copyStructure(OB_DATA_NODE* registers, const Instruction* instruction);
 void takeStructure(OB_DATA_NODE* registers, const Instruction* instruction);
-// The variable `a` gets that of the entry `b`. 0 when it is of another class.
+// The variable `a`, or with `c` the place whose address is there, gets that of the entry `b`. 0 when it is of another class.
 int32_t assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 
 }   // namespace interpreter

@@ -47,7 +47,7 @@ bool Translator::storeField(int operation, uint32_t bits, Form form) {
     uint16_t from = 0;
     if (operands == 2) {
         if (top().form != form) return false;
-        if (operation == do_setFieldObject) bring(stack_.size() - 1, true);
+        if (operation == do_setFieldObject || operation == do_setFieldStructure) bring(stack_.size() - 1, true);
         from = read(stack_.size() - 1);
         pop();
     }
@@ -92,7 +92,13 @@ void Translator::copyStructure() {
 }
 
 bool Translator::assignStructure() {
-    return !stack_.empty() && !top().isAny && assignHeld(do_assignStructure, cell_passing);
+    if (stack_.size() < 2 || top().isAny) return false;
+    if (storeField(do_setFieldStructure, behind_) || assignHeld(do_assignStructure, cell_passing)) return true;
+    if (words_[1] || !top(2).isItem || top().form != cell) return false;
+    bringAll();   // a script may run
+    emit(do_assignStructure, entry(stack_.size() - 2), entry(stack_.size() - 1), 1, static_cast<int32_t>(behind_));
+    pop(), pop();
+    return true;
 }
 
 // ---- shared and global variables

@@ -87,20 +87,28 @@ uint32_t assignToVariable(OB_DATA_NODE* registers, const Instruction* instructio
     return exchange(registers[instruction->a], registers[instruction->b]);
 }
 
+// Null when the loop has to look for it.
+OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
+    const auto& site = *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
+    const bool isOwn = instruction.b == no_register;
+    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
+    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
+    return instance && site.index < baseOf(instance)->cellCount ? baseOf(instance)->cells + site.index : nullptr;
+}
+
 uint32_t assignToField(OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction->c));
-    const bool isOwn = instruction->b == no_register;
-    if (!isOwn && registers[instruction->b].isNull()) return 0;
-    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction->b].instance;
-    if (!instance || site.index >= baseOf(instance)->cellCount) return 0;
-    OB_DATA_NODE& cell = baseOf(instance)->cells[site.index];
-    return cell.holdsObject() && exchange(cell, registers[instruction->a]);
+    OB_DATA_NODE* cell = fieldOf(registers, *instruction);
+    return cell && cell->holdsObject() && exchange(*cell, registers[instruction->a]);
+}
+
+uint32_t assignValueToField(OB_DATA_NODE* registers, const Instruction* instruction) {
+    OB_DATA_NODE* cell = fieldOf(registers, *instruction);
+    return cell && structures::assign(*cell, registers[instruction->a]);
 }
 
 uint32_t assignValue(OB_DATA_NODE* registers, const Instruction* instruction) {
-    OB_DATA_NODE& variable = registers[instruction->a];
-    const OB_OBJECT_LOCAL* old = structures::valueIn(variable);
-    return old && structures::isFlat(old) && structures::replace(variable, registers[instruction->b]);
+    OB_DATA_NODE& variable = instruction->c ? *registers[instruction->a].variable : registers[instruction->a];
+    return structures::assign(variable, registers[instruction->b]);
 }
 
 uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {
@@ -197,6 +205,7 @@ bool Writer::writeObject() {
     case do_release: function = addressOf(release); break;
     case do_assignObject: function = addressOf(assignToVariable); break;
     case do_setFieldObject: function = addressOf(assignToField); break;
+    case do_setFieldStructure: function = addressOf(assignValueToField); break;
     case do_assignStructure: function = addressOf(assignValue); break;
     case do_copyStructure: function = addressOf(copyStructure); break;
     case do_takeStructure: function = addressOf(takeStructure); break;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/values/array_values.h"
+#include "engine/values/texts.h"
 #include "engine/values/values.h"
 #include "foundation/memory/heap/pool.h"
 #include "foundation/memory/heap/sizes.h"
@@ -165,6 +166,37 @@ void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern
             cell.data = memcpy(copy, data.from, data.size);
         } else {
             ot_copy_value(session, type->group->id, &cell, 1, 0, 1);
+        }
+    }
+}
+
+void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
+    for (uint32_t i = 0; i < std::min(cellCount, from.cellCount); ++i) {
+        OB_DATA_NODE& cell = cells[i];
+        const OB_DATA_NODE& source = from.cells[i];
+        if (isWord(source)) {
+            cell = source;
+            continue;
+        }
+        auto hasData = [](const OB_DATA_NODE& one) {
+            return one.value && !one.isNull() && one.style() == ptr_style;
+        };
+        const bool bothHaveData = hasData(cell) && hasData(source);
+        if (bothHaveData && cell.type == type_double) {
+            *cell.number = *source.number;
+        } else if (bothHaveData && cell.type == type_decimal) {
+            *cell.decimal = *source.decimal;
+        } else if (char* text = bothHaveData && cell.type == type_string
+                                    ? texts::replace(session, cell.text, source.text.get())
+                                    : nullptr) {
+            cell.text = text;
+        } else {
+            ot_free_out_node(session, &cell);
+            cell = source;
+            if (cell.isNull())
+                cell.value = 0;
+            else
+                ot_copy_value(session, type->group->id, &cell, 1, 0, 1);
         }
     }
 }
