@@ -40,6 +40,24 @@ public function double Later (s_point p)
    Place = none
    return p.x
 end function
+public function double Meanwhile (s_point p)
+   Places[2].x += 10
+   return p.x
+end function
+public function s_point Shift ()
+   Places[2].x += 10
+   return Places[2]
+end function
+public function double Sum (s_point a, s_point b)
+   s_point c
+   c.x = a.x
+   c.x += b.x
+   return c.x * 100 + a.x
+end function
+public function double Through (ref s_point changed, s_point p)
+   changed.x = 5
+   return p.x
+end function
 public function double Bump (ref s_point p)
    p.x++
    return p.x
@@ -132,6 +150,18 @@ constexpr Body bodies[] = {
         Places[1].x++
         return Moved(Places[2], 1) * 100 + Places[1].x * 10 + Places[2].x)",
      "1254"},
+    {"an item that changes, or doesn't", R"(
+        string s
+        s_point p
+        Places[2].x = 1
+        s = String(Meanwhile(Places[2])) + " " + String(Sum(Places[2], Places[2])) + " "
+        s += String(Sum(Places[2], Shift())) + " " + String(Sum(Shift(), Places[2])) + " "
+        s += String(Through(Places[2], Places[2])) + " " + String(Places[2].x) + " "
+        p = Places[2]
+        Places[2].x++
+        Places[1] = p
+        return s + String(Through(p, p)) + String(Places[1].x) + String(Places[2].x))",
+     "1 2211 3211 6231 31 5 556"},
     {"one in another", R"(
         s_line l
         s_point p

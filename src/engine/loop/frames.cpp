@@ -114,6 +114,10 @@ void endVariables(obThis* session, OB_DATA_NODE* registers) {
     const RoutineCode& code = *frames::headOf(registers).code;
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
+        if (code.onlyReads(*owner) && structures::isLent(cell) && cell.flags & cell_autoinstantiate) {
+            cell.value = 0;
+            continue;
+        }
         const uint16_t passing = cell.flags & cell_passing;
         giveBack(session, cell);
         // Data that may only be read is the caller's, but for an object: the variable is one of its holders.
@@ -267,7 +271,7 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
             rt_error(session, error_no_memory);
             return 0;
         }
-        if (structures::pass(code, i, variable)) continue;
+        if (structures::pass(code, i, variable, site.borrowed >> i & 1)) continue;
         if (site.lent >> i & 1) variable.instance = ob_copy_rtinst(session, variable.instance);
         OB_DATA_NODE argument = variable;
         const uint16_t passing = code.initial[place].flags & cell_passing;
@@ -308,7 +312,8 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
         const OB_OBJECT_LOCAL* structure = structures::valueIn(cell);
         if (structure && !structures::isFlat(structure)) enter(session, registers, top);
         if (isAlone && structures::end(cell)) continue;
-        if (code.onlyReads(*owner) && structures::isLent(cell) && baseOf(cell.instance)->holders.count()) {
+        if (code.onlyReads(*owner) && structures::isLent(cell) &&
+            (cell.flags & cell_autoinstantiate || baseOf(cell.instance)->holders.count())) {
             cell.value = 0;
             continue;
         }

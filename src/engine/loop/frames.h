@@ -125,6 +125,7 @@ struct RoutineCode {
     bool hasData;           // a variable may own data at the end
     bool isPlain;           // it has no instructions, and runs in the plain form
     uint32_t onlyRead;      // by argument: 1 for what its translated form only reads (structures.h)
+    bool isQuiet;           // nothing that its translated form does can change a structure in a field or an item
     uint32_t machineCode;   // where a call begins that is made by machine code; 0 without
 
     bool onlyReads(const Owner& argument) const { return argument.index < 32 && onlyRead >> argument.index & 1; }

@@ -68,7 +68,8 @@ struct CallSite {
     Near<const uint16_t> words{};      // of the instruction that calls
     uint16_t type = 0, selector = 0;   // of a function of a class
     uint16_t row = 0, count = 0;
-    uint16_t lent = 0;         // by argument: 1 for the structure of a variable (structures.h)
+    uint16_t lent = 0;         // by argument: 1 for a structure that others have (structures.h)
+    uint16_t borrowed = 0;     // and 1 when that is no variable of the caller
     uint32_t shape = 0;        // of the arguments (frames.h)
     bool takesShort = false;   // the result may be a short text that lies in its entry
     uint32_t resume = 0;       // the machine code after the call, or 0

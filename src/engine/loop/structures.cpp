@@ -2,72 +2,11 @@
 
 #include "engine/calls/script_calls.h"
 #include "engine/loop/frame_layout.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
-#include "engine/loop/opcodes.h"
 #include "engine/values/assignment.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
-
-namespace {
-
-using opcode::wideOperand;
-
-// Whether what begins after the push of a structure only reads it: one of its fields with a simple value, or the whole
-// for a copy.
-bool isReading(obThis* session, const frames::RoutineCode& code, uint16_t handle, const uint16_t* words,
-               const uint16_t* end) {
-    OB_GROUP* group = code.group;
-    while (end - words >= 5 && *words == SM_PUSH_CONST_REF) {
-        const uint32_t position = wideOperand(words, 1);
-        const bool isKnown =
-            position & position_in_group && (position & position_bits) < code.group->constants->dataUsed;
-        if (!isKnown) return false;
-        const KnownClass* known = findKnownClass(session, {group->id, handle});
-        if (!known) return false;
-        const OB_RUNTIME_CLASS& type = *known->type;
-        auto* field = code.group->constants->at<OB_FIELD_ID>(position);
-        const uint32_t index = interpreter::indexOfField(session, code.group, field, type.group, type.handle);
-        if (index >= type.imageCount) return false;
-        const OB_DATA_NODE& declared = type.image[index];
-        words += 3;
-        if (declared.isArray() || declared.type == type_any) return false;
-        if (*words == SM_DOT_DOUBLE || *words == SM_DOT_DEC) return true;
-        if (*words != SM_DOT) return false;
-        if (!declared.isClassType()) return true;
-        group = type.group;
-        handle = declared.type;
-        words += 2;
-    }
-    return end - words >= 2 && *words == SM_COPY_STRUCTURE_INSTANCE && words[1] == 1;
-}
-
-}   // namespace
-
-uint32_t structures::onlyRead(obThis* session, const frames::RoutineCode& code) {
-    constexpr uint32_t most = 32;
-    uint32_t found = 0;
-    for (uint32_t i = 0; i < std::min(code.argumentCount, most); ++i) {
-        if (code.registers[i] == frames::no_register) continue;
-        const OB_DATA_NODE& declared = code.initial[code.registers[i]];
-        if (declared.holdsObject() && !(declared.flags & cell_passing)) found |= 1u << i;
-    }
-    const ob_pcode_blk& block = *code.routine->pcode;
-    const uint16_t *words = block.code, *end = words + block.codeLength / sizeof(uint16_t);
-    for (; found && words < end; words += 1 + opcode::operand_words[*words]) {
-        const uint32_t index = words[1];
-        const bool isPush = *words == SM_PUSH_LOCAL_VAR, isPlace = *words == SM_PUSH_LOCAL_VAR_LV ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_RP ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_ANY;
-        if ((!isPush && !isPlace) || index >= most || !(found >> index & 1)) continue;
-        const OB_DATA_NODE& declared = code.initial[code.registers[index]];
-        const bool isStructure = declared.flags & cell_autoinstantiate;
-        if (isPlace || (isStructure && !isReading(session, code, declared.type, words + 2, end)))
-            found &= ~(1u << index);
-    }
-    return found;
-}
 
 bool structures::begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable) {
     if (!variable.holdsObject() || !(variable.flags & cell_autoinstantiate)) return false;
@@ -88,12 +27,12 @@ void structures::hold(const frames::RoutineCode& code, uint32_t argument, OB_DAT
     if (!isLent(variable)) holders.add(&variable.instance, false);
 }
 
-bool structures::pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable) {
+bool structures::pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable, bool isBorrowed) {
     const OB_DATA_NODE& declared = code.initial[code.registers[argument]];
     if (!(declared.flags & cell_autoinstantiate) || declared.flags & cell_passing) return false;
     OB_OBJECT_LOCAL* object = valueIn(variable);
     if (!object) return false;
-    if (object->holders.count() && !(code.onlyRead >> argument & 1)) {
+    if (object->holders.count() && !canLend(code, argument, isBorrowed)) {
         ob_obinst* copy = nullptr;
         object->clone(&copy);
         if (!copy) return false;

@@ -5,6 +5,7 @@
 //
 // - A variable that is passed by value is lent (CallSite::lent). The routine that is called makes the copy, unless it only
 //   reads that argument. Nobody else can change the caller's variable meanwhile. The argument is then no holder.
+// - A field or an item is lent in the same way, to a routine that is quiet: what it does changes no structure elsewhere.
 // - A variable that its routine returns gives its structure away.
 // - A structure that nobody holds yet, such as a result, is taken over.
 //
@@ -33,8 +34,8 @@ inline bool isFlat(const OB_OBJECT_LOCAL* structure) {
     return structure->type->fields && structure->type->fields->isFlat;
 }
 
-// By argument: 1 for an object or a structure that the routine only reads.
-uint32_t onlyRead(obThis* session, const frames::RoutineCode& code);
+// Finds out what the routine only reads, and whether it is quiet (lending.cpp).
+void findBorrowed(obThis* session, frames::RoutineCode& code);
 // Whether the argument is no holder: 1 after its cell, where a number would have its data.
 inline uint32_t& isLent(OB_DATA_NODE& argument) {
     return (&argument)[1].value;
@@ -42,8 +43,12 @@ inline uint32_t& isLent(OB_DATA_NODE& argument) {
 
 // A variable whose class has no scripts gets its structure. False when it has to be made in the usual way.
 bool begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable);
+// Whether the routine needs no copy of a structure. Another variable may be its own, or `isBorrowed` from a field or an item.
+inline bool canLend(const frames::RoutineCode& code, uint32_t argument, bool isBorrowed) {
+    return code.onlyRead >> argument & 1 && (!isBorrowed || code.isQuiet);
+}
 // An argument becomes a variable where it lies. False when it has to be stored in the usual way.
-bool pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable);
+bool pass(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable, bool isBorrowed);
 // The same for any object, and for a structure that needs no copy.
 void hold(const frames::RoutineCode& code, uint32_t argument, OB_DATA_NODE& variable);
 // The variable gets a value of the same class that nobody holds yet. False for all else.

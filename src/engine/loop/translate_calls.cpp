@@ -254,6 +254,7 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
             return;
         }
         if (argument.isLent) site.lent |= static_cast<uint16_t>(1u << i);
+        if (argument.isLent && argument.kind != in_local) site.borrowed |= static_cast<uint16_t>(1u << i);
         argument.isLent = false;
         bringTo(argument, places[i], entry(first + i));
     };
@@ -363,7 +364,7 @@ void Translator::returnValue() {
         Value& value = top();
         if (value.isCopied || value.isShort) return returnText();
         const bool isReal = value.kind == in_local && routine_.initial[value.a].type == type_real;
-        const bool isTaken = value.isLent && !hasTries_;
+        const bool isTaken = value.isLent && value.kind == in_local && !hasTries_;
         if (isTaken) {
             emit(do_takeStructure, entry(index), value.a, static_cast<int32_t>(value.tag));
             value = {.isWhole = true, .tag = value.tag};

@@ -81,7 +81,7 @@ bool Translator::assignObject() {
 // ---- structures
 
 void Translator::copyStructure() {
-    if (top().kind == in_local && !top().isLent) {
+    if ((top().kind == in_local || top().kind == in_place) && !top().isLent && !top().isAny) {
         top().isLent = true;
         return;
     }

@@ -82,7 +82,8 @@ void Translator::bring(size_t index, bool whole) {
     if (stack_[index].isShort) keepText(index);
     if (stack_[index].isLent) {
         const Value variable = stack_[index];
-        emit(do_copyStructure, entry(index), variable.a, static_cast<int32_t>(variable.tag));
+        emit(do_copyStructure, entry(index), variable.kind == in_local ? variable.a : entry(index),
+             static_cast<int32_t>(variable.tag));
         stack_[index] = {.isWhole = true, .tag = variable.tag};
     }
     Value& value = stack_[index];

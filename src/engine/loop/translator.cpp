@@ -224,7 +224,7 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
     auto& start = reinterpret_cast<uint32_t&>(code->start);
     if (readShared(start)) return true;
     if (code->isPlain) return false;
-    code->onlyRead = structures::onlyRead(session, *code);
+    structures::findBorrowed(session, *code);
     static const Outcome prepared = runInstructions(nullptr);
     (void)prepared;
     const Instruction* made = nullptr;

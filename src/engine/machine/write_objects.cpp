@@ -15,14 +15,14 @@ namespace {
 // ---- variables of a routine
 
 // An argument that is an object, or a structure.
-bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE& given, bool isLent) {
+bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE& given, const CallSite& site) {
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
     if (declared.isReference()) return given.isReference() && given.reference;
     if (!declared.holdsObject() || declared.flags & cell_passing) return false;
     if (!given.holdsObject() || given.isNull() || !given.instance) return false;
-    if (!(declared.flags & cell_autoinstantiate)) return !isLent;
+    if (!(declared.flags & cell_autoinstantiate)) return !(site.lent >> index & 1);
     const OB_OBJECT_LOCAL* structure = structures::valueIn(given);
-    return structure && (!structure->holders.count() || code.onlyRead >> index & 1);
+    return structure && (!structure->holders.count() || structures::canLend(code, index, site.borrowed >> index & 1));
 }
 
 uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
@@ -31,7 +31,7 @@ uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
     const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(head.resume->c));
     auto needs = [&](uint32_t i) { return frames::needsWork(code.initial[code.registers[i]]); };
     for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
-        if (needs(i) && !canPass(code, i, registers[code.registers[i]], site.lent >> i & 1)) return 0;
+        if (needs(i) && !canPass(code, i, registers[code.registers[i]], site)) return 0;
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         if (owner->index < code.argumentCount || owner->beginning <= frames::begins_beside) continue;
         if (structures::begin(state->session, code, registers[owner->place])) continue;
@@ -159,11 +159,12 @@ void Writer::lend(uint32_t index, Label other) {
         code_.jumpIf(equal, other);
         code_.testByte({rcx, OFFSET(OB_RUNTIME_CLASS, marks)}, class_is_value);
         code_.jumpIf(equal, other);
-    } else {   // a structure would have to be copied
+    }
+    if (!isStructure || !routine_.isQuiet) {   // one that would have to be copied
         code_.load(rcx, frame(offsetof(frames::Head, resume)));
         code_.load(rcx, {rcx, OFFSET(Instruction, c)});
-        code_.testByte({rcx, OFFSET(CallSite, lent) + static_cast<int32_t>(index / 8)},
-                       static_cast<uint8_t>(1 << index % 8));
+        const int32_t bits = isStructure ? OFFSET(CallSite, borrowed) : OFFSET(CallSite, lent);
+        code_.testByte({rcx, bits + static_cast<int32_t>(index / 8)}, static_cast<uint8_t>(1 << index % 8));
         code_.jumpIf(not_equal, other);
     }
     code_.store(headOf(place), (declared.flags & ~cell_null) | declared.type << 16);

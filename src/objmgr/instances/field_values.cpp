@@ -178,9 +178,7 @@ void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
             cell = source;
             continue;
         }
-        auto hasData = [](const OB_DATA_NODE& one) {
-            return one.value && !one.isNull() && one.style() == ptr_style;
-        };
+        auto hasData = [](const OB_DATA_NODE& one) { return one.value && !one.isNull() && one.style() == ptr_style; };
         const bool bothHaveData = hasData(cell) && hasData(source);
         if (bothHaveData && cell.type == type_double) {
             *cell.number = *source.number;
