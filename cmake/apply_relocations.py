@@ -14,7 +14,8 @@ import struct
 import sys
 
 load_segment, dynamic_segment = 1, 2
-table, table_size, relative_count = 7, 8, 0x6ffffff9   # of the dynamic section
+needed_library, name_table = 1, 5                      # of the dynamic section
+table, table_size, relative_count = 7, 8, 0x6ffffff9
 relative = 8                                           # the kind of those that need only the library's address
 entry_size = 24
 
@@ -31,10 +32,16 @@ def place(address):
 
 
 dynamic = next(offset for kind, _, offset, *_ in segments if kind == dynamic_segment)
-values = {}   # where the value of each entry lies
+values, needed = {}, []   # where the value of each entry lies; of each library that is loaded with this one, its name's place
 while tag := struct.unpack_from('<Q', data, dynamic)[0]:
     values[tag] = dynamic + 8
+    if tag == needed_library:
+        needed.append(struct.unpack_from('<Q', data, dynamic + 8)[0])
     dynamic += 16
+names = place(struct.unpack_from('<Q', data, values[name_table])[0])
+if any(data.startswith(b'libm.so', names + name) for name in needed):
+    library.unlink()
+    sys.exit('A mathematical function is missing in src/platform/late/functions.def: every program would load libm.so')
 
 begin, length, applied = (struct.unpack_from('<Q', data, values[tag])[0]
                           for tag in (table, table_size, relative_count))

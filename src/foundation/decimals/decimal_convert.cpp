@@ -2,6 +2,7 @@
 //
 // Floating-point steps are done in extended precision, which holds every finished magnitude exactly.
 
+#include <bit>
 #include <cmath>
 #include <limits>
 
@@ -87,7 +88,8 @@ SH_DEC* ConvDoubleToDecimal(SH_DEC* result, const double* value) {
     // As many as the size leaves room for, which its exponent tells but for one.
     constexpr int32_t log_of_two = 1233;   // by 4096
     const long double room = limit / size;
-    int32_t scale = std::clamp((62 - std::ilogb(static_cast<double>(size))) * log_of_two >> 12, 0, result_places);
+    const int32_t exponent = static_cast<int32_t>(std::bit_cast<uint64_t>(*value) >> 52 & 0x7FF) - 1023;
+    int32_t scale = std::clamp((62 - exponent) * log_of_two >> 12, 0, result_places);
     while (scale < result_places && room >= power[scale + 1]) ++scale;
     while (scale > 0 && room < power[scale]) --scale;
     return store(result, *value < 0, scale, static_cast<uint64_t>(size * power[scale] + 0.5L));
