@@ -6,6 +6,7 @@
 #include <exception>
 #include <utility>
 
+#include "engine/loop/exceptions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/opcodes.h"
 #include "engine/machine/writer.h"
@@ -41,6 +42,32 @@ int32_t guarded(obThis* session, OB_DATA_NODE* registers, const Instruction* ins
     }
 }
 
+// ---- try blocks
+
+int32_t enterTry(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    beginTry(session, registers, instruction);
+    return call_quick;
+}
+
+// Where a routine goes on after a leap: the instruction, and the machine code for it.
+struct Place {
+    uint64_t instruction;   // as in `Left`; 0 when something has to be settled first
+    uint64_t code;          // then a CallEnd
+};
+
+// `target` is null for a return from a finally block, which goes where the call was.
+Place leap(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, const Instruction* target) {
+    RT_GOSUB_RECORD*& newest = session->interpreter->gosubRecords;
+    const Instruction* to = target || !newest ? target : newest->resume;
+    const int32_t end = guarded<runHandler>(session, registers, instruction);
+    if (end != call_quick) return {0, static_cast<uint64_t>(end)};
+    if (target && newest) newest->resume = instruction + 1;
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    if (!to) to = instructionAt(code, programCounter(session));
+    const uint32_t known = translationOf(code.start).machine->places[to - code.start];
+    return {nearAddress(to) | static_cast<uint64_t>(operations[operationOf(code, to)]) << 32, known ? known : machine::leave};
+}
+
 }   // namespace
 
 void machine::throwAgain() {
@@ -60,6 +87,36 @@ bool Writer::writeHandler() {
     const int32_t operands = 1 - opcode::changeOfDepth(nearPointer<const uint16_t>(static_cast<uint32_t>(i.c)));
     const uint32_t first = i.a - static_cast<uint32_t>(operands) * frames::cells_of_entry;
     for (uint32_t cell = first; cell < i.a || cell < first + frames::cells_of_entry; ++cell) changed(cell);
+    return true;
+}
+
+bool Writer::writeTry() {
+    if (operation_ == do_beginTry) {
+        callForInstruction(nearAddress(enterTry));
+        return true;
+    }
+    if (operation_ == do_endTry) {
+        code_.move(rdi, rbp, true);
+        code_.move(rsi, rbx, true);
+        callFunction(nearAddress(endTry));
+        code_.calculate(bit_and, rax, 1);
+        code_.jumpIf(equal, otherwise());
+        return true;
+    }
+    code_.load(rdi, {rbp, OFFSET(InterpreterState, session)}, true);
+    code_.move(rsi, rbx, true);
+    code_.constant(rdx, nearAddress(at_));
+    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(at_->c));
+    code_.constant(rcx, *words == SM_GOSUB ? nearAddress(instructionAt(routine_, words[1])) : 0);
+    callFunction(nearAddress(leap));
+    const Label isUnsettled = code_.label();
+    code_.test(rax, rax, true);
+    code_.jumpIf(equal, isUnsettled);
+    code_.jump(rdx);
+    code_.bind(isUnsettled);
+    code_.test(rdx, rdx);
+    code_.jumpIf(equal, exitTo(do_failed));
+    code_.jump(exitTo(do_called));
     return true;
 }
 

@@ -40,7 +40,8 @@ void Writer::write() {
             openArrays(index_);
             meet(index_);
         }
-        if (isTarget_[index_] || wasLeft) entries_[index_] = code_.size();
+        if (hasEnded && !isTarget_[index_]) forgetAll();   // a leap may lead here
+        if (isTarget_[index_] || wasLeft || hasEnded) entries_[index_] = code_.size();
         code_.bind(labels_[index_]);
         if (isTarget_[index_]) beginAt(index_);
         isWritten_[index_] = writeInstruction();
@@ -49,7 +50,7 @@ void Writer::write() {
             entries_[index_] = 0;
         }
         wasLeft = !isWritten_[index_] || callsScript(operation_);
-        hasEnded = !isWritten_[index_] || operation_ == do_jump ||
+        hasEnded = !isWritten_[index_] || operation_ == do_jump || operation_ == do_leap ||
                    (operation_ >= do_returnCell && operation_ <= do_returnNothing);
         if (wasLeft) forgetAll();
         effects_[index_].ends = hasEnded;
@@ -223,6 +224,7 @@ bool Writer::writeInstruction() {
     if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
     if ((operation >= do_equalTexts && operation <= do_copyText) || operation == do_function) return writeText();
     if ((operation >= do_handler && operation <= do_alone) || operation == do_system) return writeHandler();
+    if (operation == do_beginTry || operation == do_endTry || operation == do_leap) return writeTry();
     if (operation == do_drop) return writeDrop();
     if (operation == do_self) return writeSelf();
     if (operation == do_callNamed) return writeNamedCall();

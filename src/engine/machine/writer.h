@@ -103,6 +103,7 @@ private:
 
     // ---- what functions do (write_handlers.cpp)
     bool writeHandler();
+    bool writeTry();
     void callForInstruction(uint32_t function);   // an interpreter::Function, which does it
 
     // ---- texts and built-in functions (write_texts.cpp)
