@@ -201,7 +201,7 @@ HANDLER(powerDouble) {
     EXPR_STACK_NODE& left = expression::top(session);
     bool null = eitherNull(left, right);
     if (!(left.number < 0) || conversion::isWhole(right.number))
-        return putDouble(session, left, std::pow(left.number, right.number), null);
+        return putDouble(session, left, conversion::power(left.number, right.number), null);
     Double::put(left, 0, null);
     return null ? 1 : rt_error(session, error_negative_power);
 }

@@ -240,6 +240,11 @@ bool joinAtPlace(obThis* session, OB_DATA_NODE* registers, const Instruction& jo
 int32_t setFieldText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);   // a CallEnd
 int32_t setThroughText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);
 
+// ---- functions of numbers (intrinsics.cpp)
+
+using NumberFunction = double (*)(double);
+NumberFunction functionOfNumber(uint16_t opcode);   // null for an opcode that is none, or not defined for all numbers
+
 // ---- built-in functions (system_calls.cpp, text_functions.cpp)
 
 int32_t callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* call);

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/loop/handlers.h"
+#include "engine/loop/instructions.h"
 #include "engine/run_control.h"
 #include "engine/values/operators.h"
 #include "engine/values/texts.h"
@@ -138,12 +139,24 @@ HANDLER(absoluteDec) {
     return 1;
 }
 OPERATION(ceilingDouble, ofDouble(session, [](double value) { return std::ceil(value); }));
-OPERATION(cosine, ofDouble(session, [](double value) { return std::cos(value); }));
-OPERATION(sine, ofDouble(session, [](double value) { return std::sin(value); }));
-OPERATION(tangent, ofSome(
-                       session, [](double) { return true; }, [](double value) { return std::tan(value); }));
-OPERATION(exponential, ofDouble(session, [](double value) { return std::exp(value); }));
-OPERATION(timesPi, ofDouble(session, [](double value) { return value * 3.141592653589793; }));
+
+// The C library lies too far away for machine code to call its functions directly.
+NumberFunction interpreter::functionOfNumber(uint16_t opcode) {
+    switch (opcode) {
+    case SM_COS: return [](double value) { return std::cos(value); };
+    case SM_SIN: return [](double value) { return std::sin(value); };
+    case SM_TAN: return [](double value) { return std::tan(value); };
+    case SM_EXP: return [](double value) { return std::exp(value); };
+    case SM_PI: return [](double value) { return value * 3.141592653589793; };
+    default: return nullptr;
+    }
+}
+
+OPERATION(cosine, ofDouble(session, functionOfNumber(SM_COS)));
+OPERATION(sine, ofDouble(session, functionOfNumber(SM_SIN)));
+OPERATION(tangent, ofDouble(session, functionOfNumber(SM_TAN)));
+OPERATION(exponential, ofDouble(session, functionOfNumber(SM_EXP)));
+OPERATION(timesPi, ofDouble(session, functionOfNumber(SM_PI)));
 OPERATION(naturalLogarithm,
           ofSome(
               session, [](double value) { return value > 0; }, [](double value) { return std::log(value); }));

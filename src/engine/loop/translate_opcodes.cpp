@@ -365,9 +365,9 @@ void Translator::step() {
     case SM_CEILING: return ofNumber(do_roundNumber, rounds_up);
     case SM_COS:
     case SM_SIN:
-    case SM_EXP:
-    case SM_PI: return light(1, number);
     case SM_TAN:
+    case SM_EXP:
+    case SM_PI: return ofNumber(do_ofNumber, static_cast<int32_t>(nearAddress(functionOfNumber(opcode))));
     case SM_LOG:
     case SM_LOGTEN: return alone(1, number);
     case SM_MOD_ULONG:   // doubles hold such numbers exactly
@@ -383,7 +383,16 @@ void Translator::step() {
         apply(do_numberToLong);
         return apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
     case SM_MOD_DOUBLE: return calculateNumber(do_remainderNumber);
-    case SM_POWER_DOUBLE: return alone(2, number);
+    case SM_POWER_DOUBLE:
+        if (top().kind == constant && top().form == number &&
+            constants_[static_cast<size_t>(top().value)] == __builtin_bit_cast(uint64_t, 2.0)) {
+            pop();
+            const uint16_t from = read(stack_.size() - 1);
+            pop();
+            return result(do_multiplyNumber, from, from, 0, number);
+        }
+        needObjects();
+        return calculateNumber(do_powerNumber);
     case SM_MOD_DEC:
     case SM_POWER_DEC: return alone(2, decimal);
     case SM_ABS_DEC:
@@ -394,8 +403,8 @@ void Translator::step() {
     case SM_NEGATE_INT: return light(1, cell);
     case SM_MIN_LONG: return calculate(do_leastLong, 0);
     case SM_MAX_LONG: return calculate(do_greatestLong, 0);
-    case SM_MIN_DOUBLE:
-    case SM_MAX_DOUBLE: return light(2, number);
+    case SM_MIN_DOUBLE: return calculateNumber(do_leastNumber);
+    case SM_MAX_DOUBLE: return calculateNumber(do_greatestNumber);
     case SM_ADD_DEC: return calculateDecimal(do_addDecimal);
     case SM_SUB_DEC: return calculateDecimal(do_subtractDecimal);
     case SM_MULT_DEC: return calculateDecimal(do_multiplyDecimal);

@@ -9,7 +9,7 @@ namespace translation {
 // A variable keeps its value when the new one is an error. Only a routine that goes on after one can tell.
 bool Translator::mayOverflow(const Value& value) const {
     const uint32_t go = out_[value.made].go;
-    return hasTries_ && go >= do_addNumber && go <= do_divideNumberK;
+    return hasTries_ && ((go >= do_addNumber && go <= do_divideNumberK) || go == do_powerNumber);
 }
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
@@ -272,7 +272,7 @@ void Translator::calculateNumber(int operation) {
     const bool isByConstant = top().kind == constant && constants_[static_cast<size_t>(top().value)] << 1;
     if ((operation == do_divideNumber || operation == do_remainderNumber) && !isByConstant) needObjects();
     const uint16_t left = read(stack_.size() - 2);
-    if (top().kind == constant && operation != do_remainderNumber) {
+    if (top().kind == constant && operation <= do_divideNumber) {
         const int32_t address = top().value;
         pop(), pop();
         return result(operation + 1, left, address, 0, number);

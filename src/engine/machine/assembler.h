@@ -11,7 +11,7 @@
 namespace machine {
 
 enum Register : uint8_t { rax, rcx, rdx, rbx, rsp, rbp, rsi, rdi, r8, r9, r10, r11, r12, r13, r14, r15, no_index };
-enum Vector : uint8_t { xmm0, xmm15 = 15 };
+enum Vector : uint8_t { xmm0, xmm1, xmm15 = 15 };
 
 struct Memory {
     Register base = no_index;   // none: the address is `offset`, below 2 GB
@@ -49,7 +49,9 @@ enum NumberCalculation : uint8_t {
     add_numbers = 0x58,
     multiply_numbers = 0x59,
     subtract_numbers = 0x5C,
-    divide_numbers = 0x5E
+    least_number = 0x5D,   // the second one when they can't be compared
+    divide_numbers = 0x5E,
+    greatest_number = 0x5F
 };
 
 struct Label {

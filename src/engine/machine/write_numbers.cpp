@@ -214,13 +214,24 @@ void Writer::changeNumber(NumberCalculation what) {
     holdNumber(i.a, number);
 }
 
+// With its arguments in xmm0 and xmm1. The largest finite result is left to the loop.
+void Writer::callForNumber(uint32_t function) {
+    callFunction(function);
+    code_.bitsOf(rax, xmm0);
+    code_.calculate(compare, rax, r13, true);
+    code_.jumpIf(equal, otherwise());
+    const Vector number = newVector();
+    code_.move(number, xmm0);
+    keepNumber(at_->a, number);
+}
+
 bool Writer::writeNumber() {
     const Instruction& i = *at_;
     const auto other = static_cast<uint32_t>(i.c);
     const bool changes = operation_ >= do_addToNumber && operation_ <= do_multiplyIntoNumber;
     needValue(changes ? i.a : i.b);
     const bool hasConstant = operation_ <= do_divideNumberK && (operation_ - do_addNumber) % 2;
-    if (operation_ != do_squareRoot) needValue(changes || hasConstant ? i.b : other);
+    if (operation_ != do_squareRoot && operation_ != do_ofNumber) needValue(changes || hasConstant ? i.b : other);
     switch (operation_) {
     case do_addToNumber: changeNumber(add_numbers); return true;
     case do_takeFromNumber: changeNumber(subtract_numbers); return true;
@@ -263,6 +274,29 @@ bool Writer::writeNumber() {
         keepNumber(i.a, rest);
         return true;
     }
+    case do_leastNumber:
+    case do_greatestNumber: {
+        const NumberCalculation what = operation_ == do_leastNumber ? least_number : greatest_number;
+        const Vector number = loadNumber(i.b);
+        if (vectorOf(other))
+            code_.calculate(what, number, vectorOf(other));
+        else
+            code_.calculate(what, number, dataOf(other));
+        keepNumber(i.a, number);
+        return true;
+    }
+    case do_powerNumber:
+        code_.load(rcx, dataOf(i.b), true);
+        code_.test(rcx, rcx, true);
+        code_.jumpIf(negative, otherwise());
+        code_.load(xmm1, dataOf(other));
+        code_.load(xmm0, dataOf(i.b));
+        callForNumber(nearAddress(conversion::power));
+        return true;
+    case do_ofNumber:
+        code_.load(xmm0, dataOf(i.b));
+        callForNumber(other);
+        return true;
     case do_squareRoot: {
         code_.load(rcx, dataOf(i.b), true);
         code_.test(rcx, rcx, true);

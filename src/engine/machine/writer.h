@@ -84,6 +84,7 @@ private:
                       uint32_t head = static_cast<uint32_t>(registers::number_head >> 32));
     void calculateNumber(NumberCalculation what, uint32_t by, bool isConstant);
     void changeNumber(NumberCalculation what);
+    void callForNumber(uint32_t function);
     void writeCorrections();
     void leaveUnlessFinite(Vector number);
 

@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <cmath>
 #include <type_traits>
 
 #include "engine/values/cell.h"
@@ -26,6 +27,11 @@ Number fromFloating(double value) {
 // Whether a negative number can be raised to it.
 inline bool isWhole(double exponent) {
     return exponent == fromFloating<int32_t>(exponent);
+}
+
+// A square is what a multiplication gives.
+inline double power(double base, double exponent) {
+    return exponent == 2 ? static_cast<double>(static_cast<long double>(base) * base) : std::pow(base, exponent);
 }
 
 // Null for what is too large; *out is 0 then. What is too small for the last place is 0 as well.

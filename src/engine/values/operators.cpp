@@ -268,7 +268,7 @@ int32_t ot_pow_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB
         return rt_error(session, error_negative_power);
     auto power = [&]<class Number>(Number) {
         const double base = operation.read<Number>(left), exponent = operation.read<Number>(right);
-        return std::pow(base, exponent);
+        return conversion::power(base, exponent);
     };
     switch (operation.type) {
     case type_long: return operation.give(conversion::fromFloating<int32_t>(power(int32_t())));
