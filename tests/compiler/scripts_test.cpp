@@ -126,6 +126,21 @@ const Script scripts[] = {
      "ulong u = 4000000000, v = 5\n long n\n if u > v and not u < v then n = 1\n u = u * 3 + 7\n u--\n u += v\n"
      " v = Int(u / 4)\n return Mod(u, 1000) * 10 + n + Mod(v, 100)",
      "4245"},
+    {"numbers of single precision",
+     "real r = 0.1, q, z\n double d = r\n long n = 16777217\n uint u = 3\n q = n\n z = q\n r += 0.2\n r = r * 3 - 0.5 "
+     "+ u\n"
+     " if r > 3.39 and r < q and not q = n then q -= 1\n SetNull(z)\n z = z * r + 1\n if IsNull(z) then u = r\n n = q\n"
+     " return String(r) + \" \" + String(d = 0.1) + \" \" + String(n) + \" \" + String(u)",
+     "3.400000095367432 false 16777216 3"},
+    {"an overflow of single precision",
+     "real r = 2e38, q = 1\n try\n r += r\n catch (RuntimeError e)\n q += 2\n end try\n"
+     " try\n r *= 2\n catch (RuntimeError f)\n q += 4\n end try\n return String(q) + String(r > 3e38)",
+     "7true"},
+    {"a negative number has whole powers alone",
+     "double x = -8, y = 0.5, r = 1\n try\n r = x ^ y\n catch (RuntimeError e)\n r += x ^ 3 + Max(x, y) + Sin(0) + x ^ "
+     "2\n"
+     " end try\n return r",
+     "-446.5"},
     {"small whole numbers without a sign",
      "uint u = 65000, v = 3\n long n = 70000\n ulong l = 4000000000\n double d = 65535\n u += 600\n u++\n u *= v\n"
      " n = n * 10 + u\n v = n\n v -= 50000\n l *= 2\n l -= v\n if v > 40000 and u < v then u--\n u = d\n"

@@ -126,6 +126,7 @@ struct VariableSite {
     uint32_t unused = 0;
 };
 
+enum RealLimit : int32_t { no_limit, largest_is_too_large, beyond_largest };
 enum Rounding : int32_t { rounds_down = 1, rounds_up = 2 };   // as the processor knows them
 
 inline constexpr uint16_t no_register = 0xFFFF;   // for the object whose routine runs, and for a constant

@@ -21,7 +21,8 @@ inline constexpr uint64_t headWord(uint16_t flags, uint16_t type) {
 inline constexpr uint64_t long_head = headWord(long_flags, type_long), int_head = headWord(short_flags, type_integer),
                           ulong_head = headWord(long_flags, type_unsignedlong),
                           boolean_head = headWord(short_flags, type_boolean),
-                          number_head = headWord(pointer_flags, type_double);
+                          number_head = headWord(pointer_flags, type_double),
+                          real_head = headWord(float_flags, type_real);
 inline constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, std::numeric_limits<double>::max());
 inline constexpr uint32_t simple_tag = no_group;
 

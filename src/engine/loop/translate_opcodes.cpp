@@ -67,6 +67,8 @@ void Translator::step() {
     case SM_PUSH_CONST_LONG: return constantLong(static_cast<int32_t>(wide(1)));
     case SM_PUSH_CONST_ULONG:
         return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .head = ulong_head});
+    case SM_PUSH_CONST_FLOAT:
+        return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .head = real_head});
     case SM_PUSH_CONST_INT: return push({.kind = constant, .value = words_[1], .head = int_head});
     case SM_PUSH_CONST_UINT: return push({.kind = constant, .value = words_[1], .head = uint_head});
     case SM_PUSH_CONST_ENUM: {
@@ -95,6 +97,10 @@ void Translator::step() {
     case SM_ADD_INT: return calculate(do_addInt, do_addIntK, true);
     case SM_SUB_INT: return calculate(do_subtractInt, do_addIntK, true);
     case SM_MULT_INT: return calculate(do_multiplyInt, 0, true);
+    case SM_ADD_FLOAT: return calculateReal(do_addNumber);
+    case SM_SUB_FLOAT: return calculateReal(do_subtractNumber);
+    case SM_MULT_FLOAT: return calculateReal(do_multiplyNumber);
+    case SM_DIV_FLOAT: return alone(2, cell);
     case SM_ADD_DOUBLE: return calculateNumber(do_addNumber);
     case SM_SUB_DOUBLE: return calculateNumber(do_subtractNumber);
     case SM_MULT_DOUBLE: return calculateNumber(do_multiplyNumber);
@@ -145,6 +151,22 @@ void Translator::step() {
     case SM_GE_INT: return compare(do_notIntGE);
     case SM_EQ_DOUBLE: return compare(do_notNumberEQ);
     case SM_NE_DOUBLE: return compare(do_notNumberNE);
+    case SM_EQ_FLOAT:
+    case SM_NE_FLOAT:
+    case SM_LT_FLOAT:
+    case SM_LE_FLOAT:
+    case SM_GT_FLOAT:
+    case SM_GE_FLOAT: {
+        if (top().form != cell || top(2).form != cell) return handler();
+        widenReal(stack_.size() - 2);
+        widenReal(stack_.size() - 1);
+        return compare(opcode == SM_EQ_FLOAT   ? do_notNumberEQ
+                       : opcode == SM_NE_FLOAT ? do_notNumberNE
+                       : opcode == SM_LT_FLOAT ? do_notNumberLT
+                       : opcode == SM_LE_FLOAT ? do_notNumberLE
+                       : opcode == SM_GT_FLOAT ? do_notNumberGT
+                                               : do_notNumberGE);
+    }
     case SM_LT_DOUBLE: return compare(do_notNumberLT);
     case SM_LE_DOUBLE: return compare(do_notNumberLE);
     case SM_GT_DOUBLE: return compare(do_notNumberGT);
@@ -244,6 +266,15 @@ void Translator::step() {
         if (!isOf(top(2).a, int_head)) return handler();
         return change(adds ? do_addInt : do_subtractInt, 0, pop(), true);
     }
+
+    case SM_ADDASSIGN_FLOAT:
+    case SM_SUBASSIGN_FLOAT:
+    case SM_MULTASSIGN_FLOAT:
+        if (!changeReal(opcode == SM_ADDASSIGN_FLOAT   ? do_addNumber
+                        : opcode == SM_SUBASSIGN_FLOAT ? do_subtractNumber
+                                                       : do_multiplyNumber))
+            handler();
+        return;
 
     case SM_ADDASSIGN_DOUBLE: return changeNumber(do_addToNumber);
     case SM_SUBASSIGN_DOUBLE: return changeNumber(do_takeFromNumber);
@@ -444,8 +475,32 @@ void Translator::step() {
             return result(do_decimalToNumber, from, 0, 0, number);
         }
     case SM_CNV_FLOAT_TO_DOUBLE:
-        if (words_[1] != 1) return handler();
-        return light(1, number);
+        if (words_[1] != 1 || top().form != cell) return handler();
+        return widenReal(stack_.size() - 1);
+    case SM_CNV_DOUBLE_TO_FLOAT:
+        if (words_[1] != 1 || top().form != number) return handler();
+        return apply(do_numberToReal);
+    case SM_CNV_INT_TO_FLOAT:
+    case SM_CNV_UINT_TO_FLOAT:
+    case SM_CNV_LONG_TO_FLOAT:
+    case SM_CNV_ULONG_TO_FLOAT:
+        if (words_[1] != 1 || top().form != cell) return handler();
+        if (opcode == SM_CNV_UINT_TO_FLOAT) convertWord(0xFFFF, long_head);
+        apply(opcode == SM_CNV_INT_TO_FLOAT     ? do_intToNumber
+              : opcode == SM_CNV_ULONG_TO_FLOAT ? do_ulongToNumber
+                                                : do_longToNumber,
+              0, 0, number);
+        return apply(do_numberToReal);
+    case SM_CNV_FLOAT_TO_INT:
+    case SM_CNV_FLOAT_TO_UINT:
+    case SM_CNV_FLOAT_TO_LONG:
+    case SM_CNV_FLOAT_TO_ULONG:
+        if (words_[1] != 1 || top().form != cell) return handler();
+        widenReal(stack_.size() - 1);
+        return convertToWhole(opcode == SM_CNV_FLOAT_TO_INT    ? int_head
+                              : opcode == SM_CNV_FLOAT_TO_UINT ? uint_head
+                              : opcode == SM_CNV_FLOAT_TO_LONG ? long_head
+                                                               : ulong_head);
     case SM_CNV_INT_TO_ULONG:
         if (words_[1] != 1 || top().form != cell) return handler();
         apply(do_intToLong);
@@ -464,7 +519,6 @@ void Translator::step() {
     case SM_CNV_DEC_TO_INT:
     case SM_CNV_DEC_TO_UINT:
     case SM_CNV_DEC_TO_ULONG:
-    case SM_CNV_DOUBLE_TO_FLOAT:
     case SM_CNV_CHAR_TO_STRING:
         if (words_[1] != 1) return handler();
         return light(1, cell);

@@ -173,7 +173,8 @@ void Translator::assign(uint32_t mask) {
     const bool isConverted =
         (go == do_convertWord || go == do_moveWord) && (head | produced) == static_cast<uint32_t>(out_[value.made].d);
     const bool isUlong = (go == do_divideUlongK || go == do_remainderUlongK) && (head | produced) == ulong_head;
-    if (isConverted || isUlong || (isLong && (head | produced) == long_head) ||
+    const bool isReal = go == do_numberToReal && (head | produced) == real_head && !(hasTries_ && out_[value.made].c);
+    if (isConverted || isUlong || isReal || (isLong && (head | produced) == long_head) ||
         (isInt && (head | produced) == int_head)) {
         out_[value.made].a = local;
         return;
@@ -385,6 +386,41 @@ void Translator::changeWhole(int operation, Value value) {
     const OB_DATA_NODE& variable = routine_.initial[local];
     emit(do_moveWord, local, result, variable.style() == short_style ? 0xFFFF : -1,
          static_cast<int32_t>(headOf(static_cast<uint16_t>(variable.flags & ~cell_null), variable.type)));
+}
+
+// ---- numbers of single precision
+
+void Translator::widenReal(size_t index) {
+    if (stack_[index].kind == constant) {
+        const auto value = static_cast<double>(__builtin_bit_cast(float, stack_[index].value));
+        stack_[index] = {.kind = constant, .form = number, .value = static_cast<int32_t>(constants_.size())};
+        constants_.push_back(__builtin_bit_cast(uint64_t, value));
+        return;
+    }
+    const uint16_t from = read(index);
+    stack_[index] = {.form = number, .made = emit(do_realToNumber, entry(index), from)};
+}
+
+void Translator::calculateReal(int operation) {
+    if (top().form != cell || top(2).form != cell) return handler();
+    widenReal(stack_.size() - 2);
+    widenReal(stack_.size() - 1);
+    calculateNumber(operation);
+    apply(do_numberToReal, operation == do_multiplyNumber ? largest_is_too_large : no_limit);
+}
+
+bool Translator::changeReal(int operation) {
+    if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, real_head) || top().form != cell) return false;
+    const uint16_t local = top(2).a;
+    widenReal(stack_.size() - 1);
+    top(2) = {.kind = in_local, .a = local};
+    widenReal(stack_.size() - 2);
+    calculateNumber(operation);
+    const uint16_t from = read(stack_.size() - 1);
+    pop();
+    changing(local);
+    emit(do_numberToReal, local, from, beyond_largest);   // which it gets all the same
+    return true;
 }
 
 // Whether a variable's cell has these flags and this type.

@@ -72,7 +72,8 @@ constexpr uint32_t headOf(uint16_t flags, uint16_t type) {
 constexpr uint32_t long_head = headOf(long_flags, type_long), int_head = headOf(short_flags, type_integer),
                    uint_head = headOf(short_flags, type_unsignedinteger),
                    ulong_head = headOf(long_flags, type_unsignedlong), boolean_head = headOf(short_flags, type_boolean),
-                   number_head = headOf(pointer_flags, type_double), decimal_head = headOf(pointer_flags, type_decimal);
+                   real_head = headOf(float_flags, type_real), number_head = headOf(pointer_flags, type_double),
+                   decimal_head = headOf(pointer_flags, type_decimal);
 
 // The kinds of a comparison, from `not…` on.
 constexpr int to_constant = 6, to_if = 12, to_set = 24;
@@ -185,6 +186,9 @@ private:
     void calculateUlong(int withRegister, int withConstant);
     void compareUlong(int operation);
     void convertWord(int32_t mask, uint32_t head);
+    void widenReal(size_t index);
+    void calculateReal(int operation);
+    bool changeReal(int operation);
     void changeWhole(int operation, Value value);
     void changeNumber(int operation);
     // Gives its place among the constants, where the instruction finds it.

@@ -188,6 +188,15 @@ public:
         encode(0, false, 0x0F57, to, to);   // cleared, or it would wait for what it was before
         encode(0xF2, wide, 0x0F2A, to, from);
     }
+    // Between single and double precision.
+    void widen(Vector to, const Memory& from) {
+        encode(0, false, 0x0F57, to, to);
+        encode(0xF3, false, 0x0F5A, to, from);
+    }
+    void narrow(Register to, Vector from) {   // through xmm0
+        encode(0xF2, false, 0x0F5A, xmm0, from);
+        encode(0x66, false, 0x0F7E, xmm0, to);
+    }
     void toWhole(Register to, Vector from) { encode(0xF2, true, 0x0F2C, to, from); }   // of 64 bits, cut off
     void roundFirst(int how) {                                                         // xmm0: 1 down, 2 up
         for (const int part : {0x66, 0x0F, 0x3A, 0x0B, 0xC0, how}) byte(part);

@@ -65,7 +65,8 @@ Place leap(obThis* session, OB_DATA_NODE* registers, const Instruction* instruct
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     if (!to) to = instructionAt(code, programCounter(session));
     const uint32_t known = translationOf(code.start).machine->places[to - code.start];
-    return {nearAddress(to) | static_cast<uint64_t>(operations[operationOf(code, to)]) << 32, known ? known : machine::leave};
+    return {nearAddress(to) | static_cast<uint64_t>(operations[operationOf(code, to)]) << 32,
+            known ? known : machine::leave};
 }
 
 }   // namespace

@@ -329,6 +329,25 @@ bool Writer::writeConversion() {
         keep(i.a, long_head);
         return true;
     }
+    case do_realToNumber: {
+        const Vector number = newVector();
+        code_.widen(number, cell(i.b));
+        keepNumber(i.a, number);
+        return true;
+    }
+    case do_numberToReal: {
+        constexpr int32_t largest = 0x7F7FFFFF;
+        code_.narrow(rax, numberOf(i.b));
+        held_ = -1;
+        if (i.c != no_limit) {
+            code_.move(rcx, rax);
+            code_.calculate(bit_and, rcx, INT32_MAX);
+            code_.calculate(compare, rcx, largest);
+            code_.jumpIf(not_below, otherwise());
+        }
+        keep(i.a, real_head);
+        return true;
+    }
     case do_roundNumber: {
         if (!platform::canRound()) return false;
         code_.move(xmm0, numberOf(i.b));
