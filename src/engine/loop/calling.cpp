@@ -256,8 +256,9 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     way.push(object, group);
     way.push(descriptor, group);
     if (!way.run(site.place)) {
-        const bool hasText = site.store && operationOf(*head.code, instruction) == do_setFieldText;
-        if (hasText) text_registers::makeNull(session, registers[instruction->a]);   // which was for the field
+        const bool isText = site.store && operationOf(*head.code, instruction) == do_setFieldText;
+        if (isText && instruction->d == text_registers::of_entry)
+            text_registers::makeNull(session, registers[instruction->a]);   // which was for the field
         return way.result();
     }
     if (site.store) {
