@@ -101,6 +101,9 @@ struct Dimension {
     uint32_t stride;
     uint32_t first;   // what the first item counts as: 1 when the next instruction takes a subscript, else 0
 };
+struct TwoDimensions {
+    Dimension one, other;
+};
 
 // What an access to a field or an item needs when it is no plain one: its opcodes, which then run by their handlers.
 struct AccessSite {

@@ -171,11 +171,23 @@ void Translator::dimension() {
                         access == SM_INDEX_ERR_CHK_DBL || access == SM_INDEX_DEC || access == SM_INDEX_ERR_CHK_DEC ||
                         access == SM_INDEX_LV;
     const size_t first = stack_.size() - operands;
-    const uint16_t subscript = read(stack_.size() - 1);
-    const int32_t partial = operands == 2 ? read(first) : -1;
+    const uint16_t index = read(stack_.size() - 1);
     const Dimension dimension{lower, upper, opcode::wideOperand(calculation, 1), isItem};
-    for (size_t i = 0; i < operands; ++i) pop();
-    result(do_dimension, subscript, keepRecord(dimension), partial);
+    if (operands == 1) {
+        pop();
+        push({.kind = subscript, .a = index, .value = keepRecord(dimension)});
+        if (isItem) bring(first);
+    } else if (top(2).kind == subscript) {
+        TwoDimensions both{{}, dimension};
+        memcpy(&both.one, &constants_[static_cast<size_t>(top(2).value)], sizeof both.one);
+        const uint16_t other = top(2).a;
+        pop(), pop();
+        result(do_dimensions, other, keepRecord(both), index);
+    } else {
+        const int32_t partial = read(first);
+        pop(), pop();
+        result(do_dimension, index, keepRecord(dimension), partial);
+    }
     if (isItem) item(false);
 }
 

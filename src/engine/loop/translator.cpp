@@ -157,9 +157,10 @@ const Instruction* Translator::run() {
 // Whether `c` is a constant of the routine's own.
 bool hasNumber(uint32_t go) {
     const bool isComparison = go >= do_notNumberEQ && go <= do_setTextKGE;
-    return go == do_constantNumber || go == do_dimension || (go >= do_getVariable && go <= do_variablePlace) ||
-           go == do_constantDecimal || go == do_addNumberK || go == do_subtractNumberK || go == do_multiplyNumberK ||
-           go == do_divideNumberK || (isComparison && (go - do_notNumberEQ) / to_constant % 2) ||
+    return go == do_constantNumber || go == do_dimension || go == do_dimensions ||
+           (go >= do_getVariable && go <= do_variablePlace) || go == do_constantDecimal || go == do_addNumberK ||
+           go == do_subtractNumberK || go == do_multiplyNumberK || go == do_divideNumberK ||
+           (isComparison && (go - do_notNumberEQ) / to_constant % 2) ||
            (go >= do_addDecimal && go <= do_takeFromDecimalK && (go - do_addDecimal) % 2);
 }
 
@@ -198,7 +199,7 @@ const Instruction* Translator::finish() {
             }
             instruction.d = (to - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
         } else if (instruction.go >= do_getField && instruction.go <= do_setItemK && instruction.go != do_dimension &&
-                   instruction.go != do_upperBound) {
+                   instruction.go != do_dimensions && instruction.go != do_upperBound) {
             instruction.c = static_cast<int32_t>(nearAddress(accesses + instruction.c));
         } else if (instruction.go == do_system || instruction.go == do_function) {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));

@@ -39,6 +39,7 @@ enum Kind : uint8_t {
     self,        // the object whose routine runs
     field,       // the place of a field, of the object in `a`: `words` is its opcode
     literal,     // a text of a constant pool, at `value`
+    subscript,   // the first of several, in `a`, which is checked together with the next: `value` is its Dimension
     referred,    // the array for which the argument by reference in `a` stands: `words` is its opcode
     reference,   // to the variable `a`, or to what that argument stands for: `words` is its opcode
 };

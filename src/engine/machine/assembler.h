@@ -125,12 +125,12 @@ public:
         encode(0, wide, what << 3 | 3, to, from);
     }
     void calculate(Calculation what, Register to, int32_t value, bool wide = false) {
-        encode(0, wide, 0x81, what, to);
-        word(value);
+        encode(0, wide, isByte(value) ? 0x83 : 0x81, what, to);
+        constant(value);
     }
     void calculate(Calculation what, const Memory& to, int32_t value) {
-        encode(0, false, 0x81, what, to);
-        word(value);
+        encode(0, false, isByte(value) ? 0x83 : 0x81, what, to);
+        constant(value);
     }
     void multiply(Register to, const Memory& from) { encode(0, false, 0x0FAF, to, from); }
     void multiply(Register to, Register from, bool wide = false) { encode(0, wide, 0x0FAF, to, from); }
@@ -227,6 +227,13 @@ private:
         const auto* from = reinterpret_cast<const uint8_t*>(&value);
         bytes_.insert(bytes_.end(), from, from + sizeof value);
     }
+    static bool isByte(int32_t value) { return value == static_cast<int8_t>(value); }
+    void constant(int32_t value) {   // in as many bytes as it needs
+        if (isByte(value))
+            byte(value);
+        else
+            word(value);
+    }
     void refer(Label label) {
         references_.push_back({size(), label.number});
         word(uint32_t{0});
@@ -249,7 +256,7 @@ private:
         const int middle = (reg & 7) << 3;
         const int base = hasBase ? at.base & 7 : 5;
         // The way to the place has no bytes, one or four; with the register 5 as base always some.
-        const bool isShort = at.offset == static_cast<int8_t>(at.offset);
+        const bool isShort = isByte(at.offset);
         const int mode = !hasBase ? 0 : !at.offset && base != 5 ? 0 : isShort ? 0x40 : 0x80;
         if (hasIndex || !hasBase || base == 4) {
             byte(mode | middle | 4);

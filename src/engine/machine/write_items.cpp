@@ -179,19 +179,39 @@ void Writer::findItem(bool extends) {
     findCell();
 }
 
-// One of several subscripts: the loop tells when it is out of its bounds.
+// One of several subscripts, from 0: the loop tells when it is out of its bounds.
+void Writer::subscript(uint32_t index, const Dimension& of, Register to) {
+    if (to == rax)
+        load(index), held_ = -1;
+    else
+        code_.load(to, cell(index));
+    if (of.lower) code_.calculate(subtract, to, of.lower);
+    code_.calculate(compare, to, of.upper - of.lower);
+    code_.jumpIf(above, otherwise());
+    if (of.stride != 1) code_.multiply(to, to, static_cast<int32_t>(of.stride));
+}
+
+bool Writer::writeDimensions() {
+    const Instruction& i = *at_;
+    const auto& of = *nearPointer<const TwoDimensions>(static_cast<uint32_t>(i.c));
+    const auto other = static_cast<uint32_t>(i.d);
+    if (of.one.upper < of.one.lower || of.other.upper < of.other.lower) return false;
+    needValue(i.b);
+    needValue(other);
+    subscript(i.b, of.one, rax);
+    subscript(other, of.other, rcx);
+    code_.addressNear(rax, {rax, static_cast<int32_t>(of.other.first), rcx});
+    keep(i.a, headWord(long_flags, type_unsignedlong));
+    return true;
+}
+
 bool Writer::writeDimension() {
     const Instruction& i = *at_;
     const auto& of = *nearPointer<const Dimension>(static_cast<uint32_t>(i.c));
     if (of.upper < of.lower) return false;
     needValue(i.b);
     if (i.d >= 0) needValue(static_cast<uint32_t>(i.d));
-    load(i.b);
-    held_ = -1;
-    code_.calculate(subtract, rax, of.lower);
-    code_.calculate(compare, rax, of.upper - of.lower);
-    code_.jumpIf(above, otherwise());
-    if (of.stride != 1) code_.multiply(rax, rax, static_cast<int32_t>(of.stride));
+    subscript(i.b, of, rax);
     if (i.d >= 0) {
         code_.load(rcx, cell(static_cast<uint32_t>(i.d)));
         code_.calculate(compare, rcx, -1);   // there is no such item

@@ -218,6 +218,7 @@ bool Writer::writeInstruction() {
         operation == do_joinAtPlace)
         return writeText();
     if (operation == do_dimension) return writeDimension();
+    if (operation == do_dimensions) return writeDimensions();
     if (operation >= do_getField && operation < do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
     if (operation >= do_getVariable && operation <= do_variablePlace) return writeVariable();

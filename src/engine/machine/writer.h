@@ -123,6 +123,8 @@ private:
     void tagItem(uint32_t flag);
     bool writeItem();
     bool writeDimension();
+    bool writeDimensions();
+    void subscript(uint32_t index, const Dimension& of, Register to);
     bool writeUpperBound();
 
     // ---- fields and other places (write_places.cpp)

@@ -89,12 +89,6 @@ int32_t initialiseItem(obThis* session, ob_dynarray* items, void* item) {
     return array->init(session, array, item);
 }
 
-// Of types whose value lies in the cell's word.
-bool isPlainNumber(uint16_t type) {
-    return type == type_integer || type == type_long || type == type_boolean || type == type_unsignedinteger ||
-           type == type_unsignedlong || type == type_real || type == type_character;
-}
-
 ob_dynarray* extraOf(const ob_narray* array) {
     return static_cast<ob_dynarray*>(array->extra.get());
 }
@@ -116,9 +110,8 @@ uint32_t elementCount(uint16_t dimensions, const OB_ARRAY_DIM* bounds) {
 
 template <class Visit>
 void forEachCell(ob_narray* array, Visit visit) {
-    const uint32_t count = array->isBounded() ? array->count : array->growing()->used;
-    for (uint32_t i = 0; i < count; ++i)
-        visit(array->isBounded() ? array->cells() + i : static_cast<OB_DATA_NODE*>(array->growing()->at(i)));
+    const uint32_t count = array->itemCount();
+    for (uint32_t i = 0; i < count; ++i) visit(array->cellAt(i));
 }
 
 }   // namespace

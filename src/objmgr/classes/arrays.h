@@ -47,6 +47,12 @@ KZ_API void ob_narray_free_with_values(obThis* session, ob_narray* array);   // 
 
 inline namespace arrays {   // within the library
 
+// Whether the values of a type lie in the word of their cells.
+inline bool isPlainNumber(uint16_t type) {
+    return type == type_integer || type == type_long || type == type_boolean || type == type_unsignedinteger ||
+           type == type_unsignedlong || type == type_real || type == type_character;
+}
+
 // While a reference to one of its items is in use, an array stays after it was freed with its data: until the last
 // reference is given back. Both on the session's thread.
 bool ob_narray_keep(ob_narray* array);   // false without memory
