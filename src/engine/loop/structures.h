@@ -17,7 +17,6 @@
 #pragma once
 
 #include "engine/loop/instructions.h"
-#include "objmgr/instances/field_values.h"
 #include "objmgr/instances/local_instance.h"
 
 namespace structures {
@@ -31,7 +30,7 @@ inline OB_OBJECT_LOCAL* valueIn(const OB_DATA_NODE& cell) {
 
 // Its end is nothing but memory. Others may have the last reference to an object, whose destructor sees the frames.
 inline bool isFlat(const OB_OBJECT_LOCAL* structure) {
-    return structure->type->fields && structure->type->fields->isFlat;
+    return structure->type->has(class_is_data);
 }
 
 // Finds out what the routine only reads, and whether it is quiet (lending.cpp).

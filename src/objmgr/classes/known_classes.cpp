@@ -16,8 +16,7 @@ bool hasGroup(const obThis* session, const OB_GROUP* group) {
 }   // namespace
 
 const KnownClass* findKnownClass(obThis* session, ob_group_class_id id) {
-    if (!session->running || session->mode == mode_compiling || !session->interpreter || !session->interpreter->run)
-        return nullptr;
+    if (!session->running || session->mode == mode_compiling || !session->interpreter) return nullptr;
     KnownClass& known = session->interpreter->knownClasses[(id.handle ^ id.group) % most_known_classes];
     const uint32_t generation = frames::codeGeneration.load(std::memory_order_relaxed);
     if (known.generation == generation && known.id == id && hasGroup(session, known.type->group)) return &known;

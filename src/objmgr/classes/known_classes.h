@@ -16,5 +16,5 @@ struct KnownClass {
 };
 inline constexpr uint32_t most_known_classes = 16;
 
-// Null when no script runs, or the class can't be found. Valid until the next call.
+// Null when the session does not run, or the class can't be found. Valid until the next call.
 const KnownClass* findKnownClass(obThis* session, ob_group_class_id id);

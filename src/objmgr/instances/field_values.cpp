@@ -10,6 +10,7 @@
 #include "foundation/memory/heap/pool.h"
 #include "foundation/memory/heap/sizes.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
 
@@ -74,7 +75,7 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
     if (!pattern) return nullptr;
     auto* begin = reinterpret_cast<uint64_t*>(pattern + 1);
     auto* owners = reinterpret_cast<FieldPattern::Own*>(begin + words);
-    *pattern = {count, words, 0, 0, true, begin, owners, reinterpret_cast<uint16_t*>(owners + own)};
+    *pattern = {count, words, 0, 0, begin, owners, reinterpret_cast<uint16_t*>(owners + own)};
     memset(begin, 0, words * 8);
 
     uint32_t next = count;
@@ -82,7 +83,6 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
         const OB_DATA_NODE& initial = type.image[i];
         auto& cell = *reinterpret_cast<OB_DATA_NODE*>(begin + i);
         cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
-        pattern->isFlat &= !initial.isArray() && !initial.holdsObject() && initial.type != type_any;
         if (isWord(initial) || beginsWithoutObject(initial)) continue;
         const Data data = count <= most_fields ? initialData(type.group, initial) : Data{nullptr, 0};
         if (data.size) {
@@ -105,7 +105,26 @@ ob_narray* fieldArray(obThis* session, ob_narray* array) {
                                    array->dimensions, array->bounds(), array->flags, 0, 1, ob_array_item_init_callback);
 }
 
+// The structure in a structure that is nothing but data; null for any other field.
+OB_OBJECT_LOCAL* partIn(const OB_DATA_NODE& cell) {
+    if (!(cell.flags & cell_autoinstantiate) || !cell.holdsObject() || cell.isNull() || !cell.instance) return nullptr;
+    OB_OBJECT* part = baseOf(cell.instance);
+    return part->type && part->type->has(class_is_data) ? static_cast<OB_OBJECT_LOCAL*>(part) : nullptr;
+}
+
+bool makePart(obThis* session, OB_GROUP* group, OB_DATA_NODE& cell) {
+    if (!(cell.flags & cell_autoinstantiate) || !cell.holdsObject() || cell.value) return false;
+    const KnownClass* known = findKnownClass(session, {group->id, cell.type});
+    OB_OBJECT_LOCAL* part =
+        known && known->type->has(class_is_data) ? OB_OBJECT_LOCAL::createBare(session, known->type) : nullptr;
+    if (!part) return false;
+    cell.set(nearAddress(part), cell.flags & ~cell_null, cell.type);
+    part->holders.add(&cell.instance, false);
+    return true;
+}
+
 void makeField(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {
+    if (makePart(session, group, *cell)) return;
     if (cell->isArray()) {
         if (cell->style() == const_style)
             ob_init_array_var(session, cell, {group->id, cell->type});
@@ -130,7 +149,7 @@ const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type) {
 }
 
 void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
-    type->remove(class_is_known | class_is_value);
+    type->remove(class_is_known | class_is_value | class_is_data);
     KzHeap_free(std::exchange(type->fields, nullptr));
 }
 
@@ -164,6 +183,11 @@ void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern
             void* copy = heap::describePiece(words + place - 1, heap::smallClassOf(data.size),
                                              session->lvalue_pool->heap->heapPool);
             cell.data = memcpy(copy, data.from, data.size);
+        } else if (OB_OBJECT_LOCAL* part = partIn(cell)) {
+            ob_obinst* copy = nullptr;
+            part->clone(&copy);
+            cell.set(nearAddress(copy), cell.flags | (copy ? 0 : cell_null), cell.type);
+            if (copy) baseOf(copy)->holders.add(&cell.instance, false);
         } else {
             ot_copy_value(session, type->group->id, &cell, 1, 0, 1);
         }
@@ -179,7 +203,12 @@ void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
             continue;
         }
         auto hasData = [](const OB_DATA_NODE& one) { return one.value && !one.isNull() && one.style() == ptr_style; };
-        const bool bothHaveData = hasData(cell) && hasData(source);
+        const bool bothHaveData = hasData(cell) && hasData(source) && !cell.isArray();
+        OB_OBJECT_LOCAL *part = partIn(cell), *other = partIn(source);
+        if (part && other && part->type == other->type && part->holders.count() == 1) {
+            part->takeValues(*other);
+            continue;
+        }
         if (bothHaveData && cell.type == type_double) {
             *cell.number = *source.number;
         } else if (bothHaveData && cell.type == type_decimal) {

@@ -20,7 +20,6 @@ struct FieldPattern {
     uint32_t wordCount;   // of an object's cells and data, 8 bytes each
     uint32_t ownCount;    // fields whose data lies there
     uint32_t madeCount;   // fields that get a value of their own, such as an array or an object: null until then
-    bool isFlat;          // no field ever holds an array or an object
     uint64_t* words;
     Own* own;
     uint16_t* made;

@@ -42,17 +42,20 @@ bool isStructure(const obThis* session, const OB_RUNTIME_CLASS* type) {
     return type && type->group == session->typedef_group;
 }
 
-// Also all that it consists of. Objects that it only knows don't count.
-bool isValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t depth = 0) {
+// The marks of a structure that is a value, also in all that it consists of. Objects that it only knows don't count.
+uint8_t marksOfValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t depth = 0) {
     constexpr int32_t deepest = 8;
-    if (depth > deepest || !isStructure(session, type)) return false;
+    if (depth > deepest || !isStructure(session, type)) return 0;
+    uint8_t marks = class_is_value | class_is_data | class_no_destructor;
     for (const OB_DATA_NODE* cell = type->image; cell < type->image + type->imageCount; ++cell) {
-        if (cell->type == type_any) return false;
+        if (cell->type == type_any) return 0;
         if (!cell->isClassType() || cell->flags & cell_enum) continue;
         const KnownClass* known = findKnownClass(session, {type->group->id, cell->type});
-        if (!known || (known->isCopied && !isValue(session, known->type, depth + 1))) return false;
+        const uint8_t ofPart = known && known->isCopied ? marksOfValue(session, known->type, depth + 1) : uint8_t{0};
+        if (!known || (known->isCopied && !ofPart)) return 0;
+        if (cell->isArray() || !(ofPart & class_is_data)) marks &= ~class_is_data;
     }
-    return true;
+    return marks;
 }
 
 // What creating its objects asks of a class again and again.
@@ -61,8 +64,7 @@ void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
     for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
         if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
-    if (isValue(session, type)) marks |= class_is_value | class_no_destructor;
-    type->add(marks);
+    type->add(marks | marksOfValue(session, type));
 }
 
 bool isMenu(obThis* session, OB_RUNTIME_CLASS* type) {

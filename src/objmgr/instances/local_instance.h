@@ -131,6 +131,7 @@ private:
     void makeFields(const FieldPattern& pattern);   // field_values.cpp, as the next
     void copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern& pattern);
     void freeFields();
+    void letGo(OB_DATA_NODE& field);   // of the object in it
     void join(ob_obinst* within);   // its parent, and its group's list
     void markReached();
     HRESULT runEvent(ob_vtable_id row, uint8_t mark);

@@ -102,13 +102,16 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
     const FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
     const OB_GROUP* group = type->group;
-    const bool isUsual = pattern && !pattern->madeCount && type->has(class_is_known) &&
+    const bool isUsual = pattern && (!pattern->madeCount || type->has(class_is_data)) && type->has(class_is_known) &&
                          !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
                          group->id < session->group_count && session->groups[group->id].reference;
     if (!isUsual || session->check_menus || isWatched(session)) return nullptr;
     OB_OBJECT_LOCAL* object = allocate(session, type, pattern);
     if (!object) return nullptr;
-    object->copyPattern(*pattern);
+    if (pattern->madeCount)
+        object->makeFields(*pattern);
+    else
+        object->copyPattern(*pattern);
     object->listIndex = enlist(session, session->groups[group->id], object);
     return object;
 }
@@ -139,6 +142,15 @@ void OB_OBJECT_LOCAL::leaveLists() {
     if (listIndex != not_listed) strikeOff(session->groups[type->group->id], std::exchange(listIndex, not_listed));
 }
 
+// No stack has a structure that is a part of another one, unless it was copied.
+void OB_OBJECT_LOCAL::letGo(OB_DATA_NODE& field) {
+    OB_OBJECT* part = baseOf(field.instance);
+    const bool isPart = field.flags & cell_autoinstantiate && part->type && part->type->has(class_is_data);
+    if (!isPart || !part->holders.remove(&field.instance)) return ob_clear_instance_ref(session, &field.instance);
+    field.value = 0;
+    if (!part->holders.count()) static_cast<OB_OBJECT_LOCAL*>(part)->endUnused();
+}
+
 // What the fields let go of may be destroyed, and run scripts.
 void OB_OBJECT_LOCAL::freeFields() {
     const uint32_t count = std::exchange(cellCount, 0), ownBytes = dataWords * sizeof(uint64_t);
@@ -148,7 +160,7 @@ void OB_OBJECT_LOCAL::freeFields() {
         const bool hasData = cell->value && (cell->flags & (cell_style | cell_null)) == styleFlags(ptr_style);
         if (!hasData || cell->value - ownData < ownBytes) continue;
         if (cell->holdsObject())
-            ob_clear_instance_ref(session, &cell->instance);
+            letGo(*cell);
         else
             ot_free_out_node(session, cell);
     }
