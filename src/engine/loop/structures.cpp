@@ -69,30 +69,33 @@ void interpreter::copyStructure(OB_DATA_NODE* registers, const Instruction* inst
 void interpreter::takeStructure(OB_DATA_NODE* registers, const Instruction* instruction) {
     OB_DATA_NODE& variable = registers[instruction->b];
     OB_OBJECT_LOCAL* object = structures::valueIn(variable);
-    if (object && object->holders.remove(&variable.instance)) {
-        const bool isAlone = !object->holders.count();
-        if (!isAlone) object->holders.add(&variable.instance, false);
-        copyStructure(registers, instruction);   // makes none of what nobody holds
-        if (isAlone) variable.value = 0;
-        return;
-    }
-    copyStructure(registers, instruction);
+    const bool isTaken = object && object->holders.count() == 1 && object->holders.remove(&variable.instance);
+    copyStructure(registers, instruction);   // makes none of what nobody holds
+    if (isTaken) variable.value = 0;
 }
 
-bool structures::replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
-    OB_OBJECT_LOCAL *old = valueIn(variable), *next = valueIn(value);
-    if (!old || !next || old->type != next->type || next->holders.count() || !old->holders.remove(&variable.instance))
-        return false;
+namespace {
+
+// Nobody holds the next one yet.
+bool put(OB_DATA_NODE& variable, OB_OBJECT_LOCAL* old, OB_OBJECT_LOCAL* next) {
+    if (!old->holders.remove(&variable.instance)) return false;
     variable.instance = next;
     next->holders.add(&variable.instance, false);
     if (!old->holders.count()) old->endUnused();
     return true;
 }
 
+}   // namespace
+
+bool structures::replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
+    OB_OBJECT_LOCAL *old = valueIn(variable), *next = valueIn(value);
+    return old && next && old->type == next->type && !next->holders.count() && put(variable, old, next);
+}
+
 bool structures::assign(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
     OB_OBJECT_LOCAL *old = valueIn(variable), *next = valueIn(value);
     if (!old || !next || old->type != next->type || !isFlat(old) || !old->isSilent(class_no_destructor)) return false;
-    if (!next->holders.count()) return replace(variable, value);
+    if (!next->holders.count()) return put(variable, old, next);
     if (old != next && old->holders.count() != 1) return false;
     if (old != next) old->takeValues(*next);
     return true;

@@ -3,6 +3,8 @@
 // Most instructions call a function of this file. It does the usual case, in which no script runs; else it changes nothing
 // and gives 0, and the loop takes over.
 
+#include <algorithm>
+
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
@@ -25,6 +27,22 @@ bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE
     return structure && (!structure->holders.count() || structures::canLend(code, index, site.borrowed >> index & 1));
 }
 
+bool isMade(const frames::RoutineCode& code, const frames::Owner& owner) {
+    return owner.index >= code.argumentCount && owner.beginning > frames::begins_beside;
+}
+
+// Only those of the routine itself, which get structures.
+uint32_t openOwn(OB_DATA_NODE* registers, InterpreterState* state) {
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
+        if (!isMade(code, *owner) || structures::begin(state->session, code, registers[owner->place])) continue;
+        while (owner-- > code.owners)
+            if (isMade(code, *owner)) structures::end(registers[owner->place]);
+        return 0;
+    }
+    return 1;
+}
+
 uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
     const frames::Head& head = frames::headOf(registers);
     const frames::RoutineCode& code = *head.code;
@@ -32,14 +50,7 @@ uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
     auto needs = [&](uint32_t i) { return frames::needsWork(code.initial[code.registers[i]]); };
     for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
         if (needs(i) && !canPass(code, i, registers[code.registers[i]], site)) return 0;
-    for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
-        if (owner->index < code.argumentCount || owner->beginning <= frames::begins_beside) continue;
-        if (structures::begin(state->session, code, registers[owner->place])) continue;
-        while (owner-- > code.owners)
-            if (owner->index >= code.argumentCount && owner->beginning > frames::begins_beside)
-                structures::end(registers[owner->place]);
-        return 0;
-    }
+    if (!openOwn(registers, state)) return 0;
     for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
         if (needs(i) && !code.initial[code.registers[i]].isReference())
             structures::hold(code, i, registers[code.registers[i]]);
@@ -172,28 +183,31 @@ void Writer::lend(uint32_t index, Label other) {
 }
 
 void Writer::writeOpening() {
-    bool isSimple = true;
+    bool canLend = true;
     std::vector<uint32_t> lent;
     for (uint32_t i = 0; routine_.takesArguments && i < routine_.argumentCount; ++i) {
-        if (!frames::needsWork(routine_.initial[routine_.registers[i]])) continue;
-        if (routine_.onlyRead >> i & 1 || routine_.initial[routine_.registers[i]].isReference())
-            lent.push_back(i);
-        else
-            isSimple = false;
+        const OB_DATA_NODE& declared = routine_.initial[routine_.registers[i]];
+        if (!frames::needsWork(declared)) continue;
+        lent.push_back(i);
+        canLend &= declared.isReference() || routine_.onlyRead >> i & 1;
     }
-    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
-        isSimple &= owner->index < routine_.argumentCount || owner->beginning <= frames::begins_beside;
-    if (isSimple && lent.empty()) return;
+    const bool makesOwn = std::any_of(routine_.owners, routine_.owners + routine_.ownerCount,
+                                      [this](const frames::Owner& owner) { return isMade(routine_, owner); });
+    if (!makesOwn && lent.empty()) return;
     const Label isOpen = code_.label(), other = code_.label();
-    if (isSimple) {
+    auto call = [this](uint32_t function) {
+        code_.move(rdi, rbx, true);
+        code_.move(rsi, rbp, true);
+        callFunction(function);
+        code_.test(rax, rax);
+    };
+    if (canLend) {
         for (const uint32_t index : lent) lend(index, other);
-        code_.jump(isOpen);
-        code_.bind(other);
+        if (makesOwn) call(addressOf(openOwn));
+        makesOwn ? code_.jumpIf(not_equal, isOpen) : code_.jump(isOpen);
     }
-    code_.move(rdi, rbx, true);
-    code_.move(rsi, rbp, true);
-    callFunction(addressOf(open));
-    code_.test(rax, rax);
+    code_.bind(other);
+    call(addressOf(open));
     at_ = start_;
     code_.jumpIf(equal, exitTo(do_open));
     code_.bind(isOpen);
