@@ -164,6 +164,8 @@ KZ_API void ot_free_expr_stack(obThis* session) {
     if (!state) return;
     exceptions::freeRecords(session);
     VirtualFree(state->begin, stretch, MEM_RELEASE);
+    for (OB_OBJECT_LOCAL* spare : state->spares)
+        if (spare) spare->deleteThis(1);
     kzstg_fee(session->heap, state);
     session->interpreter = nullptr;
     session->expr_stack = session->expr_top = nullptr;

@@ -126,13 +126,16 @@ private:
     ~OB_OBJECT_LOCAL() = default;
     static OB_OBJECT_LOCAL* allocate(obThis* session, OB_RUNTIME_CLASS* type, const FieldPattern* pattern);
 
+    static OB_OBJECT_LOCAL* takeSpare(obThis* session, const OB_RUNTIME_CLASS* type, const FieldPattern& pattern);
+    bool becomeSpare();
+
     void initialise(const FieldPattern& pattern, ob_obinst* within);
     void copyPattern(const FieldPattern& pattern);
     void makeFields(const FieldPattern& pattern);   // field_values.cpp, as the next
     void copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern& pattern);
     void freeFields();
     void letGo(OB_DATA_NODE& field);   // of the object in it
-    void join(ob_obinst* within);   // its parent, and its group's list
+    void join(ob_obinst* within);      // its parent, and its group's list
     void markReached();
     HRESULT runEvent(ob_vtable_id row, uint8_t mark);
     HRESULT runDestructor();

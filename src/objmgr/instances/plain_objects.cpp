@@ -7,6 +7,7 @@
 #include <new>
 
 #include "engine/calls/routine_execution.h"
+#include "engine/loop/frames.h"
 #include "engine/values/values.h"
 #include "foundation/memory/heap/tree.h"
 #include "foundation/process/trace.h"
@@ -69,6 +70,47 @@ void instances::ob_group_instlist_remove(obThis* session, OB_GROUP* group, int32
     strikeOff(slot, index);
 }
 
+// ---- spare structures
+//
+// One that has ended waits for the next of its class, so a calculation with structures needs no memory for each step. Nobody
+// else knows it meanwhile, and only its block counts: it gets its fields anew.
+
+namespace {
+
+OB_OBJECT_LOCAL*& placeOfSpare(obThis* session, const OB_RUNTIME_CLASS* type) {
+    return session->interpreter->spares[nearAddress(type) / alignof(OB_RUNTIME_CLASS) % most_spares];
+}
+
+}   // namespace
+
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::takeSpare(obThis* session, const OB_RUNTIME_CLASS* type,
+                                            const FieldPattern& pattern) {
+    if (!type->has(class_is_data) || !session->interpreter) return nullptr;
+    OB_OBJECT_LOCAL* spare = placeOfSpare(session, type);
+    const bool fits = spare && spare->type == type && spare->cellCount == pattern.fieldCount &&
+                      spare->dataWords == pattern.wordCount - pattern.fieldCount;
+    if (!fits) return nullptr;
+    placeOfSpare(session, type) = nullptr;
+    spare->isEnding = false;
+    spare->mark = static_cast<uint8_t>(session->objects.sweeping);
+    return spare;
+}
+
+bool OB_OBJECT_LOCAL::becomeSpare() {
+    if (!type->has(class_is_data) || !session->interpreter || nativeObject || !holders.isComplete()) return false;
+    OB_OBJECT_LOCAL*& place = placeOfSpare(session, type);
+    if (place && place->type == type) return false;
+    const uint32_t count = cellCount;
+    leaveLists();
+    freeFields();   // may need the place for a part
+    cellCount = count;
+    holders.forgetAll();
+    seenAt = 0;
+    if (place) place->deleteThis(1);
+    place = this;
+    return true;
+}
+
 // ---- making
 
 OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType, const FieldPattern& pattern)
@@ -106,7 +148,8 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* 
                          !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
                          group->id < session->group_count && session->groups[group->id].reference;
     if (!isUsual || session->check_menus || isWatched(session)) return nullptr;
-    OB_OBJECT_LOCAL* object = allocate(session, type, pattern);
+    OB_OBJECT_LOCAL* object = takeSpare(session, type, *pattern);
+    if (!object) object = allocate(session, type, pattern);
     if (!object) return nullptr;
     if (pattern->madeCount)
         object->makeFields(*pattern);
@@ -129,6 +172,7 @@ void OB_OBJECT_LOCAL::endUnused() {
         return;
     }
     isEnding = true;
+    if (becomeSpare()) return;
     obThis* owner = session;
     ++owner->active_calls;   // no collection meanwhile
     leaveLists();
