@@ -166,6 +166,15 @@ constexpr Body bodies[] = {
      "7"},
     {"numbers as arguments", "return Half(3.0) + Half(1)", "2"},
     {"a result of any type that may only be read", "any x = 5\n return Same(x / 2)", "2.5"},
+    {"a condition as an argument, before one that is copied", R"(
+        long i, n
+        blob b
+        b = Blob("x")
+        for i = 1 to 3
+            if Chosen(i - 5 >= 0, b) then n++
+        end for
+        return n)",
+     "0"},
     {"a number without a sign gets one", R"(
         uint u
         long n, i
@@ -760,6 +769,9 @@ public function long Several (ref string a, readonly string b, string c, long d)
 end function
 public function long Taken (blob b, date d, string texts[], any a, string s)
    return 1
+end function
+public function boolean Chosen (boolean is, blob b)
+   return is
 end function
 public function any Same (readonly any a)
    return a

@@ -265,6 +265,7 @@ bool Writer::writeSelf() {
     code_.shift(shift_left, rax, 32, true);
     code_.calculate(bit_or, rax, rsi, true);
     code_.store(cell(at_->a), rax, true);
+    held_ = -1;
     changed(at_->a);
     code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
     code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
