@@ -19,12 +19,6 @@ int32_t giveBytes(obThis* session, std::string_view bytes) {
     return giveBlob(session, bytes.data(), static_cast<uint32_t>(bytes.size()));
 }
 
-int32_t giveNullBlob(obThis* session) {
-    OB_DATA_NODE cell = {{nearAddress(newBlob(session, nullptr, 0))}, pointer_flags | cell_null, type_blob};
-    ot_set_return_val(session, &cell);
-    return 1;
-}
-
 std::string_view bytesIn(OB_BLOB* blob) {
     return {reinterpret_cast<const char*>(blob->bytes()), blob->length};
 }
@@ -77,7 +71,7 @@ OB_BLOB* writableBlob(obThis* session, OT_REFPAK* variable) {
 SYSTEM_FUNCTION(fnBlob) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
-    return arguments.anyNull() ? giveNullBlob(session) : giveBytes(session, text);
+    return arguments.anyNull() ? giveNull(session, type_blob) : giveBytes(session, text);
 }
 
 SYSTEM_FUNCTION(fnBlobMid) {
@@ -86,7 +80,7 @@ SYSTEM_FUNCTION(fnBlobMid) {
     const auto start = static_cast<uint32_t>(arguments.number());
     const bool isLimited = arguments.hasMore();
     const auto length = static_cast<uint32_t>(isLimited ? arguments.number() : 0);
-    if (arguments.anyNull() || !blob) return giveNullBlob(session);
+    if (arguments.anyNull() || !blob) return giveNull(session, type_blob);
     const uint32_t offset = start < 2 ? 0 : std::min(start - 1, blob->length);
     return giveBytes(session, bytesIn(blob).substr(offset, isLimited ? length : std::string_view::npos));
 }
@@ -124,7 +118,7 @@ SYSTEM_FUNCTION(fnFromAnsi) {
 SYSTEM_FUNCTION(fnToUnicode) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
-    if (arguments.anyNull()) return giveNullBlob(session);
+    if (arguments.anyNull()) return giveNull(session, type_blob);
     std::u16string wide(text.size() + 1, u'\0');
     const int32_t length = platform::widenText(wide.data(), text.data(), static_cast<uint32_t>(wide.size()));
     wide.resize(static_cast<size_t>(std::max(length, 0)) + 1);

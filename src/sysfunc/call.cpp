@@ -180,6 +180,7 @@ int32_t giveBlob(obThis* session, const void* bytes, uint32_t length) {
 }
 
 int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null) {
+    if (null) return givePointer(session, nullptr, type, true);   // nobody frees what a null cell has
     auto* copy = newRecord<SH_TIME>(session->heap, session->lvalue_pool);
     *copy = value;
     return givePointer(session, copy, type, null);

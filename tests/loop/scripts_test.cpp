@@ -76,6 +76,11 @@ constexpr Body bodies[] = {
         end for
         return String(n) + all[2] + String(a) + other.Note + s)",
      "20longer than an entrylonger than an entrylonger than an entry"},
+    {"null results", R"(
+        string none
+        SetNull(none)
+        return IsNull(Date(none)) and Date(none) > Date("2026-01-02") and IsNull(BlobMid(Blob(none), 1)))",
+     "null"},
     {"texts that nobody takes", R"(
         n_test none
         string s = "longer than an entry"
