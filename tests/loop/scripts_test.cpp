@@ -171,6 +171,14 @@ constexpr Body bodies[] = {
      "7"},
     {"numbers as arguments", "return Half(3.0) + Half(1)", "2"},
     {"a result of any type that may only be read", "any x = 5\n return Same(x / 2)", "2.5"},
+    {"copies of a constant that may only be read", R"(
+        string s[]
+        long i
+        for i = 1 to 3
+            s[i] = Held("one constant", "and another one after it")
+        end for
+        return s[3])",
+     "and another one after it, one constant"},
     {"a condition as an argument, before one that is copied", R"(
         long i, n
         blob b
@@ -774,6 +782,13 @@ public function long Several (ref string a, readonly string b, string c, long d)
 end function
 public function long Taken (blob b, date d, string texts[], any a, string s)
    return 1
+end function
+public function string Held (readonly string a, readonly string b)
+   string one, other
+   one = b
+   Note = b
+   other = a
+   return one + ", " + other
 end function
 public function boolean Chosen (boolean is, blob b)
    return is

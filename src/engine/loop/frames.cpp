@@ -265,9 +265,9 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
         const uint32_t place = code.registers[i];
         if (!needsWork(code.initial[place])) continue;
         OB_DATA_NODE& variable = registers[place];
-        if (code.initial[place].isReference() && variable.isReference()) {
-            if (variable.reference) continue;
-            return 0;
+        if (code.initial[place].isReference()) {
+            if (variable.isReference() && variable.reference) continue;
+            return 0;   // there is no variable, and a finally block goes on after that error
         }
         if (!interpreter::keepInBlock(session, variable)) {
             rt_error(session, error_no_memory);

@@ -61,6 +61,7 @@ struct Item {
 
     // In place of an item: a null of the array's type.
     void makeNull() const {
+        array->value.value = 0;
         array->value.flags = static_cast<uint16_t>((array->value.flags & ~cell_array) | cell_null);
         array->lvalue = 0;
     }

@@ -483,6 +483,7 @@ finished:
 unopened:
     ip = endFrame(session, r);
     result = 0;
+    if (!session->exception && !session->halt) rt_error(session, error_reference_argument);
     goto settle;
 overflow:
     OP(overflowed)

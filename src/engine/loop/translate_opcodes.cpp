@@ -353,7 +353,9 @@ void Translator::step() {
         if (words_[1] != 1 || top().form != cell) return handler();
         if (top().isCopied) return light(1, cell);
         top().isCopied = !top().isShort;   // which has its own already
-        top().isConstant = opcode == SM_COPY_CONST_STRING;
+        // An argument that is only read may be a constant of the caller.
+        top().isConstant = opcode == SM_COPY_CONST_STRING ||
+                           (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
         return;
     case SM_CAT_STRING:
         if (!join()) handler();
