@@ -1,5 +1,5 @@
-// Texts and built-in functions, which the functions of the loop do (engine/loop/text_instructions.cpp). Only what a text
-// begins with is compared here.
+// Texts and built-in functions, which the functions of the loop do (engine/loop/text_instructions.cpp). Short texts that
+// lie after their cells are moved and compared here.
 
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
@@ -24,7 +24,6 @@ Function functionOf(Operation operation) {
     case do_equalTexts: return run<equalTexts>;
     case do_joinTexts: return run<joinTexts, error_string_too_long>;
     case do_appendText: return run<appendText, error_string_too_long>;
-    case do_constantText: return run<constantText>;
     case do_ownText: return run<ownText>;
     case do_resultText: return run<resultText>;
     case do_keepText: return run<keepText>;
@@ -50,16 +49,129 @@ int32_t compareWith(uint64_t left, uint64_t right, const InterpreterState* state
 
 }   // namespace
 
+// ---- short texts
+
+// Leaves a register to `other` that has no text after its cell.
+void Writer::needTextBehind(uint32_t index, Label other) {
+    code_.address(rcx, dataOf(index));
+    code_.calculate(compare, rcx, cell(index));
+    code_.jumpIf(not_equal, other);
+    code_.testByte(headOf(index), cell_null);
+    code_.jumpIf(not_equal, other);
+}
+void Writer::copyTextBehind(uint32_t to, uint32_t from) {
+    code_.load(rax, dataOf(from), true);
+    code_.load(rcx, dataOf(from + 1), true);
+    code_.store(dataOf(to), rax, true);
+    code_.store(dataOf(to + 1), rcx, true);
+}
+void Writer::putTextBehind(uint32_t to, std::string_view text) {
+    const text_registers::Few few = text_registers::fewOf(text);
+    const auto first = static_cast<uint64_t>(few), last = static_cast<uint64_t>(few >> 64);
+    code_.constant64(rax, first);
+    code_.store(dataOf(to), rax, true);
+    if (first != last) code_.constant64(rax, last);
+    code_.store(dataOf(to + 1), rax, true);
+}
+// The cell gets the text after it.
+void Writer::pointAtTextBehind(uint32_t index) {
+    code_.constant64(rax, text_registers::text_head);
+    code_.address(rcx, dataOf(index));
+    code_.calculate(bit_or, rax, rcx, true);
+    code_.store(cell(index), rax, true);
+}
+
+// The short constant that the instruction before has left in a register. Empty for all else.
+std::optional<std::string_view> Writer::shortConstantIn(uint32_t index) const {
+    if (!index_ || isTarget_[index_] || translation_.operations[index_ - 1] != do_constantText || at_[-1].a != index)
+        return {};
+    const auto* pool = nearPointer<const OB_CONPOOL>(static_cast<uint32_t>(at_[-1].c));
+    const std::string_view text = pool->textAt(static_cast<uint32_t>(at_[-1].d));
+    if (text.size() >= text_registers::room_behind) return {};
+    return text;
+}
+
+// The usual case of an instruction, with short texts. What else there is goes to `other`. False for instructions that
+// have none.
+bool Writer::writeShortText(Label other) {
+    const Instruction& i = *at_;
+    const std::optional<std::string_view> constant = shortConstantIn(i.b);
+    switch (operation_) {
+    case do_assignText:
+    case do_copyText:   // to a variable, whose cell stays as it is
+        needTextBehind(i.a, other);
+        if (!constant) needTextBehind(i.b, other);
+        break;
+    case do_resultText:
+        code_.load(rcx, frame(offsetof(frames::Head, resume)));
+        code_.test(rcx, rcx);
+        code_.jumpIf(equal, other);
+        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
+        code_.compareByte({rcx, OFFSET(CallSite, takesShort)}, 0);
+        code_.jumpIf(equal, other);
+        [[fallthrough]];
+    case do_passText:
+        if (!constant) needTextBehind(i.b, other);
+        break;
+    default: return false;
+    }
+    if (constant)
+        putTextBehind(i.a, *constant);
+    else if (i.a != i.b)
+        copyTextBehind(i.a, i.b);
+    if (operation_ == do_resultText || operation_ == do_passText) pointAtTextBehind(i.a);
+    return true;
+}
+
+void Writer::writeConstantText() {
+    const Instruction& i = *at_;
+    code_.constant(rcx, static_cast<uint32_t>(i.c));
+    code_.load(rcx, {rcx, OFFSET(OB_CONPOOL, data)}, true);
+    code_.calculate(add, rcx, i.d & static_cast<int32_t>(position_bits), true);
+    code_.constant64(rax, text_registers::text_head);
+    code_.calculate(bit_or, rax, rcx, true);
+    code_.store(cell(i.a), rax, true);
+    changed(i.a);
+    held_ = -1;
+}
+
+// ---- all of them
+
 bool Writer::writeText() {
+    if (operation_ == do_constantText) {
+        writeConstantText();
+        return true;
+    }
+    const Label other = code_.label(), done = code_.label();
+    if (writeShortText(other)) code_.jump(done);
+    code_.bind(other);
     const Instruction& i = *at_;
     const bool isQuick = operation_ != do_function || static_cast<uint32_t>(i.d) != nearAddress(callAlone);
     const bool isFunction = operation_ == do_function && isQuick;
     callForInstruction(isFunction ? static_cast<uint32_t>(i.d) : nearAddress(functionOf(operation_)));
     const bool mayCall = operation_ == do_setFieldText || operation_ == do_setThroughText;
+    code_.bind(done);
+    held_ = -1;
     if (!isQuick || mayCall) forgetAll();   // it may have changed its arguments
     for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
     if (operation_ == do_resultText) changed(i.b);
     return true;
+}
+
+// With its end. What lies after that doesn't count.
+void Writer::compareTextBehind(uint32_t index, std::string_view text) {
+    const text_registers::Few few = text_registers::fewOf(text);
+    const Label done = code_.label();
+    size_t bytes = text.size() + 1;
+    for (uint32_t word = 0; bytes; ++word) {
+        const size_t here = std::min<size_t>(bytes, sizeof(uint64_t));
+        if (word) code_.jumpIf(not_equal, done);
+        code_.constant64(rcx, static_cast<uint64_t>(few >> 64 * word));
+        code_.calculate(exclusive_or, rcx, dataOf(index + word), true);
+        if (here < sizeof(uint64_t)) code_.shift(shift_left, rcx, static_cast<uint8_t>(64 - 8 * here), true);
+        bytes -= here;
+    }
+    code_.bind(done);
 }
 
 // Leaves the flags as a comparison of whole numbers does.
@@ -77,6 +189,16 @@ void Writer::compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool 
             code_.compareByte({rdi, 1}, 0);
             code_.bind(done);
             return;
+        }
+        const std::string_view constant = text;
+        if (constant.size() < text_registers::room_behind) {
+            const Label liesElsewhere = code_.label();
+            code_.address(rcx, dataOf(left));
+            code_.calculate(compare, rcx, rdi);
+            code_.jumpIf(not_equal, liesElsewhere);
+            compareTextBehind(left, constant);
+            code_.jump(done);
+            code_.bind(liesElsewhere);
         }
     }
     if (hasConstant)

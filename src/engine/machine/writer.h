@@ -7,6 +7,8 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
+#include <string_view>
 
 #include "engine/loop/registers.h"
 #include "engine/machine/assembler.h"
@@ -109,6 +111,14 @@ private:
 
     // ---- texts and built-in functions (write_texts.cpp)
     bool writeText();
+    void writeConstantText();
+    bool writeShortText(Label other);
+    std::optional<std::string_view> shortConstantIn(uint32_t index) const;
+    void needTextBehind(uint32_t index, Label other);
+    void copyTextBehind(uint32_t to, uint32_t from);
+    void putTextBehind(uint32_t to, std::string_view text);
+    void pointAtTextBehind(uint32_t index);
+    void compareTextBehind(uint32_t index, std::string_view text);
     void compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool isOrder);
 
     // ---- items of arrays (write_items.cpp)
