@@ -307,6 +307,38 @@ uint64_t toInteger(Call& call) {
     return int_head | static_cast<uint16_t>(wholeNumber(call));
 }
 
+// `Mid(text, place, 1)`, the way through a text letter by letter. Whatever is unusual is left to `middle`.
+int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const OB_DATA_NODE& from = registers[site.at[0]];
+    const uint64_t text = load(from),
+                   place = site.at[1] == no_register ? site.constants[1] : load(registers[site.at[1]]);
+    OB_DATA_NODE& result = registers[instruction->a];
+    const int32_t start = toInt(place);
+    const bool isUsual = !((text | place) & null_bit) && text >> 48 == type_string && !from.isArray() &&
+                         from.style() == ptr_style && place >> 48 == type_long && start > 0 &&
+                         (instruction->b == to_entry || (liesBehind(result) && !result.isNull()));
+    if (!isUsual) return giveText<middle>(session, registers, instruction);
+    const char* letters = textIn(text);
+    const auto length = static_cast<size_t>(start);
+    const Few letter = texts::lengthUpTo(letters, length) < length ? 0 : static_cast<uint8_t>(letters[start - 1]);
+    putBehind(result, letter);
+    if (instruction->b == to_entry) store(result, text_head | nearAddress(&result + 1));
+    return call_quick;
+}
+
+uint64_t firstLetter(Call& call) {
+    return headWord(short_flags, type_character) | static_cast<uint8_t>(*call.text(0, 1).data());
+}
+
+// A character as a text.
+std::string_view letter(Call& call) {
+    const uint64_t cell = call.argument(0);
+    char* made = call.make(1);
+    *made = static_cast<char>(cell);
+    return {made, size_t{*made && !call.isNull()}};
+}
+
 struct Row {
     OB_NATIVE_FUNC function;
     Function quick;
@@ -342,7 +374,18 @@ Function interpreter::quickFunction(OB_NATIVE_FUNC function, bool* givesText) {
     return row->quick;
 }
 
+Function interpreter::quickFor(const SystemSite& site, Function quick) {
+    const bool isLetter = quick == giveText<middle> && site.count == 3 && site.at[2] == no_register &&
+                          toInt(site.constants[2]) == 1 && site.at[0] != no_register && !site.temporary;
+    return isLetter ? giveLetter : quick;
+}
+
 Function interpreter::quickOpcode(uint16_t opcode, bool* givesText) {
+    if (opcode == SM_CNV_CHAR_TO_STRING) {
+        *givesText = true;
+        return giveText<letter>;
+    }
+    if (opcode == SM_CNV_STRING_TO_CHAR) return giveNumber<firstLetter>;
     if (opcode == SM_LEN_STRING) return giveNumber<lengthOrNone>;
     const OB_NATIVE_FUNC function = opcode == SM_ASC         ? fnAsc
                                     : opcode == SM_UPPER     ? fnUpper

@@ -110,8 +110,8 @@ inline void enterFrame(obThis* session, OB_DATA_NODE* frame, uint32_t top) {
 inline void freeText(obThis* session, OB_DATA_NODE* registers, uint32_t index) {
     OB_DATA_NODE& cell = registers[index];
     if (liesBehind(cell) || !cell.value || cell.isNull()) return;
-    enterFrame(session, registers, index);
-    ot_free_val_ptr(session, &cell);
+    if (!frames::contains(session, cell.text)) kzstg_fee(session->heap, cell.text);
+    cell.value = 0;
 }
 
 // ---- what a variable gets

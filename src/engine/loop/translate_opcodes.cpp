@@ -377,7 +377,7 @@ void Translator::step() {
     case SM_LOWER:
     case SM_TRIM:
     case SM_LEFTTRIM:
-    case SM_RIGHTTRIM: return ofText();
+    case SM_RIGHTTRIM: return ofText(words_[1]);
     case SM_LEN_BINARY: return light(1, cell);
     case SM_ISNULL:
         top().isCopied = false;   // its text isn't needed
@@ -521,9 +521,12 @@ void Translator::step() {
     case SM_CNV_DEC_TO_INT:
     case SM_CNV_DEC_TO_UINT:
     case SM_CNV_DEC_TO_ULONG:
-    case SM_CNV_CHAR_TO_STRING:
         if (words_[1] != 1) return handler();
         return light(1, cell);
+    case SM_CNV_CHAR_TO_STRING:
+    case SM_CNV_STRING_TO_CHAR:
+        if (words_[1] != 1) return handler();
+        return ofText(opcode == SM_CNV_STRING_TO_CHAR && words_[2]);
     case SM_EQ_STRING: return compareTexts(do_notTextEQ);
     case SM_NE_STRING: return compareTexts(do_notTextNE);
     case SM_LT_STRING: return compareTexts(do_notTextLT);

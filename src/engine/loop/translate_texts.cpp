@@ -225,6 +225,7 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
         if (value.kind == in_place && !value.isCopied) site.temporary |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
+    quick = quickFor(site, quick);
     functions_.push_back(site);
     stack_.resize(first);
     push({.form = form,
@@ -283,14 +284,13 @@ bool Translator::callSystem() {
     return true;
 }
 
-// An opcode that does what a built-in function does.
-void Translator::ofText() {
+// An opcode that does what a built-in function does. A text that isn't temporary belongs to a field, an item or a variable.
+void Translator::ofText(bool isTemporary) {
     SystemSite site;
     site.count = 1;
     site.onlyReads = true;
     bool givesText = false;
     const interpreter::Function quick = quickOpcode(*words_, &givesText);
-    const bool isTemporary = words_[1];   // else it belongs to a field, an item or a variable
     function(1, site, quick, givesText, cell);
     if (!isTemporary) functions_.back().temporary = 0;
 }

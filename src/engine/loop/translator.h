@@ -260,7 +260,7 @@ private:
     bool joinAtPlace(size_t index, int32_t frees);
     void compareTexts(int operation);
     bool callSystem();
-    void ofText();
+    void ofText(bool isTemporary);
     void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);
     const Instruction* finish();
 

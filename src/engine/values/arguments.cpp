@@ -46,8 +46,8 @@ constexpr OB_NATIVE_FUNC alone[] = {
 };
 
 constexpr OB_NATIVE_FUNC only_reading[] = {
-    fnAsc, fnFill, fnLastPos, fnLeft,  fnLeftTrim,  fnLen,  fnLower, fnMatch,
-    fnMid, fnPos,  fnReplace, fnRight, fnRightTrim, fnTrim, fnUpper, fnWordCap,
+    fnAsc,   fnDec, fnDouble, fnFill, fnInteger, fnLastPos, fnLeft,      fnLeftTrim, fnLen,   fnLong,    fnLower,
+    fnMatch, fnMid, fnPos,    fnReal, fnReplace, fnRight,   fnRightTrim, fnTrim,     fnUpper, fnWordCap,
 };
 
 OB_DATA_NODE* next(obThis* session, int32_t* null) {
