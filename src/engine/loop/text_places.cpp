@@ -37,7 +37,7 @@ bool joinAt(obThis* session, OB_DATA_NODE* registers, OB_DATA_NODE* place, uint1
     const uint16_t next = entry + frames::cells_of_entry;
     OB_DATA_NODE& joined = registers[entry];
     const OB_DATA_NODE& more = registers[next];
-    const bool isThere = holdsText(place) && place->value && place->value == joined.value &&
+    const bool isThere = holdsText(place) && place->value && place->value == joined.value && !liesBehind(*place) &&
                          !((place->flags | joined.flags | more.flags) & cell_null);
     if (!isThere) return joinTexts(session, registers, {0, entry, entry, next, frees});
     const std::string_view piece = wholeTextOf(more);
@@ -54,8 +54,8 @@ bool joinAt(obThis* session, OB_DATA_NODE* registers, OB_DATA_NODE* place, uint1
 
 // False without memory.
 bool storeText(obThis* session, OB_DATA_NODE& place, const OB_DATA_NODE& text, int32_t owner) {
-    if (owner == of_entry) return handText(session, place, text, to_variable);
-    return putCopy(session, place, text, to_variable, owner);
+    const Place kind = liesBehind(place) ? to_variable_with_room : to_variable;   // the first: an argument by reference
+    return owner == of_entry ? handText(session, place, text, kind) : putCopy(session, place, text, kind, owner);
 }
 
 }   // namespace
