@@ -171,17 +171,30 @@ void eachUnregistered(const Position& position, Visit visit) {
     }
 }
 
-// Without the newest entries, as many as are still to be skipped.
-bool holds(Position position, const ob_obinst* instance, uint32_t& skip) {
-    const uint32_t skipped = std::min(skip, static_cast<uint32_t>(position.top - position.stack));
-    position.top -= skipped;
-    skip -= skipped;
-    bool held = false;
-    eachUnregistered(position, [&](const Near<ob_obinst>& place) { held |= place == instance; });
-    return held;
+bool isSameObject(const EXPR_STACK_NODE& entry, const ob_obinst* instance) {
+    return entry.value.instance == instance && entry.value.holdsObject() && holdsValue(entry);
 }
 
-constexpr uint32_t several_places = 1;
+// Without the newest entries, as many as are still to be skipped.
+bool holds(const Position& position, const ob_obinst* instance, uint32_t& skip) {
+    for (const EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;) {
+        if (skip)
+            --skip;
+        else if (isSameObject(*entry, instance))
+            return true;
+    }
+    if (position.callResult && isSameObject(*position.callResult, instance)) return true;
+    if (!position.registers) return false;
+    const Head& head = headOf(position.registers);
+    if (head.instance == instance) return true;
+    for (uint32_t i = 0, onlyRead = head.code->onlyRead; onlyRead; ++i, onlyRead >>= 1) {
+        const OB_DATA_NODE& argument = position.registers[head.code->registers[i]];
+        if (onlyRead & 1 && argument.instance == instance && argument.holdsObject()) return true;
+    }
+    return false;
+}
+
+constexpr uint32_t several_places = 1;   // or one that is no frame's
 
 // Remembers the oldest place that has the object, or that there may be several.
 void note(const Near<ob_obinst>& place) {
@@ -201,6 +214,13 @@ void noteOlderFrames(Position position) {
 
 }   // namespace
 
+void frames::noteElsewhere(ob_obinst* instance) {
+    baseOf(instance)->seenAt = several_places;
+}
+bool frames::isNotedElsewhere(const ob_obinst* instance) {
+    return baseOf(const_cast<ob_obinst*>(instance))->seenAt == several_places;
+}
+
 bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t skip) {
     if (!session->interpreter) return false;
     Position position(session);
@@ -211,8 +231,7 @@ bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t 
     if (!seenAt) return false;
     const bool mayHold = seenAt == several_places || (seenAt < nearAddress(position.registers) &&
                                                       *nearPointer<Near<ob_obinst>>(seenAt) == instance);
-    if (!mayHold) return false;
-    while (position.registers) {
+    while (mayHold && position.registers) {
         position.toCaller();
         if (holds(position, instance, skip)) return true;
     }

@@ -8,11 +8,13 @@
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/registers.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
 
 using namespace interpreter;
+using namespace interpreter::registers;
 
 namespace {
 
@@ -81,14 +83,43 @@ void interpreter::endCreation(OB_DATA_NODE* registers, const Instruction* create
 }
 
 ob_obinst* interpreter::exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value) {
-    ob_obinst *old = place.instance, *next = value.isNull() ? nullptr : value.instance.get();
-    const uint32_t flags = (place.flags & ~cell_null) | (value.isNull() ? cell_null : 0);
-    if (old == next) {
-        place.flags = static_cast<uint16_t>(flags);
-        return nullptr;
-    }
-    if (next) baseOf(next)->holders.add(&place.instance, false);
-    if (old) baseOf(old)->holders.remove(&place.instance);
-    place.set(nearAddress(next), flags, place.type);
-    return old && !baseOf(old)->holders.count() ? old : nullptr;
+    const uint64_t before = load(place), given = load(value), null = given & null_bit;
+    const uint32_t next = null ? 0 : low(given), old = low(before);
+    store(place, (before & ~(null_bit | UINT32_MAX)) | null | next);
+    if (old == next) return nullptr;
+    if (next) baseOf(nearPointer<ob_obinst>(next))->holders.add(&place.instance, false);
+    if (!old) return nullptr;
+    HolderSet& holders = baseOf(nearPointer<ob_obinst>(old))->holders;
+    holders.remove(&place.instance);
+    return holders.count() ? nullptr : nearPointer<ob_obinst>(old);
+}
+
+namespace {
+
+// The object has just lost its last holder. Its destructor may run, and sees the entries below `top`.
+void endReplaced(obThis* session, OB_DATA_NODE* registers, uint32_t top, const Instruction* instruction,
+                 ob_obinst* object) {
+    frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + top));
+    programCounter(session) = static_cast<uint32_t>(instruction->d);
+    endIfUnused(session, object);
+}
+
+}   // namespace
+
+int32_t interpreter::assignObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    ob_obinst* old = exchangeObject(registers[instruction->a], registers[instruction->b]);
+    if (old) endReplaced(session, registers, instruction->b + frames::cells_of_entry, instruction, old);
+    return 1;
+}
+
+int32_t interpreter::assignFieldObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction->c))->index;
+    const frames::Head& head = frames::headOf(registers);
+    const uint64_t object = instruction->b == no_register ? head.instance.address() : load(registers[instruction->b]);
+    auto* instance = baseOf(nearPointer<ob_obinst>(low(object)));
+    const bool hasField = !(object & null_bit) && instance && index < instance->cellCount;
+    if (!hasField || !instance->cells[index].holdsObject()) return accessField(session, registers, instruction);
+    ob_obinst* old = exchangeObject(instance->cells[index], registers[instruction->a]);
+    if (old) endReplaced(session, registers, head.code->variableCells, instruction, old);
+    return 1;
 }

@@ -149,13 +149,8 @@ Outcome runInstructions(obThis* session) {
         storeDecimal(&r[ip->a], 0, variable.data);
     })
     OP(assignObject) {
-        if (ob_obinst* old = exchangeObject(r[ip->a], r[ip->b])) {
-            frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->b + frames::cells_of_entry));
-            programCounter(session) = static_cast<uint32_t>(ip->d);
-            endIfUnused(session, old);   // its destructor may run
-            if (session->exception || session->halt) goto settleWell;
-        }
-        NEXT;
+        result = assignObject(session, r, ip);
+        NEXT_WHEN_DONE;
     }
     OP(assignStructure) {
         result = assignStructure(session, r, ip);

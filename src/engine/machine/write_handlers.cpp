@@ -69,6 +69,16 @@ Place leap(obThis* session, OB_DATA_NODE* registers, const Instruction* instruct
             known ? known : machine::leave};
 }
 
+Function functionOf(Operation operation) {
+    switch (operation) {
+    case do_alone: return guarded<runAlone>;
+    case do_system: return guarded<callSystem>;
+    case do_assignObject: return guarded<assignObject>;
+    case do_setFieldObject: return guarded<assignFieldObject>;
+    default: return guarded<runHandler>;
+    }
+}
+
 }   // namespace
 
 void machine::throwAgain() {
@@ -77,10 +87,8 @@ void machine::throwAgain() {
 
 bool Writer::writeHandler() {
     const Instruction& i = *at_;
-    callForInstruction(nearAddress(operation_ == do_alone    ? guarded<runAlone>
-                                   : operation_ == do_system ? guarded<callSystem>
-                                                             : guarded<runHandler>));
-    if (operation_ == do_handler || operation_ == do_system) {
+    callForInstruction(nearAddress(functionOf(operation_)));
+    if (operation_ != do_alone) {
         forgetAll();
         return true;
     }

@@ -87,17 +87,6 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
 
 // ---- places that get an object
 
-uint32_t exchange(OB_DATA_NODE& place, const OB_DATA_NODE& value) {
-    const bool isSame = !value.isNull() && place.instance == value.instance;
-    if (place.instance && !isSame && baseOf(place.instance)->holders.count() < 2) return 0;
-    exchangeObject(place, value);
-    return 1;
-}
-
-uint32_t assignToVariable(OB_DATA_NODE* registers, const Instruction* instruction) {
-    return exchange(registers[instruction->a], registers[instruction->b]);
-}
-
 // Null when the loop has to look for it.
 OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
     const auto& site = *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
@@ -105,11 +94,6 @@ OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
     if (!isOwn && registers[instruction.b].isNull()) return nullptr;
     ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
     return instance && site.index < baseOf(instance)->cellCount ? baseOf(instance)->cells + site.index : nullptr;
-}
-
-uint32_t assignToField(OB_DATA_NODE* registers, const Instruction* instruction) {
-    OB_DATA_NODE* cell = fieldOf(registers, *instruction);
-    return cell && cell->holdsObject() && exchange(*cell, registers[instruction->a]);
 }
 
 uint32_t assignValueToField(OB_DATA_NODE* registers, const Instruction* instruction) {
@@ -218,8 +202,6 @@ bool Writer::writeObject() {
     uint32_t function = 0;
     switch (operation_) {
     case do_release: function = addressOf(release); break;
-    case do_assignObject: function = addressOf(assignToVariable); break;
-    case do_setFieldObject: function = addressOf(assignToField); break;
     case do_setFieldStructure: function = addressOf(assignValueToField); break;
     case do_assignStructure: function = addressOf(assignValue); break;
     case do_copyStructure: function = addressOf(copyStructure); break;

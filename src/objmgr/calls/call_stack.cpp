@@ -52,6 +52,7 @@ EXPR_STACK_NODE* ob_set_curr_rtinst_and_return(obThis* session, ob_obinst* insta
     session->active_call_argc = 0;
     session->last_return_cell = nullptr;
     session->current_instance = instance;
+    session->objects.callsNoted = 0;
     return session->return_cell = &frame->result;
 }
 

@@ -127,6 +127,35 @@ int32_t collector::ob_is_inst_in_rtinst_stack(obThis* session, ob_obinst* instan
     return found;
 }
 
+namespace {
+
+// What the calls below the newest have doesn't change before they go on. So it is noted with the objects, once for each
+// new call.
+void noteCalls(obThis* session) {
+    if (session->objects.callsNoted) return;
+    session->objects.callsNoted = 1;
+    auto note = [](const OB_DATA_NODE& cell) {
+        if (cell.holdsObject() && cell.instance) frames::noteElsewhere(cell.instance);
+    };
+    eachCallFrame(session,
+                  [&](ob_obinst* object, const OB_DATA_NODE* result, const OB_DATA_NODE* arguments, int32_t count) {
+                      if (object) frames::noteElsewhere(object);
+                      if (result) note(*result);
+                      for (int32_t i = 0; arguments && i < count; ++i) note(arguments[i]);
+                  });
+}
+
+bool newestCallHas(obThis* session, const ob_obinst* instance) {
+    if (session->current_instance == instance) return true;
+    if (session->return_cell && holds(session->return_cell->value, instance)) return true;
+    const OB_DATA_NODE* arguments = session->active_call_args;
+    for (int32_t i = 0; arguments && i < session->active_call_argc; ++i)
+        if (holds(arguments[i], instance)) return true;
+    return false;
+}
+
+}   // namespace
+
 void collector::ob_clear_rtinst_stack_refs(obThis* session, ob_obinst* instance) {
     eachCallFrame(session, [&](ob_obinst*& object, OB_DATA_NODE* result, OB_DATA_NODE* arguments, int32_t count) {
         if (object == instance) object = nullptr;
@@ -147,10 +176,11 @@ void collector::ob_mark_references_in_rtinst_stack(obThis* session) {
 }
 
 int32_t collector::ob_is_held_by_stack(obThis* session, ob_obinst* instance) {
-    return session->exception == instance || session->pending_exception == instance ||
-           (session->return_cell && holds(session->return_cell->value, instance)) ||
-           ob_is_inst_in_rtinst_stack(session, instance) ||
-           frames::holdsInstance(session, instance, static_cast<uint32_t>(session->root_skip));
+    if (session->exception == instance || session->pending_exception == instance || newestCallHas(session, instance))
+        return true;
+    noteCalls(session);
+    return frames::holdsInstance(session, instance, static_cast<uint32_t>(session->root_skip)) ||
+           (frames::isNotedElsewhere(instance) && ob_is_inst_in_rtinst_stack(session, instance));
 }
 
 void ob_mark_object_references_in_stacks(obThis* session) {

@@ -188,11 +188,16 @@ void OB_OBJECT_LOCAL::leaveLists() {
 
 // No stack has a structure that is a part of another one, unless it was copied.
 void OB_OBJECT_LOCAL::letGo(OB_DATA_NODE& field) {
-    OB_OBJECT* part = baseOf(field.instance);
-    const bool isPart = field.flags & cell_autoinstantiate && part->type && part->type->has(class_is_data);
-    if (!isPart || !part->holders.remove(&field.instance)) return ob_clear_instance_ref(session, &field.instance);
+    ob_obinst* held = field.instance;
+    OB_OBJECT* object = baseOf(held);
+    const bool isPart = field.flags & cell_autoinstantiate && object->type && object->type->has(class_is_data);
+    const bool hasHeld = object->holders.remove(&field.instance);
     field.value = 0;
-    if (!part->holders.count()) static_cast<OB_OBJECT_LOCAL*>(part)->endUnused();
+    if (object->holders.count()) return;
+    if (isPart && hasHeld)
+        static_cast<OB_OBJECT_LOCAL*>(object)->endUnused();
+    else
+        endIfUnused(session, held);
 }
 
 // What the fields let go of may be destroyed, and run scripts.

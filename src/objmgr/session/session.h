@@ -99,6 +99,7 @@ struct OB_OBJECT_WORK {
     int32_t sweeping;            // 1: new objects are marked at once
     ob_object_to_end* toEnd;     // wait for some of these to be gone
     OB_OBJECT_LOCAL* toFollow;   // marked, but not yet what they reach
+    int32_t callsNoted;          // 1: objects know whether an older call of C++ code has them (collector.cpp)
 };
 
 // ---- the record
