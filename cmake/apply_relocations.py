@@ -52,9 +52,4 @@ for i in range(applied):   # they come first
 struct.pack_into('<Q', data, values[table], begin + applied * entry_size)
 struct.pack_into('<Q', data, values[table_size], length - applied * entry_size)
 struct.pack_into('<Q', data, values[relative_count], 0)
-
-# In one go and as a new file: the system then has it in few large pieces, which programs get sooner than many small ones.
-written = library.with_suffix('.new')
-written.write_bytes(data)
-written.chmod(library.stat().st_mode)
-written.replace(library)
+library.write_bytes(data)
