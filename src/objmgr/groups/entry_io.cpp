@@ -16,9 +16,18 @@ namespace {
 
 constexpr int32_t trace_failures = 0, trace_library = 21, trace_statistics = 29;
 
+// A running application reads from the same few libraries again and again, so these stay open (library/runtime_cache.h).
+// One whose entry somebody reads is opened once more.
+LMI_LIBRARY* openToRead(obThis* session, const char* name) {
+    LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, name);
+    const bool isBusy = library && library->state != LMI_LIBRARY::State::idle;
+    return isBusy ? LMI_OpenLibrary(session->heap, name, lmi_read, 0) : library;
+}
+
 int32_t openLibrary(obThis* session, const char* library, int32_t mode) {
     TRACE(trace_library, "Library: %s\n", library);
-    session->current_lib = LMI_OpenLibrary(session->heap, library, mode, 0);
+    session->current_lib =
+        mode == lmi_read ? openToRead(session, library) : LMI_OpenLibrary(session->heap, library, mode, 0);
     if (session->current_lib) return status_done;
     TRACE(trace_failures, "Failure opening library %s\n", library);
     return status_not_opened;
@@ -29,7 +38,7 @@ int32_t openEntry(obThis* session, std::string entry, int32_t mode, const char* 
     return LMI_OpenEntry(session->current_lib, entry.data(), mode, comment);
 }
 
-int32_t openToRead(obThis* session, const char* entry) {
+int32_t openEntryToRead(obThis* session, const char* entry) {
     int32_t result = openEntry(session, entry, lmi_read);
     if (result >= 0) return status_done;
     if (result == lmi_no_entry) return status_missing;
@@ -90,7 +99,7 @@ int32_t entries::ob_open_entry_for_read(obThis* session, const char* entry) try 
     forgetBuffers(session);
     LMI_ENTRY_INFO info = {};
     LMI_EntryInformation(session->current_lib, std::string(entry).data(), &info);
-    if (int32_t status = openToRead(session, entry)) return status;
+    if (int32_t status = openEntryToRead(session, entry)) return status;
     if (info.size == 0) return status_done;
 
     auto* buffer = static_cast<uint8_t*>(kzstg_alc(session->heap, info.size, session->work_pool));
@@ -110,7 +119,7 @@ int32_t entries::ob_open_entry_for_read(obThis* session, const char* entry) try 
 int32_t entries::ob_open_entry_header_for_read(obThis* session, const char* entry, void* first8Bytes) try {
     TraceBlock trace(session->trace_ctx, trace_library, "ob_open_entry_header_for_read");
     TRACE(trace_library, "Entry: %s\n", entry);
-    if (int32_t status = openToRead(session, entry)) return status;
+    if (int32_t status = openEntryToRead(session, entry)) return status;
     return LMI_ReadEntry(session->current_lib, first8Bytes, 8) == 8 ? status_done : status_not_opened;
 } catch (const std::exception&) {
     return status_not_opened;
