@@ -1,23 +1,33 @@
 #include "objmgr/library/runtime_cache.h"
 
 #include "foundation/text/multibyte.h"
+#include "platform/file_name.h"
 #include "platform/path.h"
 
 using namespace library;
 
 LMI_LIBRARY* RuntimeCache::open(const char* name) {
+    auto named = named_.find(name);
+    if (named != named_.end()) return named->second->reopenFile() ? named->second : nullptr;
     const std::string path = platform::hostPath(libraryPath(name, false));
     auto known = libraries_.find(path);
-    if (known != libraries_.end()) return known->second->reopenFile() ? known->second.get() : nullptr;
-    LMI_LIBRARY* library = LMI_OpenLibrary(context_, name, lmi_read, 0);
-    if (!library) return nullptr;
-    library->isCached = true;
-    libraries_[path].reset(library);
-    return library;
+    if (known == libraries_.end()) {
+        std::unique_ptr<LMI_LIBRARY> library(LMI_OpenLibrary(context_, name, lmi_read, 0));
+        if (!library) return nullptr;
+        library->isCached = true;
+        known = libraries_.emplace(path, std::move(library)).first;
+    }
+    LMI_LIBRARY* library = known->second.get();
+    const bool isFull = *name == '/' || (*name && name[1] == ':' && paths::isSeparator(name[2]));
+    if (isFull) named_[name] = library;   // it leads there from every directory
+    return library->reopenFile() ? library : nullptr;
 }
 
 void RuntimeCache::remove(const char* name) {
-    libraries_.erase(platform::hostPath(libraryPath(name, false)));
+    auto known = libraries_.find(platform::hostPath(libraryPath(name, false)));
+    if (known == libraries_.end()) return;
+    std::erase_if(named_, [&](const auto& named) { return named.second == known->second.get(); });
+    libraries_.erase(known);
 }
 
 void RuntimeCache::closeFiles() {

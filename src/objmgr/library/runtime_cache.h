@@ -32,6 +32,7 @@ public:
 private:
     STG_CONTEXT* context_;
     std::unordered_map<std::string, std::unique_ptr<LMI_LIBRARY>> libraries_;   // by the host's path
+    std::unordered_map<std::string, LMI_LIBRARY*> named_;                       // the same by their full names
     std::unordered_map<std::string, std::string> found_;                        // entry to library; empty for nowhere
     std::vector<std::string> list_;
 };
