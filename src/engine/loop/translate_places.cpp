@@ -238,7 +238,8 @@ bool Translator::changeItem(int32_t how) {
     if (!storesThrough(2)) return false;
     const size_t index = stack_.size() - 2;
     if (top().kind == constant && how % 2 && !words_[1]) {
-        emit(do_changeThroughK, entry(index), 0, how * top().value);
+        const auto by = static_cast<uint32_t>(top().value);
+        emit(do_changeThroughK, entry(index), 0, static_cast<int32_t>(how < 0 ? 0 - by : by));
     } else {
         const uint16_t from = read(index + 1);
         emit(do_changeThrough, entry(index), from, how, static_cast<int32_t>(nearAddress(words_)));
