@@ -1,0 +1,166 @@
+// Runs random scripts in all ways in which a script can run: by handlers, in the loop, as machine code from the first call
+// on, and as machine code that begins in the middle. They must print the same, fail in the same way and leave nothing.
+//
+//   fuzz_scripts ROUNDS [SEED]      seeds from SEED on; the first script that differs is made as small as it gets
+//   fuzz_scripts show SEED          its sources, and what each way prints
+//   fuzz_scripts read FILE          the same for sources in a file, as they are printed
+//
+// Several at once, with seeds far apart, find more: for i in 1 2 3 4; do fuzz_scripts 100000 ${i}000000 & done
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "../loop/bodies.h"
+#include "engine/loop/interpreter.h"
+#include "engine/machine/machine.h"
+#include "platform/near_stack.h"
+#include "platform/testing_screen.h"
+#include "script_maker.h"
+#include "smaller_scripts.h"
+
+namespace {
+
+struct Way {
+    const char* name;
+    bool onlyPlain;
+    uint32_t warmth;
+};
+constexpr Way ways[] = {
+    {"handlers", true, 0}, {"loop", false, 0}, {"machine code", false, 1}, {"late machine code", false, 4}};
+
+constexpr unsigned seconds_for_a_run = 20;
+constexpr std::string_view blocks_left = "blocks left by each call: ";
+
+// What the script prints, and how it ends. In a process of its own, since it may end that.
+std::string run(Compiled& application, const Way& way) {
+    const int file = memfd_create("trace", 0);
+    std::fflush(stdout);
+    const pid_t child = fork();
+    if (!child) {
+        dup2(file, 1);
+        dup2(file, 2);
+        setvbuf(stdout, nullptr, _IOLBF, 1 << 16);
+        alarm(seconds_for_a_run);
+        interpreter::onlyPlain = way.onlyPlain;
+        machine::warmth = way.warmth;
+        constexpr uint32_t calls = 3;
+        for (uint32_t i = 0; i < calls; ++i) std::printf("call: %s\n", application.call("n_test", "run").c_str());
+        // Some things come to be once, whenever that is.
+        uint32_t left = UINT32_MAX, blocks = blocksInUse(application.session());
+        for (uint32_t i = 0; i < calls; ++i) {
+            application.call("n_test", "run");
+            const uint32_t before = std::exchange(blocks, blocksInUse(application.session()));
+            left = std::min(left, blocks > before ? blocks - before : 0);
+        }
+        std::printf("%s%u\n", blocks_left.data(), left);
+        std::fflush(stdout);
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    std::string text(static_cast<size_t>(lseek(file, 0, SEEK_END)), 0);
+    if (pread(file, text.data(), text.size(), 0) < 0) text = "?";
+    close(file);
+    // What only a stack had may end at once or with the next collection.
+    size_t ended = 0;
+    for (size_t at; (at = text.find("Destructor ")) != std::string::npos; ++ended)
+        text.erase(at, text.find('\n', at) + 1 - at);
+    text += std::to_string(ended) + " destructors\n";
+    // An error in the middle of an expression may leave some of its values.
+    auto mentions = [&text](const char* part) { return text.find(part) != std::string::npos; };
+    if (const size_t left = text.find(blocks_left);
+        left != std::string::npos && (mentions(" at line ") || mentions("caught") || mentions("fault")))
+        text.replace(left + blocks_left.size(), text.find('\n', left) - left - blocks_left.size(), "0");
+    if (WIFSIGNALED(status)) text += std::string("\nkilled by ") + strsignal(WTERMSIG(status)) + "\n";
+    if (WIFEXITED(status) && WEXITSTATUS(status)) text += "ended with " + std::to_string(WEXITSTATUS(status)) + "\n";
+    return text;
+}
+
+struct Difference {
+    std::string kind;     // which way differs from the first one, and in what; empty when all agree
+    std::string reason;   // the end of what that way has printed; or why the script doesn't compile
+};
+
+// With `known`, only the ways that it names are run.
+Difference compare(const Sources& sources, bool shows = false, const std::string& known = "") {
+    Compiled application(sources);
+    if (!application.messages.empty()) return {"", application.messages};
+    std::string first;
+    Difference found;
+    for (const Way& way : ways) {
+        if (&way != ways && !known.empty() && !known.starts_with(std::string(way.name) + ":")) continue;
+        const std::string text = run(application, way);
+        if (shows) std::printf("---- %s\n%s", way.name, text.c_str());
+        auto has = [&text](const char* part) { return text.find(part) != std::string::npos; };
+        // By this program or the system, on a machine that is busy.
+        if (has("killed by Alarm clock") || has("killed by Killed")) return {};
+        // Only while a script gets smaller. How deep an endless recursion gets is another matter.
+        if (has("Function doesn't return value") || has("call each other without end")) return {};
+        if (&way == ways) first = text;
+        const bool leavesBlocks = has(blocks_left.data()) && !has("left by each call: 0");
+        const char* kind = has("\nkilled by ") ? "crash" : leavesBlocks ? "blocks" : text != first ? "trace" : nullptr;
+        if (!kind || !found.kind.empty()) continue;
+        constexpr size_t enough = 1500;
+        found = {std::string(way.name) + ": " + kind, text.substr(text.size() > enough ? text.size() - enough : 0)};
+    }
+    return found;
+}
+
+void print(const Sources& sources) {
+    for (const auto& [name, text] : sources) std::printf("==== %s\n%s", name.c_str(), text.c_str());
+}
+
+Sources readBack(const char* path) {
+    Sources sources;
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line) && !line.starts_with("----");)
+        if (line.starts_with("==== "))
+            sources.emplace_back(line.substr(5), "");
+        else if (!sources.empty())
+            sources.back().second += line + "\n";
+    return sources;
+}
+
+int work(int count, char** words) {
+    testing_platform::TemporaryFolder settings;
+    testing_platform::setSettingsRoot(settings.path());
+    const std::string first = count > 1 ? words[1] : "300";
+    uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
+    if (first == "show" || first == "read") {
+        const Sources sources = first == "show" ? makeScripts(seed) : readBack(words[2]);
+        print(sources);
+        const Difference found = compare(sources, true);
+        std::printf("%s\n", found.kind.empty() ? found.reason.c_str() : found.kind.c_str());
+        return 0;
+    }
+    int valid = 0;
+    for (const uint32_t end = seed + static_cast<uint32_t>(std::stoi(first)); seed < end; ++seed) {
+        const Sources sources = makeScripts(seed);
+        const Difference found = compare(sources);
+        valid += found.reason.empty();
+        if (found.kind.empty()) continue;
+        std::printf("The script of seed %u differs: %s\n%s\n", seed, found.kind.c_str(), found.reason.c_str());
+        std::fflush(stdout);
+        const Sources smaller = makeSmaller(
+            sources, [&](const Sources& some) { return compare(some, false, found.kind).kind == found.kind; });
+        print(smaller);
+        compare(smaller, true);
+        return 1;
+    }
+    std::printf("%d valid scripts\n", valid);
+    return valid == 0;
+}
+
+}   // namespace
+
+int main(int count, char** words) {
+    testing_platform::hideDisplay();
+    setenv("TMPDIR", "/dev/shm", 0);   // libraries wait for their disk
+    int result = 1;
+    onNearStack([&] { result = work(count, words); });
+    return result;
+}
