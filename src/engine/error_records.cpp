@@ -42,20 +42,26 @@ namespace {
 // Text that stops at its limit.
 class Text {
 public:
+    Text() { *text_ = 0; }
     void add(const char* format, va_list arguments) {
         int written = std::vsnprintf(text_ + length_, sizeof text_ - length_, format, arguments);
         if (written > 0) length_ += std::min(static_cast<size_t>(written), sizeof text_ - 1 - length_);
     }
-    void add(const char* format, ...) {
+    void format(const char* format, ...) {
         va_list arguments;
         va_start(arguments, format);
         add(format, arguments);
         va_end(arguments);
     }
+    void add(const char* text) {
+        const size_t length = strnlen(text, sizeof text_ - 1 - length_);
+        std::memcpy(text_ + length_, text, length);
+        text_[length_ += length] = 0;
+    }
     const char* get() const { return text_; }
 
 private:
-    char text_[longest_text] = "";
+    char text_[longest_text];
     size_t length_ = 0;
 };
 
@@ -95,13 +101,13 @@ RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, c
     auto* record = newRecord<RT_ERROR_STRUCT>(session->heap, session->work_pool);
     if (!record) return nullptr;
     Text full;
-    full.add("%s", text);
+    full.add(text);
     if (!asGiven && place.known && number < 25000) {
-        full.add(message(place.isEvent ? 20104 : 20105), place.line, place.routine);
+        full.format(message(place.isEvent ? 20104 : 20105), place.line, place.routine);
         if (lstrcmpiA(place.object, place.window))
-            full.add(message(20106), place.object, place.window);
+            full.format(message(20106), place.object, place.window);
         else
-            full.add(message(20107), place.object);
+            full.format(message(20107), place.object);
     }
     record->session = session;
     record->text = copy(session, full.get());

@@ -12,10 +12,12 @@
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/events.h"
+#include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/message.h"
 #include "platform/module.h"
@@ -24,7 +26,7 @@
 
 namespace {
 
-constexpr ob_class_hndl runtime_error_class = 16628;
+constexpr ob_class_hndl runtime_error_class = 16628, null_object_class = 16629, division_by_zero_class = 16630;
 constexpr ob_vtable_id system_error_event{22};   // of the application
 
 // The fields of a run-time error that can be caught.
@@ -37,13 +39,26 @@ enum ExceptionField : uint32_t {
     field_number = 6,
 };
 
-const char* exceptionClassOf(int32_t shownNumber) {
+struct ExceptionClass {
+    const char* name;
+    ob_class_hndl handle;   // of the system's own
+};
+ExceptionClass exceptionClassOf(int32_t shownNumber) {
     switch (shownNumber + 20500) {
-    case error_division_by_zero: return "DivideByZeroError";
-    case error_null_object: return "NullObjectError";
-    case error_secured: return "RSRuntimeError";
-    default: return "RuntimeError";
+    case error_division_by_zero: return {"DivideByZeroError", division_by_zero_class};
+    case error_null_object: return {"NullObjectError", null_object_class};
+    case error_secured: return {"RSRuntimeError", no_class};
+    default: return {"RuntimeError", runtime_error_class};
     }
+}
+
+// The create event of these classes only notes where the object is made. That is known already, so it need not run.
+ob_obinst* newError(obThis* session, const ExceptionClass& type) {
+    const KnownClass* known =
+        isClass(type.handle) ? findKnownClass(session, {session->typedef_group_id, type.handle}) : nullptr;
+    ob_obinst* made = known ? OB_OBJECT_LOCAL::createBare(session, known->type) : nullptr;
+    if (!made) rt_create_obinst(session, type.name, &made);
+    return made;
 }
 
 void trace(obThis* session, int32_t number, const char* text) {
@@ -96,9 +111,9 @@ private:
 // ---- raising
 
 ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass) {
-    ob_obinst* exception = nullptr;
-    if (!rt_create_obinst(session, exceptionClass ? exceptionClass : exceptionClassOf(error->number), &exception))
-        return nullptr;
+    ob_obinst* exception = newError(session, exceptionClass ? ExceptionClass{exceptionClass, no_class}
+                                                            : exceptionClassOf(error->number));
+    if (!exception) return nullptr;
     auto setText = [&](uint32_t field, const char* text) {
         ob_set_ptr_field(session, exception, field, ob_dup_string(session, text ? text : ""));
     };
