@@ -206,6 +206,7 @@ int32_t createByHandler(obThis* session, OB_DATA_NODE* registers, const Instruct
 void endCreation(OB_DATA_NODE* registers, const Instruction* create, bool force);
 // A variable or field gets another object, or null. The old one, when nobody but a stack may hold it now.
 ob_obinst* exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value);
+int32_t endReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, ob_obinst* object);
 int32_t assignObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t assignFieldObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // as accessField
 // The object of a call that has ended, when nobody holds it any more.

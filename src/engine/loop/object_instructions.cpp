@@ -94,32 +94,29 @@ ob_obinst* interpreter::exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& 
     return holders.count() ? nullptr : nearPointer<ob_obinst>(old);
 }
 
-namespace {
-
-// The object has just lost its last holder. Its destructor may run, and sees the entries below `top`.
-void endReplaced(obThis* session, OB_DATA_NODE* registers, uint32_t top, const Instruction* instruction,
-                 ob_obinst* object) {
+int32_t interpreter::endReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
+                                 ob_obinst* object) {
+    const bool isVariable = operationOf(*frames::headOf(registers).code, instruction) == do_assignObject;
+    const uint32_t top =
+        isVariable ? instruction->b + frames::cells_of_entry : frames::headOf(registers).code->variableCells;
     frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + top));
     programCounter(session) = static_cast<uint32_t>(instruction->d);
     endIfUnused(session, object);
+    return 1;
 }
-
-}   // namespace
 
 int32_t interpreter::assignObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     ob_obinst* old = exchangeObject(registers[instruction->a], registers[instruction->b]);
-    if (old) endReplaced(session, registers, instruction->b + frames::cells_of_entry, instruction, old);
-    return 1;
+    return old ? endReplaced(session, registers, instruction, old) : 1;
 }
 
 int32_t interpreter::assignFieldObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction->c))->index;
-    const frames::Head& head = frames::headOf(registers);
-    const uint64_t object = instruction->b == no_register ? head.instance.address() : load(registers[instruction->b]);
+    const uint64_t object = instruction->b == no_register ? frames::headOf(registers).instance.address()
+                                                          : load(registers[instruction->b]);
     auto* instance = baseOf(nearPointer<ob_obinst>(low(object)));
     const bool hasField = !(object & null_bit) && instance && index < instance->cellCount;
     if (!hasField || !instance->cells[index].holdsObject()) return accessField(session, registers, instruction);
     ob_obinst* old = exchangeObject(instance->cells[index], registers[instruction->a]);
-    if (old) endReplaced(session, registers, head.code->variableCells, instruction, old);
-    return 1;
+    return old ? endReplaced(session, registers, instruction, old) : 1;
 }

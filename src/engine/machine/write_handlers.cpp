@@ -30,10 +30,10 @@ int32_t runHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* 
                    session->expr_stack + session->expr_capacity - 1, 0);
 }
 
-template <int32_t (*run)(obThis*, OB_DATA_NODE*, const Instruction*)>
-int32_t guarded(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+template <auto run, class... Arguments>
+int32_t guarded(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, Arguments... others) {
     try {
-        const int32_t result = run(session, registers, instruction);
+        const int32_t result = run(session, registers, instruction, others...);
         if (result != 1) return call_failed;
         return session->exception || session->halt ? call_done : call_quick;
     } catch (...) {
@@ -73,8 +73,6 @@ Function functionOf(Operation operation) {
     switch (operation) {
     case do_alone: return guarded<runAlone>;
     case do_system: return guarded<callSystem>;
-    case do_assignObject: return guarded<assignObject>;
-    case do_setFieldObject: return guarded<assignFieldObject>;
     default: return guarded<runHandler>;
     }
 }
@@ -96,6 +94,34 @@ bool Writer::writeHandler() {
     const int32_t operands = 1 - opcode::changeOfDepth(nearPointer<const uint16_t>(static_cast<uint32_t>(i.c)));
     const uint32_t first = i.a - static_cast<uint32_t>(operands) * frames::cells_of_entry;
     for (uint32_t cell = first; cell < i.a || cell < first + frames::cells_of_entry; ++cell) changed(cell);
+    return true;
+}
+
+// A place gets another object. The old one may end, when that was its last place.
+bool Writer::writeObjectStore() {
+    const Instruction& i = *at_;
+    if (operation_ == do_setFieldObject) {
+        findField();
+        code_.load(rcx, {rdx, 4});
+        code_.calculate(compare, rcx, first_class_handle << 16);
+        code_.jumpIf(below, otherwise());
+        code_.calculate(bit_and, rcx, cell_style | cell_array | cell_passing);
+        code_.calculate(compare, rcx, styleFlags(ptr_style));
+        code_.jumpIf(not_equal, otherwise());
+        code_.move(rdi, rdx, true);
+        code_.address(rsi, cell(i.a));
+    } else {
+        code_.address(rdi, cell(i.a));
+        code_.address(rsi, cell(i.b));
+        changed(i.a);
+    }
+    callFunction(nearAddress(exchangeObject));
+    const Label done = code_.label();
+    code_.test(rax, rax);
+    code_.jumpIf(equal, done);
+    code_.move(rcx, rax);
+    callForInstruction(nearAddress(guarded<endReplaced, ob_obinst*>));
+    code_.bind(done);
     return true;
 }
 

@@ -202,7 +202,7 @@ bool Writer::writeInstruction() {
     if (operation == do_moveDecimal || operation == do_constantDecimal) return writeDecimal();
     if (operation >= do_addDecimal && operation <= do_decimalToNumber) return writeDecimal();
     if (operation >= do_refer && operation <= do_argumentPlace) return writeArgument();
-    if (operation == do_assignObject || operation == do_setFieldObject) return writeHandler();
+    if (operation == do_assignObject || operation == do_setFieldObject) return writeObjectStore();
     if (operation == do_setFieldStructure || operation == do_create) return writeObject();
     if (operation >= do_assignStructure && operation <= do_takeStructure) return writeObject();
     if (operation < do_addLong || operation == do_created) return writeFrame();

@@ -106,6 +106,7 @@ private:
 
     // ---- what functions do (write_handlers.cpp)
     bool writeHandler();
+    bool writeObjectStore();
     bool writeTry();
     void callForInstruction(uint32_t function);   // an interpreter::Function, which does it
 

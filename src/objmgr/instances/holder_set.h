@@ -40,8 +40,9 @@ public:
     bool remove(Near<ob_obinst>* holder) {
         if (count_ > few) [[unlikely]]
             return removeFromMany(holder);
+        const uint32_t address = nearAddress(holder);
         for (uint32_t i = count_; i-- > 0;) {   // the newest often goes first
-            if ((few_[i] & ~external_bit) != nearAddress(holder)) continue;
+            if ((few_[i] & ~external_bit) != address) continue;
             few_[i] = few_[--count_];
             return true;
         }
