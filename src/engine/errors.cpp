@@ -111,8 +111,8 @@ private:
 // ---- raising
 
 ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass) {
-    ob_obinst* exception = newError(session, exceptionClass ? ExceptionClass{exceptionClass, no_class}
-                                                            : exceptionClassOf(error->number));
+    ob_obinst* exception =
+        newError(session, exceptionClass ? ExceptionClass{exceptionClass, no_class} : exceptionClassOf(error->number));
     if (!exception) return nullptr;
     auto setText = [&](uint32_t field, const char* text) {
         ob_set_ptr_field(session, exception, field, ob_dup_string(session, text ? text : ""));

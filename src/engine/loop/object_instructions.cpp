@@ -112,8 +112,8 @@ int32_t interpreter::assignObject(obThis* session, OB_DATA_NODE* registers, cons
 
 int32_t interpreter::assignFieldObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction->c))->index;
-    const uint64_t object = instruction->b == no_register ? frames::headOf(registers).instance.address()
-                                                          : load(registers[instruction->b]);
+    const uint64_t object =
+        instruction->b == no_register ? frames::headOf(registers).instance.address() : load(registers[instruction->b]);
     auto* instance = baseOf(nearPointer<ob_obinst>(low(object)));
     const bool hasField = !(object & null_bit) && instance && index < instance->cellCount;
     if (!hasField || !instance->cells[index].holdsObject()) return accessField(session, registers, instruction);

@@ -131,7 +131,8 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(obThis* session, OB_RUNTIME_CLASS* ty
 
 void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
     auto* words = reinterpret_cast<uint64_t*>(cells.get());
-    for (uint32_t i = 0; i < pattern.wordCount; ++i) words[i] = pattern.words[i];
+    const uint64_t* from = pattern.words;
+    for (uint64_t *to = words, *end = words + pattern.wordCount; to < end;) *to++ = *from++;
     cellCount = pattern.fieldCount;
     if (!pattern.ownCount) return;
     heap::Block* pool = heap::blockOf(session->lvalue_pool->heap->heapPool);
@@ -141,7 +142,7 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
     }
 }
 
-OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
+[[gnu::flatten]] OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
     const FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
     const OB_GROUP* group = type->group;
     const bool isUsual = pattern && (!pattern->madeCount || type->has(class_is_data)) && type->has(class_is_known) &&
