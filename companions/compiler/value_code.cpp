@@ -114,6 +114,15 @@ bool mayChangeVariables(const Value& value) {
                        [](const ValuePtr& operand) { return mayChangeVariables(*operand); });
 }
 
+// Two names of one variable or field, or of an item with variables as subscripts.
+bool isSamePlace(const Value& a, const Value& b) {
+    const bool isNamed = a.kind == ValueKind::variable || a.kind == ValueKind::self || a.kind == ValueKind::outer ||
+                         a.kind == ValueKind::field || a.kind == ValueKind::item;
+    return isNamed && a.kind == b.kind && a.storage == b.storage && a.index == b.index && a.name == b.name &&
+           std::equal(a.operands.begin(), a.operands.end(), b.operands.begin(), b.operands.end(),
+                      [](const ValuePtr& x, const ValuePtr& y) { return isSamePlace(*x, *y); });
+}
+
 // A value given to a place of the type any stays as it is.
 const Value& asItLies(const Value& value) {
     const Value* inner = &value;
@@ -410,21 +419,26 @@ Holds ValueCode::pushJoin(const Value& value) {
     return join(value.opcode, left, push(*value.operands[1]));
 }
 
-// `s = s + a + b`: what is added is joined first, so that the text of the variable can grow where it is.
+// `s = s + a + b`: what is added is joined first, so that the text of the place can grow where it is.
 bool ValueCode::pushGrowth(const Value& place, const Value& value) {
     std::vector<const Value*> parts;
     const Value* first = &value;
-    for (; first->kind == ValueKind::join && first->opcode == SM_CAT_STRING; first = first->operands[0].get()) {
+    for (; first->kind == ValueKind::join && first->opcode == SM_CAT_STRING; first = first->operands[0].get())
         parts.push_back(first->operands[1].get());
-        if (mayChangeVariables(*parts.back())) return false;
-    }
-    if (parts.size() < 2 || place.kind != ValueKind::variable || first->kind != ValueKind::variable ||
-        first->storage != place.storage || first->index != place.index)
-        return false;
-    const Holds variable = push(*first);
-    Holds added = push(*parts.back());
+    if (parts.size() < 2 || !isSamePlace(place, *first)) return false;
+    // A script that is called must not change what has been read already.
+    const bool changes =
+        std::any_of(parts.begin(), parts.end(), [](const Value* part) { return mayChangeVariables(*part); });
+    auto pushKept = [&](const Value& part) {
+        const Holds holds = push(part);
+        if (!changes || holds != Holds::borrowed) return holds;
+        own(part, holds);
+        return Holds::temporary;
+    };
+    const Holds old = pushKept(*first);
+    Holds added = pushKept(*parts.back());
     for (size_t i = parts.size() - 1; i-- > 0;) added = join(SM_CAT_STRING, added, push(*parts[i]));
-    join(SM_CAT_STRING, variable, added);
+    join(SM_CAT_STRING, old, added);
     return true;
 }
 

@@ -48,7 +48,6 @@ char* capitalise(char* text) {
 
 // The character position of the last match within the text.
 int32_t lastPlaceOf(const char* pattern, const std::string& text) {
-    if (!*pattern) return 0;
     const char* last = nullptr;
     for (const char* found = fjstrstr(text.c_str(), pattern); found; found = fjstrstr(found, pattern)) {
         last = found;
@@ -102,7 +101,8 @@ SYSTEM_FUNCTION(fnLastPos) {
     const bool isLimited = arguments.hasMore();
     const int32_t limit = isLimited ? arguments.number() : 0;
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    if (isLimited && limit <= 0) return giveLong(session, 0);
+    if ((isLimited && limit <= 0) || !*pattern) return giveLong(session, 0);
+    if (!shIsDBCS()) return giveLong(session, text.substr(0, isLimited ? limit : text.size()).rfind(pattern) + 1);
     std::string searched(text);
     if (isLimited && limit < fmbslen(text.data())) searched.resize(fmbsnbcnt(text.data(), limit));
     return giveLong(session, lastPlaceOf(pattern, searched));

@@ -310,6 +310,16 @@ constexpr Body bodies[] = {
      "sixteen and more!sixteen and more1sixteen and more!sixteen and more12"
      "|sixteen and moresix|sixteen and moreAixteen and moresixteen and more"
      "|sixteen and moresixteen and more41sixteen and moresixteen and more41"},
+    {"texts that grow by what changes them", R"(
+        string s = "one", names[]
+        long i = 1
+        names[i] = "first"
+        Note = "note"
+        s = s + s + Changed(s, 1) + s + ";"
+        names[i] = names[i] + Changed(names[i], 2) + names[i]
+        Note = Note + "," + Changed(Note, 3) + Note
+        return s + names[1] + ";" + Note)",
+     "oneoneone1one1;firstfirst2first2;note,note3note3"},
     {"numbers, texts and objects in fields", R"(
         Weight = 1.5
         Weight = Weight * 2 + 1

@@ -44,10 +44,8 @@ bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Inst
     bool isShort = false, isTaken = false;
     if (!((left | right) & null_bit)) {
         char* block = nullptr;
-        if (freesLeft && low(left) && !liesBehind(registers[join.b])) {
-            enterFrame(session, registers, join.b);
-            if (values::ownsData(session, &registers[join.b])) block = registers[join.b].text;
-        }
+        if (freesLeft && low(left) && !frames::contains(session, registers[join.b].text))
+            block = registers[join.b].text;
         const std::string_view first = block ? "" : wholeTextOf(registers[join.b]),
                                second = wholeTextOf(registers[join.c]);
         isShort = !block && first.size() + second.size() < room_behind;

@@ -93,30 +93,35 @@ char* own(obThis* session, char* text) {
 }
 
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
-    uint32_t oldLength = length(text);
-    uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
+    const uint32_t oldLength = length(text);
+    const uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
     if (size >= UINT32_MAX) return nullptr;
-    // A large block asks for room ahead, so that most appends find it.
-    uint64_t room = size < 8192 ? size : std::min<uint64_t>(size + size / 4, UINT32_MAX - 1);
-    if (isShared(text)) {
-        auto* own = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(room)));
-        if (!own) return nullptr;
-        std::memcpy(own, text, oldLength);
-        kzstg_fee(session->heap, text);   // another holder keeps it, and the piece in it
-        text = own;
-    } else if (size > roomOf(text)) {
-        bool isPart = piece >= text && piece <= text + oldLength;
-        auto place = piece - text;
+    const bool isOwn = !isShared(text);
+    if (isOwn && knownLength(text) && size > roomOf(text)) {
+        const bool isPart = piece >= text && piece <= text + oldLength;
+        const auto place = piece - text;
+        // A large block asks for room ahead, so that most appends find it.
+        const uint64_t room = std::min<uint64_t>(size + size / 4, UINT32_MAX - 1);
         void* grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(room), session->lvalue_pool);
         if (!grown) grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(size), session->lvalue_pool);
         if (!grown) return nullptr;
         text = static_cast<char*>(grown);
         if (isPart) piece = text + place;
     }
-    std::memcpy(text + oldLength, piece, pieceLength);
-    text[size - 1] = 0;
-    if (uint32_t* known = knownLength(text)) *known = static_cast<uint32_t>(size - 1);
-    return text;
+    char* to = text;
+    if (!isOwn || size > roomOf(text)) {
+        // Of a small one nothing is gained by resizing it.
+        constexpr uint64_t most_small = 8000;
+        const uint64_t room = size > most_small ? size : std::min(size + size / 2, most_small);
+        to = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(room)));
+        if (!to) return nullptr;
+        std::memcpy(to, text, oldLength);
+    }
+    std::memcpy(to + oldLength, piece, pieceLength);
+    to[size - 1] = 0;
+    if (uint32_t* known = knownLength(to)) *known = static_cast<uint32_t>(size - 1);
+    if (to != text) kzstg_fee(session->heap, text);
+    return to;
 }
 
 char* replace(obThis* session, char* text, std::string_view by) {
