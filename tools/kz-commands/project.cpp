@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
+#include <functional>
+#include <map>
 
 #include "../kz/made.h"
 #include "engine/run_control.h"
@@ -86,22 +88,49 @@ bool writeRecord(const Project& project, fs::file_time_type begin) {
     return tell(written + " can't be written");
 }
 
-// The sources become entries of a new library.
-bool store(STG_CONTEXT* memory, const Library& library, const std::string& file) {
+// A new library with everything that `fill` stores in it, or none.
+bool makeLibrary(STG_CONTEXT* memory, const std::string& file, const std::function<bool(LMI_LIBRARY*)>& fill) {
     std::remove(file.c_str());
-    if (LMI_CreateLibrary(memory, file.c_str(), "") != 0) return tell(file + " can't be written");
-    LMI_LIBRARY* target = LMI_OpenLibrary(memory, file.c_str(), lmi_read_write, 0);
-    bool isStored = target && LMI_BeginChanges(target) == 0;
-    for (const fs::path& source : library.sources) {
-        const std::string bytes = bytesOf(source);
-        std::string entry = lower(source.filename().string());
-        isStored = isStored && LMI_OpenEntry(target, entry.data(), lmi_write, "") == 0 &&
-                   (bytes.empty() || LMI_WriteEntry(target, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0) &&
-                   LMI_CloseEntry(target) >= 0;
-    }
-    isStored = isStored && LMI_EndChanges(target, 1) == 0;
-    if (target) LMI_CloseLibrary(target);
-    return isStored || tell(file + " can't be written");
+    LMI_LIBRARY* library = nullptr;
+    if (LMI_CreateLibrary(memory, file.c_str(), "") == 0)
+        library = LMI_OpenLibrary(memory, file.c_str(), lmi_read_write, 0);
+    const bool isDone = library && LMI_BeginChanges(library) == 0 && fill(library) && LMI_EndChanges(library, 1) == 0;
+    if (library) LMI_CloseLibrary(library);
+    return isDone || tell(file + " can't be written");
+}
+
+bool storeEntry(LMI_LIBRARY* library, std::string name, const std::string& bytes) {
+    return LMI_OpenEntry(library, name.data(), lmi_write, "") == 0 &&
+           (bytes.empty() || LMI_WriteEntry(library, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0) &&
+           LMI_CloseEntry(library) >= 0;
+}
+
+bool storeSources(STG_CONTEXT* memory, const Library& library, const std::string& file) {
+    return makeLibrary(memory, file, [&](LMI_LIBRARY* target) {
+        return std::ranges::all_of(library.sources, [&](const fs::path& source) {
+            return storeEntry(target, lower(source.filename().string()), bytesOf(source));
+        });
+    });
+}
+
+bool copyEntries(STG_CONTEXT* memory, const std::string& from, const std::string& to) {
+    LMI_LIBRARY* source = LMI_OpenLibrary(memory, from.c_str(), lmi_read, 0);
+    if (!source) return tell(from + " can't be read");
+    std::map<std::string, std::string> entries;   // the bytes by the name
+    const auto add = [](const LMI_ENTRY_INFO* entry, void* list) {
+        (*static_cast<std::map<std::string, std::string>*>(list))[entry->name].resize(entry->size);
+    };
+    LMI_ListEntries(source, ".*", add, &entries);
+    const bool isDone = makeLibrary(memory, to, [&](LMI_LIBRARY* target) {
+        return std::ranges::all_of(entries, [&](auto& entry) {
+            const auto size = static_cast<int32_t>(entry.second.size());
+            return LMI_OpenEntry(source, std::string(entry.first).data(), lmi_read, nullptr) == 0 &&
+                   LMI_ReadEntry(source, entry.second.data(), size) == size && LMI_CloseEntry(source) >= 0 &&
+                   storeEntry(target, entry.first, entry.second);
+        });
+    });
+    LMI_CloseLibrary(source);
+    return isDone;
 }
 
 // The compiler knows a source by the name of its entry.
@@ -186,30 +215,35 @@ std::vector<std::string> filesOf(const Project& project) {
     return files;
 }
 
+// The compiler stores each object by itself. It does so in temporary libraries, which never wait for the disk; what they
+// hold in the end is stored at once.
 bool compile(const Project& project) {
     if (isUpToDate(project)) return true;
     std::error_code failure;
     fs::create_directories(project.folder / "build", failure);
     const fs::file_time_type begin = fs::file_time_type::clock::now();
-    std::vector<std::string> files;
-    for (const Library& library : project.libraries)
-        files.push_back(fs::path(library.file).replace_extension(".new.kzl").string());
-
+    std::vector<std::string> temporary, made;
+    for (const Library& library : project.libraries) {
+        temporary.push_back(fs::path(library.file).replace_extension(".tmp").string());
+        made.push_back(fs::path(library.file).replace_extension(".new.kzl").string());
+    }
     STG_CONTEXT* memory = kzstg_begin(0);
     bool isDone = true;
-    for (size_t i = 0; i < files.size(); ++i) isDone = isDone && store(memory, project.libraries[i], files[i]);
-    kzstg_end(memory);
+    for (size_t i = 0; i < made.size(); ++i)
+        isDone = isDone && storeSources(memory, project.libraries[i], temporary[i]);
     if (isDone) {
-        Session session(files);
-        if (session.session) ob_set_default_appl(session.session, files[0].c_str(), project.name.c_str());
-        isDone = session.session && compileSources(project, files, session.session);
+        Session session(temporary);
+        if (session.session) ob_set_default_appl(session.session, temporary[0].c_str(), project.name.c_str());
+        isDone = session.session && compileSources(project, temporary, session.session);
     }
+    for (size_t i = 0; i < made.size(); ++i) isDone = isDone && copyEntries(memory, temporary[i], made[i]);
+    kzstg_end(memory);
     // The old libraries stay until all of the new ones are whole.
-    for (size_t i = 0; i < files.size(); ++i)
-        if (isDone)
-            fs::rename(files[i], project.libraries[i].file, failure);
-        else
-            fs::remove(files[i], failure);
+    for (size_t i = 0; i < made.size(); ++i) {
+        if (isDone) fs::rename(made[i], project.libraries[i].file, failure);
+        fs::remove(made[i], failure);
+        fs::remove(temporary[i], failure);
+    }
     return isDone && writeRecord(project, begin);
 }
 
