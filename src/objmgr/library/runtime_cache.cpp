@@ -6,10 +6,22 @@
 
 using namespace library;
 
+namespace {
+
+bool isFullName(const char* name) {   // leads to the same file from every directory
+    return *name == '/' || (*name && name[1] == ':' && paths::isSeparator(name[2]));
+}
+
+std::string hostPathOf(const char* name) {
+    return platform::hostPath(isFullName(name) ? name : libraryPath(name, false));
+}
+
+}   // namespace
+
 LMI_LIBRARY* RuntimeCache::open(const char* name) {
     auto named = named_.find(name);
     if (named != named_.end()) return named->second->reopenFile() ? named->second : nullptr;
-    const std::string path = platform::hostPath(libraryPath(name, false));
+    const std::string path = hostPathOf(name);
     auto known = libraries_.find(path);
     if (known == libraries_.end()) {
         std::unique_ptr<LMI_LIBRARY> library(LMI_OpenLibrary(context_, name, lmi_read, 0));
@@ -18,13 +30,12 @@ LMI_LIBRARY* RuntimeCache::open(const char* name) {
         known = libraries_.emplace(path, std::move(library)).first;
     }
     LMI_LIBRARY* library = known->second.get();
-    const bool isFull = *name == '/' || (*name && name[1] == ':' && paths::isSeparator(name[2]));
-    if (isFull) named_[name] = library;   // it leads there from every directory
+    if (isFullName(name)) named_[name] = library;
     return library->reopenFile() ? library : nullptr;
 }
 
 void RuntimeCache::remove(const char* name) {
-    auto known = libraries_.find(platform::hostPath(libraryPath(name, false)));
+    auto known = libraries_.find(hostPathOf(name));
     if (known == libraries_.end()) return;
     std::erase_if(named_, [&](const auto& named) { return named.second == known->second.get(); });
     libraries_.erase(known);
