@@ -126,6 +126,14 @@ const Script scripts[] = {
      "ulong u = 4000000000, v = 5\n long n\n if u > v and not u < v then n = 1\n u = u * 3 + 7\n u--\n u += v\n"
      " v = Int(u / 4)\n return Mod(u, 1000) * 10 + n + Mod(v, 100)",
      "4245"},
+    {"dates and times",
+     "date a = Date(2026, 12, 31), b, none\n time t = Time(23, 0, 0), u\n string s\n long i\n SetNull(none)\n b = a\n"
+     " for i = 1 to 3\n a = RelativeDate(a, i)\n u = RelativeTime(t, i * 1000)\n t = u\n end for\n"
+     " b = RelativeDate(b, DaysAfter(b, a) - Day(b))\n none = RelativeDate(none, 1)\n if b < a and a <> none then s = \"wrong\"\n"
+     " if RelativeDate(a, -1) < a and not Time(1, 2, 3) >= t then s += String(DayNumber(RelativeDate(a, 1)))\n"
+     " return s + String(a) + String(b) + String(t) + String(Later(a)) + String(a = Date(2027, 1, 6)) + String(IsNull(none))"
+     " + String(Year(a) + Month(a) + Hour(t) + Minute(t) + Second(t) + SecondsAfter(t, u))",
+     "51/6/2712/6/2623:59:591/13/27truetrue2169"},
     {"numbers of single precision",
      "real r = 0.1, q, z\n double d = r\n long n = 16777217\n uint u = 3\n q = n\n z = q\n r += 0.2\n r = r * 3 - 0.5 "
      "+ u\n"
@@ -236,6 +244,13 @@ end function
 public function string Joined (string s, long n, decimal d)
    s += String(n)
    return s + "," + String(d)
+end function
+public function date Later (date d)
+   date before
+   before = d
+   d = RelativeDate(d, 7)
+   if before = d then return before
+   return d
 end function
 public function long ValueOf (n_other o)
    return o.Value

@@ -103,16 +103,6 @@ private:
     char few_[room_behind];
 };
 
-void freeTemporary(obThis* session, OB_DATA_NODE* registers, const SystemSite& site) {
-    for (uint32_t i = 0; i < site.count; ++i) {
-        if (!(site.temporary >> i & 1)) continue;
-        OB_DATA_NODE& cell = registers[site.at[i]];
-        if (cell.style() != ptr_style || liesBehind(cell) || cell.isNull() || !cell.value) continue;
-        enterFrame(session, registers, site.at[i]);
-        ot_free_val_ptr(session, &cell);
-    }
-}
-
 // Puts the text into an entry, where the arguments may still lie.
 bool give(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, Call& call, std::string_view text) {
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));

@@ -114,6 +114,17 @@ inline void freeText(obThis* session, OB_DATA_NODE* registers, uint32_t index) {
     cell.value = 0;
 }
 
+// The arguments of a built-in function that belong to the call.
+inline void freeTemporary(obThis* session, OB_DATA_NODE* registers, const SystemSite& site) {
+    for (uint32_t i = 0; i < site.count; ++i) {
+        if (!(site.temporary >> i & 1)) continue;
+        OB_DATA_NODE& cell = registers[site.at[i]];
+        if (cell.style() != ptr_style || liesBehind(cell) || cell.isNull() || !cell.value) continue;
+        enterFrame(session, registers, site.at[i]);
+        ot_free_val_ptr(session, &cell);
+    }
+}
+
 // ---- what a variable gets
 
 inline void setWord(OB_DATA_NODE& variable, uint64_t null, const char* text) {

@@ -202,7 +202,7 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
 
     bool isAbove = keeps;
     for (size_t i = first; i < stack_.size(); ++i) {
-        if (stack_[i].kind == condition || stack_[i].kind == self) bring(i);
+        if (stack_[i].kind == condition || stack_[i].kind == self || stack_[i].copy) bring(i);
         isAbove |= stack_[i].isAny;
     }
     const uint16_t base = entry(isAbove ? stack_.size() : first);
@@ -361,6 +361,7 @@ void Translator::returnValue() {
         emit(do_returnNothing, 0);
     } else {
         const size_t index = stack_.size() - 1;
+        if (top().copy) bring(index);
         Value& value = top();
         if (value.isCopied || value.isShort) return returnText();
         const bool isReal = value.kind == in_local && routine_.initial[value.a].type == type_real;

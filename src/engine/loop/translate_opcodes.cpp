@@ -369,8 +369,10 @@ void Translator::step() {
     case SM_COPY_LVALUE_TIME:
     case SM_COPY_CONST_DATETIME:
     case SM_COPY_LVALUE_DATETIME:
-        if (words_[1] != 1) return handler();
-        return light(1, cell);
+        if (words_[1] != 1 || top().form != cell) return handler();
+        if (top().copy) return light(1, cell);
+        top().copy = words_;
+        return;
     case SM_LEN_STRING:
     case SM_ASC:
     case SM_UPPER:
@@ -527,6 +529,28 @@ void Translator::step() {
     case SM_CNV_STRING_TO_CHAR:
         if (words_[1] != 1) return handler();
         return ofText(opcode == SM_CNV_STRING_TO_CHAR && words_[2]);
+
+    case SM_EQ_DATE: return compareTimes(0, type_date);
+    case SM_NE_DATE: return compareTimes(1, type_date);
+    case SM_LT_DATE: return compareTimes(2, type_date);
+    case SM_LE_DATE: return compareTimes(3, type_date);
+    case SM_GT_DATE: return compareTimes(4, type_date);
+    case SM_GE_DATE: return compareTimes(5, type_date);
+    case SM_EQ_TIME: return compareTimes(0, type_time);
+    case SM_NE_TIME: return compareTimes(1, type_time);
+    case SM_LT_TIME: return compareTimes(2, type_time);
+    case SM_LE_TIME: return compareTimes(3, type_time);
+    case SM_GT_TIME: return compareTimes(4, type_time);
+    case SM_GE_TIME: return compareTimes(5, type_time);
+    case SM_EQ_DATETIME: return compareTimes(0, type_datetime);
+    case SM_NE_DATETIME: return compareTimes(1, type_datetime);
+    case SM_LT_DATETIME: return compareTimes(2, type_datetime);
+    case SM_LE_DATETIME: return compareTimes(3, type_datetime);
+    case SM_GT_DATETIME: return compareTimes(4, type_datetime);
+    case SM_GE_DATETIME: return compareTimes(5, type_datetime);
+    case SM_ASSIGN_TIME:
+        if (!assignTime()) handler();
+        return;
     case SM_EQ_STRING: return compareTexts(do_notTextEQ);
     case SM_NE_STRING: return compareTexts(do_notTextNE);
     case SM_LT_STRING: return compareTexts(do_notTextLT);

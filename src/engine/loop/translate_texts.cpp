@@ -216,13 +216,14 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
     for (size_t i = 0; i < count; ++i) {
         Value& value = stack_[first + i];
         const auto bit = static_cast<uint16_t>(1u << i);
-        if (value.isCopied && !site.onlyReads) bring(first + i);
+        if ((value.isCopied || value.copy) && !site.onlyReads) bring(first + i);
+        const bool isCopied = value.isCopied || std::exchange(value.copy, nullptr);
         if (value.kind == constant && value.form == cell) {
             site.at[i] = no_register;
             site.constants[i] = static_cast<uint32_t>(value.value) | static_cast<uint64_t>(value.head) << 32;
             continue;
         }
-        if (value.kind == in_place && !value.isCopied) site.temporary |= bit;
+        if (value.kind == in_place && !isCopied) site.temporary |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
     quick = quickFor(site, quick);
@@ -259,7 +260,8 @@ bool Translator::callSystem() {
     if (site.isAlone && isDropped) {
         next_ += 2;
         bool givesText = false;
-        const interpreter::Function quick = quickFunction(site.function, &givesText);
+        interpreter::Function quick = quickFunction(site.function, &givesText);
+        if (!quick) quick = quickDateFunction(site);
         if (!quick) needObjects();
         function(site.count, site, quick, givesText, formOfCall(called));
         stack_.back().isAny = called == SM_CLASS_CALL_ANY;
@@ -282,6 +284,36 @@ bool Translator::callSystem() {
     stack_.resize(first);
     push({.form = formOfCall(called), .isWhole = true, .isAny = called == SM_CLASS_CALL_ANY});
     return true;
+}
+
+// ---- dates and times
+
+// A function can make its result where the variable has its own.
+bool Translator::assignTime() {
+    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().kind != in_place || top().copy) return false;
+    const uint16_t local = top(2).a;
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    if (!isLast(top()) || out_.back().go != do_function || variable.isArray() ||
+        timeGivenBy(functions_[static_cast<size_t>(out_.back().c)]) != variable.type)
+        return false;
+    for (const Value& value : stack_)
+        if (value.kind == in_local && value.a == local) return false;   // its old value is still wanted
+    pop(), pop();
+    out_.back().a = local;
+    out_.back().b = to_variable;
+    return true;
+}
+
+void Translator::compareTimes(uint32_t relation, uint16_t type) {
+    if (stack_.size() < 2) throw Unknown();
+    const auto temporary = static_cast<uint16_t>((words_[2] ? 1 : 0) | (words_[1] ? 2 : 0));
+    SystemSite site;
+    site.count = 2;
+    site.onlyReads = true;
+    site.constants[2] = relation;
+    site.constants[3] = type;
+    function(2, site, comparisonOfTimes(), false, cell);
+    functions_.back().temporary &= temporary;
 }
 
 // An opcode that does what a built-in function does. A text that isn't temporary belongs to a field, an item or a variable.

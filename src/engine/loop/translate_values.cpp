@@ -2,6 +2,8 @@
 
 #include "engine/loop/translator.h"
 
+#include <utility>
+
 namespace translation {
 
 // ---- values
@@ -14,7 +16,7 @@ bool Translator::mayOverflow(const Value& value) const {
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
 void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead) {
-    if (value.isCopied || value.isShort || value.isLent) throw Unknown();   // such a value is made in its entry
+    if (value.isCopied || value.isShort || value.isLent || value.copy) throw Unknown();   // such a value is made in its entry
     const uint32_t head = variableHead ? variableHead : value.form == decimal ? decimal_head : number_head;
     const int move = value.form == number ? do_moveNumber : value.form == decimal ? do_moveDecimal : do_move;
     switch (value.kind) {
@@ -76,6 +78,13 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
 
 // With `whole`, as handlers need it.
 void Translator::bring(size_t index, bool whole) {
+    if (const uint16_t* copy = std::exchange(stack_[index].copy, nullptr)) {
+        bring(index, true);
+        emit(do_light, entry(index + 1), behind_, static_cast<int32_t>(nearAddress(copy)),
+             static_cast<int32_t>(nearAddress(opcode::handlers[*copy])));
+        stack_[index] = {.isWhole = true, .tag = stack_[index].tag};
+        return;
+    }
     if (stack_[index].isCopied) {
         const uint16_t from = readText(index);
         stack_[index] = {.made = emit(do_ownText, entry(index), from, stack_[index].isConstant)};
@@ -102,7 +111,8 @@ void Translator::bring(size_t index, bool whole) {
 
 // The register where a value can be read.
 uint16_t Translator::read(size_t index) {
-    if (stack_[index].kind == in_local && !stack_[index].isCopied && !stack_[index].isLent) return stack_[index].a;
+    const Value& value = stack_[index];
+    if (value.kind == in_local && !value.isCopied && !value.isLent && !value.copy) return stack_[index].a;
     bring(index);
     return entry(index);
 }

@@ -63,6 +63,7 @@ struct Value {
     bool isChecked = false;    // a place, whose object is known to be there
     bool isCopied = false;     // a text that gets its copy when somebody needs it
     bool isConstant = false;   // what is to be copied lies among the constants
+    const uint16_t* copy = nullptr;   // a date or time: the opcode that gives it its copy when somebody needs that
     bool isShort = false;      // a text that may lie in its entry, which handlers don't expect
     bool isLent = false;       // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
@@ -253,6 +254,8 @@ private:
     void returnText();
     bool join();
     bool assignText();
+    void compareTimes(uint32_t relation, uint16_t type);
+    bool assignTime();
     bool canWait(const Value& value) const;
     void findArgument();
     bool isStored(size_t operands, const uint16_t* store) const;
