@@ -126,6 +126,12 @@ const Script scripts[] = {
      "ulong u = 4000000000, v = 5\n long n\n if u > v and not u < v then n = 1\n u = u * 3 + 7\n u--\n u += v\n"
      " v = Int(u / 4)\n return Mod(u, 1000) * 10 + n + Mod(v, 100)",
      "4245"},
+    {"numbers as texts, and back",
+     "double d = 2.5, tiny = -0.001\n decimal m = -0.05, n = Dec(\"12.50\")\n long i = -7\n char c = \"x\"\n string s, mask = \"0.00\"\n"
+     " s = String(d) + String(-d / 100) + String(d, \"0\") + String(0.125, mask) + String(tiny, mask) + String(1e15) + c\n"
+     " s += String(m) + String(n) + String(m, \"0.0\") + String(n / 3, mask) + String(i, mask) + String(-i, \"000\")\n"
+     " return s + String(Double(\"-1.25\") + Double(\"1e2\") + Double(\".5\") + Double(\"x\")) + String(Dec(\"1,234.5\"))",
+     "2.5-0.02530.13-0.001000000000000000x-0.0512.50-0.14.17-7.0000799.251234.5"},
     {"dates and times",
      "date a = Date(2026, 12, 31), b, none\n time t = Time(23, 0, 0), u\n string s\n long i\n SetNull(none)\n b = a\n"
      " for i = 1 to 3\n a = RelativeDate(a, i)\n u = RelativeTime(t, i * 1000)\n t = u\n end for\n"

@@ -9,6 +9,7 @@
 
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/number_texts.h"
 #include "engine/loop/text_registers.h"
 #include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
@@ -16,6 +17,8 @@
 #define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
 FUNCTION(fnAsc);
 FUNCTION(fnChar);
+FUNCTION(fnDec);
+FUNCTION(fnDouble);
 FUNCTION(fnFill);
 FUNCTION(fnInteger);
 FUNCTION(fnLeft);
@@ -230,22 +233,50 @@ std::string_view filled(Call& call) {
     return {made, length};
 }
 
-// Whole numbers, booleans and texts, as they are shown without a format.
-std::string_view shown(Call& call) {
-    const uint64_t cell = call.argument(0);
-    if (call.count() > 1) call.isNotMine();
-    if (call.isNull() || call.isOther()) return "";
-    if (!(cell >> 32 & cell_array)) switch (cell >> 48) {
-        case type_integer:
-        case type_long: {
-            char* made = call.make(room_behind - 1);
-            const int32_t value = cell >> 48 == type_long ? toInt(cell) : static_cast<int16_t>(cell);
-            return {made, static_cast<size_t>(std::to_chars(made, made + room_behind - 1, value).ptr - made)};
-        }
-        case type_boolean: return static_cast<uint16_t>(cell) ? "true" : "false";
-        case type_string: return call.text(0);
+std::string_view copied(Call& call, const char* text, size_t length) {
+    if (!length) call.isNotMine();
+    char* made = call.make(length);
+    return made ? std::string_view(static_cast<char*>(memcpy(made, text, length)), length) : std::string_view();
+}
+
+std::string_view shownByMask(Call& call, uint64_t cell) {
+    char text[number_texts::longest];
+    size_t length = 0;
+    const int32_t places = number_texts::placesOfMask(call.text(1));
+    if (places >= 0 && !call.isNull()) switch (cell >> 48) {
+        case type_integer: length = number_texts::writeRounded(text, static_cast<int16_t>(cell), places); break;
+        case type_long: length = number_texts::writeRounded(text, toInt(cell), places); break;
+        case type_double:
+            length = number_texts::writeRounded(text, *nearPointer<const double>(low(cell)), places);
+            break;
+        case type_decimal:
+            length = number_texts::writeRounded(text, *nearPointer<const SH_DEC>(low(cell)), places);
+            break;
         default: break;
         }
+    return copied(call, text, length);
+}
+
+// Numbers, booleans and texts.
+std::string_view shown(Call& call) {
+    const uint64_t cell = call.argument(0);
+    if (cell >> 32 & cell_array) call.isNotMine();
+    if (call.isOther()) return "";
+    if (call.count() > 1) return shownByMask(call, cell);
+    if (call.isNull()) return "";
+    char text[number_texts::longest];
+    switch (cell >> 48) {
+    case type_integer:
+    case type_long: {
+        const int32_t value = cell >> 48 == type_long ? toInt(cell) : static_cast<int16_t>(cell);
+        return copied(call, text, static_cast<size_t>(std::to_chars(text, std::end(text), value).ptr - text));
+    }
+    case type_double: return copied(call, text, number_texts::write(text, *nearPointer<const double>(low(cell))));
+    case type_decimal: return copied(call, text, number_texts::write(text, *nearPointer<const SH_DEC>(low(cell))));
+    case type_boolean: return static_cast<uint16_t>(cell) ? "true" : "false";
+    case type_string: return call.text(0);
+    default: break;
+    }
     call.isNotMine();
     return "";
 }
@@ -329,6 +360,27 @@ std::string_view letter(Call& call) {
     return {made, size_t{*made && !call.isNull()}};
 }
 
+// The function gives a double or a decimal for a text.
+template <auto store>
+int32_t giveFraction(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    Call call(session, registers, site);
+    decimal::Small number;
+    if (!number_texts::read(call.text(0), number) || call.isOther() || call.isNull()) [[unlikely]]
+        return callAlone(session, registers, instruction);
+    if (site.temporary) freeTemporary(session, registers, site);
+    store(registers[instruction->a], number);
+    return call_quick;
+}
+void storeDouble(OB_DATA_NODE& result, const decimal::Small& number) {
+    const auto size = static_cast<double>(number.size) / static_cast<double>(decimal::powers_of_ten[static_cast<size_t>(number.scale)].low);
+    storeNumber(&result, 0, number.negative ? -size : size);
+}
+void storeDec(OB_DATA_NODE& result, const decimal::Small& number) {
+    SH_DEC value;
+    storeDecimal(&result, 0, decimal::store(&value, number));
+}
+
 struct Row {
     OB_NATIVE_FUNC function;
     Function quick;
@@ -337,6 +389,8 @@ struct Row {
 constexpr Row rows[] = {
     {fnAsc, giveNumber<code>, false},
     {fnChar, giveNumber<character>, false},
+    {fnDec, giveFraction<storeDec>, false},
+    {fnDouble, giveFraction<storeDouble>, false},
     {fnFill, giveText<filled>, true},
     {fnInteger, giveNumber<toInteger>, false},
     {fnLeft, giveText<left>, true},

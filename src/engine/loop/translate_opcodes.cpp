@@ -529,7 +529,6 @@ void Translator::step() {
     case SM_CNV_STRING_TO_CHAR:
         if (words_[1] != 1) return handler();
         return ofText(opcode == SM_CNV_STRING_TO_CHAR && words_[2]);
-
     case SM_EQ_DATE: return compareTimes(0, type_date);
     case SM_NE_DATE: return compareTimes(1, type_date);
     case SM_LT_DATE: return compareTimes(2, type_date);
