@@ -85,8 +85,12 @@ void machine::throwAgain() {
 
 bool Writer::writeHandler() {
     const Instruction& i = *at_;
+    const Label other = code_.label(), done = code_.label();
+    if (operation_ == do_handler && writeAny(other)) code_.jump(done);
+    code_.bind(other);
     callForInstruction(nearAddress(functionOf(operation_)));
-    if (operation_ != do_alone) {
+    code_.bind(done);
+    if (operation_ != do_light && operation_ != do_alone) {
         forgetAll();
         return true;
     }

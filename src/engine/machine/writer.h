@@ -108,6 +108,10 @@ private:
     bool writeHandler();
     bool writeObjectStore();
     bool writeTry();
+    bool writeAny(Label other);   // (write_any.cpp)
+    void loadAny(Register to, uint32_t index);
+    void loadWholeAny(Register to, uint32_t index, Label other);
+    void storeAny(uint32_t index, uint64_t head);
     void callForInstruction(uint32_t function);   // an interpreter::Function, which does it
 
     // ---- texts and built-in functions (write_texts.cpp)
