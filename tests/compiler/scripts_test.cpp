@@ -118,6 +118,12 @@ const Script scripts[] = {
      "\n SetNull(n)\n if IsNull(Char(n)) and IsNull(Space(n)) then s += Space(-1) + \"!\"\n return s",
      "Ax  abcabca!"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
+    {"whole quotients by a variable",
+     "long i, j, n, a = -2147483648, b = -1, none\n string s\n for i = -7 to 7 step 7\n for j = -2 to 3 step 5\n n = i / j\n"
+     " s += String(Int(i / j)) + String(n) + \" \"\n end for\n end for\n s += String(a / b) + String(Int(a / (b + 2)))\n"
+     " n = a / b\n s += String(n)\n SetNull(none)\n n = none / b\n s += String(IsNull(n))\n try\n n = 5\n n = Int(b / none)\n"
+     " catch (RuntimeError e)\n s += \"e\" + String(n)\n end try\n return s",
+     "33 -3-2 00 00 -4-3 22 2147483648-2147483648-2147483648truee5"},
     {"quotients of whole numbers",
      "long a = -7, b, c, d = 70000\n b = a / 2\n c = Int(a / 2)\n integer e = a / 2\n"
      " return b * 1000 + c * 100 + Int(d / 3) + e",

@@ -512,6 +512,8 @@ raise : {
         const uint64_t x = W(failed->b), y = operation == do_divideNumber ? W(failed->c) : 0;
         if (operation == do_remainderLong)
             SET(failed->a, long_head | low(x));
+        else if (operation == do_quotientLong)
+            SET(failed->a, long_head | NULL_OF(x, W(failed->c)));
         else if (operation == do_remainderNumber)
             storeNumber(&r[failed->a], 0, countedNumber(r, failed->b));
         else

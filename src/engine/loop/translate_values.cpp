@@ -341,6 +341,27 @@ std::optional<Translator::Quotient> Translator::takeQuotient(int conversion) {
     return quotient;
 }
 
+// The same for two whole numbers. The left one has become a double before the right one was worked out.
+bool Translator::divideLongs() {
+    const int32_t last = size() - 1;
+    const bool isFloor = last >= 0 && out_[last].go == do_roundNumber && out_[last].c == rounds_down;
+    const int32_t division = last - isFloor, right = division - 1;
+    if (!isLast(top()) || top().kind != in_place || right <= barrier_ || out_[division].go != do_divideNumber ||
+        out_[right].go != do_longToNumber || out_[right].a != out_[division].c ||
+        (isFloor && out_[last].b != out_[division].a))
+        return false;
+    const uint16_t of = out_[division].b, by = out_[right].b;
+    int32_t left = right - 1;
+    while (left > barrier_ && out_[left].a != of) --left;
+    if (out_[left].a != of || out_[left].go != do_longToNumber) return false;
+    out_[left] = {do_move, of, out_[left].b, 0, 0};
+    out_.resize(static_cast<size_t>(right));
+    offsets_.resize(out_.size());
+    pop();
+    result(do_quotientLong, of, by, isFloor);
+    return true;
+}
+
 void Translator::convertToWhole(uint32_t head) {
     if (words_[1] != 1 || top().form != number) return handler();
     if (head == ulong_head) {
@@ -349,6 +370,9 @@ void Translator::convertToWhole(uint32_t head) {
     } else if (const auto quotient = takeQuotient(do_longToNumber)) {
         result(quotient->isFloor ? do_floorLongK : do_divideLongK, quotient->of, quotient->by,
                factorOf(static_cast<uint32_t>(quotient->by)));
+        if (head != long_head) apply(do_convertWord, 0xFFFF, static_cast<int32_t>(head));
+        return;
+    } else if (divideLongs()) {
         if (head != long_head) apply(do_convertWord, 0xFFFF, static_cast<int32_t>(head));
         return;
     }

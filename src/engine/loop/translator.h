@@ -184,6 +184,7 @@ private:
         bool isFloor;
     };
     std::optional<Quotient> takeQuotient(int conversion);
+    bool divideLongs();
     void convertToWhole(uint32_t head);
     void calculateUlong(int withRegister, int withConstant);
     void compareUlong(int operation);

@@ -59,7 +59,7 @@ bool Writer::writeWhole() {
 bool Writer::writeRemainder() {
     const Instruction& i = *at_;
     needValue(i.b);
-    if (operation_ == do_remainderLong) {
+    if (operation_ == do_remainderLong || operation_ == do_quotientLong) {
         const auto by = static_cast<uint32_t>(i.c);
         needValue(by);
         code_.load(rcx, cell(by));
@@ -69,7 +69,17 @@ bool Writer::writeRemainder() {
         load(i.b);
         code_.spreadSign();
         code_.divide(rcx);
-        code_.move(rax, rdx);
+        if (operation_ == do_remainderLong) {
+            code_.move(rax, rdx);
+        } else if (i.d) {
+            const Label isWhole = code_.label();
+            code_.test(rdx, rdx);
+            code_.jumpIf(equal, isWhole);
+            code_.calculate(exclusive_or, rdx, rcx);
+            code_.shift(shift_right_signed, rdx, 31);   // -1 when one of them is negative
+            code_.calculate(add, rax, rdx);
+            code_.bind(isWhole);
+        }
     } else if (operation_ == do_divideUlongK || operation_ == do_remainderUlongK) {
         load(i.b);
         code_.constant(rcx, static_cast<uint32_t>(i.c));
