@@ -119,9 +119,12 @@ const Script scripts[] = {
      "Ax  abcabca!"},
     {"remainder, least and greatest", "return Mod(17, 5) * 100 + Min(3, 4) * 10 + Max(1.5, 2)", "232"},
     {"whole quotients by a variable",
-     "long i, j, n, a = -2147483648, b = -1, none\n string s\n for i = -7 to 7 step 7\n for j = -2 to 3 step 5\n n = i / j\n"
-     " s += String(Int(i / j)) + String(n) + \" \"\n end for\n end for\n s += String(a / b) + String(Int(a / (b + 2)))\n"
-     " n = a / b\n s += String(n)\n SetNull(none)\n n = none / b\n s += String(IsNull(n))\n try\n n = 5\n n = Int(b / none)\n"
+     "long i, j, n, a = -2147483648, b = -1, none\n string s\n for i = -7 to 7 step 7\n for j = -2 to 3 step 5\n n = i "
+     "/ j\n"
+     " s += String(Int(i / j)) + String(n) + \" \"\n end for\n end for\n s += String(a / b) + String(Int(a / (b + "
+     "2)))\n"
+     " n = a / b\n s += String(n)\n SetNull(none)\n n = none / b\n s += String(IsNull(n))\n try\n n = 5\n n = Int(b / "
+     "none)\n"
      " catch (RuntimeError e)\n s += \"e\" + String(n)\n end try\n return s",
      "33 -3-2 00 00 -4-3 22 2147483648-2147483648-2147483648truee5"},
     {"quotients of whole numbers",
@@ -133,17 +136,22 @@ const Script scripts[] = {
      " v = Int(u / 4)\n return Mod(u, 1000) * 10 + n + Mod(v, 100)",
      "4245"},
     {"numbers as texts, and back",
-     "double d = 2.5, tiny = -0.001\n decimal m = -0.05, n = Dec(\"12.50\")\n long i = -7\n char c = \"x\"\n string s, mask = \"0.00\"\n"
-     " s = String(d) + String(-d / 100) + String(d, \"0\") + String(0.125, mask) + String(tiny, mask) + String(1e15) + c\n"
+     "double d = 2.5, tiny = -0.001\n decimal m = -0.05, n = Dec(\"12.50\")\n long i = -7\n char c = \"x\"\n string s, "
+     "mask = \"0.00\"\n"
+     " s = String(d) + String(-d / 100) + String(d, \"0\") + String(0.125, mask) + String(tiny, mask) + String(1e15) + "
+     "c\n"
      " s += String(m) + String(n) + String(m, \"0.0\") + String(n / 3, mask) + String(i, mask) + String(-i, \"000\")\n"
-     " return s + String(Double(\"-1.25\") + Double(\"1e2\") + Double(\".5\") + Double(\"x\")) + String(Dec(\"1,234.5\"))",
+     " return s + String(Double(\"-1.25\") + Double(\"1e2\") + Double(\".5\") + Double(\"x\")) + "
+     "String(Dec(\"1,234.5\"))",
      "2.5-0.02530.13-0.001000000000000000x-0.0512.50-0.14.17-7.0000799.251234.5"},
     {"dates and times",
      "date a = Date(2026, 12, 31), b, none\n time t = Time(23, 0, 0), u\n string s\n long i\n SetNull(none)\n b = a\n"
      " for i = 1 to 3\n a = RelativeDate(a, i)\n u = RelativeTime(t, i * 1000)\n t = u\n end for\n"
-     " b = RelativeDate(b, DaysAfter(b, a) - Day(b))\n none = RelativeDate(none, 1)\n if b < a and a <> none then s = \"wrong\"\n"
+     " b = RelativeDate(b, DaysAfter(b, a) - Day(b))\n none = RelativeDate(none, 1)\n if b < a and a <> none then s = "
+     "\"wrong\"\n"
      " if RelativeDate(a, -1) < a and not Time(1, 2, 3) >= t then s += String(DayNumber(RelativeDate(a, 1)))\n"
-     " return s + String(a) + String(b) + String(t) + String(Later(a)) + String(a = Date(2027, 1, 6)) + String(IsNull(none))"
+     " return s + String(a) + String(b) + String(t) + String(Later(a)) + String(a = Date(2027, 1, 6)) + "
+     "String(IsNull(none))"
      " + String(Year(a) + Month(a) + Hour(t) + Minute(t) + Second(t) + SecondsAfter(t, u))",
      "51/6/2712/6/2623:59:591/13/27truetrue2169"},
     {"numbers of single precision",

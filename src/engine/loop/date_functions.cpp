@@ -128,7 +128,12 @@ SH_TIME relativeDate(Arguments& arguments) {
 }
 
 SH_TIME timeOfDay(int32_t second) {
-    return {0, 0, 0, 0, static_cast<uint8_t>(second / 3600), static_cast<uint8_t>(second / 60 % 60),
+    return {0,
+            0,
+            0,
+            0,
+            static_cast<uint8_t>(second / 3600),
+            static_cast<uint8_t>(second / 60 % 60),
             static_cast<uint8_t>(second % 60)};
 }
 SH_TIME relativeTime(Arguments& arguments) {
@@ -156,9 +161,8 @@ Function interpreter::quickDateFunction(const SystemSite& site) {
     if (function == fnDay) return giveNumber<partOf<[](const SH_TIME& date) { return date.day; }>>;
     if (function == fnMonth) return giveNumber<partOf<[](const SH_TIME& date) { return date.month + 1; }>>;
     if (function == fnYear)
-        return giveNumber<partOf<[](const SH_TIME& date) {
-            return date.year >= -900 && date.year <= 8099 ? date.year + 1900 : -1;
-        }>>;
+        return giveNumber<
+            partOf<[](const SH_TIME& date) { return date.year >= -900 && date.year <= 8099 ? date.year + 1900 : -1; }>>;
     if (function == fnDayNumber)
         return giveNumber<partOf<[](const SH_TIME& date) { return shdtDayOfWeek(&date) + 1; }>>;
     if (function == fnHour) return giveNumber<partOf<[](const SH_TIME& time) { return time.hour; }>>;
@@ -189,7 +193,7 @@ Function interpreter::comparisonOfTimes() {
         uint64_t result = null_bit;
         if (arguments.areUsual()) {
             const int64_t order = orderOfTimes(left, right, static_cast<uint16_t>(site.constants[3]));
-            const bool relations[] = {order == 0, order != 0, order < 0, order <= 0, order > 0, order >= 0};
+            const bool relations[] = {order == 0, order != 0, order<0, order <= 0, order> 0, order >= 0};
             result = relations[site.constants[2]];
         }
         if (site.temporary) text_registers::freeTemporary(session, registers, site);

@@ -189,6 +189,27 @@ bool interpreter::endTry(InterpreterState& state, const OB_DATA_NODE* registers)
     return true;
 }
 
+bool interpreter::callFinally(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
+    InterpreterState& state = *session->interpreter;
+    RT_GOSUB_RECORD* record = append(session, state.gosubRecords, state.unusedGosubs, registers);
+    if (!record) return false;
+    record->returnOffset = call->b;
+    record->resume = call + 1;
+    if (state.tryRecords && state.tryRecords->registers == registers) state.tryRecords->state = in_finally;
+    return true;
+}
+
+const interpreter::Instruction* interpreter::returnFromFinally(InterpreterState& state, const OB_DATA_NODE* registers) {
+    const RT_GOSUB_RECORD* call = state.gosubRecords;
+    RT_TRY_RECORD* record = state.tryRecords;
+    if (!call || call->registers != registers || !record || record->registers != registers) return nullptr;
+    const Instruction* resume = call->resume;
+    if (!resume) return nullptr;
+    record->state = finally_done;
+    drop(state.gosubRecords, state.unusedGosubs);
+    return resume;
+}
+
 namespace {
 
 // The site remembers the answer for the class that was thrown last.

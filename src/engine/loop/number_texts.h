@@ -72,7 +72,8 @@ inline size_t writeRounded(char* out, const SH_DEC& number, int32_t places) {
 // A half is rounded with care, since no double may have it.
 inline size_t writeRounded(char* out, double number, int32_t places) {
     constexpr double most = 1e9, care = 1e-5;
-    const double size = std::fabs(number) * static_cast<double>(decimal::powers_of_ten[static_cast<size_t>(places)].low);
+    const double size =
+        std::fabs(number) * static_cast<double>(decimal::powers_of_ten[static_cast<size_t>(places)].low);
     if (!(size < most)) return 0;
     const auto digits = static_cast<uint64_t>(size);
     const double rest = size - static_cast<double>(digits) - 0.5;

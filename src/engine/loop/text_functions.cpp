@@ -373,7 +373,8 @@ int32_t giveFraction(obThis* session, OB_DATA_NODE* registers, const Instruction
     return call_quick;
 }
 void storeDouble(OB_DATA_NODE& result, const decimal::Small& number) {
-    const auto size = static_cast<double>(number.size) / static_cast<double>(decimal::powers_of_ten[static_cast<size_t>(number.scale)].low);
+    const auto size = static_cast<double>(number.size) /
+                      static_cast<double>(decimal::powers_of_ten[static_cast<size_t>(number.scale)].low);
     storeNumber(&result, 0, number.negative ? -size : size);
 }
 void storeDec(OB_DATA_NODE& result, const decimal::Small& number) {

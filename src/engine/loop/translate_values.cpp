@@ -16,7 +16,8 @@ bool Translator::mayOverflow(const Value& value) const {
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
 void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead) {
-    if (value.isCopied || value.isShort || value.isLent || value.copy) throw Unknown();   // such a value is made in its entry
+    if (value.isCopied || value.isShort || value.isLent || value.copy)
+        throw Unknown();   // such a value is made in its entry
     const uint32_t head = variableHead ? variableHead : value.form == decimal ? decimal_head : number_head;
     const int move = value.form == number ? do_moveNumber : value.form == decimal ? do_moveDecimal : do_move;
     switch (value.kind) {

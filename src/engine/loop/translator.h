@@ -60,12 +60,12 @@ struct Value {
     bool isItem = false;       // the address of an array's item
     bool isArgument = false;   // the place for which the argument by reference in `a` stands
     const uint16_t* words = nullptr;
-    bool isChecked = false;    // a place, whose object is known to be there
-    bool isCopied = false;     // a text that gets its copy when somebody needs it
-    bool isConstant = false;   // what is to be copied lies among the constants
+    bool isChecked = false;           // a place, whose object is known to be there
+    bool isCopied = false;            // a text that gets its copy when somebody needs it
+    bool isConstant = false;          // what is to be copied lies among the constants
     const uint16_t* copy = nullptr;   // a date or time: the opcode that gives it its copy when somebody needs that
-    bool isShort = false;      // a text that may lie in its entry, which handlers don't expect
-    bool isLent = false;       // the structure of a variable, which is copied when somebody needs that (structures.h)
+    bool isShort = false;             // a text that may lie in its entry, which handlers don't expect
+    bool isLent = false;   // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
 
 constexpr uint32_t headOf(uint16_t flags, uint16_t type) {

@@ -57,13 +57,15 @@ struct Place {
 
 // `target` is null for a return from a finally block, which goes where the call was.
 Place leap(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, const Instruction* target) {
-    RT_GOSUB_RECORD*& newest = session->interpreter->gosubRecords;
-    const Instruction* to = target || !newest ? target : newest->resume;
-    const int32_t end = guarded<runHandler>(session, registers, instruction);
-    if (end != call_quick) return {0, static_cast<uint64_t>(end)};
-    if (target && newest) newest->resume = instruction + 1;
     const frames::RoutineCode& code = *frames::headOf(registers).code;
-    if (!to) to = instructionAt(code, programCounter(session));
+    const Instruction* to = !target ? returnFromFinally(*session->interpreter, registers)
+                            : callFinally(session, registers, instruction) ? target
+                                                                           : nullptr;
+    if (!to) {
+        const int32_t end = guarded<runHandler>(session, registers, instruction);
+        if (end != call_quick) return {0, static_cast<uint64_t>(end)};
+        to = instructionAt(code, programCounter(session));
+    }
     const uint32_t known = translationOf(code.start).machine->places[to - code.start];
     return {nearAddress(to) | static_cast<uint64_t>(operations[operationOf(code, to)]) << 32,
             known ? known : machine::leave};

@@ -206,7 +206,8 @@ bool Writer::writeInstruction() {
     if (operation == do_setFieldStructure || operation == do_create) return writeObject();
     if (operation >= do_assignStructure && operation <= do_takeStructure) return writeObject();
     if (operation < do_addLong || operation == do_created) return writeFrame();
-    if (operation == do_remainderLong || operation == do_quotientLong || (operation >= do_divideLongK && operation <= do_remainderUlongK))
+    if (operation == do_remainderLong || operation == do_quotientLong ||
+        (operation >= do_divideLongK && operation <= do_remainderUlongK))
         return writeRemainder();
     if (operation <= do_multiplyInt) return writeWhole();
     if (operation <= do_squareRoot) return writeNumber();

@@ -29,9 +29,14 @@ inline bool isWhole(double exponent) {
     return exponent == fromFloating<int32_t>(exponent);
 }
 
-// A square is what a multiplication gives.
+// A square is what a multiplication gives, and a power of two has no digits but its exponent.
 inline double power(double base, double exponent) {
-    return exponent == 2 ? static_cast<double>(static_cast<long double>(base) * base) : std::pow(base, exponent);
+    constexpr int32_t bias = 1023, digits = 52;
+    if (exponent == 2) return static_cast<double>(static_cast<long double>(base) * base);
+    const auto whole = fromFloating<int32_t>(exponent);
+    if (base == 2 && exponent == whole && whole > -bias && whole <= bias)
+        return __builtin_bit_cast(double, static_cast<int64_t>(whole + bias) << digits);
+    return std::pow(base, exponent);
 }
 
 // Null for what is too large; *out is 0 then. What is too small for the last place is 0 as well.
