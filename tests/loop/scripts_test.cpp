@@ -310,6 +310,17 @@ constexpr Body bodies[] = {
      "sixteen and more!sixteen and more1sixteen and more!sixteen and more12"
      "|sixteen and moresix|sixteen and moreAixteen and moresixteen and more"
      "|sixteen and moresixteen and more41sixteen and moresixteen and more41"},
+    {"texts that a function of another library changes", R"(
+        string a = "sixteen and more", items[]
+        s_label label, other
+        items[1] = a
+        items[2] = a
+        label.text = a
+        other = label
+        ChangeItem(items)
+        ChangeLabel(label)
+        return a + items[1] + items[2] + label.text + other.text)",
+     "sixteen and more!ixteen and moresixteen and more!ixteen and moresixteen and more"},
     {"texts that grow by what changes them", R"(
         string s = "one", names[]
         long i = 1
@@ -757,6 +768,8 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
 end type
 external prototypes
    function string Filled (string text, long letter, long count) library "libc.so.6" alias for "memset"
+   subroutine ChangeItem (ref string texts[]) library "Outside80.dll" alias for "changeFirst"
+   subroutine ChangeLabel (ref s_label label) library "Outside80.dll" alias for "changeFirst"
 end prototypes
 public function string Both (readonly string a, string b)
    b = b + a
@@ -889,7 +902,8 @@ end function
 
 TEST(Scripts, LeaveEverythingAsItWas) {
     runBodies({{"n_test.sru", functions},
-               {"s_point.srs", "global type s_point structure\n long x\n long tail[]\nend type\n"}},
+               {"s_point.srs", "global type s_point structure\n long x\n long tail[]\nend type\n"},
+               {"s_label.srs", "global type s_label structure\n string text\nend type\n"}},
               bodies);
 }
 

@@ -5,6 +5,8 @@
 #include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
 #include "engine/values/conversion.h"
+#include "engine/values/texts.h"
+#include "engine/values/value_data.h"
 #include "engine/values/values.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session_memory.h"
@@ -55,6 +57,11 @@ void appendStructure(obThis* session, Bytes& bytes, ob_obinst* structure, uint16
             if (auto* blob = static_cast<OB_BLOB*>(dataOf(session, field, group)))
                 bytes.insert(bytes.end(), blob->bytes(), blob->bytes() + blob->length);
         } else {
+            OB_DATA_NODE* place = nullptr;
+            if (field.type == type_string && structure->getFieldCell(i, &place) >= 0 && place) {
+                ownText(session, *place);
+                field = *place;
+            }
             append(session, bytes, field, field.type, group);
         }
     }
@@ -95,11 +102,20 @@ bool isStructure(const OB_DATA_NODE& cell) {
     return cell.holdsObject() && cell.flags & cell_autoinstantiate;
 }
 
+void ownText(obThis* session, OB_DATA_NODE& cell) {
+    const bool isText = cell.type == type_string && cell.style() == ptr_style && !cell.isArray() &&
+                        !(cell.flags & cell_passing) && !cell.isNull();
+    if (!isText || !values::ownsData(session, &cell)) return;
+    if (char* text = texts::own(session, cell.text)) cell.text = text;
+}
+
 void append(obThis* session, Bytes& bytes, OB_DATA_NODE& cell, uint16_t type, uint16_t group) {
     if (cell.isArray()) {
         ob_narray* array = cell.isNull() ? nullptr : cell.array.get();
-        forEachItem(session, array,
-                    [&](OB_DATA_NODE& item) { append(session, bytes, item, item.type, array->type.group); });
+        forEachItem(session, array, [&](OB_DATA_NODE& item) {
+            ownText(session, item);
+            append(session, bytes, item, item.type, array->type.group);
+        });
         return;
     }
     if (isStructure(cell)) {

@@ -354,14 +354,6 @@ bool giveResult(obThis* session, const platform::CallResult& returned, uint16_t 
     return true;
 }
 
-// What the function gets by value it may write to.
-void takeForItself(obThis* session, OB_DATA_NODE& cell) {
-    const bool isText = cell.type == type_string && cell.style() == ptr_style && !cell.isArray() &&
-                        !(cell.flags & cell_passing) && !cell.isNull();
-    if (!isText || !values::ownsData(session, &cell)) return;
-    if (char* text = texts::own(session, cell.text)) cell.text = text;
-}
-
 int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE* arguments, int32_t argumentCount,
              ob_proto_entry* prototype) {
     const ob_proto& declared = *prototype->proto;
@@ -381,7 +373,7 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
         const OB_PROTO_ARG* formal =
             i < declared.argumentCount() && formals[i].passMode() != pass_variable_list ? formals + i : nullptr;
         uint16_t type = formal ? formal->type : arguments[i].type;
-        if (!formal || formal->passMode() == pass_value) takeForItself(session, arguments[i]);
+        if (!formal || formal->passMode() == pass_value) native_layout::ownText(session, arguments[i]);
         if (!native.add(arguments[i], type, group->id, formal && formal->passMode() == pass_reference, !formal))
             return 0;
     }

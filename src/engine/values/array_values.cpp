@@ -62,7 +62,7 @@ void convertItem(obThis* session, OB_DATA_NODE* item, uint16_t type, uint16_t gr
     if (convert)
         convert(session, item);
     else
-        ot_copy_value(session, groupId, item, 1, 0, 1);
+        copyData(session, groupId, item);
     if (numeric && item->type == type) item->flags |= flagsOf(type);
 }
 

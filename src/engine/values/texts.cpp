@@ -81,7 +81,9 @@ size_t lengthUpTo(const char* text, size_t most) {
 }
 
 char* share(obThis* session, char* text) {
-    if (heap::holdOnceMore(heap::blockOf(text))) return text;
+    heap::Block* block = heap::blockOf(text);
+    const bool isOfSession = block->owner == heap::blockOf(session->lvalue_pool->heap->heapPool);
+    if (isOfSession && heap::holdOnceMore(block)) return text;
     return static_cast<char*>(values::copyBytes(session, text, length(text) + 1));
 }
 

@@ -33,7 +33,8 @@ namespace texts {
 // Of any text, wherever it lies.
 uint32_t length(const char* text);
 size_t lengthUpTo(const char* text, size_t most);
-// For one more cell: the same text, or a copy when its block can't be held again. Null when memory runs out.
+// For one more cell of the session: the same text, or a copy when it has no block there that can be held again. Null when
+// memory runs out.
 char* share(obThis* session, char* text);
 // The same text in a block that nobody else holds. Null when memory runs out.
 char* own(obThis* session, char* text);

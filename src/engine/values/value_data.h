@@ -43,6 +43,9 @@ OB_BLOB* newBlob(obThis* session, uint32_t length, const OB_BLOB* from = nullptr
 // Whether the address is that of a block which the cell may free: not of data in a stack entry, a frame or a pool.
 bool ownsData(const obThis* session, const OB_DATA_NODE* cell);
 
+// Turns a copy of the cell of a field or an item into a value of its own. Texts share their block.
+void copyData(obThis* session, uint16_t groupId, OB_DATA_NODE* cell);
+
 // An operator has used the value: frees data of a simple type. The word becomes 0.
 void freeOperand(obThis* session, OB_DATA_NODE* cell);
 

@@ -9,6 +9,7 @@
 #include "engine/loop/frames.h"
 #include "engine/values/array_values.h"
 #include "engine/values/references.h"
+#include "engine/values/texts.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
 #include "foundation/process/oscall.h"
@@ -250,6 +251,14 @@ void ot_copy_value(obThis* session, uint16_t groupId, OB_DATA_NODE* cell, int32_
     } else if (copyData && types::hasData(*cell)) {
         ot_dup_value_data(session, cell);
     }
+}
+
+void values::copyData(obThis* session, uint16_t groupId, OB_DATA_NODE* cell) {
+    const bool isText = cell->type == type_string && cell->style() == ptr_style && cell->value && !cell->isNull() &&
+                        !(cell->flags & (cell_array | cell_passing));
+    if (!isText) return ot_copy_value(session, groupId, cell, 1, 0, 1);
+    cell->text = texts::share(session, cell->text);
+    cell->setNull(!cell->text);
 }
 
 void rtDataCopy(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from, int32_t deep) {

@@ -6,6 +6,7 @@
 
 #include "engine/values/array_values.h"
 #include "engine/values/texts.h"
+#include "engine/values/value_data.h"
 #include "engine/values/values.h"
 #include "foundation/memory/heap/pool.h"
 #include "foundation/memory/heap/sizes.h"
@@ -189,7 +190,7 @@ void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern
             cell.set(nearAddress(copy), cell.flags | (copy ? 0 : cell_null), cell.type);
             if (copy) baseOf(copy)->holders.add(&cell.instance, false);
         } else {
-            ot_copy_value(session, type->group->id, &cell, 1, 0, 1);
+            values::copyData(session, type->group->id, &cell);
         }
     }
 }
@@ -223,7 +224,7 @@ void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
             if (cell.isNull())
                 cell.value = 0;
             else
-                ot_copy_value(session, type->group->id, &cell, 1, 0, 1);
+                values::copyData(session, type->group->id, &cell);
         }
     }
 }

@@ -46,3 +46,8 @@ EXPORTED int32_t changeRecord(uint8_t* record) {
     *record = static_cast<uint8_t>(*record + 1);
     return length;
 }
+
+// The first text of an array or a structure.
+EXPORTED void changeFirst(const uint32_t* addresses) {
+    *reinterpret_cast<char*>(static_cast<uintptr_t>(addresses[0])) = '!';
+}
