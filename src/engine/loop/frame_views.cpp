@@ -221,7 +221,7 @@ bool frames::isNotedElsewhere(const ob_obinst* instance) {
     return baseOf(const_cast<ob_obinst*>(instance))->seenAt == several_places;
 }
 
-bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t skip) {
+[[gnu::flatten]] bool frames::holdsInstance(obThis* session, const ob_obinst* instance, uint32_t skip) {
     if (!session->interpreter) return false;
     Position position(session);
     if (holds(position, instance, skip)) return true;

@@ -82,16 +82,38 @@ void interpreter::endCreation(OB_DATA_NODE* registers, const Instruction* create
     std::exchange(object.instance, nullptr)->destroy(0, 1);
 }
 
+namespace {
+
+HolderSet& holdersOf(uint32_t object) {
+    return baseOf(nearPointer<ob_obinst>(object))->holders;
+}
+
+[[gnu::noinline]] ob_obinst* exchangeAmongMany(OB_DATA_NODE& place, uint32_t next) {
+    ob_obinst* old = place.instance;
+    place.value = next;
+    if (next) holdersOf(next).add(&place.instance, false);
+    if (old) baseOf(old)->holders.remove(&place.instance);
+    return old && !baseOf(old)->holders.count() ? old : nullptr;
+}
+
+}   // namespace
+
+// Programs do this all the time: the usual case calls nothing.
 ob_obinst* interpreter::exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& value) {
     const uint64_t before = load(place), given = load(value), null = given & null_bit;
-    const uint32_t next = null ? 0 : low(given), old = low(before);
-    store(place, (before & ~(null_bit | UINT32_MAX)) | null | next);
+    const uint32_t old = low(before), next = null ? 0 : low(given);
+    const uint64_t head = (before & ~(null_bit | UINT32_MAX)) | null;
+    if ((next && !holdersOf(next).isSmall()) || (old && !holdersOf(old).isSmall())) [[unlikely]] {
+        store(place, head | old);
+        return old == next ? nullptr : exchangeAmongMany(place, next);
+    }
+    store(place, head | next);
     if (old == next) return nullptr;
-    if (next) baseOf(nearPointer<ob_obinst>(next))->holders.add(&place.instance, false);
+    const auto address = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&place));
+    if (next) holdersOf(next).addToFew(address);
     if (!old) return nullptr;
-    HolderSet& holders = baseOf(nearPointer<ob_obinst>(old))->holders;
-    holders.remove(&place.instance);
-    return holders.count() ? nullptr : nearPointer<ob_obinst>(old);
+    holdersOf(old).removeFromFew(address);
+    return holdersOf(old).count() ? nullptr : nearPointer<ob_obinst>(old);
 }
 
 int32_t interpreter::endReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,

@@ -49,6 +49,19 @@ public:
         return false;
     }
 
+    // The same for a set with few places, which needs no other function. `address` is that of a local one.
+    bool isSmall() const { return count_ < few; }
+    void addToFew(uint32_t address) { few_[count_++] = address; }
+    void removeFromFew(uint32_t address) {
+        const uint32_t last = count_ - 1;
+        for (uint32_t i = last; i < few; --i) {
+            if (few_[i] != address) continue;
+            few_[i] = few_[last];
+            count_ = last;
+            return;
+        }
+    }
+
     template <class Visit>
     void forEach(Visit visit) const {   // visit(holder, external)
         const bool hasTable = count_ & in_table;

@@ -51,20 +51,24 @@ ob_obinst* nextWaiting(obThis* session) {
     return instance;
 }
 
-void endUnused(ob_obinst* instance) {
-    if (baseOf(instance)->type)
-        static_cast<OB_OBJECT_LOCAL*>(instance)->endUnused();
-    else
-        instance->destroy(1, 1);
+void endUnused(obThis* session, ob_obinst* instance) {
+    ++session->active_calls;   // no collection meanwhile
+    do {
+        const bool isLocal = baseOf(instance)->type;
+        ob_obinst* next = isLocal ? static_cast<OB_OBJECT_LOCAL*>(instance)->endOne() : nullptr;
+        if (!isLocal) instance->destroy(1, 1);
+        instance = next;
+    } while (instance && isUnused(session, instance));
+    leaveLevel(session);
 }
 
 void end(obThis* session, ob_obinst* instance) {
     if (session->objects.ending >= deepest_end && postpone(session, instance)) return;
     DeeperLevel level(session->objects.ending);
-    endUnused(instance);
+    endUnused(session, instance);
     while (session->objects.ending == deepest_end && session->objects.toEnd) {
         ob_obinst* next = nextWaiting(session);
-        if (next && isUnused(session, next)) endUnused(next);
+        if (next && isUnused(session, next)) endUnused(session, next);
     }
 }
 

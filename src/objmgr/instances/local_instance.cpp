@@ -310,7 +310,7 @@ void OB_OBJECT_LOCAL::deinitialise() {
           type->name, nearAddress(this));
     ob_clear_rtinst_stack_refs(session, this);
     leaveLists();
-    freeFields();
+    if (ob_obinst* last = freeFields()) endIfUnused(session, last);
 }
 
 // ---- asking

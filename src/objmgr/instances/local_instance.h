@@ -93,7 +93,9 @@ struct OB_OBJECT_LOCAL final : OB_OBJECT {
 
     // Without a constructor, of a class that needs nothing but memory. Null for others, and while somebody watches.
     static OB_OBJECT_LOCAL* createBare(obThis* session, OB_RUNTIME_CLASS* type);
-    void endUnused();                    // no place has the object any more, and no stack
+    void endUnused();   // no place has the object any more, and no stack
+    // The same within a call, but for the object that may have to end next: so the end of a long list doesn't go deep.
+    ob_obinst* endOne();
     bool isSilent(uint8_t mark) const;   // by a mark of the class for an event without a script: nobody notices it
     void takeValues(
         const OB_OBJECT_LOCAL& from);   // those of another object of the class, which holds no arrays or objects
@@ -133,9 +135,9 @@ private:
     void copyPattern(const FieldPattern& pattern);
     void makeFields(const FieldPattern& pattern);   // field_values.cpp, as the next
     void copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern& pattern);
-    void freeFields();
-    void letGo(OB_DATA_NODE& field);   // of the object in it
-    void join(ob_obinst* within);      // its parent, and its group's list
+    ob_obinst* freeFields();
+    ob_obinst* letGo(OB_DATA_NODE& field);
+    void join(ob_obinst* within);   // its parent, and its group's list
     void markReached();
     HRESULT runEvent(ob_vtable_id row, uint8_t mark);
     HRESULT runDestructor();

@@ -102,7 +102,7 @@ bool OB_OBJECT_LOCAL::becomeSpare() {
     if (place && place->type == type) return false;
     const uint32_t count = cellCount;
     leaveLists();
-    freeFields();   // may need the place for a part
+    if (ob_obinst* last = freeFields()) endIfUnused(session, last);   // may need the place for a part
     cellCount = count;
     holders.forgetAll();
     seenAt = 0;
@@ -168,18 +168,23 @@ bool OB_OBJECT_LOCAL::isSilent(uint8_t mark) const {
 }
 
 void OB_OBJECT_LOCAL::endUnused() {
-    if (isEnding || !isSilent(class_no_destructor)) {
-        destroy(1, 1);
-        return;
-    }
-    isEnding = true;
-    if (becomeSpare()) return;
     obThis* owner = session;
     ++owner->active_calls;   // no collection meanwhile
-    leaveLists();
-    freeFields();
-    deleteThis(1);
+    if (ob_obinst* next = endOne()) endIfUnused(owner, next);
     leaveLevel(owner);
+}
+
+ob_obinst* OB_OBJECT_LOCAL::endOne() {
+    if (isEnding || !isSilent(class_no_destructor)) {
+        destroy(1, 1);
+        return nullptr;
+    }
+    isEnding = true;
+    if (becomeSpare()) return nullptr;
+    leaveLists();
+    ob_obinst* next = freeFields();
+    deleteThis(1);
+    return next;
 }
 
 void OB_OBJECT_LOCAL::leaveLists() {
@@ -187,33 +192,36 @@ void OB_OBJECT_LOCAL::leaveLists() {
     if (listIndex != not_listed) strikeOff(session->groups[type->group->id], std::exchange(listIndex, not_listed));
 }
 
-// No stack has a structure that is a part of another one, unless it was copied.
-void OB_OBJECT_LOCAL::letGo(OB_DATA_NODE& field) {
+// The object that the field had, when it is to end. No stack has a structure that is a part of another one, unless it was
+// copied.
+ob_obinst* OB_OBJECT_LOCAL::letGo(OB_DATA_NODE& field) {
     ob_obinst* held = field.instance;
     OB_OBJECT* object = baseOf(held);
     const bool isPart = field.flags & cell_autoinstantiate && object->type && object->type->has(class_is_data);
     const bool hasHeld = object->holders.remove(&field.instance);
     field.value = 0;
-    if (object->holders.count()) return;
-    if (isPart && hasHeld)
-        static_cast<OB_OBJECT_LOCAL*>(object)->endUnused();
-    else
-        endIfUnused(session, held);
+    if (object->holders.count()) return nullptr;
+    if (!isPart || !hasHeld) return held;
+    static_cast<OB_OBJECT_LOCAL*>(object)->endUnused();
+    return nullptr;
 }
 
-// What the fields let go of may be destroyed, and run scripts.
-void OB_OBJECT_LOCAL::freeFields() {
+// What the fields let go of may be destroyed, and run scripts. The last of these objects is left to the caller.
+ob_obinst* OB_OBJECT_LOCAL::freeFields() {
     const uint32_t count = std::exchange(cellCount, 0), ownBytes = dataWords * sizeof(uint64_t);
     OB_DATA_NODE* fields = cells;
     const uint32_t ownData = nearAddress(fields + count);
+    ob_obinst* last = nullptr;
     for (OB_DATA_NODE* cell = fields; cell < fields + count; ++cell) {
         const bool hasData = cell->value && (cell->flags & (cell_style | cell_null)) == styleFlags(ptr_style);
         if (!hasData || cell->value - ownData < ownBytes) continue;
+        if (last && (cell->isArray() || cell->isClassType())) endIfUnused(session, std::exchange(last, nullptr));
         if (cell->holdsObject())
-            letGo(*cell);
+            last = letGo(*cell);
         else
             ot_free_out_node(session, cell);
     }
+    return last;
 }
 
 void OB_OBJECT_LOCAL::deleteThis(int32_t flags) {
