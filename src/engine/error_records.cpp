@@ -97,21 +97,33 @@ enum ErrorField : uint32_t {
 
 }   // namespace
 
+namespace {
+
+// The text, and where it happened.
+void describe(Text& out, const char* text, int32_t number, const Place& place, bool asGiven) {
+    out.add(text);
+    if (asGiven || !place.known || number >= 25000) return;
+    out.format(message(place.isEvent ? 20104 : 20105), place.line, place.routine);
+    if (lstrcmpiA(place.object, place.window))
+        out.format(message(20106), place.object, place.window);
+    else
+        out.format(message(20107), place.object);
+}
+
+int16_t shownNumber(obThis* session, int32_t number, bool asGiven) {
+    return static_cast<int16_t>(asGiven ? number : rt_normalize_error_id(session, number));
+}
+
+}   // namespace
+
 RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, const Place& place, bool asGiven) {
     auto* record = newRecord<RT_ERROR_STRUCT>(session->heap, session->work_pool);
     if (!record) return nullptr;
     Text full;
-    full.add(text);
-    if (!asGiven && place.known && number < 25000) {
-        full.format(message(place.isEvent ? 20104 : 20105), place.line, place.routine);
-        if (lstrcmpiA(place.object, place.window))
-            full.format(message(20106), place.object, place.window);
-        else
-            full.format(message(20107), place.object);
-    }
+    describe(full, text, number, place, asGiven);
     record->session = session;
     record->text = copy(session, full.get());
-    record->number = static_cast<int16_t>(asGiven ? number : rt_normalize_error_id(session, number));
+    record->number = shownNumber(session, number, asGiven);
     record->line = static_cast<int16_t>(place.line);
     record->window = copy(session, place.window);
     record->object = copy(session, place.object);
@@ -149,10 +161,19 @@ int32_t _rt_formatted_error(obThis* session, int32_t number, ...) {
 int32_t rt_error(obThis* session, int32_t number) {
     // A debugger compiles an expression while its script stands still: that must not disturb the script.
     if (session->mode == mode_compiling && (session->breakpoints || session->watchpoints)) return 0;
-    errors::Record record(session,
-                          errors::makeRecord(session, errors::message(number), number, errors::placeOf(session, 0),
-                                             session->script_flags & populating_error));
-    return record ? rt_error_using_struct(session, record.get(), nullptr) : 0;
+    // The routine that runs keeps the names, so the record needs no copies.
+    const errors::Place place = errors::placeOf(session, 0);
+    const bool asGiven = session->script_flags & populating_error;
+    errors::Text text;
+    errors::describe(text, errors::message(number), number, place, asGiven);
+    RT_ERROR_STRUCT record{session,
+                           const_cast<char*>(text.get()),
+                           errors::shownNumber(session, number, asGiven),
+                           static_cast<int16_t>(place.line),
+                           const_cast<char*>(place.window),
+                           const_cast<char*>(place.object),
+                           const_cast<char*>(place.routine)};
+    return rt_error_using_struct(session, &record, nullptr);
 }
 
 void rt_free_error_struct(obThis* session, RT_ERROR_STRUCT* error) {
