@@ -1,0 +1,5 @@
+global type Item from NonVisualObject
+public:
+   long Value
+   Item Next
+end type
