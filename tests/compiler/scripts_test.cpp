@@ -144,6 +144,13 @@ const Script scripts[] = {
      " return s + String(Double(\"-1.25\") + Double(\"1e2\") + Double(\".5\") + Double(\"x\")) + "
      "String(Dec(\"1,234.5\"))",
      "2.5-0.02530.13-0.001000000000000000x-0.0512.50-0.14.17-7.0000799.251234.5"},
+    {"fields with a date",
+     "n_other o[2]\n date d = Date(2026, 1, 1), none\n long i\n string s\n SetNull(none)\n o[1] = create n_other\n"
+     " o[2] = create n_other\n for i = 1 to 4\n o[1].Day = RelativeDate(d, i)\n o[2].Day = o[1].Day\n d = o[2].Day\n"
+     " o[1].Day = Date(2000, 1, i)\n s += String(Day(d)) + String(o[2].Day > o[1].Day)\n if i = 3 then o[1].Day = "
+     "none\n"
+     " end for\n return s + String(IsNull(o[1].Day)) + String(o[1].Day) + String(o[2].Day)",
+     "2true4true7true11truefalse1/4/001/11/26"},
     {"dates and times",
      "date a = Date(2026, 12, 31), b, none\n time t = Time(23, 0, 0), u\n string s\n long i\n SetNull(none)\n b = a\n"
      " for i = 1 to 3\n a = RelativeDate(a, i)\n u = RelativeTime(t, i * 1000)\n t = u\n end for\n"
@@ -320,7 +327,7 @@ TEST(CompilerTest, ScriptsDoWhatTheyState) {
     Compiled application({
         {"n_test.sru", className()},
         {"n_other.sru",
-         "global type n_other from NonVisualObject\n long Value\n integer Short\nend type\n"
+         "global type n_other from NonVisualObject\n long Value\n integer Short\n date Day\nend type\n"
          "shared variables\n long Count\n double Sum\n long All[]\n string Text\nend variables\n"
          "public function string Gather (double d)\n Sum += d\n All[UpperBound(All) + 1] = 4\n Text += \"x\"\n"
          " return String(Sum) + String(UpperBound(All)) + Text\nend function\n"

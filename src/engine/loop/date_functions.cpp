@@ -183,6 +183,20 @@ uint16_t interpreter::timeGivenBy(const SystemSite& site) {
     return type_none;
 }
 
+// ---- fields
+
+int32_t interpreter::setFieldTime(obThis* session, OB_DATA_NODE* registers, const Instruction* store) {
+    const OB_DATA_NODE* field = fieldOf(registers, *store);
+    OB_DATA_NODE& time = registers[store->a];
+    const bool isUsual = field && field->type == time.type && field->style() == ptr_style && field->value &&
+                         time.value && !((field->flags | time.flags) & (cell_null | cell_array | cell_passing));
+    if (!isUsual) return accessField(session, registers, store);
+    *static_cast<SH_TIME*>(field->data.get()) = *static_cast<const SH_TIME*>(time.data.get());
+    kzstg_fee(session->heap, time.data);
+    time.value = 0;
+    return call_quick;
+}
+
 // ---- comparisons
 
 Function interpreter::comparisonOfTimes() {

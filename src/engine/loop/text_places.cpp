@@ -12,16 +12,6 @@ using namespace interpreter::text_registers;
 
 namespace {
 
-// The field to which the instruction's site belongs, once an access has gone the long way; else null.
-OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
-    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c))->index;
-    const bool isOwn = instruction.b == no_register;
-    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
-    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
-    auto* object = static_cast<OB_OBJECT*>(instance);
-    return object && index < object->cellCount ? &object->cells[index] : nullptr;
-}
-
 // What the address in an entry leads to; null for a packet that stands for something else.
 OB_DATA_NODE* placeIn(const OB_DATA_NODE& entry) {
     return entry.isReference() ? nullptr : entry.variable.get();
@@ -59,6 +49,16 @@ bool storeText(obThis* session, OB_DATA_NODE& place, const OB_DATA_NODE& text, i
 }
 
 }   // namespace
+
+// The field to which the instruction's site belongs, once an access has gone the long way; else null.
+OB_DATA_NODE* interpreter::fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
+    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c))->index;
+    const bool isOwn = instruction.b == no_register;
+    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
+    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
+    auto* object = static_cast<OB_OBJECT*>(instance);
+    return object && index < object->cellCount ? &object->cells[index] : nullptr;
+}
 
 bool interpreter::joinAtField(obThis* session, OB_DATA_NODE* registers, const Instruction& join) {
     return joinAt(session, registers, fieldOf(registers, join), join.a, join.d);

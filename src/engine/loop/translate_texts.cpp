@@ -290,6 +290,10 @@ bool Translator::callSystem() {
 
 // A function can make its result where the variable has its own.
 bool Translator::assignTime() {
+    if (words_[1] == 2 && stack_.size() >= 2 && top(2).kind == field) {
+        bring(stack_.size() - 1, true);
+        return storeField(do_setFieldTime, 0);
+    }
     if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().kind != in_place || top().copy) return false;
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
