@@ -6,6 +6,7 @@ namespace {
 
 constexpr char functions[] = R"(global type n_test from NonVisualObject
    long Count
+   long Numbers[]
    integer Small
    double Much
    decimal(1) Money
@@ -73,6 +74,31 @@ public function string Steps (ref long n, ref integer i, ref double d, ref decim
    b = not b
    return String(n) + " " + String(i) + " " + String(d) + " " + String(m) + " " + String(b)
 end function
+public subroutine Exchange (ref long a, ref long b)
+   long t
+   t = a
+   a = b
+   b = t
+end subroutine
+public subroutine Renew (ref long item, ref long all[])
+   long others[] = {7, 8, 9}
+   all = others
+   item += 100
+   Count = item
+   Exchange(all[1], all[3])
+end subroutine
+public function long Refill ()
+   long others[] = {4, 5}
+   Numbers = others
+   return 2
+end function
+public subroutine Put (ref s_pair one, ref string text, long by)
+   s_pair other
+   other.a = one.a + by
+   other.name = text
+   one = other
+   text = text + "!"
+end subroutine
 public subroutine Nothing (ref long n, ref string s)
    SetNull(n)
    SetNull(s)
@@ -137,6 +163,42 @@ constexpr Body bodies[] = {
         return s + String(small_ones[1]) + String(IsNull(n) and IsNull(numbers[1]) and IsNull(amounts[1])))",
      "10 4 5.5 -1.6 true/8 4 5 3.750000000000000000 false/10 4 6 21.00000000000000000 false/"
      "24 6 15.5 321.6250000000000000 true/8true"},
+    {"items change places, also when their array grows or goes", R"(
+        long a[] = {1, 2, 3}, i, empty[]
+        string s
+        for i = 1 to 3
+            Exchange(a[i], a[4 - i])
+            Exchange(a[1], a[UpperBound(a) + 1])
+        end for
+        for i = 1 to UpperBound(a)
+            s += String(a[i])
+        end for
+        Renew(a[2], a)
+        Exchange(empty[2], empty[1])
+        return s + " " + String(Count) + String(a[1]) + String(a[3]) + String(UpperBound(empty)))",
+     "020301 102972"},
+    {"items with texts and structures, and a call among the arguments", R"(
+        s_pair pairs[3]
+        string texts[] = {"a text that is longer than fifteen", "b"}
+        long i
+        for i = 1 to 2
+            Put(pairs[i], texts[i], i)
+            Put(pairs[i], texts[i], Next(pairs[i].a))
+        end for
+        Numbers[1] = 1
+        Exchange(Numbers[1], Numbers[Refill()])
+        return pairs[1].name + String(pairs[1].a) + pairs[2].name + texts[2] + String(Numbers[1]) + String(Numbers[2]))",
+     "a text that is longer than fifteen!4b!b!!45"},
+    {"a missing array", R"(
+        long a[], n
+        SetNull(a)
+        try
+            Exchange(n, a[1])
+        catch (RuntimeError e)
+            return e.Number
+        end try
+        return 0)",
+     "66"},
     {"an error on the way", R"(
         long n = 1
         try

@@ -18,9 +18,11 @@
 #include "engine/loop/text_registers.h"
 #include "engine/loop/translator.h"
 #include "engine/values/arguments.h"
+#include "engine/values/references.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/calls/calls.h"
+#include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/routines.h"
@@ -68,11 +70,84 @@ private:
 
 }   // namespace
 
+// ---- items by reference
+
+namespace {
+
+// Of an argument whose entry the call has left.
+ob_narray* arrayOfArgument(OB_DATA_NODE* caller, const Instruction* call, uint32_t argument) {
+    const uint32_t count = nearPointer<CallSite>(static_cast<uint32_t>(call->c))->count;
+    return nearPointer<ob_narray>(caller[call->b - (count - argument) * frames::cells_of_entry + 1].value);
+}
+
+// Keeps the arrays during a call.
+class ItemsOfCall {
+public:
+    ItemsOfCall(obThis* session, OB_DATA_NODE* registers, const Instruction* call)
+        : session_(session), registers_(registers), call_(call) {}
+    ~ItemsOfCall() {
+        while (count_) ob_narray_give_back(session_, arrays_[--count_]);
+    }
+    ItemsOfCall(const ItemsOfCall&) = delete;
+    ItemsOfCall& operator=(const ItemsOfCall&) = delete;
+
+    bool keep(uint32_t argument) {
+        ob_narray* array = arrayOfArgument(registers_, call_, argument);
+        if (!ob_narray_keep(array)) return false;
+        arrays_[count_++] = array;
+        return true;
+    }
+
+private:
+    obThis* session_;
+    OB_DATA_NODE* registers_;
+    const Instruction* call_;
+    ob_narray* arrays_[frames::most_shaped];
+    uint32_t count_ = 0;
+};
+
+}   // namespace
+
+ob_narray* interpreter::arrayOfItem(obThis* session, OB_DATA_NODE* registers, uint32_t variable) {
+    const OB_DATA_NODE* cell = &registers[variable];
+    if (cell->isReference()) cell = cell->reference ? references::target(session, cell->reference) : nullptr;
+    return cell && !cell->isNull() ? cell->array.get() : nullptr;
+}
+
+int32_t interpreter::makeItemPacket(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    EXPR_STACK_NODE* entry = entryAt(registers, instruction->a);
+    frames::enter(session, registers, entry);
+    programCounter(session) = static_cast<uint32_t>(instruction->c);
+    ob_narray* array = arrayOfItem(session, registers, static_cast<uint32_t>(instruction->d));
+    if (!array) return rt_error(session, error_bad_subscript);
+    OT_REFPAK* packet = ot_build_simple_refpak(session, entry->value.variable, array->type.group);
+    if (packet && references::keepArray(packet, array)) return pushNewReference(session, packet);
+    references::release(session, packet);
+    return rt_error(session, error_no_memory);
+}
+
+bool interpreter::keepItem(obThis* session, OB_DATA_NODE* registers, uint32_t argument) {
+    const frames::Head& head = frames::headOf(registers);
+    OB_DATA_NODE& variable = registers[head.code->registers[argument]];
+    ob_narray* array = arrayOfArgument(head.caller, head.resume, argument);
+    OT_REFPAK* packet = ot_build_simple_refpak(session, variable.reference->cell, array->type.group);
+    if (!packet || !references::keepArray(packet, array)) {
+        references::release(session, packet);
+        return false;
+    }
+    references::noteFrame(session, packet, registers);
+    variable.reference = packet;
+    return true;
+}
+
+// ---- calls that leave the loop
+
 int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                  ob_obinst* instance) {
     const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     const uint16_t* words = site.words;
     standAt(session, registers, call, entryAt(registers, std::min(call->a, call->b)));
+    ItemsOfCall items(session, registers, call);
     // The cells lie one after the other, each with its data. The next frame may cover them.
     OB_DATA_NODE arguments[frames::most_shaped];
     SH_DEC data[frames::most_shaped];
@@ -82,6 +157,7 @@ int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const
         if (!from->isReference() && !keepInBlock(session, *from)) return rt_error(session, error_no_memory);
         arguments[i] = *from;
         if (from->isReference() && from->data == from + 1) {
+            if (from->reference->isBrief == brief_item && !items.keep(i)) return rt_error(session, error_no_memory);
             static_assert(size_of_brief == sizeof *data);
             arguments[i].data = memcpy(&data[i], from + 1, size_of_brief);
         }
@@ -296,7 +372,11 @@ int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const 
         const uint32_t flags = long_flags | (subscript.flags & cell_null);
         way.push({{subscript.value - 1}, static_cast<uint16_t>(flags), type_unsignedlong}, no_group);
     }
-    if (!way.run(site.place) || !site.store) return way.result();
+    // A reference to an item begins with its address. A missing array has none, which is an error.
+    static constexpr uint16_t address_of_item[] = {SM_INDEX_LV};
+    const OB_DATA_NODE& items = entryAt(registers, site.base)->value;
+    const bool wantsAddress = *site.place == SM_INDEX_RP && !items.isNull() && items.array;
+    if (!way.run(wantsAddress ? address_of_item : site.place.get()) || !site.store) return way.result();
     pushStored(session, way, site, registers, instruction);
     way.run(site.store);
     return way.result();

@@ -266,8 +266,12 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
         if (!needsWork(code.initial[place])) continue;
         OB_DATA_NODE& variable = registers[place];
         if (code.initial[place].isReference()) {
-            if (variable.isReference() && variable.reference) continue;
-            return 0;   // there is no variable, and a finally block goes on after that error
+            // There may be no variable, and a finally block goes on after that error.
+            if (!variable.isReference() || !variable.reference) return 0;
+            const bool isItem = variable.data == &variable + 1 && variable.reference->isBrief == brief_item;
+            if (!isItem || code.freesNoArray || interpreter::keepItem(session, registers, i)) continue;
+            rt_error(session, error_no_memory);
+            return 0;
         }
         if (!interpreter::keepInBlock(session, variable)) {
             rt_error(session, error_no_memory);
@@ -335,4 +339,6 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
         enter(session, registers, top);   // scripts may run, and constants are known by the frame
         ot_free_out_node(session, &cell);
     }
+    const OT_REFPAK* kept = session->stacked_references;   // for an item (keepItem)
+    if (kept && kept->frame >= registers) references::releaseFrom(session, registers);
 }

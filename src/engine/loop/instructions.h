@@ -171,6 +171,13 @@ bool goesOn(obThis* session, int32_t result, Outcome* outcome);
 // Runs the newest frame to the end of its routine, and what it calls. Without a session it fills `operations`.
 Outcome runInstructions(obThis* session);
 
+// The item of an array for an argument by reference. The call leaves the entry with the address of the item, and after that
+// the address of the array, as they are.
+ob_narray* arrayOfItem(obThis* session, OB_DATA_NODE* registers, uint32_t variable);   // null for a missing one
+int32_t makeItemPacket(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+// Before a routine runs that might free the array. False without memory.
+bool keepItem(obThis* session, OB_DATA_NODE* registers, uint32_t argument);
+
 // ---- for the loop: what is rare, or calls into the system
 
 // After an instruction that failed (0), or left an exception or a halt. Where to go on, in the frame that is the newest

@@ -94,7 +94,7 @@ bool isHarmless(uint16_t opcode) {
 // The opcode after an access to fields that begins at the push of an object. Only this object and structures are trusted:
 // another one may belong to somebody elsewhere. Null for all that may change a structure which others have.
 const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, const uint16_t* words,
-                             const uint16_t* end) {
+                             const uint16_t* end, bool changesOthers) {
     Declared at{code.group, code.type.handle, cell_autoinstantiate};
     if (*words != SM_PUSH_THIS) {
         if (words[1] >= code.variableCount || code.registers[words[1]] == frames::no_register) return nullptr;
@@ -108,20 +108,24 @@ const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, c
         words += words_of_push;
         const uint16_t access = *words;
         words += 2;
-        if (access == SM_DOT_LV) return isOwn && isFirst ? words : nullptr;
+        if (access == SM_DOT_LV) return changesOthers || (isOwn && isFirst) ? words : nullptr;
         if (access == SM_DOT_DOUBLE || access == SM_DOT_DEC || !at.isClassType()) return words;
         if (access != SM_DOT) return nullptr;
     }
     return end - words >= 2 && *words == SM_COPY_STRUCTURE_INSTANCE ? words + 2 : nullptr;
 }
 
-bool isQuiet(obThis* session, const frames::RoutineCode& code, const uint16_t* words, const uint16_t* end) {
+// With `changesOthers` it may store numbers and texts also where an argument by reference stands for, or in a part of that:
+// then it only frees no array.
+bool isQuiet(obThis* session, const frames::RoutineCode& code, const uint16_t* words, const uint16_t* end,
+             bool changesOthers) {
     while (words < end) {
         const uint16_t* next = words + 1 + opcode::operand_words[*words];
         const bool isPush = *words == SM_PUSH_LOCAL_VAR || *words == SM_PUSH_LOCAL_ARGREF || *words == SM_PUSH_THIS;
         if (isPush && next < end && (*next == SM_PUSH_CONST_REF || *next == SM_COPY_STRUCTURE_INSTANCE))
-            next = behindFields(session, code, words, end);
-        else if (!isHarmless(*words) && !(*words == SM_ASSIGN_ANY && words[2] == type_boolean))
+            next = behindFields(session, code, words, end, changesOthers);
+        else if (!isHarmless(*words) && !(*words == SM_ASSIGN_ANY && words[2] == type_boolean) &&
+                 !(changesOthers && *words == SM_PUSH_LOCAL_ARGREF_LV))
             return false;
         if (!next) return false;
         words = next;
@@ -156,5 +160,6 @@ void structures::findBorrowed(obThis* session, frames::RoutineCode& code) {
             found &= ~(1u << index);
     }
     code.onlyRead = found;
-    code.isQuiet = hasStructure && isQuiet(session, code, begin, end);
+    code.isQuiet = hasStructure && isQuiet(session, code, begin, end, false);
+    code.freesNoArray = isQuiet(session, code, begin, end, true);
 }

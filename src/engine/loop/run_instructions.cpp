@@ -122,6 +122,22 @@ Outcome runInstructions(obThis* session) {
         SET(ip->a, (head & ~headWord(cell_passing, 0)) | headWord(cell_by_reference, 0) | nearAddress(&r[ip->a + 1]));
         NEXT;
     }
+    OP(referItem) {
+        const ob_narray* array = arrayOfItem(session, r, static_cast<uint32_t>(ip->d));
+        if (!array) FAIL(error_bad_subscript);
+        const uint64_t item = W(ip->b), head = item >> 32 << 32;
+        const uint32_t type = low(item >> 48),
+                       group = isClass(low(item >> 48)) ? array->type.group : uint32_t{no_group};
+        SET(ip->b + 1, nearAddress(array));
+        SET(ip->a + 1, uint64_t{group | type << 16} << 32);
+        SET(ip->a + 2, item << 32 | uint32_t{brief_item} << 16 | (head >> 32 & UINT16_MAX));
+        SET(ip->a, (head & ~headWord(cell_passing, 0)) | headWord(cell_by_reference, 0) | nearAddress(&r[ip->a + 1]));
+        NEXT;
+    }
+    OP(itemPacket) {
+        result = makeItemPacket(session, r, ip);
+        NEXT_WHEN_DONE;
+    }
     // clang-format off
 #define ARGUMENT(name, ...)                                                                  \
     OP(name) {                                                                               \

@@ -125,14 +125,19 @@ bool Translator::item(bool isChecked) {
     case SM_INDEX_ERR_CHK_DBL: operation = do_getItemNumber, form = number; break;
     case SM_INDEX_DEC:
     case SM_INDEX_ERR_CHK_DEC: operation = do_getItemDecimal, form = decimal; break;
-    case SM_INDEX_LV: operation = do_itemPlace; break;
+    case SM_INDEX_LV:
+    case SM_INDEX_RP: operation = do_itemPlace; break;
     default: return false;
     }
     if (top(2).form != cell || top().form != cell) return false;
+    uint16_t array = top(2).a;
+    const bool isReference = *access == SM_INDEX_RP;
+    if (isReference &&
+        ((top(2).kind != in_local && top(2).kind != referred) || routine_.initial[array].type == type_any))
+        return false;
     needObjects();
     const size_t index = stack_.size() - 2;
     AccessSite site;
-    uint16_t array = top(2).a;
     if (top(2).kind == in_local) {
         site.tag = top(2).tag;
     } else if (top(2).kind == referred) {
@@ -151,8 +156,10 @@ bool Translator::item(bool isChecked) {
     behind_ = next_ * 2;
     push({.form = form,
           .isWhole = true,
+          .a = isReference ? array : uint16_t{0},
           .made = emit(operation, entry(index), array, addSite(site), subscript),
-          .isItem = operation == do_itemPlace});
+          .isItem = operation == do_itemPlace && !isReference,
+          .isItemReference = isReference});
     return true;
 }
 

@@ -16,7 +16,7 @@ bool Translator::mayOverflow(const Value& value) const {
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
 void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead) {
-    if (value.isCopied || value.isShort || value.isLent || value.copy)
+    if (value.isCopied || value.isShort || value.isLent || value.copy || value.isItemReference)
         throw Unknown();   // such a value is made in its entry
     const uint32_t head = variableHead ? variableHead : value.form == decimal ? decimal_head : number_head;
     const int move = value.form == number ? do_moveNumber : value.form == decimal ? do_moveDecimal : do_move;
@@ -79,6 +79,11 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
 
 // With `whole`, as handlers need it.
 void Translator::bring(size_t index, bool whole) {
+    if (stack_[index].isItemReference) {
+        emit(do_itemPacket, entry(index), 0, static_cast<int32_t>(behind_), stack_[index].a);
+        stack_[index] = {.isWhole = true};
+        return;
+    }
     if (const uint16_t* copy = std::exchange(stack_[index].copy, nullptr)) {
         bring(index, true);
         emit(do_light, entry(index + 1), behind_, static_cast<int32_t>(nearAddress(copy)),

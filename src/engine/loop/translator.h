@@ -65,6 +65,7 @@ struct Value {
     bool isConstant = false;          // what is to be copied lies among the constants
     const uint16_t* copy = nullptr;   // a date or time: the opcode that gives it its copy when somebody needs that
     bool isShort = false;             // a text that may lie in its entry, which handlers don't expect
+    bool isItemReference = false;     // in its entry: the address of an item of the array in `a`, for a reference to it
     bool isLent = false;   // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
 

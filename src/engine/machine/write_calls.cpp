@@ -217,12 +217,18 @@ bool Writer::writeRelease() {
     if (routine_.ownerCount > few) return writeObject();
     const Label owns = code_.label(), done = code_.label();
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
-        if (routine_.initial[owner->place].isReference()) continue;
+        const bool isReference = routine_.initial[owner->place].isReference();
+        if (isReference && routine_.freesNoArray) continue;
         const Label next = code_.label();
         code_.load(rax, cell(owner->place));
         code_.test(rax, rax);
         code_.jumpIf(equal, next);
-        if (routine_.onlyReads(*owner)) {
+        if (isReference) {   // its own packet keeps an array
+            code_.compareShort({rax, OFFSET(OT_REFPAK, isBrief)}, 0);
+            code_.jumpIf(not_equal, next);
+            code_.calculate(compare, rbx, {rax, OFFSET(OT_REFPAK, frame)});
+            code_.jumpIf(equal, owns);
+        } else if (routine_.onlyReads(*owner)) {
             code_.calculate(compare, dataOf(owner->place), 0);
             code_.jumpIf(equal, owns);
             code_.calculate(compare, {rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);

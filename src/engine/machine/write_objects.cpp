@@ -19,7 +19,8 @@ namespace {
 // An argument that is an object, or a structure.
 bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE& given, const CallSite& site) {
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
-    if (declared.isReference()) return given.isReference() && given.reference;
+    if (declared.isReference())
+        return given.isReference() && given.reference && (code.freesNoArray || given.reference->isBrief != brief_item);
     if (!declared.holdsObject() || declared.flags & cell_passing) return false;
     if (!given.holdsObject() || given.isNull() || !given.instance) return false;
     if (!(declared.flags & cell_autoinstantiate)) return !(site.lent >> index & 1);
@@ -61,6 +62,8 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     const Instruction* call = frames::headOf(registers).resume;
     if (!call || call->b < call->a) return 0;   // the caller still has the arguments
+    const OT_REFPAK* kept = state->session->stacked_references;
+    if (kept && kept->frame >= registers) return 0;
     const bool hasResult = instruction->a > code.variableCells;
     const OB_DATA_NODE* result = hasResult ? registers + instruction->a - frames::cells_of_entry : nullptr;
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
@@ -122,7 +125,11 @@ void Writer::lend(uint32_t index, Label other) {
         code_.calculate(bit_and, rcx, cell_passing);
         code_.calculate(compare, rcx, cell_by_reference);
         code_.jumpIf(not_equal, other);
-        code_.calculate(compare, cell(place), 0);
+        code_.load(rax, cell(place));
+        code_.test(rax, rax);
+        code_.jumpIf(equal, other);
+        if (routine_.freesNoArray) return;
+        code_.compareShort({rax, OFFSET(OT_REFPAK, isBrief)}, brief_item);
         code_.jumpIf(equal, other);
         return;
     }

@@ -248,15 +248,39 @@ void Writer::findReferred(uint32_t index, Register to) {
 // As the loop makes it.
 void Writer::writeReference() {
     const Instruction& i = *at_;
+    const bool isItem = operation_ == do_referItem;
+    if (isItem) {
+        const auto variable = static_cast<uint32_t>(i.d);
+        const bool isReferred = routine_.initial[variable].isReference();
+        if (isReferred) findReferred(variable, rsi);
+        code_.load(rsi, isReferred ? Memory{rsi, 0} : cell(variable));
+        code_.test(rsi, rsi);
+        code_.jumpIf(equal, otherwise());
+        code_.store(dataOf(i.b), rsi);
+        changed(i.b + 1u);
+        code_.load(rdx, headOf(i.b));
+        code_.calculate(bit_and, rdx, static_cast<int32_t>(0xFFFF0000));
+        if (routine_.initial[variable].isClassType()) {
+            code_.loadShort(rcx, {rsi, OFFSET(ob_narray, type) + OFFSET(ob_group_class_id, group)});
+            code_.calculate(bit_or, rdx, rcx);
+        } else {
+            code_.calculate(bit_or, rdx, no_group);
+        }
+        code_.shift(shift_left, rdx, 32, true);
+    } else {
+        code_.constant64(rdx, static_cast<uint64_t>(static_cast<uint32_t>(i.c)) << 32);
+    }
     code_.load(rax, cell(i.b), true);
+    if (isItem)
+        code_.move(rsi, rax);
+    else
+        code_.address(rsi, cell(i.b));
     code_.shift(shift_right, rax, 32, true);
     code_.widenShort(rcx, rax, false);
-    code_.constant64(rdx, static_cast<uint64_t>(static_cast<uint32_t>(i.c)) << 32);
     code_.store(dataOf(i.a), rdx, true);
-    code_.calculate(bit_or, rcx, 1 << 16);
+    code_.calculate(bit_or, rcx, (isItem ? brief_item : 1) << 16);
     code_.store(dataOf(i.a + 1u), rcx);
-    code_.address(rcx, cell(i.b));
-    code_.store({rbx, dataOf(i.a + 1u).offset + 4}, rcx);
+    code_.store({rbx, dataOf(i.a + 1u).offset + 4}, rsi);
     code_.calculate(bit_and, rax, ~cell_passing);
     code_.calculate(bit_or, rax, cell_by_reference);
     code_.shift(shift_left, rax, 32, true);
@@ -269,7 +293,8 @@ void Writer::writeReference() {
 
 bool Writer::writeArgument() {
     const Instruction& i = *at_;
-    if (operation_ == do_refer) {
+    if (operation_ == do_itemPacket) return false;
+    if (operation_ == do_refer || operation_ == do_referItem) {
         writeReference();
         return true;
     }
