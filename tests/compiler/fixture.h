@@ -27,6 +27,9 @@ class Compiled {
 public:
     using Sources = std::vector<std::pair<std::string, std::string>>;   // name of the entry, text
 
+    // While the clock stands still. Code calls classes by name that are newer than itself.
+    static inline uint32_t secondsForEntry = 0;
+
     explicit Compiled(const Sources& sources) : library_(libraries_.add("test.kzl")), session_({library_}) {
         const std::string classes = platform::programFolder() + "../system_classes.kzl";
         EXPECT_TRUE(ob_open_typedef_group(session_, classes.c_str(), "_typedef.grp", 1));
@@ -40,9 +43,11 @@ public:
             for (const auto& [name, text] : sources)
                 if (!ob_compile_lib_typedefs(session_, library_.c_str(), compiledName(name).c_str()) && round == 0)
                     ob_free_compiler_messages(session_);
-        for (const auto& [name, text] : sources)
+        for (const auto& [name, text] : sources) {
             if (messages.empty() && !ob_compile_lib_entry(session_, library_.c_str(), compiledName(name).c_str(), 0))
                 messages = takeMessages();
+            if (secondsForEntry) testing_platform::advanceClock(1000 * secondsForEntry);
+        }
         if (messages.empty()) ob_begin_run(session_);
     }
 

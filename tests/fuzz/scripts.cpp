@@ -3,7 +3,7 @@
 //
 //   fuzz_scripts ROUNDS [SEED]      seeds from SEED on; the first script that differs is made as small as it gets
 //   fuzz_scripts show SEED          its sources, and what each way prints
-//   fuzz_scripts read FILE          the same for sources in a file, as they are printed
+//   fuzz_scripts read FILE [slow]   the same for sources in a file, as they are printed
 //
 // Several at once, with seeds far apart, find more: for i in 1 2 3 4; do fuzz_scripts 100000 ${i}000000 & done
 
@@ -130,7 +130,11 @@ int work(int count, char** words) {
     testing_platform::setSettingsRoot(settings.path());
     const std::string first = count > 1 ? words[1] : "300";
     uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
+    testing_platform::setClock(2026, 12, 24);
+    // Every other application is compiled slowly: so its first classes call later ones by name.
+    auto chooseSpeed = [](uint32_t of) { Compiled::secondsForEntry = of % 2; };
     if (first == "show" || first == "read") {
+        chooseSpeed(first == "show" ? seed : count > 3);
         const Sources sources = first == "show" ? makeScripts(seed) : readBack(words[2]);
         print(sources);
         const Difference found = compare(sources, true);
@@ -139,6 +143,7 @@ int work(int count, char** words) {
     }
     int valid = 0;
     for (const uint32_t end = seed + static_cast<uint32_t>(std::stoi(first)); seed < end; ++seed) {
+        chooseSpeed(seed);
         const Sources sources = makeScripts(seed);
         const Difference found = compare(sources);
         valid += found.reason.empty();

@@ -977,4 +977,27 @@ TEST(Scripts, ManyClassesTakeTurnsAtOneCall) {
     runBodies(sources, {&body, 1});
 }
 
+// While an application is developed, the classes that were compiled after their callers may have changed.
+TEST(Scripts, CallWhatWasCompiledLater) {
+    const Body body = {"with arguments that may only be read", R"(
+        n_later later, none
+        string s = "longer than an entry"
+        long items[] = {1, 2}
+        later = create n_later
+        later.Read(s + s, s, items, none)
+        return later.Read(s, Upper(s), items, later) + String(items[2]) + s)",
+                       "20 20 22longer than an entry"};
+    testing_platform::setClock(2026, 12, 24);
+    Compiled::secondsForEntry = 1;
+    runBodies({{"n_test.sru", "global type n_test from NonVisualObject\nend type\n"}, {"n_later.sru", R"(
+global type n_later from NonVisualObject
+end type
+public function string Read (readonly string a, readonly string b, readonly long items[], n_later other)
+   return String(Len(a)) + " " + String(Len(b)) + " " + String(UpperBound(items))
+end function
+)"}},
+              {&body, 1});
+    Compiled::secondsForEntry = 0;
+}
+
 }   // namespace

@@ -1,5 +1,6 @@
 #include "engine/calls/script_calls.h"
 
+#include <algorithm>
 #include <exception>
 #include <string>
 
@@ -11,6 +12,7 @@
 #include "objmgr/calls/calls.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
@@ -43,6 +45,38 @@ int32_t callClass(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, 
 bool script_calls::isStale(obThis* session, const OB_GROUP* caller, const OB_RUNTIME_CLASS* type) {
     return session->design_time && caller != session->typedef_group && type->group != caller &&
            (type->group->compiled > caller->compiled || ob_is_ancestor_newer(session, type->group, type->handle));
+}
+
+bool script_calls::fits(const OB_GROUP* group, const ob_proto& prototype, std::span<const OB_DATA_NODE> arguments) {
+    if (prototype.argumentCount() != arguments.size()) return false;
+    const OB_PROTO_ARG* formals =
+        arguments.empty() ? nullptr : group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
+    return std::equal(
+        arguments.begin(), arguments.end(), formals, [](const OB_DATA_NODE& cell, const OB_PROTO_ARG& formal) {
+            if ((formal.passMode() == pass_reference) != cell.isReference()) return false;
+            if (formal.type == type_any && !formal.isArray()) return true;
+            const bool sameType = formal.type == cell.type || (isClass(formal.type) && isClass(cell.type));
+            return sameType && formal.isArray() == cell.isArray();
+        });
+}
+
+// Mostly the row is still that of the routine. A name alone says less: it has to be searched by the classes that the
+// arguments have now, and null has none.
+ob_vtable_id script_calls::currentRow(obThis* session, const OB_GROUP* caller, const OB_RUNTIME_CLASS* type,
+                                      const OB_CALL_ID& id, bool isEvent, std::span<const OB_DATA_NODE> arguments) {
+    const auto* name = static_cast<const char*>(ob_get_const(session, const_cast<OB_GROUP*>(caller), id.name));
+    if (!name) return ob_vtable_id::none;
+    OB_GROUP* group = type->group;
+    ob_class_hndl declaring = type->handle;
+    const ob_proto_entry* known = ob_get_prototype(session, &group, &declaring, id.row);
+    if (known && known->proto->isEvent() == isEvent && fits(group, *known->proto, arguments) &&
+        !strcasecmp(group->types->classTexts->textAt(known->proto->name) + isEvent, name))
+        return id.row;
+    calls::RoutineMatch match;
+    const bool isFound =
+        calls::findRoutine(session, type->group, type->handle, name, isEvent ? events_only : functions_only,
+                           arguments.data(), nullptr, static_cast<uint16_t>(arguments.size()), &match);
+    return isFound && fits(match.group, *match.prototype->proto, arguments) ? match.row : ob_vtable_id::none;
 }
 
 int32_t script_calls::ofClass(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
@@ -94,6 +128,15 @@ int32_t script_calls::ofObject(obThis* session, ob_obinst* object, uint32_t desc
     bool byName = flags & call_by_name;
     if (!byName && !object->isRemote() && (own || object->getRuntimeClass(&own) >= 0) && own)
         byName = isStale(session, session->current_group, own);
+    ob_vtable_id row = id.row;
+    constexpr size_t most = 16;
+    if (byName && !(flags & call_by_name) && argumentCount <= most) {
+        OB_DATA_NODE cells[most];
+        for (int32_t i = 0; i < count; ++i) cells[i] = arguments ? arguments[i] : session->expr_top[i - count].value;
+        const ob_vtable_id current =
+            currentRow(session, session->current_group, own, id, flags & call_of_event, {cells, argumentCount});
+        if (current != ob_vtable_id::none) row = current, byName = false;
+    }
 
     // The name, before a call can move the pool.
     OB_DATA_NODE result;
@@ -104,8 +147,8 @@ int32_t script_calls::ofObject(obThis* session, ob_obinst* object, uint32_t desc
         done = flags & call_posted ? object->invokeDynamicAsync(type, isEvent, name, count, arguments)
                                    : object->invokeDynamic(type, isEvent, name, count, arguments, &result);
     } else {
-        done = flags & call_posted ? object->invokeStaticAsync(type, id.row, count, arguments)
-                                   : object->invokeStatic(type, id.row, count, arguments, &result);
+        done = flags & call_posted ? object->invokeStaticAsync(type, row, count, arguments)
+                                   : object->invokeStatic(type, row, count, arguments, &result);
     }
     return done >= 0;   // the object has raised the error
 }

@@ -40,17 +40,7 @@ struct Arguments {
         const OB_DATA_NODE* from = registers + call->b + frames::cells_of_head;
         for (uint32_t i = 0; i < count; from += frames::cells_of_argument) cells[i++] = *from;
     }
-    // Whether the routine takes them as they are.
-    bool fit(const OB_GROUP* group, const ob_proto& prototype) const {
-        if (prototype.argumentCount() != count) return false;
-        const OB_PROTO_ARG* formals =
-            count ? group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs) : nullptr;
-        return std::equal(cells, cells + count, formals, [](const OB_DATA_NODE& cell, const OB_PROTO_ARG& formal) {
-            const bool sameType = formal.type == cell.type || (isClass(formal.type) && cell.holdsObject());
-            return sameType && formal.isArray() == cell.isArray() &&
-                   (formal.passMode() == pass_reference) == cell.isReference();
-        });
-    }
+    operator std::span<const OB_DATA_NODE>() const { return {cells, count}; }
 };
 
 bool isEvent(const CallSite& site) {
@@ -58,23 +48,15 @@ bool isEvent(const CallSite& site) {
 }
 
 // While an application is developed, a class may have changed since the code was compiled that calls it. The routine is
-// then looked up by name. None when the arguments would have to be converted, or the routine is not for everyone.
+// then looked up again. None when the arguments would have to be converted.
 ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type, const Instruction* call) {
     const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     const frames::RoutineCode& caller = *frames::headOf(registers).code;
     if (!script_calls::isStale(session, caller.group, type)) return static_cast<ob_vtable_id>(site.row);
     const auto* id =
         static_cast<const OB_CALL_ID*>(ob_get_const(session, caller.group, opcode::wideOperand(site.words, 1)));
-    const auto* name = id ? static_cast<const char*>(ob_get_const(session, caller.group, id->name)) : nullptr;
-    const Arguments arguments(registers, call, site);
-    calls::RoutineMatch match;
-    if (!name ||
-        !calls::findRoutine(session, type->group, type->handle, name, isEvent(site) ? events_only : functions_only,
-                            arguments.cells, nullptr, site.count, &match))
-        return ob_vtable_id::none;
-    const ob_proto& prototype = *match.prototype->proto;
-    const bool fits = prototype.access() == access_public && arguments.fit(match.group, prototype);
-    return fits ? match.row : ob_vtable_id::none;
+    if (!id) return ob_vtable_id::none;
+    return script_calls::currentRow(session, caller.group, type, *id, isEvent(site), Arguments(registers, call, site));
 }
 
 frames::RoutineCode* remember(CallSite& site, uint32_t type, frames::RoutineCode* code) {
@@ -140,7 +122,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
     if (isEvent(site)) {
         const Row event = rowOf(session, type->group, type->handle, row);
         if (!event.prototype || type->id() == session->appl_class ||
-            !Arguments(registers, call, site).fit(event.group, *event.prototype))
+            !script_calls::fits(event.group, *event.prototype, Arguments(registers, call, site)))
             return nullptr;
     }
     return remember(site, nearAddress(type), scriptOf(session, type->group, type->handle, row));
