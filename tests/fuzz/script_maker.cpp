@@ -355,8 +355,9 @@ private:
             if (const string text = call(0, 2); !text.empty()) line(text);
             break;
         case 16:
-            if (const string object = place('o'); !object.empty() && chance(40))
-                line("Show(String(dynamic " + object + ".Kind(" + value('#', 1) + ")))");
+            if (const string object = place('o'); !object.empty())
+                line(chance(50) ? "Show(String(dynamic " + object + ".Kind(" + value('#', 1) + ")))"
+                                : "gl = event " + object + ".Told(" + value('l', 1) + ", " + value('s', 1) + ")");
             break;
         case 17: declare(oneOf(all_types)); break;
         case 18:
@@ -443,6 +444,16 @@ private:
         return out_ + "end event\n";
     }
 
+    string event() {
+        out_ = "event long Told (long n, string s)\n";
+        beginRoutine({{"n", 'l'}, {"s", 's'}}, 'l');
+        line("Calls++");
+        line("if Calls > 100 then return 0");
+        body(3);
+        line("return " + value('l', 2));
+        return out_ + "end event\n";
+    }
+
     // When an object ends that only a stack had is nobody's business: so this changes nothing.
     static string destructor() {
         return "event long Destructor ()\n   Show(\"Destructor \" + ClassName(this))\n   return 0\nend event\n";
@@ -457,12 +468,13 @@ private:
     }
 
     string baseClass() {
-        string out = "global type n_base from NonVisualObject\n" + declared(base_fields) + "end type\n";
+        string out = "global type n_base from NonVisualObject\n   event long Told (long n, string s)\n" +
+                     declared(base_fields) + "end type\n";
         out +=
             "public function string Kind (long n)\n   return \"long\" + String(n)\nend function\n"
             "public function string Kind (double d)\n   return \"double\" + String(d)\nend function\n";
         for (const Function& one : methods_) out += routine(one);
-        return out + constructor() + destructor();
+        return out + event() + constructor() + destructor();
     }
 
     string childClass() {
@@ -473,7 +485,7 @@ private:
             for (size_t i = 0; i < one.arguments.size(); ++i) super += (i ? ", " : "") + one.arguments[i].name;
             out += routine(one, chance(40) ? super + ")" : "");
         }
-        return out + (chance(50) ? destructor() : "");
+        return out + (chance(50) ? event() : "") + (chance(50) ? destructor() : "");
     }
 
     string testClass() {
