@@ -171,6 +171,26 @@ constexpr Body bodies[] = {
      "7"},
     {"numbers as arguments", "return Half(3.0) + Half(1)", "2"},
     {"a result of any type that may only be read", "any x = 5\n return Same(x / 2)", "2.5"},
+    {"a text that is no number, beside other variables", R"(
+        string s = "one"
+        double d = Double(s)
+        n_test next
+        next = this
+        s = "longer than an entry"
+        d = Double(s)
+        if IsValid(next) then return next.Both(s, String(d)))",
+     "longer than an entry0longer than an entry"},
+    {"a date that nobody takes, since an error comes first", R"(
+        date day = Date("2026-01-02")
+        long none[], i
+        for i = 1 to 3
+            try
+                day = RelativeDate(day, none[5])
+            catch (RuntimeError e)
+            end try
+        end for
+        return String(day, "yyyy-mm-dd"))",
+     "2026-01-02"},
     {"copies of a constant that may only be read", R"(
         string s[]
         long i

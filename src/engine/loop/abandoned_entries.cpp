@@ -73,6 +73,21 @@ bool jumps(uint16_t opcode) {
     return (opcode >= SM_JUMPTRUE && opcode <= SM_JUMP) || opcode == SM_PUSH_TRY || opcode == SM_GOSUB;
 }
 
+// Copies that translated code makes only when somebody takes them.
+bool mayWait(uint16_t opcode) {
+    switch (opcode) {
+    case SM_COPY_CONST_STRING:
+    case SM_COPY_CONST_DATE:
+    case SM_COPY_CONST_TIME:
+    case SM_COPY_CONST_DATETIME:
+    case SM_COPY_LVALUE_STRING:
+    case SM_COPY_LVALUE_DATE:
+    case SM_COPY_LVALUE_TIME:
+    case SM_COPY_LVALUE_DATETIME: return true;
+    default: return false;
+    }
+}
+
 // Some of the entries. Those beyond the bits are never among them.
 class EntrySet {
 public:
@@ -108,7 +123,7 @@ public:
         waiting_.cut(std::min(depth_, depth_ - change));
 
         const int32_t place = depth_ - (gives[opcode] == Gives::byDepth ? words[1] : 1);
-        const bool waits = isScattered_ && (opcode == SM_COPY_CONST_STRING || opcode == SM_COPY_LVALUE_STRING);
+        const bool waits = isScattered_ && mayWait(opcode);
         owners_.put(place, gives[opcode] != Gives::nothing && !waits);
         waiting_.put(place, waits);
         if (opcode == SM_DUP_STACKED_LVALUE) owners_.put(depth_ - 2, false);

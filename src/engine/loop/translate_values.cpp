@@ -23,7 +23,8 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
     switch (value.kind) {
     case in_place:
         if (to == from) return;
-        if (isLast(value) && !value.isWhole &&
+        // A function leaves a whole entry when it goes the long way.
+        if (isLast(value) && !value.isWhole && out_[value.made].go != do_function &&
             (!variableHead || ((variableHead | cell_produced) == number_head && !mayOverflow(value))))
             out_[value.made].a = to;
         else
