@@ -10,6 +10,7 @@
 #include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/groups/group_loader.h"
+#include "objmgr/library/lmi.h"
 #include "objmgr/session/dispatch.h"
 #include "objmgr/session/lifetime.h"
 #include "objmgr/session/process_manager.h"
@@ -102,6 +103,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
     FN_RUNTIME_DATA* data = FN_Init(session, context, executable.instance, 0);
 
     int32_t exitCode = 0;
+    LMI_StartRuntimeSession(session, context);   // what the start reads from stays open for the application
     const ob_group_class_id application = ob_init_executable(session, path);
     const bool isLoaded = application.handle != no_class;
     if (isLoaded) {
@@ -116,6 +118,8 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         if (succeeded) *succeeded = !data->suspended;   // an error that nobody catches suspends the application
         rt_stop_run(session);
         ob_destroy_process_mgr();
+    } else {
+        LMI_StopRuntimeSession(session, context);
     }
     ob_shared_object_cleanup(session);
     kzstg_fee(context, data->commandLine);
