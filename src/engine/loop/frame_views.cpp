@@ -239,6 +239,7 @@ bool frames::isNotedElsewhere(const ob_obinst* instance) {
 }
 
 void frames::forgetInstance(obThis* session, const ob_obinst* instance) {
+    if (!holdsInstance(session, instance, 0)) return;
     eachFrame(session, [&](const Position& position) {
         eachUnregistered(position, [&](Near<ob_obinst>& place) {
             if (place == instance) place = nullptr;
