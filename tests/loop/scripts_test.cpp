@@ -341,6 +341,15 @@ constexpr Body bodies[] = {
         ChangeLabel(label)
         return a + items[1] + items[2] + label.text + other.text)",
      "sixteen and more!ixteen and moresixteen and more!ixteen and moresixteen and more"},
+    {"pieces that are replaced where the text is", R"(
+        string s = "one, two, three and four", kept
+        kept = s
+        s = Replace(s, 4, 1, ";")
+        s = Replace(s, 1, 3, "eleven")
+        s = Replace(s, 100, 5, "!")
+        s = Replace(s, 9, 5, "")
+        return s + String(Len(s)) + "|" + kept)",
+     "eleven; three and four!23|one, two, three and four"},
     {"texts that grow by what changes them", R"(
         string s = "one", names[]
         long i = 1

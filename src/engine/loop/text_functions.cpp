@@ -216,6 +216,29 @@ std::string_view replaced(Call& call) {
     return {made, length};
 }
 
+// `text = Replace(text, …)`: only what lies after the place moves. False when that isn't so.
+bool replacesInPlace(obThis* session, OB_DATA_NODE* registers, const Instruction& instruction, const SystemSite& site) {
+    OB_DATA_NODE& variable = registers[instruction.a];
+    char* block = instruction.b != to_entry && site.at[0] == instruction.a ? blockOf(variable) : nullptr;
+    if (!block) return false;
+    Call call(session, registers, site);
+    const std::string_view text = call.text(0), by = call.text(3);
+    const size_t offset = texts::offsetOf(call.number(1), text.size());
+    const size_t count = std::min<size_t>(text.size() - offset, std::max(call.number(2), 0));
+    const bool isPart = by.data() >= block && by.data() <= block + text.size();
+    if (call.isNull() || call.isOther() || isPart) return false;
+    char* now = texts::replacePart(session, block, offset, count, by);
+    if (now) setWord(variable, 0, now);
+    return now;
+}
+int32_t giveReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    if (!replacesInPlace(session, registers, *instruction, site))
+        return giveText<replaced>(session, registers, instruction);
+    if (site.temporary) freeTemporary(session, registers, site);
+    return call_quick;
+}
+
 std::string_view spaces(Call& call) {
     const auto length = static_cast<size_t>(std::max(call.number(0), 0));
     char* made = call.make(length);
@@ -401,7 +424,7 @@ constexpr Row rows[] = {
     {fnLower, giveText<inOtherCase<'A', ot_ansi_lower>>, true},
     {fnMid, giveText<middle>, true},
     {fnPos, giveNumber<place>, false},
-    {fnReplace, giveText<replaced>, true},
+    {fnReplace, giveReplaced, true},
     {fnRight, giveText<right>, true},
     {fnRightTrim, giveText<trimmed<false, true>>, true},
     {fnSpace, giveText<spaces>, true},
