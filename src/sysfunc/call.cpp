@@ -183,7 +183,7 @@ int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null
     if (null) return givePointer(session, nullptr, type, true);   // nobody frees what a null cell has
     auto* copy = newRecord<SH_TIME>(session->heap, session->lvalue_pool);
     *copy = value;
-    return givePointer(session, copy, type, null);
+    return givePointer(session, copy, type, false);
 }
 
 int32_t giveItem(obThis* session, int32_t value, uint16_t enumeration, bool null) {

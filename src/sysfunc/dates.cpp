@@ -4,12 +4,12 @@
 
 #include "sysfunc/dates.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <string>
 
 #include "engine/values/conversion.h"
+#include "engine/values/moments.h"
 #include "platform/resources.h"
 #include "sysfunc/call.h"
 
@@ -19,7 +19,6 @@ namespace {
 
 constexpr int32_t kind_datetime = 1, kind_date = 2, kind_time = 3;   // of `shdtParse`
 constexpr SH_TIME first_day = {0, 0, 0, 1, 0, 0, 0};
-constexpr int32_t seconds_a_day = 24 * 60 * 60;
 constexpr uint32_t first_day_name = 300;   // the text of Sunday
 
 bool isDateOrTime(uint16_t type) {
@@ -53,10 +52,6 @@ int32_t givePart(obThis* session, int32_t nullValue, int32_t (*part)(const SH_TI
     int32_t null = 0;
     const SH_TIME* value = recordArgument(session, &null);
     return giveInteger(session, null ? nullValue : part(*value), null);
-}
-
-int32_t secondOfDay(const SH_TIME& value) {
-    return (value.hour * 60 + value.minute) * 60 + value.second;
 }
 
 }   // namespace
@@ -194,7 +189,7 @@ SYSTEM_FUNCTION(fnSecondsAfter) {
     const SH_TIME* first = recordArgument(session, &noFirst);
     const SH_TIME* second = recordArgument(session, &noSecond);
     if (noFirst || noSecond) return giveLong(session, 0, true);
-    return giveLong(session, secondOfDay(*second) - secondOfDay(*first));
+    return giveLong(session, moments::secondOfDay(*second) - moments::secondOfDay(*first));
 }
 
 SYSTEM_FUNCTION(fnRelativeDate) {
@@ -212,10 +207,5 @@ SYSTEM_FUNCTION(fnRelativeTime) {
     const SH_TIME* time = recordArgument(session, &noTime);
     const int64_t seconds = ot_get_longarg(session, &noSeconds);
     if (noTime || noSeconds) return giveTime(session, {}, type_time, true);
-    const auto moved = static_cast<int32_t>(std::clamp<int64_t>(secondOfDay(*time) + seconds, 0, seconds_a_day - 1));
-    SH_TIME result = {};
-    result.hour = static_cast<uint8_t>(moved / 3600);
-    result.minute = static_cast<uint8_t>(moved / 60 % 60);
-    result.second = static_cast<uint8_t>(moved % 60);
-    return giveTime(session, result, type_time);
+    return giveTime(session, moments::relativeTime(*time, seconds), type_time);
 }

@@ -271,7 +271,7 @@ void pushStored(obThis* session, LongWay& way, const AccessSite& site, OB_DATA_N
 }
 constexpr Operation checked_stores[] = {do_setFieldNumber,     do_changeFieldNumber, do_setFieldDecimal,
                                         do_changeFieldDecimal, do_setFieldText,      do_setFieldObject,
-                                        do_setFieldStructure,  do_setFieldTime};
+                                        do_setFieldStructure};
 constexpr uint32_t cells_of_free_entries = 2 * frames::cells_of_entry;   // after a place and a value
 
 bool takesValue(uint16_t store) {

@@ -4,7 +4,7 @@
 // is null only when both are. Comparisons of texts, blobs and times free their operands when the code says so.
 
 #include "engine/loop/handlers.h"
-#include "engine/loop/instructions.h"
+#include "engine/values/moments.h"
 #include "engine/values/operators.h"
 
 using namespace interpreter;
@@ -100,12 +100,12 @@ int64_t orderOfBlobs(obThis* session, OB_DATA_NODE* left, OB_DATA_NODE* right) {
     return a->length != b->length || memcmp(a->bytes(), b->bytes(), a->length) != 0;
 }
 
-template <uint16_t type>
-int64_t orderOfTimes(obThis* session, OB_DATA_NODE* left, OB_DATA_NODE* right) {
+template <int64_t (*order)(const SH_TIME&, const SH_TIME&)>
+int64_t orderOf(obThis* session, OB_DATA_NODE* left, OB_DATA_NODE* right) {
     static const SH_TIME none{};
     auto* a = static_cast<const SH_TIME*>(ot_get_valptr(session, left));
     auto* b = static_cast<const SH_TIME*>(ot_get_valptr(session, right));
-    return interpreter::orderOfTimes(a ? *a : none, b ? *b : none, type);
+    return order(a ? *a : none, b ? *b : none);
 }
 
 template <class Relation>
@@ -118,15 +118,15 @@ int32_t blob(obThis* session, const uint16_t* instruction) {
 }
 template <class Relation>
 int32_t date(obThis* session, const uint16_t* instruction) {
-    return data<Relation>(session, instruction, orderOfTimes<type_date>);
+    return data<Relation>(session, instruction, orderOf<moments::orderOfDates>);
 }
 template <class Relation>
 int32_t time(obThis* session, const uint16_t* instruction) {
-    return data<Relation>(session, instruction, orderOfTimes<type_time>);
+    return data<Relation>(session, instruction, orderOf<moments::orderOfTimes>);
 }
 template <class Relation>
 int32_t datetime(obThis* session, const uint16_t* instruction) {
-    return data<Relation>(session, instruction, orderOfTimes<type_datetime>);
+    return data<Relation>(session, instruction, orderOf<moments::orderOfDatetimes>);
 }
 
 // Characters are ordered like texts of one character.
@@ -161,14 +161,6 @@ int32_t array(obThis* session, bool wanted) {
 }
 
 }   // namespace
-
-int64_t interpreter::orderOfTimes(const SH_TIME& a, const SH_TIME& b, uint16_t type) {
-    if (type == type_time) return shdtDiffTime(&a, &b);
-    const int32_t days = shdtDiffDate(&a, &b);
-    if (days || type == type_date) return days;
-    const int32_t seconds = shdtDiffTime(&a, &b);
-    return seconds ? seconds : shdtDiffMSec(&a, &b);
-}
 
 OPERATION(equalInt, number<Int, Equal>(session));
 OPERATION(equalUint, number<Uint, Equal>(session));

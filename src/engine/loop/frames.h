@@ -89,8 +89,8 @@ inline constexpr uint16_t no_register = 0xFFFF;   // of a name that stands for a
 // What a variable needs when its frame opens, besides the copied cell.
 enum Beginning : uint16_t {
     begins_copied,   // nothing
-    begins_beside,   // a double, a decimal or an empty text: its cell points at the data after it
-    begins_made,     // a value of its own: a date, an object of an autoinstantiated class
+    begins_beside,   // a number, a date, a time or an empty text: its cell points at the data after it
+    begins_made,     // a value of its own: a blob, an object of an autoinstantiated class
     begins_array,
 };
 struct Owner {

@@ -252,7 +252,6 @@ OB_DATA_NODE textForHandler(obThis* session, const OB_DATA_NODE& text, int32_t o
 bool joinAtField(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 bool joinAtPlace(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 int32_t setFieldText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);   // a CallEnd
-OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction);   // null until an access has found it
 int32_t setThroughText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);
 
 // ---- functions of numbers (intrinsics.cpp)
@@ -273,14 +272,6 @@ int32_t callAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* c
 // One that does without the call; null when there is none.
 Function quickFunction(OB_NATIVE_FUNC function, bool* givesText);
 Function quickFor(const SystemSite& site, Function quick);   // it or a quicker one, once all is known
-
-// Of dates and times (date_functions.cpp)
-Function quickDateFunction(const SystemSite& site);
-uint16_t timeGivenBy(const SystemSite& site);   // the type of what such a function gives; `type_none` for a number
-int32_t setFieldTime(obThis* session, OB_DATA_NODE* registers, const Instruction* store);   // a CallEnd
-Function comparisonOfTimes();   // `constants` of its site: from 2 on the relation, and the type of both
-// Below, at or above 0.
-int64_t orderOfTimes(const SH_TIME& a, const SH_TIME& b, uint16_t type);
 Function quickOpcode(uint16_t opcode, bool* givesText);
 
 // Ends a frame within the loop before its routine has. The instruction that called it.

@@ -2,6 +2,7 @@
 // work when a frame opens or ends.
 
 #include "engine/loop/frame_layout.h"
+#include "engine/values/moments.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/groups/groups.h"
 
@@ -19,9 +20,16 @@ bool beginsEmpty(const OB_DATA_NODE& cell, bool isArgument) {
     return cell.type == type_string && !isArgument && !cell.isArray() && !(cell.flags & cell_passing) &&
            cell.style() != const_style;
 }
+// A date or a time lies beside its cell from the beginning.
+bool beginsWithMoment(const OB_DATA_NODE& cell, bool isArgument) {
+    return moments::holdsMoment(cell) && !isArgument && !(cell.flags & cell_passing);
+}
 uint32_t cellsOf(const OB_DATA_NODE& cell, bool isArgument) {
     if (isArgument) return cells_of_argument;
-    return beginsEmpty(cell, isArgument) ? 3 : !liesBeside(cell) ? 1 : cell.type == type_double ? 2 : 3;
+    return beginsEmpty(cell, isArgument) || beginsWithMoment(cell, isArgument) ? 3
+           : !liesBeside(cell)                                                 ? 1
+           : cell.type == type_double                                          ? 2
+                                                                               : 3;
 }
 bool hasRegister(const OB_LOOKUP_ENTRY& entry) {
     return (entry.cell.flags & cell_passing) != cell_global;
@@ -43,7 +51,7 @@ bool mayOwn(const OB_DATA_NODE& cell) {
 }
 
 Beginning beginningOf(const OB_DATA_NODE& cell, bool isArgument) {
-    if (beginsEmpty(cell, isArgument)) return begins_beside;
+    if (beginsEmpty(cell, isArgument) || beginsWithMoment(cell, isArgument)) return begins_beside;
     if (cell.flags & cell_passing) return liesBeside(cell) ? begins_beside : begins_copied;
     if (cell.isArray()) return begins_array;
     if (liesBeside(cell)) return begins_beside;
@@ -58,7 +66,7 @@ const void* constantOf(const RoutineCode& code, uint32_t position) {
     return pool ? pool->at<void>(position) : nullptr;
 }
 
-// What a variable begins with. The data of a double or decimal follows its cell.
+// What a variable begins with. The data of a number, a date or a time follows its cell.
 void writeInitial(const RoutineCode& code, const OB_DATA_NODE& declared, bool isArgument, OB_DATA_NODE* out) {
     *out = declared;
     if (beginsEmpty(declared, isArgument)) {
@@ -66,9 +74,14 @@ void writeInitial(const RoutineCode& code, const OB_DATA_NODE& declared, bool is
         out->setStyle(ptr_style);
         return;
     }
-    if (!liesBeside(declared)) return;
-    const uint32_t size = declared.type == type_double ? sizeof(double) : sizeof(SH_DEC);
+    const bool isMoment = beginsWithMoment(declared, isArgument);
+    if (!liesBeside(declared) && !isMoment) return;
+    const uint32_t size = isMoment ? sizeof(SH_TIME) : declared.type == type_double ? sizeof(double) : sizeof(SH_DEC);
     memset(out + 1, 0, size);
+    if (isMoment) {
+        const SH_TIME first = moments::first(declared.type);
+        memcpy(out + 1, &first, size);
+    }
     if (declared.type == type_decimal) ZeroDecimal(reinterpret_cast<SH_DEC*>(out + 1));
     if (declared.style() == const_style) {
         if (const void* constant = constantOf(code, declared.value)) memcpy(out + 1, constant, size);

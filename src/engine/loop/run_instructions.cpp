@@ -410,8 +410,10 @@ Outcome runInstructions(obThis* session) {
         const OB_DATA_NODE& text = r[ip->a];
         uint64_t word = load(text);
         if (text_registers::liesBehind(text)) {
-            const text_registers::Few few = text_registers::fewIn(text, text_registers::wholeTextOf(text));
-            word = text_registers::text_head | nearAddress(text_registers::putBehind(caller[call->a], few));
+            const uint64_t first = load((&text)[1]), last = load((&text)[2]);
+            word += nearAddress(&caller[call->a]) - uint64_t{nearAddress(&text)};
+            store(caller[call->a + 1], first);
+            store(caller[call->a + 2], last);
         }
         store(caller[call->a], word);
         TAG(caller, call->a, simple_tag);

@@ -3,14 +3,11 @@
 //
 // What they mean is told in `sysfunc/`. An argument of another type than usual leaves the call to the function there.
 
-#include <algorithm>
 #include <charconv>
-#include <utility>
 
-#include "engine/loop/instructions.h"
+#include "engine/loop/function_calls.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/number_texts.h"
-#include "engine/loop/text_registers.h"
 #include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
 
@@ -41,70 +38,6 @@ using namespace interpreter;
 using namespace interpreter::text_registers;
 
 namespace {
-
-// Reads the arguments, and gives the text that a function makes a place until it is stored.
-class Call {
-public:
-    Call(obThis* session, OB_DATA_NODE* registers, const SystemSite& site)
-        : session_(session), registers_(registers), site_(site) {}
-
-    ~Call() {
-        if (made_) kzstg_fee(session_->heap, made_);
-    }
-    Call(const Call&) = delete;
-    Call& operator=(const Call&) = delete;
-
-    uint32_t count() const { return site_.count; }
-    bool isNull() const { return isNull_; }
-    bool isOther() const { return isOther_; }
-    obThis* session() const { return session_; }
-
-    // The function may say how much of it counts.
-    std::string_view text(uint32_t index, size_t most = SIZE_MAX) {
-        const uint64_t cell = argument(index);
-        if (!has(cell, type_string, ptr_style) || cell & null_bit) return "";
-        if (site_.at[index] != no_register && liesBehind(at(index))) return wholeTextOf(at(index)).substr(0, most);
-        const char* text = textIn(cell);
-        return {text, texts::lengthUpTo(text, most)};
-    }
-    int32_t number(uint32_t index) {
-        const uint64_t cell = argument(index);
-        return has(cell, type_long, long_style) ? toInt(cell) : 0;
-    }
-    uint64_t argument(uint32_t index) {
-        const uint64_t cell = site_.at[index] == no_register ? site_.constants[index] : load(at(index));
-        isNull_ |= (cell & null_bit) != 0;
-        return cell;
-    }
-    void isNotMine() { isOther_ = true; }
-
-    // Room for a text of that length. Null without memory.
-    char* make(size_t length) {
-        char* text = few_;
-        if (length >= room_behind) text = made_ = static_cast<char*>(values::newBytes(session_, size32(length)));
-        if (text) text[length] = 0;
-        return text;
-    }
-    char* takeMade() { return std::exchange(made_, nullptr); }
-
-private:
-    const OB_DATA_NODE& at(uint32_t index) const { return registers_[site_.at[index]]; }
-    static uint32_t size32(size_t length) { return static_cast<uint32_t>(std::min<size_t>(length + 1, UINT32_MAX)); }
-    bool has(uint64_t cell, uint16_t type, OB_STORAGE_STYLE style) {
-        // What is null may have any form. An opcode's operand has its type by the code.
-        const bool fits = cell & null_bit || !site_.function ||
-                          (cell >> 48 == type && (cell >> 32 & (cell_style | cell_array)) == styleFlags(style));
-        isOther_ |= !fits;
-        return fits;
-    }
-
-    obThis* session_;
-    OB_DATA_NODE* registers_;
-    const SystemSite& site_;
-    bool isNull_ = false, isOther_ = false;
-    char* made_ = nullptr;
-    char few_[room_behind];
-};
 
 // Puts the text into an entry, where the arguments may still lie.
 bool give(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, Call& call, std::string_view text) {
@@ -152,19 +85,6 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
         return raise(session, registers, instruction, error_no_memory);
     }
     if (site.temporary) freeTemporary(session, registers, site);
-    return call_quick;
-}
-
-// The function gives the cell of a number.
-template <auto function>
-int32_t giveNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
-    Call call(session, registers, site);
-    const uint64_t result = function(call);
-    if (call.isOther()) [[unlikely]]
-        return callAlone(session, registers, instruction);
-    if (site.temporary) freeTemporary(session, registers, site);
-    store(registers[instruction->a], result | (call.isNull() ? null_bit : 0));
     return call_quick;
 }
 
@@ -437,7 +357,7 @@ constexpr Row rows[] = {
 
 Function interpreter::quickFunction(OB_NATIVE_FUNC function, bool* givesText) {
     const auto* row = std::ranges::find(rows, function, &Row::function);
-    if (row == std::end(rows)) return nullptr;
+    if (row == std::end(rows)) return quickMomentFunction(function, givesText);
     *givesText = row->givesText;
     return row->quick;
 }

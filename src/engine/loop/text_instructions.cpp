@@ -28,6 +28,8 @@ char* joined(obThis* session, char* block, std::string_view left, std::string_vi
 // What another cell gets of a text that stays where it is. Constants have no block that could be held once more.
 char* copyOf(obThis* session, const OB_DATA_NODE& from, bool isConstant) {
     char* text = from.text;
+    if (moments::isMoment(from.type))
+        return static_cast<char*>(values::copyBytes(session, momentIn(from), sizeof(SH_TIME)));
     if (text && !isConstant && !frames::contains(session, text)) return texts::share(session, text);
     return values::newText(session, textIn(load(from)));
 }
@@ -105,13 +107,14 @@ bool interpreter::equalTexts(obThis* session, OB_DATA_NODE* registers, const Ins
 static bool ownCopy(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& from, bool isConstant = false) {
     const uint64_t word = load(from);
     char* copy = word & null_bit ? nullptr : copyOf(session, from, isConstant);
-    store(entry, text_head | (word & null_bit) | nearAddress(copy));
+    store(entry, headLike(from) | (word & null_bit) | nearAddress(copy));
     return copy || word & null_bit;
 }
 
 bool interpreter::constantText(obThis*, OB_DATA_NODE* registers, const Instruction& constant) {
     const auto* pool = nearPointer<const OB_CONPOOL>(static_cast<uint32_t>(constant.c));
-    store(registers[constant.a], text_head | nearAddress(pool->textAt(static_cast<uint32_t>(constant.d))));
+    store(registers[constant.a],
+          headWord(pointer_flags, constant.b) | nearAddress(pool->textAt(static_cast<uint32_t>(constant.d))));
     return true;
 }
 
@@ -124,7 +127,8 @@ bool interpreter::keepText(obThis* session, OB_DATA_NODE* registers, const Instr
 }
 
 bool interpreter::keepInBlock(obThis* session, OB_DATA_NODE& cell) {
-    const bool isShort = cell.type == type_string && cell.style() == ptr_style && liesBehind(cell);
+    const bool isKept = (cell.type == type_string || moments::isMoment(cell.type)) && !cell.isArray();
+    const bool isShort = isKept && cell.style() == ptr_style && liesBehind(cell);
     return !isShort || ownCopy(session, cell, cell);
 }
 
@@ -133,7 +137,11 @@ bool interpreter::passText(obThis* session, OB_DATA_NODE* registers, const Instr
     OB_DATA_NODE& argument = registers[pass.a];
     const uint64_t word = load(from);
     if (word & null_bit || (pass.c == of_entry && !liesBehind(from))) {
-        store(argument, word & null_bit ? text_head | null_bit : word);
+        store(argument, word & null_bit ? headLike(from) | null_bit : word);
+        return true;
+    }
+    if (moments::isMoment(from.type)) {
+        putMoment(argument, headLike(from), momentIn(from));
         return true;
     }
     const std::string_view text = beginningOf(from, room_behind);
@@ -146,7 +154,7 @@ bool interpreter::resultText(obThis* session, OB_DATA_NODE* registers, const Ins
     OB_DATA_NODE& from = registers[result.b];
     char* block = result.c == of_variable ? blockOf(from) : nullptr;
     if (block) {
-        store(registers[result.a], text_head | nearAddress(block));
+        store(registers[result.a], headLike(from) | nearAddress(block));
         setWord(from, null_bit, nullptr);
         return true;
     }
@@ -160,6 +168,8 @@ bool interpreter::resultText(obThis* session, OB_DATA_NODE* registers, const Ins
 // ---- variables
 
 bool interpreter::handText(obThis* session, OB_DATA_NODE& variable, const OB_DATA_NODE& value, uint16_t place) {
+    if (!value.isNull() && liesBehind(value) && moments::isMoment(value.type))
+        return setMoment(session, variable, momentIn(value), static_cast<Place>(place));
     if (!value.isNull() && liesBehind(value))
         return setText(session, variable, wholeTextOf(value), static_cast<Place>(place));
     if (char* block = blockOf(variable)) kzstg_fee(session->heap, block);
@@ -177,6 +187,7 @@ bool interpreter::putCopy(obThis* session, OB_DATA_NODE& variable, const OB_DATA
         makeNull(session, variable);
         return true;
     }
+    if (moments::isMoment(value.type)) return setMoment(session, variable, momentIn(value), static_cast<Place>(place));
     const std::string_view text = beginningOf(value, room_behind);
     if (text.size() < room_behind) return setText(session, variable, text, static_cast<Place>(place));
     if (owner == of_constant) return setText(session, variable, wholeTextOf(value), static_cast<Place>(place));

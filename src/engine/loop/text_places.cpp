@@ -12,6 +12,16 @@ using namespace interpreter::text_registers;
 
 namespace {
 
+// The field to which the instruction's site belongs, once an access has gone the long way; else null.
+OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
+    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c))->index;
+    const bool isOwn = instruction.b == no_register;
+    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
+    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
+    auto* object = static_cast<OB_OBJECT*>(instance);
+    return object && index < object->cellCount ? &object->cells[index] : nullptr;
+}
+
 // What the address in an entry leads to; null for a packet that stands for something else.
 OB_DATA_NODE* placeIn(const OB_DATA_NODE& entry) {
     return entry.isReference() ? nullptr : entry.variable.get();
@@ -20,6 +30,11 @@ OB_DATA_NODE* placeIn(const OB_DATA_NODE& entry) {
 bool holdsText(const OB_DATA_NODE* place) {
     return place && place->type == type_string && place->style() == ptr_style &&
            !(place->flags & (cell_array | cell_passing));
+}
+bool takes(const OB_DATA_NODE* place, const OB_DATA_NODE& value) {
+    if (value.isNull()) return false;
+    if (!moments::isMoment(value.type)) return holdsText(place);
+    return place && place->type == value.type && place->style() == ptr_style && moments::holdsMoment(*place);
 }
 
 // Joins the texts of two entries in the first one. The result is to be stored in the place.
@@ -50,16 +65,6 @@ bool storeText(obThis* session, OB_DATA_NODE& place, const OB_DATA_NODE& text, i
 
 }   // namespace
 
-// The field to which the instruction's site belongs, once an access has gone the long way; else null.
-OB_DATA_NODE* interpreter::fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
-    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c))->index;
-    const bool isOwn = instruction.b == no_register;
-    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
-    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
-    auto* object = static_cast<OB_OBJECT*>(instance);
-    return object && index < object->cellCount ? &object->cells[index] : nullptr;
-}
-
 bool interpreter::joinAtField(obThis* session, OB_DATA_NODE* registers, const Instruction& join) {
     return joinAt(session, registers, fieldOf(registers, join), join.a, join.d);
 }
@@ -71,7 +76,7 @@ bool interpreter::joinAtPlace(obThis* session, OB_DATA_NODE* registers, const In
 int32_t interpreter::setFieldText(obThis* session, OB_DATA_NODE* registers, const Instruction* store) {
     OB_DATA_NODE* place = fieldOf(registers, *store);
     const OB_DATA_NODE& text = registers[store->a];
-    if (!holdsText(place) || text.isNull()) return accessField(session, registers, store);
+    if (!takes(place, text)) return accessField(session, registers, store);
     if (storeText(session, *place, text, store->d)) return call_quick;
     return raise(session, registers, store, error_no_memory);
 }
@@ -79,7 +84,7 @@ int32_t interpreter::setFieldText(obThis* session, OB_DATA_NODE* registers, cons
 int32_t interpreter::setThroughText(obThis* session, OB_DATA_NODE* registers, const Instruction* store) {
     OB_DATA_NODE* place = placeIn(registers[store->a]);
     const OB_DATA_NODE& text = registers[store->b];
-    if (!holdsText(place) || text.isNull()) return accessThrough(session, registers, store);
+    if (!takes(place, text)) return accessThrough(session, registers, store);
     if (storeText(session, *place, text, store->c)) return call_quick;
     return raise(session, registers, store, error_no_memory);
 }

@@ -1,6 +1,8 @@
 // Texts in registers. One of up to 15 characters lies right after its cell, in entries and in variables with room for
 // it, like the data of a double; a longer one has a block of its own. So most texts need no memory.
 //
+// Dates and times (moments.h) are kept in the same way, and always lie beside the cells of variables and results.
+//
 // Handlers don't know of such results: the translator has them moved to a block first (`keepText`). In variables they
 // know them from texts that begin empty.
 
@@ -9,6 +11,7 @@
 #include <string_view>
 
 #include "engine/loop/registers.h"
+#include "engine/values/moments.h"
 #include "engine/values/texts.h"
 #include "engine/values/value_data.h"
 #include "objmgr/groups/pool_records.h"
@@ -60,6 +63,34 @@ inline Few fewOf(std::string_view text) {
 inline char* putBehind(OB_DATA_NODE& cell, Few text) {
     return static_cast<char*>(memcpy(static_cast<void*>(&cell + 1), &text, sizeof text));
 }
+
+// ---- dates and times
+
+// The head of a cell that gets what another one has.
+inline uint64_t headLike(const OB_DATA_NODE& from) {
+    return moments::isMoment(from.type) ? headWord(pointer_flags, from.type) : text_head;
+}
+// In the pieces in which it is read.
+inline void copyMoment(void* to, const void* from) {
+    uint64_t first;
+    uint32_t last;
+    static_assert(sizeof first + sizeof last == sizeof(SH_TIME));
+    memcpy(&first, from, sizeof first);
+    memcpy(&last, static_cast<const char*>(from) + sizeof first, sizeof last);
+    memcpy(to, &first, sizeof first);
+    memcpy(static_cast<char*>(to) + sizeof first, &last, sizeof last);
+}
+// Of a cell that is not null.
+inline const SH_TIME* momentIn(const OB_DATA_NODE& cell) {
+    static constexpr SH_TIME none{};
+    return cell.time ? cell.time.get() : &none;
+}
+inline void putMoment(OB_DATA_NODE& cell, uint64_t head, const SH_TIME* value) {
+    copyMoment(&cell + 1, value);
+    store(cell, head | nearAddress(&cell + 1));
+}
+
+// ---- texts
 
 // The text of a register that holds one by itself; "" when it has none, also for null.
 inline const char* textIn(uint64_t word) {
@@ -114,17 +145,6 @@ inline void freeText(obThis* session, OB_DATA_NODE* registers, uint32_t index) {
     cell.value = 0;
 }
 
-// The arguments of a built-in function that belong to the call.
-inline void freeTemporary(obThis* session, OB_DATA_NODE* registers, const SystemSite& site) {
-    for (uint32_t i = 0; i < site.count; ++i) {
-        if (!(site.temporary >> i & 1)) continue;
-        OB_DATA_NODE& cell = registers[site.at[i]];
-        if (cell.style() != ptr_style || liesBehind(cell) || cell.isNull() || !cell.value) continue;
-        enterFrame(session, registers, site.at[i]);
-        ot_free_val_ptr(session, &cell);
-    }
-}
-
 // ---- what a variable gets
 
 inline void setWord(OB_DATA_NODE& variable, uint64_t null, const char* text) {
@@ -146,6 +166,14 @@ inline bool setText(obThis* session, OB_DATA_NODE& variable, std::string_view te
     else if (!(now = texts::replace(session, block, text)))
         return false;
     setWord(variable, 0, now);
+    return true;
+}
+inline bool setMoment(obThis* session, OB_DATA_NODE& variable, const SH_TIME* value, Place place) {
+    void* room = blockOf(variable);
+    if (!room) room = place == to_variable_with_room ? &variable + 1 : values::newBytes(session, sizeof *value);
+    if (!room) return false;
+    copyMoment(room, value);
+    setWord(variable, 0, static_cast<char*>(room));
     return true;
 }
 

@@ -203,7 +203,7 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
 
     bool isAbove = keeps;
     for (size_t i = first; i < stack_.size(); ++i) {
-        if (stack_[i].kind == condition || stack_[i].kind == self || stack_[i].copy) bring(i);
+        if (stack_[i].kind == condition || stack_[i].kind == self) bring(i);
         isAbove |= stack_[i].isAny || stack_[i].isItemReference;
     }
     const uint16_t base = entry(isAbove ? stack_.size() : first);
@@ -235,7 +235,8 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     pushResult();
     next_ = behind + 2;
     // What comes next tells whether the result is a text.
-    const bool isText = next_ < length_ && (code_[next_] == SM_ASSIGN_STRING || code_[next_] == SM_CAT_STRING);
+    const uint16_t next = next_ < length_ ? code_[next_] : uint16_t{0};
+    const bool isText = next == SM_ASSIGN_STRING || next == SM_CAT_STRING || next == SM_ASSIGN_TIME;
     sites_.back().takesShort = top().isShort = isText;
     return true;
 }
@@ -366,7 +367,6 @@ void Translator::returnValue() {
         emit(do_returnNothing, 0);
     } else {
         const size_t index = stack_.size() - 1;
-        if (top().copy) bring(index);
         Value& value = top();
         if (value.isCopied || value.isShort) return returnText();
         const bool isReal = value.kind == in_local && routine_.initial[value.a].type == type_real;

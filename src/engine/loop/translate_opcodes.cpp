@@ -330,9 +330,13 @@ void Translator::step() {
 
     case SM_PUSH_CONST_STRING:
         if (!constantOf(wide(1))) return handler();
-        return push({.kind = literal, .value = static_cast<int32_t>(wide(1))});
+        return push({.kind = literal, .value = static_cast<int32_t>(wide(1)), .head = type_string});
     case SM_PUSH_CONST_DATE:
-    case SM_PUSH_CONST_TIME: return light(0, cell);
+    case SM_PUSH_CONST_TIME:
+        if (!constantOf(wide(1))) return handler();
+        return push({.kind = literal,
+                     .value = static_cast<int32_t>(wide(1)),
+                     .head = opcode == SM_PUSH_CONST_DATE ? type_date : type_time});
     case SM_PUSH_CONST_DEC: {
         const void* data = constantOf(wide(1));
         if (!data) return handler();
@@ -349,29 +353,26 @@ void Translator::step() {
         return;
     }
     case SM_COPY_CONST_STRING:
+    case SM_COPY_CONST_DATE:
+    case SM_COPY_CONST_TIME:
+    case SM_COPY_CONST_DATETIME:
     case SM_COPY_LVALUE_STRING:
+    case SM_COPY_LVALUE_DATE:
+    case SM_COPY_LVALUE_TIME:
+    case SM_COPY_LVALUE_DATETIME:
         if (words_[1] != 1 || top().form != cell) return handler();
         if (top().isCopied) return light(1, cell);
         top().isCopied = !top().isShort;   // which has its own already
         // An argument that is only read may be a constant of the caller.
-        top().isConstant = opcode == SM_COPY_CONST_STRING ||
+        top().isConstant = opcode <= SM_COPY_CONST_STRING ||
                            (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
         return;
     case SM_CAT_STRING:
         if (!join()) handler();
         return;
     case SM_ASSIGN_STRING:
+    case SM_ASSIGN_TIME:
         if (!assignText()) handler();
-        return;
-    case SM_COPY_CONST_DATE:
-    case SM_COPY_LVALUE_DATE:
-    case SM_COPY_CONST_TIME:
-    case SM_COPY_LVALUE_TIME:
-    case SM_COPY_CONST_DATETIME:
-    case SM_COPY_LVALUE_DATETIME:
-        if (words_[1] != 1 || top().form != cell) return handler();
-        if (top().copy) return light(1, cell);
-        top().copy = words_;
         return;
     case SM_LEN_STRING:
     case SM_ASC:
@@ -529,33 +530,30 @@ void Translator::step() {
     case SM_CNV_STRING_TO_CHAR:
         if (words_[1] != 1) return handler();
         return ofText(opcode == SM_CNV_STRING_TO_CHAR && words_[2]);
-    case SM_EQ_DATE: return compareTimes(0, type_date);
-    case SM_NE_DATE: return compareTimes(1, type_date);
-    case SM_LT_DATE: return compareTimes(2, type_date);
-    case SM_LE_DATE: return compareTimes(3, type_date);
-    case SM_GT_DATE: return compareTimes(4, type_date);
-    case SM_GE_DATE: return compareTimes(5, type_date);
-    case SM_EQ_TIME: return compareTimes(0, type_time);
-    case SM_NE_TIME: return compareTimes(1, type_time);
-    case SM_LT_TIME: return compareTimes(2, type_time);
-    case SM_LE_TIME: return compareTimes(3, type_time);
-    case SM_GT_TIME: return compareTimes(4, type_time);
-    case SM_GE_TIME: return compareTimes(5, type_time);
-    case SM_EQ_DATETIME: return compareTimes(0, type_datetime);
-    case SM_NE_DATETIME: return compareTimes(1, type_datetime);
-    case SM_LT_DATETIME: return compareTimes(2, type_datetime);
-    case SM_LE_DATETIME: return compareTimes(3, type_datetime);
-    case SM_GT_DATETIME: return compareTimes(4, type_datetime);
-    case SM_GE_DATETIME: return compareTimes(5, type_datetime);
-    case SM_ASSIGN_TIME:
-        if (!assignTime()) handler();
-        return;
     case SM_EQ_STRING: return compareTexts(do_notTextEQ);
     case SM_NE_STRING: return compareTexts(do_notTextNE);
     case SM_LT_STRING: return compareTexts(do_notTextLT);
     case SM_LE_STRING: return compareTexts(do_notTextLE);
     case SM_GT_STRING: return compareTexts(do_notTextGT);
     case SM_GE_STRING: return compareTexts(do_notTextGE);
+    case SM_EQ_DATE:
+    case SM_NE_DATE:
+    case SM_LT_DATE:
+    case SM_LE_DATE:
+    case SM_GT_DATE:
+    case SM_GE_DATE:
+    case SM_EQ_TIME:
+    case SM_NE_TIME:
+    case SM_LT_TIME:
+    case SM_LE_TIME:
+    case SM_GT_TIME:
+    case SM_GE_TIME:
+    case SM_EQ_DATETIME:
+    case SM_NE_DATETIME:
+    case SM_LT_DATETIME:
+    case SM_LE_DATETIME:
+    case SM_GT_DATETIME:
+    case SM_GE_DATETIME: return compareMoments();
     case SM_ENTER_EMBEDDED:
     case SM_EXIT_EMBEDDED: throw Unknown();
     case SM_PUSH_TRY:

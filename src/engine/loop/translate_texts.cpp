@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/loop/text_registers.h"
+#include "engine/loop/function_calls.h"
 #include "engine/loop/translator.h"
 #include "engine/values/arguments.h"
 
@@ -22,8 +22,8 @@ const OB_CONPOOL* Translator::poolOf(uint32_t position) const {
 
 bool Translator::isText(uint16_t local) const {
     const OB_DATA_NODE& variable = routine_.initial[local];
-    return variable.type == type_string && !variable.isArray() && !(variable.flags & cell_passing) &&
-           variable.style() == ptr_style;
+    return (variable.type == type_string || moments::isMoment(variable.type)) && !variable.isArray() &&
+           !(variable.flags & cell_passing) && variable.style() == ptr_style;
 }
 
 // The register where a text can be read, which may lie after its cell there, or be another's.
@@ -108,7 +108,7 @@ bool Translator::join() {
 
 // Whether the opcode stores the topmost value, or operands of it, outside the frame.
 bool Translator::isStored(size_t operands, const uint16_t* store) const {
-    if (stack_.size() <= operands || *store != SM_ASSIGN_STRING) return false;
+    if (stack_.size() <= operands || (*store != SM_ASSIGN_STRING && *store != SM_ASSIGN_TIME)) return false;
     const Value& place = stack_[stack_.size() - operands - 1];
     return store[1] == 0 ? place.isItem : store[1] == 1 ? place.isArgument : place.kind == field;
 }
@@ -117,7 +117,7 @@ bool Translator::isStored(size_t operands, const uint16_t* store) const {
 void Translator::findArgument() {
     if (!top().isArgument) return;
     const uint16_t argument = top().a;
-    emit(do_argumentPlace, entry(stack_.size() - 1), argument, type_string);
+    emit(do_argumentPlace, entry(stack_.size() - 1), argument, routine_.initial[argument].type);
     top() = {.isWhole = true, .isItem = true};
 }
 
@@ -208,6 +208,16 @@ void Translator::compareTexts(int operation) {
     if (!isSafe && !(next_ < length_ && (code_[next_] == SM_JUMPFALSE || code_[next_] == SM_JUMPTRUE))) bring(index);
 }
 
+// Dates and times, whose opcodes tell which of them is freed.
+void Translator::compareMoments() {
+    const int32_t owned = (words_[1] ? 2 : 0) | (words_[2] ? 1 : 0);
+    SystemSite site;
+    site.count = 2;
+    site.onlyReads = true;
+    function(2, site, momentComparison(*words_), false, cell);
+    functions_.back().temporary &= static_cast<uint16_t>(owned);
+}
+
 // ---- built-in functions
 
 // One that works on its arguments where they are.
@@ -216,14 +226,13 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
     for (size_t i = 0; i < count; ++i) {
         Value& value = stack_[first + i];
         const auto bit = static_cast<uint16_t>(1u << i);
-        if ((value.isCopied || value.copy) && !site.onlyReads) bring(first + i);
-        const bool isCopied = value.isCopied || std::exchange(value.copy, nullptr);
+        if (value.isCopied && !site.onlyReads) bring(first + i);
         if (value.kind == constant && value.form == cell) {
             site.at[i] = no_register;
             site.constants[i] = static_cast<uint32_t>(value.value) | static_cast<uint64_t>(value.head) << 32;
             continue;
         }
-        if (value.kind == in_place && !isCopied) site.temporary |= bit;
+        if (value.kind == in_place && !value.isCopied) site.temporary |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
     quick = quickFor(site, quick);
@@ -260,8 +269,7 @@ bool Translator::callSystem() {
     if (site.isAlone && isDropped) {
         next_ += 2;
         bool givesText = false;
-        interpreter::Function quick = quickFunction(site.function, &givesText);
-        if (!quick) quick = quickDateFunction(site);
+        const interpreter::Function quick = quickFunction(site.function, &givesText);
         if (!quick) needObjects();
         function(site.count, site, quick, givesText, formOfCall(called));
         stack_.back().isAny = called == SM_CLASS_CALL_ANY;
@@ -284,40 +292,6 @@ bool Translator::callSystem() {
     stack_.resize(first);
     push({.form = formOfCall(called), .isWhole = true, .isAny = called == SM_CLASS_CALL_ANY});
     return true;
-}
-
-// ---- dates and times
-
-// A function can make its result where the variable has its own.
-bool Translator::assignTime() {
-    if (words_[1] == 2 && stack_.size() >= 2 && top(2).kind == field) {
-        bring(stack_.size() - 1, true);
-        return storeField(do_setFieldTime, 0);
-    }
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().kind != in_place || top().copy) return false;
-    const uint16_t local = top(2).a;
-    const OB_DATA_NODE& variable = routine_.initial[local];
-    if (!isLast(top()) || out_.back().go != do_function || variable.isArray() ||
-        timeGivenBy(functions_[static_cast<size_t>(out_.back().c)]) != variable.type)
-        return false;
-    for (const Value& value : stack_)
-        if (value.kind == in_local && value.a == local) return false;   // its old value is still wanted
-    pop(), pop();
-    out_.back().a = local;
-    out_.back().b = to_variable;
-    return true;
-}
-
-void Translator::compareTimes(uint32_t relation, uint16_t type) {
-    if (stack_.size() < 2) throw Unknown();
-    const auto temporary = static_cast<uint16_t>((words_[2] ? 1 : 0) | (words_[1] ? 2 : 0));
-    SystemSite site;
-    site.count = 2;
-    site.onlyReads = true;
-    site.constants[2] = relation;
-    site.constants[3] = type;
-    function(2, site, comparisonOfTimes(), false, cell);
-    functions_.back().temporary &= temporary;
 }
 
 // An opcode that does what a built-in function does. A text that isn't temporary belongs to a field, an item or a variable.

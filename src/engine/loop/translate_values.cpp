@@ -2,8 +2,6 @@
 
 #include "engine/loop/translator.h"
 
-#include <utility>
-
 namespace translation {
 
 // ---- values
@@ -16,7 +14,7 @@ bool Translator::mayOverflow(const Value& value) const {
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
 void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t variableHead) {
-    if (value.isCopied || value.isShort || value.isLent || value.copy || value.isItemReference)
+    if (value.isCopied || value.isShort || value.isLent || value.isItemReference)
         throw Unknown();   // such a value is made in its entry
     const uint32_t head = variableHead ? variableHead : value.form == decimal ? decimal_head : number_head;
     const int move = value.form == number ? do_moveNumber : value.form == decimal ? do_moveDecimal : do_move;
@@ -42,7 +40,7 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
         value.made = emit(value.relation + to_set, to, value.a, hasConstant(value) ? value.value : value.b);
         break;
     case literal:
-        value.made = emit(do_constantText, to, 0,
+        value.made = emit(do_constantText, to, value.head,
                           static_cast<int32_t>(nearAddress(poolOf(static_cast<uint32_t>(value.value)))), value.value);
         break;
     case place:
@@ -85,13 +83,6 @@ void Translator::bring(size_t index, bool whole) {
         stack_[index] = {.isWhole = true};
         return;
     }
-    if (const uint16_t* copy = std::exchange(stack_[index].copy, nullptr)) {
-        bring(index, true);
-        emit(do_light, entry(index + 1), behind_, static_cast<int32_t>(nearAddress(copy)),
-             static_cast<int32_t>(nearAddress(opcode::handlers[*copy])));
-        stack_[index] = {.isWhole = true, .tag = stack_[index].tag};
-        return;
-    }
     if (stack_[index].isCopied) {
         const uint16_t from = readText(index);
         stack_[index] = {.made = emit(do_ownText, entry(index), from, stack_[index].isConstant)};
@@ -118,8 +109,7 @@ void Translator::bring(size_t index, bool whole) {
 
 // The register where a value can be read.
 uint16_t Translator::read(size_t index) {
-    const Value& value = stack_[index];
-    if (value.kind == in_local && !value.isCopied && !value.isLent && !value.copy) return stack_[index].a;
+    if (stack_[index].kind == in_local && !stack_[index].isCopied && !stack_[index].isLent) return stack_[index].a;
     bring(index);
     return entry(index);
 }

@@ -38,7 +38,7 @@ enum Kind : uint8_t {
     place,       // the address of a variable: `a`
     self,        // the object whose routine runs
     field,       // the place of a field, of the object in `a`: `words` is its opcode
-    literal,     // a text of a constant pool, at `value`
+    literal,     // a text, a date or a time of a constant pool, at `value`
     subscript,   // the first of several, in `a`, which is checked together with the next: `value` is its Dimension
     referred,    // the array for which the argument by reference in `a` stands: `words` is its opcode
     reference,   // to the variable `a`, or to what that argument stands for: `words` is its opcode
@@ -53,19 +53,18 @@ struct Value {
     uint16_t relation = 0;   // of a condition, with the type of its operands: an Operation of the kind `not…`
     uint16_t a = 0, b = 0;
     int32_t value = 0;
-    uint32_t head = 0;   // flags and type of a constant's cell
+    uint32_t head = 0;   // flags and type of a constant's cell; of a literal its type
     uint32_t tag = simple_tag;
     int32_t made = -1;         // the instruction that gives it
     bool isPlace = false;      // in its entry: the address of the variable `a`
     bool isItem = false;       // the address of an array's item
     bool isArgument = false;   // the place for which the argument by reference in `a` stands
     const uint16_t* words = nullptr;
-    bool isChecked = false;           // a place, whose object is known to be there
-    bool isCopied = false;            // a text that gets its copy when somebody needs it
-    bool isConstant = false;          // what is to be copied lies among the constants
-    const uint16_t* copy = nullptr;   // a date or time: the opcode that gives it its copy when somebody needs that
-    bool isShort = false;             // a text that may lie in its entry, which handlers don't expect
-    bool isItemReference = false;     // in its entry: the address of an item of the array in `a`, for a reference to it
+    bool isChecked = false;         // a place, whose object is known to be there
+    bool isCopied = false;          // a text, a date or a time that gets its copy when somebody needs it
+    bool isConstant = false;        // what is to be copied lies among the constants
+    bool isShort = false;           // a text, a date or a time that may lie in its entry, which handlers don't expect
+    bool isItemReference = false;   // in its entry: the address of an item of the array in `a`, for a reference to it
     bool isLent = false;   // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
 
@@ -176,7 +175,7 @@ private:
     void calculateNumber(int operation);
     void convert(int operation, Form form);
     bool isOf(uint16_t local, uint32_t head) const;
-    bool isText(uint16_t local) const;
+    bool isText(uint16_t local) const;   // or a date or a time
     void remainder();
     void variable(int operation, Form form);
     struct Quotient {
@@ -256,14 +255,13 @@ private:
     void returnText();
     bool join();
     bool assignText();
-    void compareTimes(uint32_t relation, uint16_t type);
-    bool assignTime();
     bool canWait(const Value& value) const;
     void findArgument();
     bool isStored(size_t operands, const uint16_t* store) const;
     void storeText(uint16_t from, int32_t owner, const uint16_t* words);
     bool joinAtPlace(size_t index, int32_t frees);
     void compareTexts(int operation);
+    void compareMoments();
     bool callSystem();
     void ofText(bool isTemporary);
     void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);

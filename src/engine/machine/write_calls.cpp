@@ -186,11 +186,11 @@ bool Writer::writeReturn() {
         code_.address(rcx, dataOf(i.a));
         code_.calculate(compare, rcx, rax);
         code_.jumpIf(not_equal, liesElsewhere);
+        code_.calculate(subtract, rax, rcx, true);
         code_.load(r9, dataOf(i.a), true);
         code_.load(rcx, dataOf(i.a + 1u), true);
         code_.store({rdx, 8}, r9, true);
         code_.store({rdx, 16}, rcx, true);
-        code_.constant64(rax, text_registers::text_head);
         code_.address(rcx, {rdx, 8});
         code_.calculate(bit_or, rax, rcx, true);
         code_.bind(liesElsewhere);

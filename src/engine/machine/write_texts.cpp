@@ -33,7 +33,6 @@ Function functionOf(Operation operation) {
     case do_joinAtField: return run<joinAtField, error_string_too_long>;
     case do_joinAtPlace: return run<joinAtPlace, error_string_too_long>;
     case do_setFieldText: return setFieldText;
-    case do_setFieldTime: return setFieldTime;
     case do_setThroughText: return setThroughText;
     default: return runAlone;
     }
@@ -150,8 +149,7 @@ bool Writer::writeText() {
     const bool isQuick = operation_ != do_function || static_cast<uint32_t>(i.d) != nearAddress(callAlone);
     const bool isFunction = operation_ == do_function && isQuick;
     callForInstruction(isFunction ? static_cast<uint32_t>(i.d) : nearAddress(functionOf(operation_)));
-    const bool mayCall =
-        operation_ == do_setFieldText || operation_ == do_setFieldTime || operation_ == do_setThroughText;
+    const bool mayCall = operation_ == do_setFieldText || operation_ == do_setThroughText;
     code_.bind(done);
     held_ = -1;
     if (!isQuick || mayCall) forgetAll();   // it may have changed its arguments

@@ -214,8 +214,8 @@ bool Writer::writeInstruction() {
     if (operation <= do_roundNumber) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
     if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
-    if (operation == do_setFieldText || operation == do_setFieldTime || operation == do_joinAtField ||
-        operation == do_setThroughText || operation == do_joinAtPlace)
+    if (operation == do_setFieldText || operation == do_joinAtField || operation == do_setThroughText ||
+        operation == do_joinAtPlace)
         return writeText();
     if (operation == do_dimension) return writeDimension();
     if (operation == do_dimensions) return writeDimensions();

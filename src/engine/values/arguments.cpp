@@ -46,11 +46,10 @@ constexpr OB_NATIVE_FUNC alone[] = {
 };
 
 constexpr OB_NATIVE_FUNC only_reading[] = {
-    fnAsc,          fnDec,          fnDouble,    fnFill,         fnInteger, fnLastPos, fnLeft,
-    fnLeftTrim,     fnLen,          fnLong,      fnLower,        fnMatch,   fnMid,     fnPos,
-    fnReal,         fnReplace,      fnRight,     fnRightTrim,    fnTrim,    fnUpper,   fnWordCap,
-    fnDay,          fnDayName,      fnDayNumber, fnDaysAfter,    fnHour,    fnMinute,  fnMonth,
-    fnRelativeDate, fnRelativeTime, fnSecond,    fnSecondsAfter, fnYear,
+    fnAsc,     fnDay,          fnDayName, fnDayNumber, fnDaysAfter,    fnDec,          fnDouble,  fnFill,  fnHour,
+    fnInteger, fnLastPos,      fnLeft,    fnLeftTrim,  fnLen,          fnLong,         fnLower,   fnMatch, fnMid,
+    fnMinute,  fnMonth,        fnPos,     fnReal,      fnRelativeDate, fnRelativeTime, fnReplace, fnRight, fnRightTrim,
+    fnSecond,  fnSecondsAfter, fnTrim,    fnUpper,     fnWordCap,      fnYear,
 };
 
 OB_DATA_NODE* next(obThis* session, int32_t* null) {

@@ -6,6 +6,7 @@
 #include "engine/loop/frames.h"
 #include "engine/values/array_values.h"
 #include "engine/values/conversion.h"
+#include "engine/values/moments.h"
 #include "engine/values/references.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
@@ -115,12 +116,12 @@ OB_DATA_NODE takeFrom(obThis* session, OB_DATA_NODE* source) {
 // of data, nor a number as an address. Numbers take all that has a value.
 bool fits(const OB_DATA_NODE& target, const OB_DATA_NODE& source) {
     auto isText = [](uint16_t type) { return type == type_string || type == type_character; };
-    auto isMoment = [](uint16_t type) { return type == type_date || type == type_time || type == type_datetime; };
     const bool isArray = source.isArray() && source.array;
     const uint16_t to = target.type, from = isArray ? source.array->type.handle : source.type;
     if (to == from || to == type_any) return true;
     if (isArray) return isClass(to) && isClass(from);
-    if (types::isNumeric(to) || (isText(to) && isText(from)) || (isMoment(to) && isMoment(from))) return true;
+    if (types::isNumeric(to) || (isText(to) && isText(from)) || (moments::isMoment(to) && moments::isMoment(from)))
+        return true;
     const bool hasData = types::hasData(target);
     return hasData == types::hasData(source) && (!hasData || (isClass(to) && isClass(from)));
 }

@@ -8,6 +8,7 @@
 
 #include "engine/loop/frames.h"
 #include "engine/values/array_values.h"
+#include "engine/values/moments.h"
 #include "engine/values/references.h"
 #include "engine/values/texts.h"
 #include "engine/values/types.h"
@@ -161,7 +162,6 @@ int32_t ot_init_var_value(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group, 
         return 0;
     }
     if (cell->style() != ptr_style || cell->isArray() || cell->value) return 0;
-    SH_TIME time;
     switch (cell->type) {
     case type_double: {
         double zero = 0;
@@ -180,14 +180,12 @@ int32_t ot_init_var_value(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group, 
         return 0;
     }
     case type_date:
-    case type_datetime:
-        std::memset(&time, 0, sizeof time);
-        take(shdtBuildTime(&time, 1900, 1, 1, 0, 0, 0, 0), sizeof time);
-        return 0;
     case type_time:
-        std::memset(&time, 0, sizeof time);
-        take(shdtBuildTime(&time, 0, 0, 0, 0, 0, 0, 0), sizeof time);
+    case type_datetime: {
+        const SH_TIME time = moments::first(cell->type);
+        take(&time, sizeof time);
         return 0;
+    }
     default: break;
     }
     if (!cell->isClassType() || !(cell->flags & cell_autoinstantiate) || session->mode == mode_compiling) return 0;

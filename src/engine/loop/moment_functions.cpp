@@ -1,0 +1,180 @@
+// Built-in functions on dates and times, done by the loop itself, and their comparisons (function_calls.h).
+//
+// What they mean is told in `sysfunc/dates.cpp`. What is rare, such as a day that doesn't exist, is left to the function
+// there.
+
+#include <functional>
+
+#include "engine/loop/function_calls.h"
+
+#define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
+FUNCTION(fnDate);
+FUNCTION(fnDateTime);
+FUNCTION(fnDay);
+FUNCTION(fnDayNumber);
+FUNCTION(fnDaysAfter);
+FUNCTION(fnHour);
+FUNCTION(fnMinute);
+FUNCTION(fnMonth);
+FUNCTION(fnRelativeDate);
+FUNCTION(fnRelativeTime);
+FUNCTION(fnSecond);
+FUNCTION(fnSecondsAfter);
+FUNCTION(fnTime);
+FUNCTION(fnYear);
+#undef FUNCTION
+
+using namespace interpreter;
+
+namespace {
+
+// The function gives a date or a time.
+template <uint16_t type, auto function>
+int32_t giveMoment(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    Call call(session, registers, site);
+    const SH_TIME value = function(call);
+    if (call.isOther()) [[unlikely]]
+        return callAlone(session, registers, instruction);
+    if (site.temporary) freeTemporary(session, registers, site);
+    OB_DATA_NODE& result = registers[instruction->a];
+    constexpr uint64_t head = headWord(pointer_flags, type);
+    const bool isVariable = instruction->b != to_entry;
+    if (call.isNull() && isVariable)
+        makeNull(session, result);
+    else if (call.isNull())
+        store(result, head | null_bit);
+    else if (!isVariable)
+        putMoment(result, head, &value);
+    else if (!setMoment(session, result, &value, static_cast<Place>(instruction->b)))
+        return raise(session, registers, instruction, error_no_memory);
+    return call_quick;
+}
+
+// ---- parts
+
+template <int32_t null, auto part>
+uint64_t partOf(Call& call) {
+    const SH_TIME& value = call.moment(0);
+    return int_head | static_cast<uint16_t>(call.isNull() ? null : std::invoke(part, value));
+}
+int32_t year(const SH_TIME& value) {
+    return value.year >= -900 && value.year <= 8099 ? value.year + 1900 : -1;
+}
+int32_t month(const SH_TIME& value) {
+    return value.month + 1;
+}
+
+int32_t dayOfWeek(const SH_TIME& value) {
+    return shdtDayOfWeek(&value) + 1;
+}
+
+// ---- computing
+
+uint64_t daysAfter(Call& call) {
+    const SH_TIME &first = call.moment(0), &second = call.moment(1);
+    return long_head | (call.isNull() ? 0 : low(static_cast<uint32_t>(shdtDiffDate(&second, &first))));
+}
+uint64_t secondsAfter(Call& call) {
+    const int32_t first = moments::secondOfDay(call.moment(0)), second = moments::secondOfDay(call.moment(1));
+    return long_head | (call.isNull() ? 0 : static_cast<uint32_t>(second - first));
+}
+SH_TIME relativeDate(Call& call) {
+    const SH_TIME& date = call.moment(0);
+    SH_TIME moved = date;
+    shdtRelativeDate(&moved, &date, call.integer(1));
+    return moved;
+}
+SH_TIME relativeTime(Call& call) {
+    const SH_TIME& time = call.moment(0);
+    return moments::relativeTime(time, call.number(1));
+}
+
+// ---- making them
+
+SH_TIME date(Call& call) {
+    if (call.count() < 3) return call.isNotMine(), SH_TIME{};
+    const int32_t year = call.integer(0), month = call.integer(1), day = call.integer(2);
+    const bool isDay = year >= 1900 && year < 3000 && month >= 1 && month <= 12 && day >= 1 &&
+                       day <= dates::daysInMonth(year, month - 1);
+    if (call.isNull() || !isDay) call.isNotMine();
+    return {0, static_cast<int16_t>(year - 1900), static_cast<uint8_t>(month - 1), static_cast<uint8_t>(day), 0, 0, 0};
+}
+SH_TIME time(Call& call) {
+    if (call.count() != 3) return call.isNotMine(), SH_TIME{};
+    const int32_t hour = call.integer(0), minute = call.integer(1), second = call.integer(2);
+    const bool isTime = hour >= 0 && hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second < 60;
+    if (call.isNull() || !isTime) call.isNotMine();
+    return {0, 0, 0, 0, static_cast<uint8_t>(hour), static_cast<uint8_t>(minute), static_cast<uint8_t>(second)};
+}
+SH_TIME datetime(Call& call) {
+    if (call.count() != 2) return call.isNotMine(), SH_TIME{};
+    SH_TIME value = call.moment(0);
+    const SH_TIME& time = call.moment(1);
+    value.hour = time.hour;
+    value.minute = time.minute;
+    value.second = time.second;
+    value.microseconds = time.microseconds;
+    return value;
+}
+
+// ---- comparing
+
+template <auto order, class Relation>
+uint64_t holds(Call& call) {
+    const SH_TIME &left = call.moment(0), &right = call.moment(1);
+    return boolean_head | (!call.isNull() && Relation()(order(left, right), 0));
+}
+
+struct Row {
+    OB_NATIVE_FUNC function;
+    Function quick;
+    bool givesMoment;
+};
+constexpr Row rows[] = {
+    {fnDate, giveMoment<type_date, date>, true},
+    {fnDateTime, giveMoment<type_datetime, datetime>, true},
+    {fnDay, giveNumber<partOf<0, &SH_TIME::day>>, false},
+    {fnDayNumber, giveNumber<partOf<0, dayOfWeek>>, false},
+    {fnDaysAfter, giveNumber<daysAfter>, false},
+    {fnHour, giveNumber<partOf<-1, &SH_TIME::hour>>, false},
+    {fnMinute, giveNumber<partOf<-1, &SH_TIME::minute>>, false},
+    {fnMonth, giveNumber<partOf<0, month>>, false},
+    {fnRelativeDate, giveMoment<type_date, relativeDate>, true},
+    {fnRelativeTime, giveMoment<type_time, relativeTime>, true},
+    {fnSecond, giveNumber<partOf<-1, &SH_TIME::second>>, false},
+    {fnSecondsAfter, giveNumber<secondsAfter>, false},
+    {fnTime, giveMoment<type_time, time>, true},
+    {fnYear, giveNumber<partOf<0, year>>, false},
+};
+
+struct Comparison {
+    uint16_t opcode;
+    Function function;
+};
+#define COMPARISONS_OF(name, order)                                    \
+    {SM_EQ_##name, giveNumber<holds<order, std::equal_to<>>>},         \
+        {SM_NE_##name, giveNumber<holds<order, std::not_equal_to<>>>}, \
+        {SM_LT_##name, giveNumber<holds<order, std::less<>>>},         \
+        {SM_LE_##name, giveNumber<holds<order, std::less_equal<>>>},   \
+        {SM_GT_##name, giveNumber<holds<order, std::greater<>>>}, {    \
+        SM_GE_##name, giveNumber<holds<order, std::greater_equal<>>>   \
+    }
+constexpr Comparison comparisons[] = {
+    COMPARISONS_OF(DATE, moments::orderOfDates),
+    COMPARISONS_OF(TIME, moments::orderOfTimes),
+    COMPARISONS_OF(DATETIME, moments::orderOfDatetimes),
+};
+
+}   // namespace
+
+Function interpreter::quickMomentFunction(OB_NATIVE_FUNC function, bool* givesMoment) {
+    const auto* row = std::ranges::find(rows, function, &Row::function);
+    if (row == std::end(rows)) return nullptr;
+    *givesMoment = row->givesMoment;
+    return row->quick;
+}
+
+Function interpreter::momentComparison(uint16_t opcode) {
+    return std::ranges::find(comparisons, opcode, &Comparison::opcode)->function;
+}
