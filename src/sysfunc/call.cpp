@@ -124,6 +124,10 @@ char* newText(obThis* session, size_t length) {
 }
 
 int32_t takeText(obThis* session, char* text, bool null) {
+    if (null && text) {   // nobody frees what a null cell has
+        kzstg_fee(session->heap, text);
+        text = nullptr;
+    }
     return givePointer(session, text, type_string, null);
 }
 

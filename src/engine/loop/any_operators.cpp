@@ -3,6 +3,9 @@
 // What an operator does is told in engine/values/operators.h. Compiled code gives it operands with data of their own,
 // which are freed here as far as the operator hasn't. After an error the code finds a null.
 
+#include <cmath>
+#include <functional>
+
 #include "engine/loop/handlers.h"
 #include "engine/values/operators.h"
 
@@ -40,6 +43,36 @@ int32_t ofTwo(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_D
     return finish(session, left, result);
 }
 
+// Whether the entry has a number that a double holds exactly.
+bool readNumber(const EXPR_STACK_NODE& entry, double* value) {
+    const OB_DATA_NODE& cell = entry.value;
+    if (cell.flags & (cell_null | cell_array | cell_passing)) return false;
+    if (cell.type == type_double) *value = entry.number;
+    if (cell.type == type_integer) *value = cell.integer;
+    if (cell.type == type_long) *value = cell.longValue;
+    return (cell.type == type_double && cell.data == &entry.bytes) || cell.type == type_integer ||
+           cell.type == type_long;
+}
+
+// The usual case of an operator with a double: the other one is a double or a whole number. Nothing needs memory then.
+template <class Plain>
+int32_t ofDoubles(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*, OB_DATA_NODE*)) {
+    const EXPR_STACK_NODE& right = expression::entry(session, 1);
+    EXPR_STACK_NODE& left = expression::entry(session, 2);
+    const bool hasDouble = left.value.type == type_double || right.value.type == type_double;
+    double a, b;
+    if (!hasDouble || !readNumber(left, &a) || !readNumber(right, &b)) return ofTwo(session, operation);
+    const auto result = Plain()(a, b);
+    if constexpr (std::is_same_v<decltype(result), const bool>) {
+        expression::setBool(left, result, false);
+    } else {
+        if (!(std::fabs(result) < largest_double)) return ofTwo(session, operation);
+        expression::setDouble(left, result, false);
+    }
+    --session->expr_top;
+    return 1;
+}
+
 int32_t ofOne(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_DATA_NODE*)) {
     EXPR_STACK_NODE& entry = expression::pop(session);
     OB_DATA_NODE result = null_any;
@@ -48,9 +81,9 @@ int32_t ofOne(obThis* session, int32_t (*operation)(obThis*, OB_DATA_NODE*, OB_D
 
 }   // namespace
 
-OPERATION(addAny, ofTwo(session, ot_add_any));
-OPERATION(subtractAny, ofTwo(session, ot_sub_any));
-OPERATION(multiplyAny, ofTwo(session, ot_mul_any));
+OPERATION(addAny, ofDoubles<std::plus<>>(session, ot_add_any));
+OPERATION(subtractAny, ofDoubles<std::minus<>>(session, ot_sub_any));
+OPERATION(multiplyAny, ofDoubles<std::multiplies<>>(session, ot_mul_any));
 OPERATION(divideAny, ofTwo(session, ot_div_any));
 OPERATION(powerAny, ofTwo(session, ot_pow_any));
 OPERATION(remainderAny, ofTwo(session, ot_mod_any));
@@ -60,12 +93,12 @@ OPERATION(negateAny, ofOne(session, ot_neg_any));
 OPERATION(absoluteAny, ofOne(session, ot_abs_any));
 OPERATION(ceilingAny, ofOne(session, ot_ceiling_any));
 
-OPERATION(equalAny, ofTwo(session, ot_eq_any));
-OPERATION(notEqualAny, ofTwo(session, ot_ne_any));
-OPERATION(greaterAny, ofTwo(session, ot_gt_any));
-OPERATION(lessAny, ofTwo(session, ot_lt_any));
-OPERATION(greaterOrEqualAny, ofTwo(session, ot_ge_any));
-OPERATION(lessOrEqualAny, ofTwo(session, ot_le_any));
+OPERATION(equalAny, ofDoubles<std::equal_to<>>(session, ot_eq_any));
+OPERATION(notEqualAny, ofDoubles<std::not_equal_to<>>(session, ot_ne_any));
+OPERATION(greaterAny, ofDoubles<std::greater<>>(session, ot_gt_any));
+OPERATION(lessAny, ofDoubles<std::less<>>(session, ot_lt_any));
+OPERATION(greaterOrEqualAny, ofDoubles<std::greater_equal<>>(session, ot_ge_any));
+OPERATION(lessOrEqualAny, ofDoubles<std::less_equal<>>(session, ot_le_any));
 
 OPERATION(logicalAndAny, ofTwo(session, ot_and_any));
 OPERATION(logicalOrAny, ofTwo(session, ot_or_any));

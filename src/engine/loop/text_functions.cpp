@@ -10,12 +10,14 @@
 #include "engine/loop/number_texts.h"
 #include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/classes/classes.h"
 
 #define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
 FUNCTION(fnAsc);
 FUNCTION(fnChar);
 FUNCTION(fnDec);
 FUNCTION(fnDouble);
+FUNCTION(fnClassName);
 FUNCTION(fnFill);
 FUNCTION(fnInteger);
 FUNCTION(fnLeft);
@@ -224,6 +226,16 @@ std::string_view shown(Call& call) {
     return "";
 }
 
+// Of a value that is no object.
+std::string_view typeName(Call& call) {
+    const uint64_t cell = call.argument(0);
+    const bool isSimple = cell >> 48 < simple_type_count && !(cell >> 32 & (cell_array | cell_passing));
+    if (call.isNull() || !isSimple) return call.isNotMine(), "";
+    OB_DATA_NODE value;
+    store(value, cell);
+    return ob_get_type_name(call.session(), &value);
+}
+
 uint64_t place(Call& call) {
     const std::string_view text = call.text(0), pattern = call.text(1);
     return long_head | low(texts::placeOf(text, pattern, call.count() > 2 ? call.number(2) : 1));
@@ -335,6 +347,7 @@ constexpr Row rows[] = {
     {fnChar, giveNumber<character>, false},
     {fnDec, giveFraction<storeDec>, false},
     {fnDouble, giveFraction<storeDouble>, false},
+    {fnClassName, giveText<typeName>, true},
     {fnFill, giveText<filled>, true},
     {fnInteger, giveNumber<toInteger>, false},
     {fnLeft, giveText<left>, true},

@@ -125,6 +125,11 @@ bool Translator::item(bool isChecked) {
     case SM_INDEX_ERR_CHK_DBL: operation = do_getItemNumber, form = number; break;
     case SM_INDEX_DEC:
     case SM_INDEX_ERR_CHK_DEC: operation = do_getItemDecimal, form = decimal; break;
+    case SM_INDEX_ANY:
+    case SM_INDEX_ERR_CHK_ANY:   // what is of any type itself may be no array
+        if (top(2).kind != in_local || !routine_.initial[top(2).a].isArray()) return false;
+        operation = do_getItemAny;
+        break;
     case SM_INDEX_LV:
     case SM_INDEX_RP: operation = do_itemPlace; break;
     default: return false;
@@ -156,6 +161,7 @@ bool Translator::item(bool isChecked) {
     behind_ = next_ * 2;
     push({.form = form,
           .isWhole = true,
+          .isAny = operation == do_getItemAny,
           .a = isReference ? array : uint16_t{0},
           .made = emit(operation, entry(index), array, addSite(site), subscript),
           .isItem = operation == do_itemPlace && !isReference,

@@ -14,7 +14,7 @@
 //   write_decimals.cpp   decimals
 //   write_texts.cpp      texts and built-in functions
 //   write_handlers.cpp   opcodes that run by their handlers, and the functions that machine code calls
-//   write_any.cpp        values of the type any
+//   write_any.cpp        values of any type
 //   write_places.cpp     fields of objects, shared variables, arguments by reference
 //   write_items.cpp      items of arrays
 //   write_objects.cpp    what variables and fields hold

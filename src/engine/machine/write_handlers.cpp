@@ -92,7 +92,7 @@ bool Writer::writeHandler() {
     code_.bind(other);
     callForInstruction(nearAddress(functionOf(operation_)));
     code_.bind(done);
-    if (operation_ != do_light && operation_ != do_alone) {
+    if (operation_ != do_alone) {
         forgetAll();
         return true;
     }
@@ -129,6 +129,10 @@ bool Writer::writeObjectStore() {
     callForInstruction(nearAddress(guarded<endReplaced, ob_obinst*>));
     code_.bind(done);
     return true;
+}
+
+void Writer::callForItem() {
+    callForInstruction(nearAddress(guarded<accessItem>));
 }
 
 bool Writer::writeTry() {

@@ -266,6 +266,21 @@ bool Writer::writeItem() {
         held_ = i.a;
         tagItem(0);
         return true;
+    case do_getItemAny: {
+        const Label other = code_.label(), done = code_.label();
+        findItem(false);
+        code_.load(rcx, {rdx, 4});
+        needWord(cell_style, other);
+        code_.load(rax, place, true);
+        code_.store(cell(i.a), rax, true);
+        tagItem(0);
+        code_.jump(done);
+        code_.bind(other);
+        callForItem();
+        code_.bind(done);
+        forgetAll();
+        return true;
+    }
     case do_getItemNumber:
         findItem(false);
         takeNumber(place);

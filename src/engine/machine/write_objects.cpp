@@ -16,11 +16,18 @@ namespace {
 
 // ---- variables of a routine
 
+// Whether it has its value in its word.
+bool isWord(const OB_DATA_NODE& cell) {
+    const int32_t kind = cell.flags & (cell_style | cell_array | cell_null | cell_passing);
+    return kind == styleFlags(long_style) || kind == styleFlags(short_style);
+}
+
 // An argument that is an object, or a structure.
 bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE& given, const CallSite& site) {
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
     if (declared.isReference())
         return given.isReference() && given.reference && (code.freesNoArray || given.reference->isBrief != brief_item);
+    if (declared.type == type_any) return !(declared.flags & (cell_array | cell_passing)) && isWord(given);
     if (!declared.holdsObject() || declared.flags & cell_passing) return false;
     if (!given.holdsObject() || given.isNull() || !given.instance) return false;
     if (!(declared.flags & cell_autoinstantiate)) return !(site.lent >> index & 1);
@@ -53,7 +60,7 @@ uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
         if (needs(i) && !canPass(code, i, registers[code.registers[i]], site)) return 0;
     if (!openOwn(registers, state)) return 0;
     for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
-        if (needs(i) && !code.initial[code.registers[i]].isReference())
+        if (needs(i) && code.initial[code.registers[i]].holdsObject())
             structures::hold(code, i, registers[code.registers[i]]);
     return 1;
 }
@@ -68,7 +75,7 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
     const OB_DATA_NODE* result = hasResult ? registers + instruction->a - frames::cells_of_entry : nullptr;
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
-        if (!cell.value || cell.data == &cell + 1 || cell.isReference()) continue;
+        if (!cell.value || cell.data == &cell + 1 || cell.isReference() || isWord(cell)) continue;
         if (cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !(cell.flags & cell_passing)) {
             text_registers::makeNull(state->session, cell);
             continue;

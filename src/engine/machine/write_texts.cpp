@@ -1,4 +1,4 @@
-// Texts and built-in functions, which the functions of the loop do (engine/loop/text_instructions.cpp). Short texts that
+// Texts, dates, times and built-in functions, which the functions of the loop do (engine/loop/text_instructions.cpp). Short texts that
 // lie after their cells are moved and compared here.
 
 #include "engine/loop/text_registers.h"
@@ -73,9 +73,12 @@ void Writer::putTextBehind(uint32_t to, std::string_view text) {
     if (first != last) code_.constant64(rax, last);
     code_.store(dataOf(to + 1), rax, true);
 }
-// The cell gets the text after it.
+// The cell gets the text after it, or the date or time. Its type is in the upper half of rdx.
 void Writer::pointAtTextBehind(uint32_t index) {
-    code_.constant64(rax, text_registers::text_head);
+    code_.move(rax, rdx);
+    code_.calculate(bit_and, rax, static_cast<int32_t>(0xFFFF0000));
+    code_.calculate(bit_or, rax, pointer_flags);
+    code_.shift(shift_left, rax, 32, true);
     code_.address(rcx, dataOf(index));
     code_.calculate(bit_or, rax, rcx, true);
     code_.store(cell(index), rax, true);
@@ -83,7 +86,8 @@ void Writer::pointAtTextBehind(uint32_t index) {
 
 // The short constant that the instruction before has left in a register. Empty for all else.
 std::optional<std::string_view> Writer::shortConstantIn(uint32_t index) const {
-    if (!index_ || isTarget_[index_] || translation_.operations[index_ - 1] != do_constantText || at_[-1].a != index)
+    if (!index_ || isTarget_[index_] || translation_.operations[index_ - 1] != do_constantText || at_[-1].a != index ||
+        at_[-1].b != type_string)
         return {};
     const auto* pool = nearPointer<const OB_CONPOOL>(static_cast<uint32_t>(at_[-1].c));
     const std::string_view text = pool->textAt(static_cast<uint32_t>(at_[-1].d));
@@ -115,11 +119,13 @@ bool Writer::writeShortText(Label other) {
         break;
     default: return false;
     }
+    const bool givesCell = operation_ == do_resultText || operation_ == do_passText;
+    if (givesCell) code_.load(rdx, headOf(i.b));   // the text may lie over it
     if (constant)
         putTextBehind(i.a, *constant);
     else if (i.a != i.b)
         copyTextBehind(i.a, i.b);
-    if (operation_ == do_resultText || operation_ == do_passText) pointAtTextBehind(i.a);
+    if (givesCell) pointAtTextBehind(i.a);
     return true;
 }
 
@@ -128,7 +134,7 @@ void Writer::writeConstantText() {
     code_.constant(rcx, static_cast<uint32_t>(i.c));
     code_.load(rcx, {rcx, OFFSET(OB_CONPOOL, data)}, true);
     code_.calculate(add, rcx, i.d & static_cast<int32_t>(position_bits), true);
-    code_.constant64(rax, text_registers::text_head);
+    code_.constant64(rax, headWord(pointer_flags, i.b));
     code_.calculate(bit_or, rax, rcx, true);
     code_.store(cell(i.a), rax, true);
     changed(i.a);

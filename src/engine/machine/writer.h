@@ -108,10 +108,13 @@ private:
     bool writeHandler();
     bool writeObjectStore();
     bool writeTry();
-    bool writeAny(Label other);   // (write_any.cpp)
-    void loadAny(Register to, uint32_t index);
-    void loadWholeAny(Register to, uint32_t index, Label other);
-    void storeAny(uint32_t index, uint64_t head);
+    void callForItem();   // does what `getItemAny` leaves
+
+    // ---- values of any type (write_any.cpp)
+    bool writeAny(Label other);
+    void needWord(int32_t mask, Label other);
+    void loadWhole(uint32_t index, Register to, Label other);
+    void giveWord(uint32_t index, uint64_t head);
     void callForInstruction(uint32_t function);   // an interpreter::Function, which does it
 
     // ---- texts and built-in functions (write_texts.cpp)

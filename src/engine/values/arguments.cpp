@@ -21,7 +21,7 @@
 // Functions that work on their arguments alone: they run no script and look at no variable.
 // clang-format off
 #define ALONE(X) \
-    X(fnAbs) X(fnArcCos) X(fnArcSin) X(fnArcTan) X(fnAsc) X(fnCeiling) X(fnChar) X(fnCos) X(fnDate) X(fnDateTime) X(fnDay) \
+    X(fnAbs) X(fnArcCos) X(fnArcSin) X(fnArcTan) X(fnAsc) X(fnCeiling) X(fnChar) X(fnClassName) X(fnCos) X(fnDate) X(fnDateTime) X(fnDay) \
     X(fnDayName) X(fnDayNumber) X(fnDaysAfter) X(fnDec) X(fnDouble) X(fnExp) X(fnFact) X(fnFill) X(fnFillC) \
     X(fnFillW) X(fnHour) X(fnInt) X(fnIntHigh) X(fnIntLow) X(fnInteger) X(fnLastPos) X(fnLeft) X(fnLeftC) \
     X(fnLeftTrim) X(fnLeftTrimW) X(fnLeftW) X(fnLen) X(fnLenW) X(fnLog) X(fnLogTen) X(fnLong) X(fnLong2) X(fnLower) \

@@ -1,0 +1,127 @@
+// Values of any type in scripts. What a variable holds changes from one round to the next, and so does the way in which
+// machine code works with it.
+
+#include "bodies.h"
+
+namespace {
+
+constexpr Body bodies[] = {
+    {"whole numbers", R"(
+        any a, b
+        integer small = 32767
+        long i, n
+        a = small
+        b = a + 1
+        for i = 1 to 3
+            a = b * 65536 - i
+            if a < b and b > a and a <> b and not a = b and a <= b and b >= a then n += a + 2147483647
+        end for
+        return String(b) + " " + String(a) + " " + ClassName(b) + " " + String(n))",
+     "32768 2147483645 long 0"},
+    {"each in its turn", R"(
+        any all[], a, b
+        n_test o
+        long i, k
+        string s
+        o = create n_test
+        for i = 1 to 3
+            all[1] = i
+            all[2] = 0.5 + i
+            all[3] = "x" + String(i)
+            all[4] = o
+            all[5] = Date(2020, 1, i)
+            all[6] = true
+            SetNull(all[7])
+            all[8] = 2.5
+            for k = 1 to 8
+                a = all[k]
+                b = Given(a)
+                s += Kind(b)
+                if k < 3 or k = 8 then s += String(a + b * 2 - 1)
+                all[k] = i
+            end for
+            if all[4] <> i then s += "?"
+        end for
+        return s)",
+     "l2d3.5todbdd6.5l5d6.5todbdd6.5l8d9.5todbdd6.5"},
+    {"that a function leaves to another", R"(
+        double d
+        string all[]
+        d = Double(0.5)
+        all[1] = "x"
+        return String(d) + all[1])",
+     "0.5x"},
+    {"in arguments that change", R"(
+        any a = 5, b = "five"
+        string s
+        long i
+        for i = 1 to 3
+            s += String(Changed(a, i)) + String(a) + String(Changed(b, i)) + b + " "
+        end for
+        return s)",
+     "65fivexfive 75fivexfive 85fivexfive "},
+    {"that don't fit", R"(
+        any a = 5, b = "five", none
+        long i, n, x
+        SetNull(x)
+        none = x
+        for i = 1 to 6
+            try
+                case i
+                when 1
+                    x = a + b
+                when 2
+                    x = b
+                when 3
+                    if IsNull(a + none) then n += 10
+                when 4
+                    if a > b then n += 100
+                when 5
+                    a = a * 1000000000
+                when 6
+                    x = a
+                end case
+            catch (RuntimeError e)
+                n++
+            end try
+        end for
+        return String(n) + " " + String(x))",
+     "13 705032704"},
+};
+
+constexpr char functions[] = R"(
+global type n_test from NonVisualObject
+end type
+forward prototypes
+public function string Kind (any a)
+public function any Given (any a)
+public function any Changed (any a, long by)
+end prototypes
+public function string Kind (any a)
+   case ClassName(a)
+   when "long"
+      return "l"
+   when "string"
+      return "t"
+   when "n_test"
+      return "o"
+   when "boolean"
+      return "b"
+   else
+      return "d"
+   end case
+end function
+public function any Given (any a)
+   return a
+end function
+public function any Changed (any a, long by)
+   if ClassName(a) = "string" then a = a + "x" else a = a + by
+   return a
+end function
+)";
+
+TEST(Scripts, CalculateWithValuesOfAnyType) {
+    runBodies({{"n_test.sru", functions}}, bodies);
+}
+
+}   // namespace
