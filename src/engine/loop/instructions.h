@@ -93,6 +93,8 @@ struct NamedSite : CallSite {
     static constexpr uint32_t most = 6;   // arguments
     uint64_t kinds[most] = {};
     uint32_t version = 0;   // odd while a session writes what it has found
+    // `TriggerEvent` with a constant name, when nobody asks for its result: what is called is the event.
+    uint32_t firesEvent = 0;
 };
 
 // One dimension of a bounded array with several: its part of the index is the distance from the lower bound by `stride`.

@@ -1,6 +1,7 @@
 // Calls and returns while a routine is translated, and opcodes that run by their handlers (translator.h).
 
 #include "engine/loop/translator.h"
+#include "foundation/text/multibyte.h"
 
 #include <algorithm>
 
@@ -280,17 +281,30 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
 }
 
 // The opcodes after it drop the arguments and push the result.
-bool Translator::callNamed(size_t count) {
+bool Translator::callNamed(size_t count, bool firesEvent) {
     if (stack_.size() < count + 1 || count > NamedSite::most) return false;
     bringAll();
     NamedSite site;
     site.words = words_;
     site.count = static_cast<uint16_t>(count);
+    site.firesEvent = firesEvent;
     named_.push_back(site);
     emit(do_callNamed, callResult(), entry(stack_.size()), static_cast<int32_t>(named_.size() - 1));
     usesResult_ = true;
     called_ = *words_;
     return true;
+}
+
+// The call in hand, of the function with this name.
+bool Translator::fireEvent(uint32_t name) {
+    const auto* called = static_cast<const char*>(constantOf(name));
+    const bool isDropped = next_ + 2 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == 2 &&
+                           code_[next_ + 2] == SM_LVALUE_EXPR;
+    if (words_[3] != 1 || words_[4] || !isDropped || stack_.size() < 2 || top().kind != literal || !called ||
+        text::compareTextNoCase(called, "TriggerEvent") != 0)
+        return false;
+    top().isCopied = false;   // only the function would need a text for itself
+    return callNamed(1, true);
 }
 
 // What the call in hand gives. Only for an ancestor's routine the opcode doesn't tell.

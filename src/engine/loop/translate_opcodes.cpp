@@ -312,6 +312,7 @@ void Translator::step() {
         CallSite site;
         if (id) site.row = static_cast<uint16_t>(id->row);
         if (words_[4] == call_by_name && callNamed(words_[3])) return;
+        if (id && id->type == no_class && fireEvent(id->name)) return;
         const bool isEvent = words_[4] == call_of_event;
         if (!id || id->type != no_class || (words_[4] && !isEvent) || (isEvent && hasAny(words_[3])) ||
             !callScript(words_[3], true, site))

@@ -1,0 +1,76 @@
+// Events that scripts fire by name, within the loop and by the function.
+
+#include "bodies.h"
+
+namespace {
+
+constexpr Body bodies[] = {
+    {"with and without a script, a result and arguments", R"(
+        n_test o, heir
+        long i
+        o = create n_test
+        heir = create n_heir
+        for i = 1 to 3
+            o.TriggerEvent("Tick")
+            heir.TriggerEvent("TICK")
+            o.TriggerEvent("Named")
+            o.TriggerEvent("Taking")
+            o.TriggerEvent("Missing")
+            if o.TriggerEvent("Tick") = 1 and o.TriggerEvent("Missing") = -1 then o.Count += 100
+        end for
+        return String(o.Count) + " " + String(heir.Count) + " " + o.Text)",
+     "336 30 namednamednamed"},
+    {"that fail", R"(
+        n_test o
+        long i, n
+        o = create n_test
+        for i = 1 to 4
+            try
+                o.TriggerEvent("Failing")
+                n += 10
+            catch (RuntimeError e)
+                n++
+            end try
+        end for
+        return n + o.Count)",
+     "8"},
+};
+
+constexpr char functions[] = R"(
+global type n_test from NonVisualObject
+   event long Tick ()
+   event string Named ()
+   event long Taking (long n)
+   event long Failing ()
+public:
+   long Count
+   string Text
+end type
+event long Tick ()
+   Count++
+   return Count
+end event
+event string Named ()
+   Text += "named"
+   return Text + Text
+end event
+event long Taking (long n)
+   if IsNull(n) then Count += 10
+   return 0
+end event
+event long Failing ()
+   long none[]
+   Count++
+   return none[Count]
+end event
+)";
+
+TEST(Scripts, FireEventsByName) {
+    runBodies(
+        {{"n_test.sru", functions},
+         {"n_heir.sru",
+          "global type n_heir from n_test\nend type\nevent long Tick ()\n   Count += 10\n   return 0\nend event\n"}},
+        bodies);
+}
+
+}   // namespace
