@@ -83,7 +83,8 @@ bool mayWait(uint16_t opcode) {
     case SM_COPY_LVALUE_STRING:
     case SM_COPY_LVALUE_DATE:
     case SM_COPY_LVALUE_TIME:
-    case SM_COPY_LVALUE_DATETIME: return true;
+    case SM_COPY_LVALUE_DATETIME:
+    case SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED: return true;
     default: return false;
     }
 }

@@ -9,6 +9,7 @@
 
 #include "engine/calls/outside_functions.h"
 #include "engine/calls/script_calls.h"
+#include "engine/loop/array_arguments.h"
 #include "engine/loop/debugging.h"
 #include "engine/loop/exceptions.h"
 #include "engine/loop/handlers.h"
@@ -168,6 +169,7 @@ int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const
         }
     }
     copyLent(session, site, arguments);
+    for (uint32_t i = 0; i < site.count; ++i) array_arguments::copy(session, site, i, arguments[i]);
     const int32_t done =
         callWithCells(session, words, site.type, site.selector, instance, arguments, entryAt(registers, call->a));
     return done;

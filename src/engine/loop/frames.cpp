@@ -1,5 +1,6 @@
 // Making frames and ending them (frames.h).
 
+#include "engine/loop/array_arguments.h"
 #include "engine/loop/frame_layout.h"
 
 #include "engine/errors.h"
@@ -106,7 +107,7 @@ bool store(obThis* session, const RoutineCode& code, OB_DATA_NODE& variable, OB_
 
 void giveBack(obThis* session, OB_DATA_NODE& cell) {
     if (!isLentArray(cell)) return;
-    ob_narray_give_back(session, cell.array);
+    if (!array_arguments::isBorrowed(cell)) ob_narray_give_back(session, cell.array);
     cell.value = 0;
 }
 
@@ -278,6 +279,7 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
             return 0;
         }
         if (structures::pass(code, i, variable, site.borrowed >> i & 1)) continue;
+        if (array_arguments::borrow(code, site, i, variable)) continue;
         if (site.lent >> i & 1) variable.instance = ob_copy_rtinst(session, variable.instance);
         OB_DATA_NODE argument = variable;
         const uint16_t passing = code.initial[place].flags & cell_passing;
@@ -298,9 +300,10 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
             continue;
         }
         if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
+        array_arguments::copy(session, site, i, argument);
         variable = declared;
         clear(variable);
-        if (declared.holdsObject()) structures::isLent(variable) = 0;
+        if (declared.holdsObject() || declared.isArray()) structures::isLent(variable) = 0;
         if (store(session, code, variable, argument)) continue;
         return 0;
     }

@@ -128,6 +128,7 @@ struct RoutineCode {
     uint32_t onlyRead;      // by argument: 1 for what its translated form only reads (structures.h)
     bool isQuiet;           // nothing that its translated form does can change a structure in a field or an item
     bool freesNoArray;      // nor free an array
+    uint32_t readArrays;    // by argument: 1 for an array by value that it only reads (array_arguments.h)
     uint32_t machineCode;   // where a call begins that is made by machine code; 0 without
 
     bool onlyReads(const Owner& argument) const { return argument.index < 32 && onlyRead >> argument.index & 1; }

@@ -70,6 +70,8 @@ struct CallSite {
     uint16_t row = 0, count = 0;
     uint16_t lent = 0;         // by argument: 1 for a structure that others have (structures.h)
     uint16_t borrowed = 0;     // and 1 when that is no variable of the caller
+    uint16_t arrays = 0;       // by argument: 1 for the array of a variable that nobody changes during the call
+    uint16_t uncopied = 0;     // and 1 when it is passed by value (array_arguments.h)
     uint32_t shape = 0;        // of the arguments (frames.h)
     bool takesShort = false;   // the result may be a short text that lies in its entry
     uint32_t resume = 0;       // the machine code after the call, or 0

@@ -151,6 +151,7 @@ ob_narray* arrayIn(const OB_DATA_NODE& cell) {
 int32_t replaceArray(obThis* session, ob_narray* array) {
     EXPR_STACK_NODE& entry = expression::top(session);
     entry.value.array = array;
+    entry.value.flags &= static_cast<uint16_t>(~cell_passing);   // it belongs to whoever gets it
     if (!array) entry.value.setNull(true);
     entry.lvalue = 0;
     return 1;

@@ -135,6 +135,11 @@ bool isQuiet(obThis* session, const frames::RoutineCode& code, const uint16_t* w
 
 }   // namespace
 
+bool structures::isOnlyRead(obThis* session, const frames::RoutineCode& code, uint16_t type, const uint16_t* words,
+                            const uint16_t* end) {
+    return isReading(session, code, {code.group, type, cell_autoinstantiate}, words, end);
+}
+
 void structures::findBorrowed(obThis* session, frames::RoutineCode& code) {
     constexpr uint32_t most = 32;
     uint32_t found = 0;

@@ -35,6 +35,9 @@ inline bool isFlat(const OB_OBJECT_LOCAL* structure) {
 
 // Finds out what the routine only reads, and whether it is quiet (lending.cpp).
 void findBorrowed(obThis* session, frames::RoutineCode& code);
+// Whether what the code begins with after the push of such a structure only reads it.
+bool isOnlyRead(obThis* session, const frames::RoutineCode& code, uint16_t type, const uint16_t* words,
+                const uint16_t* end);
 // Whether the argument is no holder: 1 after its cell, where a number would have its data.
 inline uint32_t& isLent(OB_DATA_NODE& argument) {
     return (&argument)[1].value;

@@ -263,6 +263,10 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
         if (argument.isLent) site.lent |= static_cast<uint16_t>(1u << i);
         if (argument.isLent && argument.kind != in_local) site.borrowed |= static_cast<uint16_t>(1u << i);
         argument.isLent = false;
+        if (isArray(argument))
+            site.arrays |= static_cast<uint16_t>(1u << i);
+        if (argument.copy) site.uncopied |= static_cast<uint16_t>(1u << i);
+        argument.copy = nullptr;
         bringTo(argument, places[i], entry(first + i));
     };
     // What moves up goes first, from the last on; then what moves down, from the first on; last what lies elsewhere. So

@@ -64,6 +64,9 @@ void Translator::step() {
             return push({.isWhole = false});
         }
         return apply(do_upperBound);
+    case SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED:
+        if (!copyArray()) handler();
+        return;
     case SM_PUSH_CONST_LONG: return constantLong(static_cast<int32_t>(wide(1)));
     case SM_PUSH_CONST_ULONG:
         return push({.kind = constant, .value = static_cast<int32_t>(wide(1)), .head = ulong_head});

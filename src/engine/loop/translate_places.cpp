@@ -110,7 +110,20 @@ void Translator::variable(int operation, Form form) {
     push({.form = form, .isWhole = form == cell, .isItem = operation == do_variablePlace});
 }
 
-// ---- items of arrays
+// ---- arrays
+
+// That of a variable gets its copy when somebody needs it (array_arguments.h).
+bool Translator::copyArray() {
+    if (stack_.empty() || top().kind != in_local || top().copy || top().isLent) return false;
+    const OB_DATA_NODE& variable = routine_.initial[top().a];
+    if (!variable.isArray() || variable.flags & cell_passing || variable.type != words_[1]) return false;
+    if (variable.flags & cell_autoinstantiate) {
+        const KnownClass* known = findKnownClass(session_, {routine_.group->id, variable.type});
+        if (!known || !known->type->has(class_is_value)) return false;
+    }
+    top().copy = words_;
+    return true;
+}
 
 // The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.
 bool Translator::item(bool isChecked) {

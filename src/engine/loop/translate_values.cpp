@@ -94,6 +94,12 @@ void Translator::bring(size_t index, bool whole) {
              static_cast<int32_t>(variable.tag));
         stack_[index] = {.isWhole = true, .tag = variable.tag};
     }
+    if (const uint16_t* copy = stack_[index].copy) {
+        emit(do_push, entry(index), stack_[index].a, static_cast<int32_t>(stack_[index].tag));
+        emit(do_alone, entry(index + 1), entry(index), static_cast<int32_t>(nearAddress(copy)),
+             static_cast<int32_t>(behind_));
+        stack_[index] = {.isWhole = true, .tag = stack_[index].tag};
+    }
     Value& value = stack_[index];
     if (value.kind == in_place) {
         if (whole && !value.isWhole) emit(do_tag, entry(index), 0, static_cast<int32_t>(value.tag));
@@ -109,7 +115,8 @@ void Translator::bring(size_t index, bool whole) {
 
 // The register where a value can be read.
 uint16_t Translator::read(size_t index) {
-    if (stack_[index].kind == in_local && !stack_[index].isCopied && !stack_[index].isLent) return stack_[index].a;
+    const Value& value = stack_[index];
+    if (value.kind == in_local && !value.isCopied && !value.isLent && !value.copy) return value.a;
     bring(index);
     return entry(index);
 }

@@ -9,6 +9,7 @@
 // jump into the middle of an expression, leaves the whole routine to the plain form.
 
 #include "engine/loop/translator.h"
+#include "engine/loop/array_arguments.h"
 #include "engine/loop/structures.h"
 
 #include <algorithm>
@@ -226,6 +227,7 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
     if (readShared(start)) return true;
     if (code->isPlain) return false;
     structures::findBorrowed(session, *code);
+    code->readArrays = array_arguments::onlyRead(session, *code);
     static const Outcome prepared = runInstructions(nullptr);
     (void)prepared;
     const Instruction* made = nullptr;

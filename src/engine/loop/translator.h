@@ -65,6 +65,7 @@ struct Value {
     bool isConstant = false;        // what is to be copied lies among the constants
     bool isShort = false;           // a text, a date or a time that may lie in its entry, which handlers don't expect
     bool isItemReference = false;   // in its entry: the address of an item of the array in `a`, for a reference to it
+    const uint16_t* copy = nullptr;   // the opcode that copies the array of a variable, when somebody needs that
     bool isLent = false;   // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
 
@@ -248,6 +249,8 @@ private:
     bool assignHeld(Operation operation, uint16_t refused);
     bool assignObject();
     void copyStructure();
+    bool copyArray();
+    bool isArray(const Value& value) const { return value.kind == in_local && routine_.initial[value.a].isArray(); }
     bool assignStructure();
     const OB_CONPOOL* poolOf(uint32_t position) const;
     uint16_t readText(size_t index);

@@ -2,6 +2,7 @@
 //
 // The code of a routine begins with what a call has to do for its variables.
 
+#include "engine/loop/array_arguments.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
@@ -227,6 +228,9 @@ bool Writer::writeRelease() {
             code_.compareShort({rax, OFFSET(OT_REFPAK, isBrief)}, 0);
             code_.jumpIf(not_equal, next);
             code_.calculate(compare, rbx, {rax, OFFSET(OT_REFPAK, frame)});
+            code_.jumpIf(equal, owns);
+        } else if (owner->index < routine_.argumentCount && array_arguments::canBorrow(routine_, owner->index)) {
+            code_.calculate(compare, dataOf(owner->place), 0);
             code_.jumpIf(equal, owns);
         } else if (routine_.onlyReads(*owner)) {
             code_.calculate(compare, dataOf(owner->place), 0);

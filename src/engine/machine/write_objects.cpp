@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "engine/loop/array_arguments.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
@@ -27,6 +28,7 @@ bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
     if (declared.isReference())
         return given.isReference() && given.reference && (code.freesNoArray || given.reference->isBrief != brief_item);
+    if (declared.isArray()) return array_arguments::canBorrow(code, site, index, given);
     if (declared.type == type_any) return !(declared.flags & (cell_array | cell_passing)) && isWord(given);
     if (!declared.holdsObject() || declared.flags & cell_passing) return false;
     if (!given.holdsObject() || given.isNull() || !given.instance) return false;
@@ -60,7 +62,8 @@ uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
         if (needs(i) && !canPass(code, i, registers[code.registers[i]], site)) return 0;
     if (!openOwn(registers, state)) return 0;
     for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
-        if (needs(i) && code.initial[code.registers[i]].holdsObject())
+        if (needs(i) && !array_arguments::borrow(code, site, i, registers[code.registers[i]]) &&
+            code.initial[code.registers[i]].holdsObject())
             structures::hold(code, i, registers[code.registers[i]]);
     return 1;
 }
@@ -76,6 +79,10 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1 || cell.isReference() || isWord(cell)) continue;
+        if (array_arguments::isBorrowed(cell)) {
+            cell.value = 0;
+            continue;
+        }
         if (cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !(cell.flags & cell_passing)) {
             text_registers::makeNull(state->session, cell);
             continue;
@@ -149,6 +156,18 @@ void Writer::lend(uint32_t index, Label other) {
         code_.jumpIf(equal, other);
         return;
     }
+    if (declared.isArray()) {
+        code_.load(rcx, frame(offsetof(frames::Head, resume)));
+        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
+        code_.testByte({rcx, OFFSET(CallSite, arrays) + static_cast<int32_t>(index / 8)},
+                       static_cast<uint8_t>(1 << index % 8));
+        code_.jumpIf(equal, other);
+        code_.testByte(headOf(place), cell_null);
+        code_.jumpIf(not_equal, other);
+        code_.store(headOf(place), array_arguments::borrowedFlags(declared) | declared.type << 16);
+        code_.store(dataOf(place), 1);
+        return;
+    }
     const bool isStructure = declared.flags & cell_autoinstantiate;
     constexpr int32_t kind = cell_null | cell_array | cell_style | cell_passing;
     code_.load(rcx, headOf(place));
@@ -187,7 +206,7 @@ void Writer::writeOpening() {
         const OB_DATA_NODE& declared = routine_.initial[routine_.registers[i]];
         if (!frames::needsWork(declared)) continue;
         lent.push_back(i);
-        canLend &= declared.isReference() || routine_.onlyRead >> i & 1;
+        canLend &= declared.isReference() || routine_.onlyRead >> i & 1 || array_arguments::canBorrow(routine_, i);
     }
     const bool makesOwn = std::any_of(routine_.owners, routine_.owners + routine_.ownerCount,
                                       [this](const frames::Owner& owner) { return isMade(routine_, owner); });

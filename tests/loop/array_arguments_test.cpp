@@ -1,0 +1,118 @@
+// Arrays as arguments: a routine that gets one by value can't change the caller's, however few copies are made.
+
+#include "bodies.h"
+
+namespace {
+
+constexpr char functions[] = R"(global type n_test from NonVisualObject
+   long Kept[]
+end type
+public function long Sum (long a[])
+   long i, all
+   for i = 1 to UpperBound(a)
+      all += a[i]
+   end for
+   return all
+end function
+public function long Longest (string a[], long least)
+   long i
+   for i = 1 to UpperBound(a)
+      if Len(a[i]) > least then least = Len(a[i])
+   end for
+   return least / (UpperBound(a) - 2)
+end function
+public function long Changed (long a[])
+   a[1] = 50
+   a[UpperBound(a) + 1] = 5
+   return Sum(a)
+end function
+public function long PassedOn (long a[])
+   return Changed(a) * 100 + Sum(a)
+end function
+public function long Shown (readonly long a[])
+   return Changed(a) * 100 + Sum(a)
+end function
+public function long Beside (long a[], ref long b[])
+   b[1] = 50
+   return a[1]
+end function
+public function long Item (ref long item, long a[])
+   item = 50
+   return a[1]
+end function
+public function long Own (long a[])
+   Kept[1] = 50
+   return a[1]
+end function
+public function long Moved (s_point a[])
+   a[1].x += 10
+   return a[1].x
+end function
+public function long Across (s_point a[])
+   return a[1].x + a[2].x
+end function
+public function long Deep (long a[], long n)
+   if n = 0 then return a[1]
+   return Deep(a, n - 1) + a[2]
+end function
+)";
+
+constexpr Body bodies[] = {
+    {"changed by who was called", R"(
+        long a[] = {1, 2}
+        return Changed(a) * 100 + Sum(a))",
+     "5703"},
+    {"passed on to one that changes it", R"(
+        long a[] = {1, 2}
+        return PassedOn(a) * 100 + Shown(a) + Sum(a))",
+     "576006"},
+    {"changed by reference in the same call", R"(
+        long a[] = {1, 2}, b[] = {3}
+        return Beside(a, a) * 100 + Item(b[1], b) * 10 + a[1])",
+     "180"},
+    {"that of the object, which changes it", R"(
+        Kept[1] = 7
+        return Own(Kept) * 100 + Kept[1])",
+     "750"},
+    {"structures", R"(
+        s_point a[]
+        a[1].x = 1
+        a[2].x = 2
+        return Moved(a) * 100 + Across(a))",
+     "1103"},
+    {"through many calls", R"(
+        long a[] = {1, 2}
+        return Deep(a, 30))",
+     "61"},
+    {"texts, and an error in the call or before it", R"(
+        string a[] = {"one text", "another text"}
+        long i, n, zero
+        for i = 1 to 3
+           try
+              n += Longest(a, 1)
+           catch (RuntimeError e)
+              n += 1
+           end try
+           try
+              n += Longest(a, i / zero)
+           catch (RuntimeError f)
+              n += 10
+           end try
+        end for
+        a[3] = "x"
+        return String(n + Longest(a, 1)) + a[2])",
+     "45another text"},
+    {"copied to another variable", R"(
+        long a[] = {1, 2}, b[]
+        b = a
+        a[1] = 5
+        return Sum(b) * 10 + Sum(a))",
+     "37"},
+};
+
+TEST(ArrayArguments, AreCopiedAsFarAsAnybodyCanTell) {
+    runBodies({{"n_test.sru", functions}, {"s_point.srs", "global type s_point structure\n double x\nend type\n"}},
+              bodies);
+}
+
+}   // namespace
