@@ -202,6 +202,12 @@ const Script scripts[] = {
      " s[i] = String(i)\n for j = 1 to 3\n c[i, j] = a[i] * j\n b[i + j] += c[i, j]\n n += b[i + j] + d[i] * 2\n"
      " end for\n end for\n return String(n) + s[3]",
      "723"},
+    {"characters and objects in arrays",
+     "char c[] = {\"A\", \"b\", \"x\"}\n n_other o[], none\n long i, n\n SetNull(c[3])\n for i = 1 to 3\n"
+     " o[i] = create n_other\n o[i].Value = Asc(c[i])\n end for\n o[1] = o[2]\n o[2] = none\n o[5] = o[1]\n"
+     " if not IsValid(o[2]) and not IsValid(o[4]) then n = 1000\n return String(n + o[5].Value) + "
+     "String(IsNull(Asc(c[3])))",
+     "1098true"},
     {"leaving a loop inside of a try block",
      "long i\n string s\n for i = 1 to 3\n try\n if i = 2 then exit\n s += \"a\"\n finally\n s += \"f\"\n end try\n"
      " end for\n return s",

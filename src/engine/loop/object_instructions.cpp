@@ -128,7 +128,13 @@ int32_t interpreter::endReplaced(obThis* session, OB_DATA_NODE* registers, const
 }
 
 int32_t interpreter::assignObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    ob_obinst* old = exchangeObject(registers[instruction->a], registers[instruction->b]);
+    OB_DATA_NODE& place = instruction->c ? *registers[instruction->a].variable : registers[instruction->a];
+    if (!place.holdsObject()) {   // an item of another kind
+        const auto top = static_cast<uint16_t>(instruction->b + frames::cells_of_entry);
+        const Instruction store{0, top, instruction->a, instruction->c, instruction->d};
+        return runAlone(session, registers, &store);
+    }
+    ob_obinst* old = exchangeObject(place, registers[instruction->b]);
     return old ? endReplaced(session, registers, instruction, old) : 1;
 }
 

@@ -524,16 +524,21 @@ void Translator::step() {
     case SM_CNV_ULONG_TO_LONG: return convertWord(-1, long_head);
     case SM_CNV_UINT_TO_ULONG: return convertWord(0xFFFF, ulong_head);
     case SM_CNV_LONG_TO_ULONG: return convertWord(-1, ulong_head);
+    case SM_CNV_CHAR_TO_STRING:
+        if (words_[1] != 1) return handler();
+        if (next_ >= length_ || isTarget_[next_] || code_[next_] != SM_ASC || top().form != cell) return ofText(false);
+        next_ += 1 + opcode::operand_words[SM_ASC];   // the code of a character needs no text
+        behind_ = next_ * 2;
+        return apply(do_moveWord, 0xFF, static_cast<int32_t>(int_head));
     case SM_CNV_DEC_TO_LONG:
     case SM_CNV_DEC_TO_INT:
     case SM_CNV_DEC_TO_UINT:
     case SM_CNV_DEC_TO_ULONG:
         if (words_[1] != 1) return handler();
         return light(1, cell);
-    case SM_CNV_CHAR_TO_STRING:
     case SM_CNV_STRING_TO_CHAR:
         if (words_[1] != 1) return handler();
-        return ofText(opcode == SM_CNV_STRING_TO_CHAR && words_[2]);
+        return ofText(words_[2]);
     case SM_EQ_STRING: return compareTexts(do_notTextEQ);
     case SM_NE_STRING: return compareTexts(do_notTextNE);
     case SM_LT_STRING: return compareTexts(do_notTextLT);

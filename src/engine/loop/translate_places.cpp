@@ -75,7 +75,13 @@ bool Translator::assignHeld(Operation operation, uint16_t refused) {
 }
 
 bool Translator::assignObject() {
-    return assignHeld(do_assignObject, cell_autoinstantiate | cell_passing);
+    if (assignHeld(do_assignObject, cell_autoinstantiate | cell_passing)) return true;
+    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
+    bringAll();   // a script may run
+    emit(do_assignObject, entry(stack_.size() - 2), entry(stack_.size() - 1), static_cast<int32_t>(nearAddress(words_)),
+         static_cast<int32_t>(behind_));
+    pop(), pop();
+    return true;
 }
 
 // ---- structures

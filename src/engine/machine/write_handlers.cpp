@@ -106,8 +106,12 @@ bool Writer::writeHandler() {
 // A place gets another object. The old one may end, when that was its last place.
 bool Writer::writeObjectStore() {
     const Instruction& i = *at_;
-    if (operation_ == do_setFieldObject) {
-        findField();
+    const bool isField = operation_ == do_setFieldObject;
+    if (isField || i.c) {
+        if (isField)
+            findField();
+        else
+            code_.load(rdx, cell(i.a));   // of an item
         code_.load(rcx, {rdx, 4});
         code_.calculate(compare, rcx, first_class_handle << 16);
         code_.jumpIf(below, otherwise());
@@ -115,12 +119,11 @@ bool Writer::writeObjectStore() {
         code_.calculate(compare, rcx, styleFlags(ptr_style));
         code_.jumpIf(not_equal, otherwise());
         code_.move(rdi, rdx, true);
-        code_.address(rsi, cell(i.a));
     } else {
         code_.address(rdi, cell(i.a));
-        code_.address(rsi, cell(i.b));
         changed(i.a);
     }
+    code_.address(rsi, cell(isField ? i.a : i.b));
     callFunction(nearAddress(exchangeObject));
     const Label done = code_.label();
     code_.test(rax, rax);

@@ -222,7 +222,7 @@ bool Writer::writeInstruction() {
     if (operation >= do_getField && operation < do_dimension) return writeField();
     if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
     if (operation >= do_getVariable && operation <= do_variablePlace) return writeVariable();
-    if (operation >= do_setThrough && operation <= do_changeThroughNumber) return writeThrough();
+    if (operation >= do_setThrough && operation <= do_changeThroughDecimal) return writeThrough();
     if ((operation >= do_equalTexts && operation <= do_copyText) || operation == do_function) return writeText();
     if ((operation >= do_handler && operation <= do_alone) || operation == do_system) return writeHandler();
     if (operation == do_beginTry || operation == do_endTry || operation == do_leap) return writeTry();
