@@ -202,6 +202,12 @@ const Script scripts[] = {
      " s[i] = String(i)\n for j = 1 to 3\n c[i, j] = a[i] * j\n b[i + j] += c[i, j]\n n += b[i + j] + d[i] * 2\n"
      " end for\n end for\n return String(n) + s[3]",
      "723"},
+    {"fields of objects in arrays, while the subscript and the items change",
+     "n_other o[], none\n long i, j = 1, n\n for i = 1 to 3\n o[i] = create n_other\n o[i].Value = i\n end for\n"
+     " n = o[j].Value\n j++\n n = n * 10 + o[j].Value\n o[j] = o[3]\n n = n * 10 + o[j].Value\n"
+     " o[j].Value += o[j].Value\n n = n * 10 + o[3].Value\n o[j] = none\n try\n n += o[j].Value\n"
+     " catch (NullObjectError e)\n n = -n\n end try\n return n",
+     "-1236"},
     {"characters and objects in arrays",
      "char c[] = {\"A\", \"b\", \"x\"}\n n_other o[], none\n long i, n\n SetNull(c[3])\n for i = 1 to 3\n"
      " o[i] = create n_other\n o[i].Value = Asc(c[i])\n end for\n o[1] = o[2]\n o[2] = none\n o[5] = o[1]\n"

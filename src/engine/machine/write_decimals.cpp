@@ -78,6 +78,7 @@ void Writer::sumDigits(const Memory& left, const Memory& right, bool subtracts, 
 
 // The same for a product, which is in rax then. It is never 0. r9 has the new first word.
 void Writer::multiplyDigits(const Memory& left, const Memory& right, Label other) {
+    forgetObjects();
     constexpr int32_t sign = 1, most = decimal::result_places;
     code_.load(r9, left);
     code_.load(rdx, right);
@@ -270,6 +271,7 @@ void Writer::assignDecimal(uint32_t from) {
 void Writer::changeDecimal(uint32_t by, int32_t how) {
     const Label summed = code_.label(), other = code_.label(), done = code_.label();
     findNumber({rdx}, type_decimal);
+    forgetObjects();
     code_.move(r8, rdx);
     if (how < 2) {
         sumDigits({rcx}, dataOf(by), how == 1, other);

@@ -8,6 +8,7 @@
 
 #include "engine/machine/writer.h"
 #include "objmgr/classes/array_records.h"
+#include "objmgr/instances/local_instance.h"
 
 using namespace machine;
 using namespace interpreter::registers;
@@ -101,6 +102,7 @@ void Writer::openArrays(uint32_t target) {
 void Writer::forgetArrays() {
     open_ = 0;
     effects_[index_] = {.forgets = true};
+    forgetObjects();
 }
 
 // Leaves the array of a variable in a register: what holds the items of one that grows, else the array itself.
@@ -259,12 +261,14 @@ bool Writer::writeItem() {
     const Memory place = {rdx, 0};
     switch (operation_) {
     case do_getItem:
+        if (writeFieldOfItem()) return true;
         findItem(false);
         code_.load(rax, place, true);
         code_.store(cell(i.a), rax, true);
         changed(i.a);
         held_ = i.a;
         tagItem(0);
+        if (HeldObject* held = heldObject(i.b, static_cast<uint32_t>(i.d))) held->entry = i.a;
         return true;
     case do_getItemAny: {
         const Label other = code_.label(), done = code_.label();
@@ -308,4 +312,69 @@ bool Writer::writeItem() {
         return true;
     default: return false;
     }
+}
+
+// ---- fields of items
+//
+// Code such as `all[i].X += all[i].Speed` asks for the same object again and again. The last two of them stay in registers
+// of the processor until the array or the subscript may have changed.
+
+void Writer::forgetObjects() {
+    for (HeldObject& held : objects_) held.array = held.entry = HeldObject::none;
+}
+
+// Before an instruction that may write to the register `a`.
+void Writer::forgetChangedObjects() {
+    const bool isCount = operation_ == do_countLE || operation_ == do_countLEK;
+    const bool onlyReads = (isJump(operation_) && !isCount) || (operation_ >= do_setField && operation_ < do_dimension);
+    for (HeldObject& held : objects_) {
+        if (held.entry == at_->a) held.entry = HeldObject::none;
+        if (held.subscript == at_->a && !onlyReads) held.array = held.entry = HeldObject::none;
+    }
+}
+
+Writer::HeldObject* Writer::heldObject(uint32_t array, uint32_t subscript) {
+    for (HeldObject& held : objects_)
+        if (held.array == array && held.subscript == subscript) return &held;
+    return nullptr;
+}
+
+// An item and one of its fields at once, when that is all that the object is needed for. Also the next instruction is done
+// then; the loop does both when anything is unusual.
+bool Writer::writeFieldOfItem() {
+    const Instruction &i = *at_, &field = at_[1];
+    const uint32_t next = index_ + 1;
+    if (next >= translation_.count || isTarget_[next] || i.b >= routine_.variableCells) return false;
+    const auto operation = static_cast<Operation>(translation_.operations[next]);
+    const bool isRead = operation >= do_getField && operation <= do_getFieldDecimal;
+    if (!isRead || field.b != i.a || field.a != i.a || siteOf(field).index == AccessSite::unknown) return false;
+
+    const auto subscript = static_cast<uint32_t>(i.d);
+    HeldObject* held = heldObject(i.b, subscript);
+    if (!held) {
+        findItem(false);
+        held = &objects_[nextObject_++ % std::size(objects_)];
+        held->array = HeldObject::none;
+        code_.testByte({rdx, 4}, cell_null);
+        code_.jumpIf(not_equal, otherwise());
+        code_.load(held->place, {rdx});
+        code_.test(held->place, held->place);
+        code_.jumpIf(equal, otherwise());
+        *held = {held->place, i.b, subscript, HeldObject::none};
+    }
+    const uint32_t index = siteOf(field).index;
+    code_.calculate(compare, {held->place, OFFSET(OB_OBJECT, cellCount)}, static_cast<int32_t>(index));
+    code_.jumpIf(not_above, otherwise());
+    code_.load(rdx, {held->place, OFFSET(OB_OBJECT, cells)});
+    const Memory place = {rdx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))};
+    if (operation == do_getFieldNumber) {
+        takeNumber(place);
+    } else if (operation == do_getFieldDecimal) {
+        takeDecimal(place);
+    } else {
+        takeCell(place);
+        tagField(held->place);
+    }
+    isDone_ = true;
+    return true;
 }

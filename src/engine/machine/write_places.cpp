@@ -1,5 +1,7 @@
-// Fields of objects, shared variables, and what arguments by reference stand for. An AccessSite may learn where its field
-// lies only after the code was written, so it is asked each time.
+// Fields of objects, shared variables, and what arguments by reference stand for. An AccessSite that learns where its field
+// lies only after the code was written is asked each time.
+
+#include <algorithm>
 
 #include "engine/machine/writer.h"
 #include "objmgr/classes/array_records.h"
@@ -24,20 +26,41 @@ const AccessSite& siteOf(const Instruction& instruction) {
 
 void Writer::findField() {
     const Instruction& i = *at_;
-    if (i.b == no_register) {
-        code_.load(rsi, frame(offsetof(frames::Head, instance)));
+    const HeldObject* held =
+        std::find_if(std::begin(objects_), std::end(objects_), [&](const HeldObject& one) { return one.entry == i.b; });
+    if (held != std::end(objects_)) {
+        code_.move(rsi, held->place);
     } else {
-        needValue(i.b);
-        code_.load(rsi, cell(i.b));
+        if (i.b == no_register) {
+            code_.load(rsi, frame(offsetof(frames::Head, instance)));
+        } else {
+            needValue(i.b);
+            code_.load(rsi, cell(i.b));
+        }
+        code_.test(rsi, rsi);
+        code_.jumpIf(equal, otherwise());
     }
-    code_.test(rsi, rsi);
-    code_.jumpIf(equal, otherwise());
+    if (const uint32_t index = siteOf(i).index; index != AccessSite::unknown) {
+        code_.calculate(compare, {rsi, OFFSET(OB_OBJECT, cellCount)}, static_cast<int32_t>(index));
+        code_.jumpIf(not_above, otherwise());
+        code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)});
+        if (index) code_.calculate(add, rdx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE)));
+        return;
+    }
     code_.constant(rcx, nearAddress(&siteOf(i)));
     code_.load(rcx, {rcx, OFFSET(AccessSite, index)});
     code_.calculate(compare, rcx, {rsi, OFFSET(OB_OBJECT, cellCount)});
     code_.jumpIf(not_below, otherwise());
     code_.load(rdx, {rsi, OFFSET(OB_OBJECT, cells)});
     code_.address(rdx, {rdx, 0, rcx, 3});
+}
+
+// What an entry has besides the cell of a field.
+void Writer::tagField(Register object) {
+    code_.load(rcx, {object, OFFSET(OB_OBJECT, type)});
+    code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
+    code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
+    storeTag(at_->a, rcx);
 }
 
 // Leaves a cell to the loop that has no double or decimal of its own.
@@ -130,10 +153,7 @@ bool Writer::writeField() {
     case do_getField:
         findField();
         takeCell(place);
-        code_.load(rcx, {rsi, OFFSET(OB_OBJECT, type)});
-        code_.load(rcx, {rcx, OFFSET(OB_RUNTIME_CLASS, group)}, true);
-        code_.loadShort(rcx, {rcx, OFFSET(OB_GROUP, id)});
-        storeTag(i.a, rcx);
+        tagField(rsi);
         return true;
     case do_getFieldNumber:
         findField();

@@ -1,6 +1,7 @@
 #include "engine/machine/writer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/loop/frame_layout.h"
 
@@ -36,6 +37,11 @@ void Writer::write() {
     for (index_ = 0; index_ < translation_.count; ++index_) {
         at_ = start_ + index_;
         operation_ = static_cast<Operation>(translation_.operations[index_]);
+        if (std::exchange(isDone_, false)) {
+            code_.bind(labels_[index_]);
+            isWritten_[index_] = true;
+            continue;
+        }
         if (isTarget_[index_] && !hasEnded) {
             openArrays(index_);
             meet(index_);
@@ -44,6 +50,7 @@ void Writer::write() {
         if (isTarget_[index_] || wasLeft || hasEnded) entries_[index_] = code_.size();
         code_.bind(labels_[index_]);
         if (isTarget_[index_]) beginAt(index_);
+        forgetChangedObjects();
         isWritten_[index_] = writeInstruction();
         if (!isWritten_[index_]) {
             code_.jump(otherwise());
@@ -100,6 +107,7 @@ void Writer::beginAt(uint32_t target) {
     facts_.assign(facts_.size(), {});
     held_ = -1;
     open_ = openAt_[target];
+    forgetObjects();
     for (const Known& known : expected_[target].known) facts_[known.index] = known.fact;
 }
 bool Writer::isSound() const {

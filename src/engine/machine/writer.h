@@ -140,6 +140,11 @@ private:
     void findItem(bool extends);
     void tagItem(uint32_t flag);
     bool writeItem();
+    bool writeFieldOfItem();
+    struct HeldObject;
+    HeldObject* heldObject(uint32_t array, uint32_t subscript);
+    void forgetObjects();
+    void forgetChangedObjects();
     bool writeDimension();
     bool writeDimensions();
     void subscript(uint32_t index, const Dimension& of, Register to);
@@ -153,6 +158,7 @@ private:
     bool writeField();
     bool writeThrough();
     bool writeVariable();
+    void tagField(Register object);
     void findField();   // the address of its cell in rdx, that of the object in rsi
     void findNumber(const Memory& cell, uint16_t type = type_double);   // its address in rcx
     void takeCell(const Memory& from);                                  // to the register `a`
@@ -237,8 +243,18 @@ private:
         bool grows = false;
     };
     Home homes_[3] = {{r10}, {r11}, {r15}};
-    uint8_t open_ = 0;   // by home, a bit: it has its array
-    struct Effect {      // of an instruction on that
+    // And those that have objects, which are items of arrays.
+    struct HeldObject {
+        static constexpr uint32_t none = UINT32_MAX;
+        Register place;
+        uint32_t array = none, subscript = none;
+        uint32_t entry = none;   // that has it too
+    };
+    HeldObject objects_[2] = {{r8}, {r9}};
+    uint32_t nextObject_ = 0;
+    bool isDone_ = false;   // the next instruction, together with the one before
+    uint8_t open_ = 0;      // by home, a bit: it has its array
+    struct Effect {         // of an instruction on that
         bool forgets = false;
         uint8_t opens = 0;
         bool ends = false;   // no way leads on from there
