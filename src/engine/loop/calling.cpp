@@ -384,6 +384,11 @@ int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const 
     return way.result();
 }
 
+OB_DATA_NODE* interpreter::extendArray(obThis* session, ob_narray& array, uint32_t index) {
+    if (array.flags & cell_autoinstantiate) return nullptr;   // its constructor may be a script
+    return static_cast<OB_DATA_NODE*>(ob_dynarray_index(session, array.growing(), index, 1));
+}
+
 int32_t interpreter::accessBound(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     static constexpr uint16_t upper_bound[] = {SM_UPPERBOUND, 1};
     LongWay way(session, registers, instruction, instruction->a);

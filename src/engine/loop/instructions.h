@@ -230,6 +230,8 @@ int32_t accessVariable(obThis* session, OB_DATA_NODE* registers, const Instructi
 int32_t accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+// Up to a place that a store goes to. Null when that needs the long way.
+OB_DATA_NODE* extendArray(obThis* session, ob_narray& array, uint32_t index);
 int32_t accessBound(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Texts (text_instructions.cpp). False for one that would be too long.
 inline constexpr int32_t frees_right = 1, frees_left = 2, is_negated = 4;
