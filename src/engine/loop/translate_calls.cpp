@@ -202,9 +202,12 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     for (size_t i = first; i < stack_.size(); ++i)   // what others get of a variable doesn't change with it
         if (stack_[i].kind == reference) changing(stack_[i].a);
 
+    const bool hasItem = std::any_of(stack_.begin() + static_cast<ptrdiff_t>(first), stack_.end(),
+                                     [](const Value& value) { return value.isItemReference; });
     bool isAbove = keeps;
     for (size_t i = first; i < stack_.size(); ++i) {
-        if (stack_[i].kind == condition || stack_[i].kind == self) bring(i);
+        const bool isChanged = hasItem && stack_[i].copy;
+        if (stack_[i].kind == condition || stack_[i].kind == self || isChanged) bring(i);
         isAbove |= stack_[i].isAny || stack_[i].isItemReference;
     }
     const uint16_t base = entry(isAbove ? stack_.size() : first);
@@ -263,8 +266,7 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
         if (argument.isLent) site.lent |= static_cast<uint16_t>(1u << i);
         if (argument.isLent && argument.kind != in_local) site.borrowed |= static_cast<uint16_t>(1u << i);
         argument.isLent = false;
-        if (isArray(argument))
-            site.arrays |= static_cast<uint16_t>(1u << i);
+        if (isArray(argument)) site.arrays |= static_cast<uint16_t>(1u << i);
         if (argument.copy) site.uncopied |= static_cast<uint16_t>(1u << i);
         argument.copy = nullptr;
         bringTo(argument, places[i], entry(first + i));
