@@ -385,7 +385,8 @@ int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const 
 }
 
 OB_DATA_NODE* interpreter::extendArray(obThis* session, ob_narray& array, uint32_t index) {
-    if (array.flags & cell_autoinstantiate) return nullptr;   // its constructor may be a script
+    const bool isSubscript = index < INT32_MAX;
+    if (!isSubscript || array.flags & cell_autoinstantiate) return nullptr;   // a constructor may be a script
     return static_cast<OB_DATA_NODE*>(ob_dynarray_index(session, array.growing(), index, 1));
 }
 

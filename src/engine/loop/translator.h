@@ -60,11 +60,11 @@ struct Value {
     bool isItem = false;       // the address of an array's item
     bool isArgument = false;   // the place for which the argument by reference in `a` stands
     const uint16_t* words = nullptr;
-    bool isChecked = false;         // a place, whose object is known to be there
-    bool isCopied = false;          // a text, a date or a time that gets its copy when somebody needs it
-    bool isConstant = false;        // what is to be copied lies among the constants
-    bool isShort = false;           // a text, a date or a time that may lie in its entry, which handlers don't expect
-    bool isItemReference = false;   // in its entry: the address of an item of the array in `a`, for a reference to it
+    bool isChecked = false;           // a place, whose object is known to be there
+    bool isCopied = false;            // a text, a date or a time that gets its copy when somebody needs it
+    bool isConstant = false;          // what is to be copied lies among the constants
+    bool isShort = false;             // a text, a date or a time that may lie in its entry, which handlers don't expect
+    bool isItemReference = false;     // in its entry: the address of an item of the array in `a`, for a reference to it
     const uint16_t* copy = nullptr;   // the opcode that copies the array of a variable, when somebody needs that
     bool isLent = false;   // the structure of a variable, which is copied when somebody needs that (structures.h)
 };
