@@ -13,6 +13,14 @@ constexpr char functions[] = R"(global type n_test from NonVisualObject
    boolean Done
    s_pair Pairs[]
 end type
+public subroutine Careful (ref long n)
+   long none[]
+   try
+      none[1] = none[7]
+   catch (RuntimeError e)
+      n += 3
+   end try
+end subroutine
 public function long Next (ref long n)
    n = n + 1
    return n
@@ -199,6 +207,7 @@ constexpr Body bodies[] = {
         end try
         return 0)",
      "66"},
+    {"an error that the routine catches", "long a[] = {1, 2}\n Careful(a[2])\n return a[2]", "5"},
     {"an error on the way", R"(
         long n = 1
         try

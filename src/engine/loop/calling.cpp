@@ -136,7 +136,7 @@ bool interpreter::keepItem(obThis* session, OB_DATA_NODE* registers, uint32_t ar
         references::release(session, packet);
         return false;
     }
-    references::noteFrame(session, packet, registers);
+    references::noteFrame(session, packet, references::argumentsOf(registers));
     variable.reference = packet;
     return true;
 }

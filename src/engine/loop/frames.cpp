@@ -222,7 +222,7 @@ void frames::close(obThis* session) {
     if (!state.registers) return;
     rt_pop_level_try_records(session);
     rt_pop_level_gosub_records(session);
-    references::releaseFrom(session, state.registers);
+    references::releaseFrom(session, references::argumentsOf(state.registers));
     endVariables(session, state.registers);   // may run destructors: the frame is still there
     leaveFrame(session);
 }
@@ -343,5 +343,6 @@ void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_
         ot_free_out_node(session, &cell);
     }
     const OT_REFPAK* kept = session->stacked_references;   // for an item (keepItem)
-    if (kept && kept->frame >= registers) references::releaseFrom(session, registers);
+    const OB_DATA_NODE* arguments = references::argumentsOf(registers);
+    if (kept && kept->frame >= arguments) references::releaseFrom(session, arguments);
 }

@@ -10,6 +10,7 @@
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
+#include "engine/values/references.h"
 
 using namespace machine;
 
@@ -73,7 +74,7 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
     const Instruction* call = frames::headOf(registers).resume;
     if (!call || call->b < call->a) return 0;   // the caller still has the arguments
     const OT_REFPAK* kept = state->session->stacked_references;
-    if (kept && kept->frame >= registers) return 0;
+    if (kept && kept->frame >= references::argumentsOf(registers)) return 0;
     const bool hasResult = instruction->a > code.variableCells;
     const OB_DATA_NODE* result = hasResult ? registers + instruction->a - frames::cells_of_entry : nullptr;
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {

@@ -41,6 +41,10 @@ bool keepArray(OT_REFPAK* packet, ob_narray* array);   // false without memory
 
 // Notes that a routine has the packet on its stack. Its code releases it, unless an exception comes before.
 void noteFrame(obThis* session, OT_REFPAK* packet, const OB_DATA_NODE* frame);
+// A frame's arguments count as older than what its expressions make: an error in the routine leaves them.
+inline const OB_DATA_NODE* argumentsOf(const OB_DATA_NODE* frame) {
+    return frame - 1;
+}
 void releaseFrom(obThis* session, const OB_DATA_NODE* frame);   // what this frame has left, and those after it
 
 }   // namespace references
