@@ -94,7 +94,6 @@ public:
         word(value);
     }
     void loadShort(Register to, const Memory& from) { encode(0, false, 0x0FB7, to, from); }
-    void loadByte(Register to, const Memory& from) { encode(0, false, 0x0FB6, to, from); }
     void widenShort(Register to, Register from, bool isSigned) {
         encode(0, false, isSigned ? 0x0FBF : 0x0FB7, to, from);
     }

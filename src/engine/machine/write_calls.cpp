@@ -6,8 +6,6 @@
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
-
-#include <algorithm>
 #include "objmgr/instances/local_instance.h"
 
 using namespace machine;
@@ -40,36 +38,39 @@ void Writer::writeBeginning() {
 
 // ---- calls
 
+// Finds what a method's call means: the routine in rcx, its object in rsi. The call's CallSite is at rdi.
+void Writer::findMethod() {
+    if (at_->d < 0) {
+        code_.load(rsi, frame(offsetof(frames::Head, instance)));
+    } else {
+        needValue(static_cast<uint32_t>(at_->d));
+        code_.load(rsi, cell(static_cast<uint32_t>(at_->d)));
+    }
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    code_.load(rdx, {rsi, OFFSET(OB_OBJECT, type)});
+    code_.test(rdx, rdx);
+    code_.jumpIf(equal, otherwise());
+    const Label isFound = code_.label();   // as CallSite::codeFor
+    for (size_t place = 0; place < CallSite::most_classes; ++place) {
+        code_.load(rcx, {rdi, static_cast<int32_t>(offsetof(CallSite, found) + place * sizeof(uint64_t))}, true);
+        code_.calculate(compare, rdx, rcx);
+        code_.jumpIf(equal, isFound);
+    }
+    code_.jump(otherwise());
+    code_.bind(isFound);
+    code_.shift(shift_right, rcx, 32, true);
+}
+
 bool Writer::writeCall() {
     const Instruction& i = *at_;
-    const bool isMethod = operation_ == do_callMethod;
-    // The routine in rcx, its object in rsi.
     code_.constant(rdi, static_cast<uint32_t>(i.c));
     code_.constant(rax, nearAddress(&frames::codeGeneration));
     code_.load(rax, {rax});
     code_.calculate(compare, rax, {rdi, OFFSET(CallSite, generation)});
     code_.jumpIf(not_equal, otherwise());
-    if (isMethod) {
-        if (i.d < 0) {
-            code_.load(rsi, frame(offsetof(frames::Head, instance)));
-        } else {
-            needValue(static_cast<uint32_t>(i.d));
-            code_.load(rsi, cell(static_cast<uint32_t>(i.d)));
-        }
-        code_.test(rsi, rsi);
-        code_.jumpIf(equal, otherwise());
-        code_.load(rdx, {rsi, OFFSET(OB_OBJECT, type)});
-        code_.test(rdx, rdx);
-        code_.jumpIf(equal, otherwise());
-        const Label isFound = code_.label();   // as CallSite::codeFor
-        for (size_t place = 0; place < CallSite::most_classes; ++place) {
-            code_.load(rcx, {rdi, static_cast<int32_t>(offsetof(CallSite, found) + place * sizeof(uint64_t))}, true);
-            code_.calculate(compare, rdx, rcx);
-            code_.jumpIf(equal, isFound);
-        }
-        code_.jump(otherwise());
-        code_.bind(isFound);
-        code_.shift(shift_right, rcx, 32, true);
+    if (operation_ == do_callMethod) {
+        findMethod();
     } else {
         code_.load(rcx, {rdi, OFFSET(CallSite, found) + 4});
         if (operation_ == do_callAncestor) {
@@ -130,12 +131,8 @@ void Writer::enterRoutine() {
 
 // ---- returns
 
-bool Writer::writeReturn() {
-    const Instruction& i = *at_;
-    code_.load(rsi, frame(offsetof(frames::Head, resume)));
-    code_.test(rsi, rsi);
-    code_.jumpIf(equal, otherwise());
-    // An object that nobody holds any more ends with the call, if that had arguments.
+// An object that nobody holds any more ends with the call, if that had arguments. The loop does that. The call is at rsi.
+void Writer::needHeldObject() {
     const Label isHeld = code_.label();
     code_.load(rcx, frame(offsetof(frames::Head, instance)));
     code_.test(rcx, rcx);
@@ -146,29 +143,15 @@ bool Writer::writeReturn() {
     code_.compareShort({rcx, OFFSET(CallSite, count)}, 0);
     code_.jumpIf(not_equal, otherwise());
     code_.bind(isHeld);
+}
 
-    code_.load(r8, frame(offsetof(frames::Head, caller)));
-    code_.loadShort(rdx, {rsi, OFFSET(Instruction, a)});
-    code_.address(rdx, {r8, 0, rdx, 3});   // the entry for the result, which may lie over the head
-    if (operation_ == do_returnNumber) {
-        needValue(i.a);
-        code_.load(rcx, dataOf(i.a), true);
-        code_.constant64(rax, largest_bits);
-        code_.calculate(compare, rax, rcx, true);
-        code_.jumpIf(equal, otherwise());
-        code_.store({rdx, sizeof(OB_DATA_NODE)}, rcx, true);
-        code_.address(rcx, {rdx, sizeof(OB_DATA_NODE)});
-        code_.constant64(rax, number_head);
-        code_.calculate(bit_or, rax, rcx, true);
-    } else if (operation_ == do_returnDecimal) {
-        needValue(i.a);
-        code_.move(r9, rsi);
-        copyDecimal({rdx, sizeof(OB_DATA_NODE)}, dataOf(i.a));
-        code_.move(rsi, r9);
-        code_.address(rcx, {rdx, sizeof(OB_DATA_NODE)});
-        code_.constant64(rax, uint64_t{decimal_head} << 32);
-        code_.calculate(bit_or, rax, rcx, true);
-    } else if (operation_ == do_returnEntry) {
+// Puts the cell of the result into rax, and its data after the cell at rdx. `returnEntry` also leaves its tag in ecx.
+void Writer::takeResult() {
+    const Instruction& i = *at_;
+    const Memory data = {rdx, sizeof(OB_DATA_NODE)};
+    switch (operation_) {
+    case do_returnCell: code_.load(rax, cell(i.a), true); break;
+    case do_returnEntry:
         // What lies in the entry is left to the loop, and so is a real, which may be the largest.
         code_.load(rax, cell(i.a), true);
         code_.move(rcx, rax, true);
@@ -179,9 +162,8 @@ bool Writer::writeReturn() {
         code_.calculate(compare, rcx, rax);
         code_.jumpIf(equal, otherwise());
         code_.load(rcx, tagOf(i.a));
-    } else if (operation_ == do_returnCell) {
-        code_.load(rax, cell(i.a), true);
-    } else if (operation_ == do_returnText) {
+        break;
+    case do_returnText: {
         const Label liesElsewhere = code_.label();
         code_.load(rax, cell(i.a), true);
         code_.address(rcx, dataOf(i.a));
@@ -190,19 +172,52 @@ bool Writer::writeReturn() {
         code_.calculate(subtract, rax, rcx, true);
         code_.load(r9, dataOf(i.a), true);
         code_.load(rcx, dataOf(i.a + 1u), true);
-        code_.store({rdx, 8}, r9, true);
-        code_.store({rdx, 16}, rcx, true);
-        code_.address(rcx, {rdx, 8});
+        code_.store(data, r9, true);
+        code_.store({rdx, data.offset + 8}, rcx, true);
+        code_.address(rcx, data);
         code_.calculate(bit_or, rax, rcx, true);
         code_.bind(liesElsewhere);
-    } else {
-        code_.constant64(rax, headWord(stack_flags, type_void));
+        break;
     }
+    case do_returnNumber:
+        needValue(i.a);
+        code_.load(rcx, dataOf(i.a), true);
+        code_.constant64(rax, largest_bits);
+        code_.calculate(compare, rax, rcx, true);
+        code_.jumpIf(equal, otherwise());
+        code_.store(data, rcx, true);
+        code_.address(rcx, data);
+        code_.constant64(rax, number_head);
+        code_.calculate(bit_or, rax, rcx, true);
+        break;
+    case do_returnDecimal:
+        needValue(i.a);
+        code_.move(r9, rsi);
+        copyDecimal(data, dataOf(i.a));
+        code_.move(rsi, r9);
+        code_.address(rcx, data);
+        code_.constant64(rax, uint64_t{decimal_head} << 32);
+        code_.calculate(bit_or, rax, rcx, true);
+        break;
+    default: code_.constant64(rax, headWord(stack_flags, type_void));
+    }
+}
+
+bool Writer::writeReturn() {
+    constexpr int32_t tag = 3 * sizeof(OB_DATA_NODE);   // in an entry
+    code_.load(rsi, frame(offsetof(frames::Head, resume)));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    needHeldObject();
+    code_.load(r8, frame(offsetof(frames::Head, caller)));
+    code_.loadShort(rdx, {rsi, OFFSET(Instruction, a)});
+    code_.address(rdx, {r8, 0, rdx, 3});   // the entry for the result, which may lie over the head
+    takeResult();
     code_.store({rdx}, rax, true);
     if (operation_ == do_returnEntry)
-        code_.store({rdx, 24}, rcx);
+        code_.store({rdx, tag}, rcx);
     else
-        code_.store({rdx, 24}, operation_ == do_returnCell ? i.c : static_cast<int32_t>(simple_tag));
+        code_.store({rdx, tag}, operation_ == do_returnCell ? at_->c : static_cast<int32_t>(simple_tag));
     code_.move(rbx, r8, true);
     code_.store({rbp, OFFSET(InterpreterState, registers)}, 0, true);   // it may have been the frame that has ended
 

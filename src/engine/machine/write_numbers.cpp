@@ -1,4 +1,4 @@
-// Whole numbers, doubles and comparisons.
+// Calculating with whole numbers and doubles, and turning one into the other.
 
 #include "engine/machine/writer.h"
 #include "platform/code_space.h"
@@ -7,9 +7,6 @@ using namespace machine;
 using namespace interpreter::registers;
 
 namespace {
-
-// A relation, in the order of the instructions: EQ NE LT LE GT GE.
-constexpr Condition signed_conditions[] = {equal, not_equal, less, not_greater, greater, not_less};
 
 constexpr Memory extended_result = {rsp, -8};   // nobody else writes there
 
@@ -59,56 +56,68 @@ bool Writer::writeWhole() {
 bool Writer::writeRemainder() {
     const Instruction& i = *at_;
     needValue(i.b);
-    if (operation_ == do_remainderLong || operation_ == do_quotientLong) {
-        const auto by = static_cast<uint32_t>(i.c);
-        needValue(by);
-        code_.load(rcx, cell(by));
-        code_.address(rdx, {rcx, 1});   // 0 and -1 are left to the loop
-        code_.calculate(compare, rdx, 1);
-        code_.jumpIf(not_above, otherwise());
-        load(i.b);
-        code_.spreadSign();
-        code_.divide(rcx);
-        if (operation_ == do_remainderLong) {
-            code_.move(rax, rdx);
-        } else if (i.d) {
-            const Label isWhole = code_.label();
-            code_.test(rdx, rdx);
-            code_.jumpIf(equal, isWhole);
-            code_.calculate(exclusive_or, rdx, rcx);
-            code_.shift(shift_right_signed, rdx, 31);   // -1 when one of them is negative
-            code_.calculate(add, rax, rdx);
-            code_.bind(isWhole);
-        }
-    } else if (operation_ == do_divideUlongK || operation_ == do_remainderUlongK) {
+    switch (operation_) {
+    case do_remainderLong:
+    case do_quotientLong: divideByVariable(); break;
+    case do_divideUlongK:
+    case do_remainderUlongK:
         load(i.b);
         code_.constant(rcx, static_cast<uint32_t>(i.c));
         code_.divideUnsigned(rcx);
         if (operation_ == do_remainderUlongK) code_.move(rax, rdx);
         keep(i.a, ulong_head);
         return true;
-    } else {
-        const bool isFloor = operation_ == do_floorLongK;
-        load(i.b);
-        code_.move(rcx, rax);   // the sign, spread over all bits
-        code_.shift(shift_right_signed, rcx, 31);
-        code_.calculate(exclusive_or, rax, rcx);
-        if (!isFloor) code_.calculate(subtract, rax, rcx);
-        code_.move(rdx, rax);
-        code_.constant(rsi, static_cast<uint32_t>(i.d));
-        code_.multiply(rdx, rsi, true);
-        code_.shift(shift_right, rdx, static_cast<uint8_t>(63 - __builtin_clz(static_cast<uint32_t>(i.c) - 1)), true);
-        if (operation_ == do_remainderLongK) {
-            code_.multiply(rdx, rdx, i.c);
-            code_.calculate(subtract, rax, rdx);
-        } else {
-            code_.move(rax, rdx);
-        }
-        code_.calculate(exclusive_or, rax, rcx);
-        if (!isFloor) code_.calculate(subtract, rax, rcx);
+    default: divideByConstant();
     }
     keep(i.a, long_head);
     return true;
+}
+
+// Leaves the quotient or the remainder in eax.
+void Writer::divideByVariable() {
+    const auto by = static_cast<uint32_t>(at_->c);
+    needValue(by);
+    code_.load(rcx, cell(by));
+    code_.address(rdx, {rcx, 1});   // 0 and -1 are left to the loop
+    code_.calculate(compare, rdx, 1);
+    code_.jumpIf(not_above, otherwise());
+    load(at_->b);
+    code_.spreadSign();
+    code_.divide(rcx);
+    if (operation_ == do_remainderLong) {
+        code_.move(rax, rdx);
+    } else if (at_->d) {   // rounds down
+        const Label isWhole = code_.label();
+        code_.test(rdx, rdx);
+        code_.jumpIf(equal, isWhole);
+        code_.calculate(exclusive_or, rdx, rcx);
+        code_.shift(shift_right_signed, rdx, 31);   // -1 when one of them is negative
+        code_.calculate(add, rax, rdx);
+        code_.bind(isWhole);
+    }
+}
+
+// The same by multiplying the number without its sign with a factor that stands for the division.
+void Writer::divideByConstant() {
+    const Instruction& i = *at_;
+    const bool isFloor = operation_ == do_floorLongK;
+    load(i.b);
+    code_.move(rcx, rax);   // the sign, spread over all bits
+    code_.shift(shift_right_signed, rcx, 31);
+    code_.calculate(exclusive_or, rax, rcx);
+    if (!isFloor) code_.calculate(subtract, rax, rcx);
+    code_.move(rdx, rax);
+    code_.constant(rsi, static_cast<uint32_t>(i.d));
+    code_.multiply(rdx, rsi, true);
+    code_.shift(shift_right, rdx, static_cast<uint8_t>(63 - __builtin_clz(static_cast<uint32_t>(i.c) - 1)), true);
+    if (operation_ == do_remainderLongK) {
+        code_.multiply(rdx, rdx, i.c);
+        code_.calculate(subtract, rax, rdx);
+    } else {
+        code_.move(rax, rdx);
+    }
+    code_.calculate(exclusive_or, rax, rcx);
+    if (!isFloor) code_.calculate(subtract, rax, rcx);
 }
 
 // ---- doubles
@@ -160,6 +169,14 @@ Vector Writer::keepNumber(uint32_t index, Vector number, uint32_t head) {
     return holdNumber(index, number);
 }
 
+// With the value of a register, from where it is at hand.
+void Writer::calculateWith(NumberCalculation what, Vector number, uint32_t by) {
+    if (vectorOf(by))
+        code_.calculate(what, number, vectorOf(by));
+    else
+        code_.calculate(what, number, dataOf(by));
+}
+
 // Scripts calculate in extended precision, which is rounded once more to a double. The processor's newer registers give
 // the same but for a last bit now and then. They are quicker, so the code goes on with their result, while the older ones
 // work it out beside. `by` is a register or, with `constant`, an address. The largest finite result is an overflow,
@@ -176,10 +193,10 @@ void Writer::calculateNumber(NumberCalculation what, uint32_t by, bool isConstan
         code_.move(number, vectorOf(i.b));
     else
         code_.load(number, dataOf(i.b));
-    if (!isConstant && vectorOf(by))
-        code_.calculate(what, number, vectorOf(by));
-    else
+    if (isConstant)
         code_.calculate(what, number, other);
+    else
+        calculateWith(what, number, by);
     const Correction correction{code_.label(), code_.label(), i.a, keepNumber(i.a, number)};
     code_.bitsOf(rax, number);
     held_ = -1;
@@ -214,10 +231,7 @@ void Writer::leaveUnlessFinite(Vector number) {
 void Writer::changeNumber(NumberCalculation what) {
     const Instruction& i = *at_;
     const Vector number = loadNumber(i.a);
-    if (vectorOf(i.b))
-        code_.calculate(what, number, vectorOf(i.b));
-    else
-        code_.calculate(what, number, dataOf(i.b));
+    calculateWith(what, number, i.b);
     leaveUnlessFinite(number);
     code_.store(dataOf(i.a), number);
     changed(i.a + 1u);
@@ -233,6 +247,21 @@ void Writer::callForNumber(uint32_t function) {
     const Vector number = newVector();
     code_.move(number, xmm0);
     keepNumber(at_->a, number);
+}
+
+bool Writer::writeNumberMove() {
+    const Instruction& i = *at_;
+    const auto head = static_cast<uint32_t>(i.d);
+    if (operation_ == do_moveNumber) {
+        needValue(i.b);
+        keepNumber(i.a, loadNumber(i.b), head);
+        return true;
+    }
+    const Vector number = newVector();
+    code_.constant(rdx, static_cast<uint32_t>(i.c));
+    code_.load(number, {rdx});
+    keepNumber(i.a, number, head);
+    return true;
 }
 
 bool Writer::writeNumber() {
@@ -262,36 +291,12 @@ bool Writer::writeNumber() {
         code_.jumpIf(equal, otherwise());
         calculateNumber(divide_numbers, other, false);
         return true;
-    case do_remainderNumber: {
-        // Of whole ones without a sign; by more than zero.
-        held_ = -1;
-        for (const auto& [to, from] : {std::pair{rcx, other}, std::pair{rax, uint32_t{i.b}}}) {
-            const Vector number = numberOf(from);
-            code_.toWhole(to, number);
-            code_.toNumber(xmm0, to, true);
-            code_.compareNumbers(xmm0, number);
-            code_.jumpIf(parity, otherwise());
-            code_.jumpIf(not_equal, otherwise());
-        }
-        code_.test(rcx, rcx, true);
-        code_.jumpIf(not_greater, otherwise());
-        code_.load(rdx, dataOf(i.b), true);
-        code_.test(rdx, rdx, true);
-        code_.jumpIf(negative, otherwise());
-        code_.divideUnsigned(rcx, true);
-        const Vector rest = newVector();
-        code_.toNumber(rest, rdx, true);
-        keepNumber(i.a, rest);
-        return true;
-    }
+    case do_remainderNumber: takeRemainder(other); return true;
     case do_leastNumber:
     case do_greatestNumber: {
         const NumberCalculation what = operation_ == do_leastNumber ? least_number : greatest_number;
         const Vector number = loadNumber(i.b);
-        if (vectorOf(other))
-            code_.calculate(what, number, vectorOf(other));
-        else
-            code_.calculate(what, number, dataOf(other));
+        calculateWith(what, number, other);
         keepNumber(i.a, number);
         return true;
     }
@@ -307,57 +312,58 @@ bool Writer::writeNumber() {
         code_.load(xmm0, dataOf(i.b));
         callForNumber(other);
         return true;
-    case do_squareRoot: {
-        code_.load(rcx, dataOf(i.b), true);
-        code_.test(rcx, rcx, true);
-        code_.jumpIf(negative, otherwise());
-        const Vector number = loadNumber(i.b);
-        code_.compareNumbers(number, number);
-        code_.jumpIf(parity, otherwise());
-        code_.root(number, number);
-        keepNumber(i.a, number);
-        return true;
-    }
+    case do_squareRoot: takeRoot(); return true;
     default: return false;
     }
 }
+
+// Of whole ones without a sign; by more than zero.
+void Writer::takeRemainder(uint32_t by) {
+    held_ = -1;
+    for (const auto& [to, from] : {std::pair{rcx, by}, std::pair{rax, uint32_t{at_->b}}}) {
+        const Vector number = numberOf(from);
+        code_.toWhole(to, number);
+        code_.toNumber(xmm0, to, true);
+        code_.compareNumbers(xmm0, number);
+        code_.jumpIf(parity, otherwise());
+        code_.jumpIf(not_equal, otherwise());
+    }
+    code_.test(rcx, rcx, true);
+    code_.jumpIf(not_greater, otherwise());
+    code_.load(rdx, dataOf(at_->b), true);
+    code_.test(rdx, rdx, true);
+    code_.jumpIf(negative, otherwise());
+    code_.divideUnsigned(rcx, true);
+    const Vector rest = newVector();
+    code_.toNumber(rest, rdx, true);
+    keepNumber(at_->a, rest);
+}
+
+void Writer::takeRoot() {
+    code_.load(rcx, dataOf(at_->b), true);
+    code_.test(rcx, rcx, true);
+    code_.jumpIf(negative, otherwise());
+    const Vector number = loadNumber(at_->b);
+    code_.compareNumbers(number, number);
+    code_.jumpIf(parity, otherwise());
+    code_.root(number, number);
+    keepNumber(at_->a, number);
+}
+
+// ---- conversions
 
 bool Writer::writeConversion() {
     const Instruction& i = *at_;
     needValue(i.b);
     switch (operation_) {
-    case do_numberToLong: {   // registers::cut
-        constexpr int64_t most = 9'200'000'000'000'000'000 - 1;
-        code_.toWhole(rax, numberOf(i.b));
-        held_ = -1;
-        code_.constant64(rcx, most);
-        code_.calculate(add, rcx, rax, true);
-        code_.constant64(rdx, 2 * static_cast<uint64_t>(most));
-        code_.calculate(compare, rcx, rdx, true);
-        code_.jumpIf(above, otherwise());
-        code_.move(rax, rax);   // the low half
-        keep(i.a, long_head);
-        return true;
-    }
+    case do_numberToLong: cutNumber(); return true;
     case do_realToNumber: {
         const Vector number = newVector();
         code_.widen(number, cell(i.b));
         keepNumber(i.a, number);
         return true;
     }
-    case do_numberToReal: {
-        constexpr int32_t largest = 0x7F7FFFFF;
-        code_.narrow(rax, numberOf(i.b));
-        held_ = -1;
-        if (i.c != no_limit) {
-            code_.move(rcx, rax);
-            code_.calculate(bit_and, rcx, INT32_MAX);
-            code_.calculate(compare, rcx, largest);
-            code_.jumpIf(not_below, otherwise());
-        }
-        keep(i.a, real_head);
-        return true;
-    }
+    case do_numberToReal: narrowNumber(); return true;
     case do_roundNumber: {
         if (!platform::canRound()) return false;
         code_.move(xmm0, numberOf(i.b));
@@ -384,153 +390,44 @@ bool Writer::writeConversion() {
         return true;
     case do_longToNumber:
     case do_ulongToNumber:
-    case do_intToNumber:
+    case do_intToNumber: {
         load(i.b);
         held_ = -1;
         if (operation_ == do_intToNumber) code_.widenShort(rax, rax, true);
         if (operation_ == do_ulongToNumber) code_.move(rax, rax);
-        {
-            const Vector number = newVector();
-            code_.toNumber(number, rax, operation_ == do_ulongToNumber);
-            keepNumber(i.a, number);
-        }
+        const Vector number = newVector();
+        code_.toNumber(number, rax, operation_ == do_ulongToNumber);
+        keepNumber(i.a, number);
         return true;
+    }
     default: return false;
     }
 }
 
-// ---- conditions
-
-bool Writer::writeLogic() {
-    const Instruction& i = *at_;
-    const auto other = static_cast<uint32_t>(i.c);
-    auto isTrue = [&](uint32_t index, Register to) {   // 0 or 1
-        code_.loadShort(to, cell(index));
-        code_.test(to, to);
-        code_.set(not_equal, to);
-    };
-    switch (operation_) {
-    case do_jump: code_.jump(target()); return true;
-    case do_ifTrue:
-    case do_notTrue:
-        needValue(i.a);
-        code_.compareShort(cell(i.a), operation_ == do_ifTrue);
-        code_.jumpIf(equal, target());
-        return true;
-    case do_isNull:
-        code_.load(rax, headOf(i.b));
-        code_.calculate(bit_and, rax, cell_null);
-        break;
-    case do_isValid:
-        needValue(i.b);
-        code_.load(rcx, headOf(i.b));
-        code_.move(rdx, rcx);
-        code_.calculate(bit_and, rdx, cell_style | cell_array);
-        code_.calculate(compare, rdx, styleFlags(ptr_style));
-        code_.jumpIf(not_equal, otherwise());
-        code_.calculate(compare, rcx, int32_t{scope_system} << 30);
-        code_.jumpIf(below, otherwise());
-        load(i.b);
-        code_.test(rax, rax);
-        code_.set(not_equal, rax);
-        break;
-    case do_logicalNot:
-        needValue(i.b);
-        code_.compareShort(cell(i.b), 0);
-        code_.set(equal, rax);
-        break;
-    default:
-        needValue(i.b);
-        needValue(other);
-        isTrue(i.b, rax);
-        isTrue(other, rcx);
-        code_.calculate(operation_ == do_logicalAnd ? bit_and : bit_or, rax, rcx);
-    }
-    keep(i.a, boolean_head);
-    return true;
+// To a long, as registers::cut does.
+void Writer::cutNumber() {
+    constexpr int64_t most = 9'200'000'000'000'000'000 - 1;
+    code_.toWhole(rax, numberOf(at_->b));
+    held_ = -1;
+    code_.constant64(rcx, most);
+    code_.calculate(add, rcx, rax, true);
+    code_.constant64(rdx, 2 * static_cast<uint64_t>(most));
+    code_.calculate(compare, rcx, rdx, true);
+    code_.jumpIf(above, otherwise());
+    code_.move(rax, rax);   // the low half
+    keep(at_->a, long_head);
 }
 
-bool Writer::writeComparison() {
-    const Instruction& i = *at_;
-    if (operation_ == do_countLE || operation_ == do_countLEK) {
-        needValue(i.a);
-        if (operation_ == do_countLE) needValue(i.b);
-        load(i.a);
-        held_ = -1;
-        code_.calculate(add, rax, operation_ == do_countLE ? i.c : 1);
-        code_.jumpIf(overflow, otherwise());
-        keep(i.a, long_head);
-        if (operation_ == do_countLE)
-            code_.calculate(compare, rax, cell(i.b));
-        else
-            code_.calculate(compare, rax, i.c);
-        code_.jumpIf(not_greater, target());
-        return true;
+// To a real. One that may be an overflow is left to the loop.
+void Writer::narrowNumber() {
+    constexpr int32_t largest = 0x7F7FFFFF;
+    code_.narrow(rax, numberOf(at_->b));
+    held_ = -1;
+    if (at_->c != no_limit) {
+        code_.move(rcx, rax);
+        code_.calculate(bit_and, rcx, INT32_MAX);
+        code_.calculate(compare, rcx, largest);
+        code_.jumpIf(not_below, otherwise());
     }
-
-    constexpr uint32_t relations = 6, forms = 6 * relations;
-    const uint32_t number = operation_ - do_notLongEQ, type = number / forms, relation = number % relations;
-    const uint32_t form = number % forms / relations;
-    const bool isInt = type == 1, isNumber = type == 2, isDecimal = type == 3, isText = type == 4,
-               hasConstant = form % 2, sets = form >= 4, isNegated = form < 2;
-    const uint32_t left = sets ? i.b : i.a, right = sets ? static_cast<uint32_t>(i.c) : i.b;
-    needValue(left);
-    if (!hasConstant) needValue(right);
-
-    Condition condition = signed_conditions[relation];
-    if (isDecimal) {
-        compareDecimals(left, hasConstant ? static_cast<uint32_t>(i.c) : right, hasConstant);
-    } else if (isText) {
-        compareTexts(left, hasConstant ? static_cast<uint32_t>(i.c) : right, hasConstant,
-                     condition != equal && condition != not_equal);
-    } else if (!isNumber) {
-        if (isInt) {
-            code_.loadShort(rax, cell(left));
-            code_.widenShort(rax, rax, true);
-            held_ = -1;
-            if (!hasConstant) code_.loadShort(rcx, cell(right)), code_.widenShort(rcx, rcx, true);
-        } else {
-            load(left);
-        }
-        if (hasConstant)
-            code_.calculate(compare, rax, isInt ? static_cast<int16_t>(i.c) : i.c);
-        else if (isInt)
-            code_.calculate(compare, rax, rcx);
-        else
-            code_.calculate(compare, rax, cell(right));
-    } else {
-        // The greater one comes first, so that nothing holds for what is no number.
-        if (hasConstant) code_.constant(rdx, static_cast<uint32_t>(i.c));
-        const bool isTurned = condition == less || condition == not_greater;
-        const uint32_t second = isTurned ? left : right;
-        Vector first = xmm0;
-        if (isTurned && hasConstant)
-            code_.load(first, {rdx});
-        else
-            first = numberOf(isTurned ? right : left);
-        if (hasConstant && !isTurned)
-            code_.compareNumbers(first, Memory{rdx});
-        else if (vectorOf(second))
-            code_.compareNumbers(first, vectorOf(second));
-        else
-            code_.compareNumbers(first, dataOf(second));
-        if (condition == equal || condition == not_equal) {
-            if (sets) return false;
-            // Two that are no numbers are not equal.
-            const bool jumpsWhenEqual = (condition == equal) != isNegated;
-            const Label next = code_.label();
-            code_.jumpIf(parity, jumpsWhenEqual ? next : target());
-            code_.jumpIf(jumpsWhenEqual ? equal : not_equal, target());
-            code_.bind(next);
-            return true;
-        }
-        condition = condition == less || condition == greater ? above : not_below;
-    }
-    if (sets) {
-        code_.set(condition, rax);
-        keep(i.a, boolean_head);
-    } else {
-        code_.jumpIf(isNegated ? opposite(condition) : condition, target());
-    }
-    return true;
+    keep(at_->a, real_head);
 }

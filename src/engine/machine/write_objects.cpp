@@ -139,36 +139,56 @@ uint32_t addressOf(Function* function) {
 
 }   // namespace
 
-// An argument that somebody holds, and that is only read, needs no function: it becomes a variable where it lies. A second
-// time that changes nothing, so any other case can still be left to the functions.
+// ---- arguments that become variables where they lie
+//
+// One that somebody holds, and that is only read, needs no function. To lend it a second time changes nothing, so any other
+// case can still be left to the functions.
+
 void Writer::lend(uint32_t index, Label other) {
+    const OB_DATA_NODE& declared = routine_.initial[routine_.registers[index]];
+    if (declared.isReference())
+        lendReference(index, other);
+    else if (declared.isArray())
+        lendArray(index, other);
+    else
+        lendObject(index, other);
+}
+
+// Tests the argument's bit in one of the words of the CallSite that called.
+void Writer::testLent(uint32_t index, int32_t word) {
+    code_.load(rcx, frame(offsetof(frames::Head, resume)));
+    code_.load(rcx, {rcx, OFFSET(Instruction, c)});
+    code_.testByte({rcx, word + static_cast<int32_t>(index / 8)}, static_cast<uint8_t>(1 << index % 8));
+}
+
+void Writer::lendReference(uint32_t index, Label other) {
+    const uint32_t place = routine_.registers[index];
+    code_.load(rcx, headOf(place));
+    code_.calculate(bit_and, rcx, cell_passing);
+    code_.calculate(compare, rcx, cell_by_reference);
+    code_.jumpIf(not_equal, other);
+    code_.load(rax, cell(place));
+    code_.test(rax, rax);
+    code_.jumpIf(equal, other);
+    if (routine_.freesNoArray) return;
+    code_.compareShort({rax, OFFSET(OT_REFPAK, isBrief)}, brief_item);
+    code_.jumpIf(equal, other);
+}
+
+void Writer::lendArray(uint32_t index, Label other) {
     const uint32_t place = routine_.registers[index];
     const OB_DATA_NODE& declared = routine_.initial[place];
-    if (declared.isReference()) {
-        code_.load(rcx, headOf(place));
-        code_.calculate(bit_and, rcx, cell_passing);
-        code_.calculate(compare, rcx, cell_by_reference);
-        code_.jumpIf(not_equal, other);
-        code_.load(rax, cell(place));
-        code_.test(rax, rax);
-        code_.jumpIf(equal, other);
-        if (routine_.freesNoArray) return;
-        code_.compareShort({rax, OFFSET(OT_REFPAK, isBrief)}, brief_item);
-        code_.jumpIf(equal, other);
-        return;
-    }
-    if (declared.isArray()) {
-        code_.load(rcx, frame(offsetof(frames::Head, resume)));
-        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
-        code_.testByte({rcx, OFFSET(CallSite, arrays) + static_cast<int32_t>(index / 8)},
-                       static_cast<uint8_t>(1 << index % 8));
-        code_.jumpIf(equal, other);
-        code_.testByte(headOf(place), cell_null);
-        code_.jumpIf(not_equal, other);
-        code_.store(headOf(place), array_arguments::borrowedFlags(declared) | declared.type << 16);
-        code_.store(dataOf(place), 1);
-        return;
-    }
+    testLent(index, OFFSET(CallSite, arrays));
+    code_.jumpIf(equal, other);
+    code_.testByte(headOf(place), cell_null);
+    code_.jumpIf(not_equal, other);
+    code_.store(headOf(place), array_arguments::borrowedFlags(declared) | declared.type << 16);
+    code_.store(dataOf(place), 1);
+}
+
+void Writer::lendObject(uint32_t index, Label other) {
+    const uint32_t place = routine_.registers[index];
+    const OB_DATA_NODE& declared = routine_.initial[place];
     const bool isStructure = declared.flags & cell_autoinstantiate;
     constexpr int32_t kind = cell_null | cell_array | cell_style | cell_passing;
     code_.load(rcx, headOf(place));
@@ -190,10 +210,7 @@ void Writer::lend(uint32_t index, Label other) {
         code_.jumpIf(equal, other);
     }
     if (!isStructure || !routine_.isQuiet) {   // one that would have to be copied
-        code_.load(rcx, frame(offsetof(frames::Head, resume)));
-        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
-        const int32_t bits = isStructure ? OFFSET(CallSite, borrowed) : OFFSET(CallSite, lent);
-        code_.testByte({rcx, bits + static_cast<int32_t>(index / 8)}, static_cast<uint8_t>(1 << index % 8));
+        testLent(index, isStructure ? OFFSET(CallSite, borrowed) : OFFSET(CallSite, lent));
         code_.jumpIf(not_equal, other);
     }
     code_.store(headOf(place), (declared.flags & ~cell_null) | declared.type << 16);

@@ -213,7 +213,9 @@ bool Writer::writeInstruction() {
     if (operation == do_assignObject || operation == do_setFieldObject) return writeObjectStore();
     if (operation == do_setFieldStructure || operation == do_create) return writeObject();
     if (operation >= do_assignStructure && operation <= do_takeStructure) return writeObject();
-    if (operation < do_addLong || operation == do_created) return writeFrame();
+    if (operation == do_moveNumber || operation == do_constantNumber) return writeNumberMove();
+    if (operation == do_object || operation == do_created) return writeCheck();
+    if (operation < do_addLong) return writeFrame();
     if (operation == do_remainderLong || operation == do_quotientLong ||
         (operation >= do_divideLongK && operation <= do_remainderUlongK))
         return writeRemainder();
@@ -221,7 +223,8 @@ bool Writer::writeInstruction() {
     if (operation <= do_squareRoot) return writeNumber();
     if (operation <= do_roundNumber) return writeConversion();
     if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
-    if (operation >= do_notLongEQ && operation <= do_countLEK) return writeComparison();
+    if (operation == do_countLE || operation == do_countLEK) return writeCount();
+    if (operation >= do_notLongEQ && operation < do_countLE) return writeComparison();
     if (operation == do_setFieldText || operation == do_joinAtField || operation == do_setThroughText ||
         operation == do_joinAtPlace)
         return writeText();
@@ -286,29 +289,20 @@ bool Writer::writeFrame() {
         held_ = -1;
         tag(i.a, i.c);
         return true;
-    case do_moveNumber:
-        needValue(i.b);
-        keepNumber(i.a, loadNumber(i.b), d);
-        return true;
-    case do_constantNumber: {
-        const Vector number = newVector();
-        code_.constant(rdx, c);
-        code_.load(number, {rdx});
-        keepNumber(i.a, number, d);
-    }
-        return true;
-    case do_object:
-        needValue(i.b);
-        load(i.b);
-        code_.test(rax, rax);
-        code_.jumpIf(equal, otherwise());
-        return true;
-    case do_created:
-        code_.load(rax, cell(i.a - frames::cells_of_entry));
-        code_.test(rax, rax);
-        code_.jumpIf(equal, otherwise());
-        held_ = -1;
-        return true;
     default: return false;
     }
+}
+
+// Goes on when there is an object.
+bool Writer::writeCheck() {
+    if (operation_ == do_object) {
+        needValue(at_->b);
+        load(at_->b);
+    } else {
+        code_.load(rax, cell(at_->a - frames::cells_of_entry));
+        held_ = -1;
+    }
+    code_.test(rax, rax);
+    code_.jumpIf(equal, otherwise());
+    return true;
 }

@@ -49,6 +49,7 @@ private:
     void writeBeginning();
     bool writeInstruction();
     bool writeFrame();
+    bool writeCheck();
     void writeExits();
     void forgetAll();
     void meet(uint32_t target);
@@ -68,13 +69,18 @@ private:
         code_.jump(leave_);
     }
 
-    // ---- numbers and conditions (write_numbers.cpp)
+    // ---- numbers (write_numbers.cpp)
     bool writeWhole();
     bool writeRemainder();
+    void divideByVariable();
+    void divideByConstant();
+    bool writeNumberMove();
     bool writeNumber();
+    void takeRemainder(uint32_t by);
+    void takeRoot();
     bool writeConversion();
-    bool writeLogic();
-    bool writeComparison();
+    void cutNumber();
+    void narrowNumber();
     Vector newVector();
     void forgetNumbers();
     Vector vectorOf(uint32_t index) const { return static_cast<Vector>(facts_[index + 1].vector); }   // xmm0 for none
@@ -84,11 +90,32 @@ private:
     Vector holdNumber(uint32_t index, Vector number);
     Vector keepNumber(uint32_t index, Vector number,
                       uint32_t head = static_cast<uint32_t>(registers::number_head >> 32));
+    void calculateWith(NumberCalculation what, Vector number, uint32_t by);
     void calculateNumber(NumberCalculation what, uint32_t by, bool isConstant);
     void changeNumber(NumberCalculation what);
     void callForNumber(uint32_t function);
     void writeCorrections();
     void leaveUnlessFinite(Vector number);
+
+    // ---- conditions (write_conditions.cpp)
+    enum Compared : uint8_t { of_longs, of_ints, of_doubles, of_decimals, of_texts };
+    struct Comparison {
+        Compared of;
+        Condition relation;   // as between whole numbers
+        uint32_t left;
+        uint32_t right;   // a register, or the constant or its address
+        bool hasConstant;
+        bool gives;       // a boolean; else it jumps
+        bool isNegated;   // it jumps when the relation doesn't hold
+        bool isOrder() const { return relation != equal && relation != not_equal; }
+    };
+    bool writeLogic();
+    Comparison comparison() const;   // the present instruction
+    bool writeComparison();
+    void compareWhole(const Comparison& compared);
+    void compareDoubles(const Comparison& compared);
+    bool jumpByEquality(const Comparison& compared);
+    bool writeCount();
 
     // ---- decimals (write_decimals.cpp)
     bool writeDecimal();
@@ -151,8 +178,7 @@ private:
     bool writeUpperBound();
 
     // ---- fields and other places (write_places.cpp)
-    void findReferred(uint32_t index,
-                      Register to);   // the address of the cell for which an argument by reference stands
+    void findReferred(uint32_t index, Register to);   // the cell for which an argument by reference stands
     bool writeArgument();
     void writeReference();
     bool writeField();
@@ -172,16 +198,23 @@ private:
     void storeWord(const Memory& cell, uint32_t mask);   // what is in eax
 
     // ---- calls (write_calls.cpp)
+    void findMethod();
     bool writeCall();
     bool writeNamedCall();
     void enterRoutine();
+    void needHeldObject();
+    void takeResult();
     bool writeReturn();
     bool writeRelease();
     bool writeDrop();
 
     // ---- objects and structures (write_objects.cpp)
     void writeOpening();
-    void lend(uint32_t index, Label other);
+    void lend(uint32_t index, Label other);   // the argument; when it can't, it goes to `other`
+    void testLent(uint32_t index, int32_t word);
+    void lendReference(uint32_t index, Label other);
+    void lendArray(uint32_t index, Label other);
+    void lendObject(uint32_t index, Label other);
     bool writeObject();
     bool writeSelf();
 

@@ -1,0 +1,168 @@
+// Conditions: booleans, comparisons and jumps.
+
+#include "engine/machine/writer.h"
+
+using namespace machine;
+using namespace interpreter::registers;
+
+bool Writer::writeLogic() {
+    const Instruction& i = *at_;
+    const auto other = static_cast<uint32_t>(i.c);
+    auto isTrue = [&](uint32_t index, Register to) {   // 0 or 1
+        code_.loadShort(to, cell(index));
+        code_.test(to, to);
+        code_.set(not_equal, to);
+    };
+    switch (operation_) {
+    case do_jump: code_.jump(target()); return true;
+    case do_ifTrue:
+    case do_notTrue:
+        needValue(i.a);
+        code_.compareShort(cell(i.a), operation_ == do_ifTrue);
+        code_.jumpIf(equal, target());
+        return true;
+    case do_isNull:
+        code_.load(rax, headOf(i.b));
+        code_.calculate(bit_and, rax, cell_null);
+        break;
+    case do_isValid:
+        needValue(i.b);
+        code_.load(rcx, headOf(i.b));
+        code_.move(rdx, rcx);
+        code_.calculate(bit_and, rdx, cell_style | cell_array);
+        code_.calculate(compare, rdx, styleFlags(ptr_style));
+        code_.jumpIf(not_equal, otherwise());
+        code_.calculate(compare, rcx, int32_t{scope_system} << 30);
+        code_.jumpIf(below, otherwise());
+        load(i.b);
+        code_.test(rax, rax);
+        code_.set(not_equal, rax);
+        break;
+    case do_logicalNot:
+        needValue(i.b);
+        code_.compareShort(cell(i.b), 0);
+        code_.set(equal, rax);
+        break;
+    default:
+        needValue(i.b);
+        needValue(other);
+        isTrue(i.b, rax);
+        isTrue(other, rcx);
+        code_.calculate(operation_ == do_logicalAnd ? bit_and : bit_or, rax, rcx);
+    }
+    keep(i.a, boolean_head);
+    return true;
+}
+
+// ---- comparisons
+
+Writer::Comparison Writer::comparison() const {
+    // As RELATION_NAMES and COMPARISONS order them (instructions.def).
+    constexpr Condition relations[] = {equal, not_equal, less, not_greater, greater, not_less};
+    constexpr uint32_t relation_count = std::size(relations), form_count = 6;
+    const uint32_t number = operation_ - do_notLongEQ, form = number / relation_count % form_count;
+    const bool hasConstant = form % 2, gives = form >= 4;
+    return {.of = static_cast<Compared>(number / relation_count / form_count),
+            .relation = relations[number % relation_count],
+            .left = gives ? at_->b : at_->a,
+            .right = gives || hasConstant ? static_cast<uint32_t>(at_->c) : at_->b,
+            .hasConstant = hasConstant,
+            .gives = gives,
+            .isNegated = form < 2};
+}
+
+bool Writer::writeComparison() {
+    const Comparison compared = comparison();
+    needValue(compared.left);
+    if (!compared.hasConstant) needValue(compared.right);
+    Condition condition = compared.relation;
+    switch (compared.of) {
+    case of_longs:
+    case of_ints: compareWhole(compared); break;
+    case of_decimals: compareDecimals(compared.left, compared.right, compared.hasConstant); break;
+    case of_texts: compareTexts(compared.left, compared.right, compared.hasConstant, compared.isOrder()); break;
+    case of_doubles:
+        compareDoubles(compared);
+        if (!compared.isOrder()) return jumpByEquality(compared);
+        condition = condition == less || condition == greater ? above : not_below;
+    }
+    if (compared.gives) {
+        code_.set(condition, rax);
+        keep(at_->a, boolean_head);
+    } else {
+        code_.jumpIf(compared.isNegated ? opposite(condition) : condition, target());
+    }
+    return true;
+}
+
+void Writer::compareWhole(const Comparison& compared) {
+    const auto constant = static_cast<int32_t>(compared.right);
+    if (compared.of == of_longs) {
+        load(compared.left);
+        if (compared.hasConstant)
+            code_.calculate(compare, rax, constant);
+        else
+            code_.calculate(compare, rax, cell(compared.right));
+        return;
+    }
+    code_.loadShort(rax, cell(compared.left));
+    code_.widenShort(rax, rax, true);
+    held_ = -1;
+    if (compared.hasConstant) {
+        code_.calculate(compare, rax, static_cast<int16_t>(constant));
+        return;
+    }
+    code_.loadShort(rcx, cell(compared.right));
+    code_.widenShort(rcx, rcx, true);
+    code_.calculate(compare, rax, rcx);
+}
+
+// The greater one comes first, so that nothing holds for what is no number.
+void Writer::compareDoubles(const Comparison& compared) {
+    const bool isTurned = compared.relation == less || compared.relation == not_greater;
+    if (compared.hasConstant) code_.constant(rdx, compared.right);
+    if (compared.hasConstant && !isTurned) {
+        code_.compareNumbers(numberOf(compared.left), Memory{rdx});
+        return;
+    }
+    Vector first = xmm0;
+    if (compared.hasConstant)
+        code_.load(first, {rdx});
+    else
+        first = numberOf(isTurned ? compared.right : compared.left);
+    const uint32_t second = isTurned ? compared.left : compared.right;
+    if (vectorOf(second))
+        code_.compareNumbers(first, vectorOf(second));
+    else
+        code_.compareNumbers(first, dataOf(second));
+}
+
+// Two that are no numbers are not equal. False when a boolean is wanted, which is left to the loop.
+bool Writer::jumpByEquality(const Comparison& compared) {
+    if (compared.gives) return false;
+    const bool jumpsWhenEqual = (compared.relation == equal) != compared.isNegated;
+    const Label next = code_.label();
+    code_.jumpIf(parity, jumpsWhenEqual ? next : target());
+    code_.jumpIf(jumpsWhenEqual ? equal : not_equal, target());
+    code_.bind(next);
+    return true;
+}
+
+// Adds to the variable of a counting loop, and goes on with the next round while it is not beyond the end.
+bool Writer::writeCount() {
+    const Instruction& i = *at_;
+    const bool hasConstant = operation_ == do_countLEK;
+    needValue(i.a);
+    if (!hasConstant) needValue(i.b);
+    load(i.a);
+    held_ = -1;
+    code_.calculate(add, rax, hasConstant ? 1 : i.c);
+    code_.jumpIf(overflow, otherwise());
+    keep(i.a, long_head);
+    if (hasConstant)
+        code_.calculate(compare, rax, i.c);
+    else
+        code_.calculate(compare, rax, cell(i.b));
+    code_.jumpIf(not_greater, target());
+    return true;
+}
