@@ -37,6 +37,7 @@ Block StatementParser::block() {
 bool StatementParser::atBlockEnd() {
     if (peek().kind == TokenKind::text_end || atRoutineHead()) return true;
     if (!atAnyOf({"end", "else", "elseif", "when", "until", "catch", "finally"})) return false;
+    if (atWord("when") && atSign("=", 1) && !open_.empty() && open_.back() == "case") return true;   // compares
     return peek(1).kind != TokenKind::sign || atSign("(", 1) || atSign("<", 1) || atSign(">", 1) || atSign("<=", 1) ||
            atSign(">=", 1) || atSign("<>", 1) || atSign("-", 1) || atSign("{", 1) || atSign(";", 1);
 }

@@ -222,6 +222,10 @@ const Script scripts[] = {
     {"a date", "date d = Date(\"2026-12-23\")\n if d > Date(\"2026-01-01\") then return \"later\"", "later"},
     {"an enumeration",
      "e_colour c\n c = green\n case c\n when red\n return \"r\"\n when green\n return \"g\"\n end case", "g"},
+    {"choices that compare for equality",
+     "long n = 2\n string s\n case n\n when = 1\n s = \"a\"\n when = 2\n s = \"b\"\n when = 3\n s = \"c\"\n"
+     " end case\n return s",
+     "b"},
     {"an item that only the called function knows",
      "n_other o\n o = create n_other\n any x\n x = dynamic o.Sized(small)\n return o.Sized(large) + o.Sized(\"\") + x",
      "large text small "},
