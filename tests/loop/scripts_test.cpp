@@ -539,6 +539,41 @@ constexpr Body bodies[] = {
         end try
         return all)",
      "beguntruetruetruetruetrue caught"},
+    {"arguments for an object that is not there", R"(
+        string s = "longer than a register", texts[] = {"one text", "another"}
+        blob b = Blob("data of a blob")
+        any a = "any text", made
+        date day = Date(2020, 1, 1)
+        n_test none
+        long n, i, items[] = {1, 2}
+        for i = 1 to 9
+            try
+                case i
+                when 1
+                    none.Taken(b, day, texts, a, s)
+                when 2
+                    none.Taken(b + b, RelativeDate(day, 1), {"made", s + s}, s + s, "constant")
+                when 3
+                    s = s + none.Both(s + s, s + "x") + s
+                when 4
+                    n = none.Several(s, s + s, s + s, 5)
+                when 5
+                    s = s + s + Held(s + "a", none.Held(s + "b", "c" + s))
+                when 6
+                    none.Same(s + s)
+                when 7
+                    none.Bare(a)
+                when 8
+                    none.Lent(s + s, items)
+                when 9
+                    made = dynamic none.Both(s + s, s)
+                end case
+            catch (RuntimeError e)
+                n++
+            end try
+        end for
+        return String(n) + s)",
+     "9longer than a register"},
     {"an array in a structure that a function returns", R"(
         return Pointed(3).tail[3] * 10 + UpperBound(Pointed(4).tail))",
      "34"},

@@ -146,10 +146,12 @@ private:
 };
 
 // Whether an entry may own something, as far as its cell tells.
-bool mayOwn(const EXPR_STACK_NODE& entry) {
-    const OB_DATA_NODE& cell = entry.value;
+bool mayOwn(const OB_DATA_NODE& cell) {
     return cell.style() == ptr_style && cell.value && !cell.isNull() && !cell.isReference() &&
-           (cell.isArray() || !cell.isClassType()) && cell.data != &entry.bytes;
+           (cell.isArray() || !cell.isClassType());
+}
+bool mayOwn(const EXPR_STACK_NODE& entry) {
+    return mayOwn(entry.value) && entry.value.data != &entry.bytes;
 }
 
 void releaseOwned(obThis* session, int32_t depth) {
@@ -179,9 +181,30 @@ void releaseOwned(obThis* session, int32_t depth) {
 
 }   // namespace
 
+void interpreter::releaseArguments(obThis* session, const uint16_t* call, OB_DATA_NODE* arguments, uint32_t count,
+                                   uint32_t distance) {
+    const ob_pcode_blk* code = session->pcode_cell;
+    const uint16_t *words = code->code, *end = words + code->codeLength / sizeof *words;
+    if (call < words || call >= end) return;
+    Stack stack(false);
+    for (; words < call; words += 1 + opcode::operand_words[*words])
+        if (*words >= opcode_count || call - words <= opcode::operand_words[*words] || !stack.run(words)) return;
+
+    uint64_t callersOwn = 0;   // the code after the call frees them, or else `abandonEntries`
+    for (words += 1 + opcode::operand_words[*words]; words + 1 < end; words += 2) {
+        if (*words != SM_FREE_NODE_N && *words != SM_FREE_REF_PAK_N) break;
+        if (words[1] && words[1] <= std::min(count, 64u)) callersOwn |= uint64_t{1} << (count - words[1]);
+    }
+    const int32_t first = stack.depth() - static_cast<int32_t>(count);
+    for (uint32_t i = 0; i < std::min(count, 64u); ++i, arguments += distance)
+        if (stack.owns(first + static_cast<int32_t>(i)) && !(callersOwn >> i & 1) && mayOwn(*arguments))
+            freeEntryValue(session, *arguments);
+}
+
 void interpreter::abandonEntries(obThis* session, uint32_t depth) {
     const EXPR_STACK_NODE *first = session->expr_stack + depth, *end = session->expr_top;
     if (session->interpreter->isScattered) end = session->expr_stack + session->expr_capacity;
-    if (first < end && std::any_of(first, end, mayOwn)) releaseOwned(session, static_cast<int32_t>(depth));
+    if (first < end && std::any_of(first, end, [](const EXPR_STACK_NODE& entry) { return mayOwn(entry); }))
+        releaseOwned(session, static_cast<int32_t>(depth));
     cutStack(session, depth);
 }

@@ -17,5 +17,9 @@ namespace interpreter {
 
 // Drops the entries of the newest frame above a depth. The program counter stands after the instruction that failed.
 void abandonEntries(obThis* session, uint32_t depth);
+// Frees what the arguments of a call owned that had no object, so that no routine took them. Their cells lie `distance`
+// cells apart.
+void releaseArguments(obThis* session, const uint16_t* call, OB_DATA_NODE* arguments, uint32_t count,
+                      uint32_t distance);
 
 }   // namespace interpreter

@@ -5,6 +5,8 @@
 
 #include "engine/calls/script_calls.h"
 
+#include "engine/loop/abandoned_entries.h"
+#include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/values/arguments.h"
@@ -94,8 +96,13 @@ int32_t ofClass(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* c
 
 int32_t ofObject(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult, Deliver result) {
     if (session->mode == mode_compiling) return 0;
-    const uint32_t descriptor = opcode::wideOperand(instruction, 1);
-    if (!ot_process_dotfunccall(session, descriptor, instruction[3], instruction[4])) return 0;
+    const uint32_t descriptor = opcode::wideOperand(instruction, 1), count = instruction[3];
+    EXPR_STACK_NODE* arguments = session->expr_top - count;
+    const bool hasObject = !arguments[-1].value.isNull() && arguments[-1].value.instance;
+    if (!ot_process_dotfunccall(session, descriptor, count, instruction[4])) {
+        if (!hasObject) releaseArguments(session, instruction, &arguments->value, count, frames::cells_of_entry);
+        return 0;
+    }
     lookWhoWatches(session);
     return result(session, callResult);
 }
@@ -130,6 +137,7 @@ int32_t interpreter::callWithCells(obThis* session, const uint16_t* instruction,
     } else {
         done = script_calls::ofObject(session, object, opcode::wideOperand(instruction, 1), instruction[3], arguments,
                                       instruction[4]);
+        if (!object) releaseArguments(session, instruction, arguments, instruction[3], 1);
     }
     lookWhoWatches(session);
     return done ? deliverOf(instruction[0])(session, callResult) : 0;
