@@ -1,6 +1,7 @@
 // Fields of objects and items of arrays, while a routine is translated (translator.h).
 
 #include "engine/loop/translator.h"
+#include "objmgr/instances/local_instance.h"
 
 namespace translation {
 
@@ -125,7 +126,7 @@ bool Translator::copyArray() {
     if (!variable.isArray() || variable.flags & cell_passing || variable.type != words_[1]) return false;
     if (variable.flags & cell_autoinstantiate) {
         const KnownClass* known = findKnownClass(session_, {routine_.group->id, variable.type});
-        if (!known || !known->type->has(class_is_value)) return false;
+        if (!known || !OB_OBJECT_LOCAL::isOfValues(session_, known->type)) return false;
     }
     top().copy = words_;
     return true;

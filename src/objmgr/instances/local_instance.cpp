@@ -150,6 +150,11 @@ public:
 
 }   // namespace
 
+bool OB_OBJECT_LOCAL::isOfValues(obThis* session, OB_RUNTIME_CLASS* type) {
+    if (!type->has(class_is_known)) learn(session, type);
+    return type->has(class_is_value);
+}
+
 HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_GROUP* group, ob_class_hndl handle, ob_obinst* parent,
                                 ob_obinst** out) {
     *out = nullptr;

@@ -96,6 +96,8 @@ struct OB_OBJECT_LOCAL final : OB_OBJECT {
     void endUnused();   // no place has the object any more, and no stack
     // The same within a call, but for the object that may have to end next: so the end of a long list doesn't go deep.
     ob_obinst* endOne();
+    // Whether the class is marked `class_is_value`. Finds that out before there is any object of it.
+    static bool isOfValues(obThis* session, OB_RUNTIME_CLASS* type);
     bool isSilent(uint8_t mark) const;   // by a mark of the class for an event without a script: nobody notices it
     void takeValues(
         const OB_OBJECT_LOCAL& from);   // those of another object of the class, which holds no arrays or objects
