@@ -174,6 +174,51 @@ bool Translator::canWait(const Value& value) const {
     return value.kind == in_local && value.isCopied && isText(value.a);
 }
 
+void Translator::callFunction() {
+    constexpr uint16_t system_functions = 16565;   // a class of the system classes
+    const uint16_t* function = words_;
+    if (function[2] == system_functions) {
+        if (!callSystem()) handler();
+        return;
+    }
+    // The call itself is the next opcode.
+    const uint16_t called = next_ < length_ ? code_[next_] : uint16_t{0};
+    const bool isCall = called >= SM_CLASS_CALL && called <= SM_CLASS_CALL_ANY && next_ + 3 < length_;
+    if (!isCall || code_[next_ + 3]) return handler();
+    const uint32_t next = next_, behind = behind_;
+    words_ = code_ + next_;
+    next_ += 4;
+    behind_ = next_ * 2;
+    CallSite site;
+    site.type = function[1];
+    site.selector = function[2];
+    site.row = words_[1];
+    if (callScript(words_[2], false, site)) return;
+    words_ = function;
+    next_ = next;
+    behind_ = behind;
+    handler();
+}
+
+void Translator::callMethod() {
+    const auto* id = static_cast<const OB_CALL_ID*>(constantOf(wide(1)));
+    const uint16_t count = words_[3], way = words_[4];
+    if (way == call_by_name && callNamed(count)) return;
+    if (!id || id->type != no_class) return handler();
+    if (fireEvent(id->name)) return;
+    const bool isEvent = way == call_of_event;
+    CallSite site;
+    site.row = static_cast<uint16_t>(id->row);
+    if ((way && !isEvent) || (isEvent && hasAny(count)) || !callScript(count, true, site)) handler();
+}
+
+void Translator::callAncestor() {
+    CallSite site;
+    site.row = words_[1];
+    site.type = words_[3];
+    if (!callScript(words_[2], false, site)) handler();
+}
+
 // The arguments are put where the routine that is called has its first variables. Its frame begins in the place of the
 // first one, or after them all when they are still needed afterwards. False when the call is left to its handler.
 bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
@@ -188,46 +233,25 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
 
     needObjects();
     const size_t first = stack_.size() - count, lowest = first - hasObject;
-    for (size_t i = 0; i < (keeps ? stack_.size() : lowest); ++i) {
-        if (!keeps && canWait(stack_[i])) {
-            emit(do_cell, entry(i), 0, 0, static_cast<int32_t>(headOf(stack_flags, type_void)));
-            emit(do_tag, entry(i), 0, static_cast<int32_t>(simple_tag));
-        } else {
-            bring(i, true);
-        }
-    }
+    bringLowest(keeps ? stack_.size() : lowest, keeps);
     int32_t object = -1;
     if (hasObject && stack_[lowest].kind != self) object = read(lowest);
+    const bool isAbove = prepareArguments(first) || keeps;
 
-    for (size_t i = first; i < stack_.size(); ++i)   // what others get of a variable doesn't change with it
-        if (stack_[i].kind == reference) changing(stack_[i].a);
-
-    const bool hasItem = std::any_of(stack_.begin() + static_cast<ptrdiff_t>(first), stack_.end(),
-                                     [](const Value& value) { return value.isItemReference; });
-    bool isAbove = keeps;
-    for (size_t i = first; i < stack_.size(); ++i) {
-        const bool isChanged = hasItem && stack_[i].copy;
-        if (stack_[i].kind == condition || stack_[i].kind == self || isChanged) bring(i);
-        isAbove |= stack_[i].isAny || stack_[i].isItemReference;
-    }
     const uint16_t base = entry(isAbove ? stack_.size() : first);
     std::vector<uint16_t> places(count);
     uint32_t place = base + cells_of_head;
-    for (size_t i = 0; i < count; ++i) {
-        const Value& argument = stack_[first + i];
-        site.shape |= (argument.form == cell     ? frames::form_cell
-                       : argument.form == number ? frames::form_number
-                                                 : frames::form_decimal)
-                      << 2 * i;
-        places[i] = static_cast<uint16_t>(place);
+    for (uint16_t& one : places) {
+        one = static_cast<uint16_t>(place);
         place += frames::cells_of_argument;
     }
     if (place > UINT16_MAX) throw Unknown();
     if (place > callResult()) return false;   // they would lie over the entry for results
-    passArguments(places, site);
-
     site.words = words_;
     site.count = static_cast<uint16_t>(count);
+    site.shape = shapeOf(first);
+    passArguments(places, site);
+
     sites_.push_back(site);
     const uint16_t result = keeps ? callResult() : entry(lowest);
     const Operation operation = *words_ == SM_EVENTCALL ? do_callAncestor : hasObject ? do_callMethod : do_call;
@@ -243,6 +267,45 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     const bool isText = next == SM_ASSIGN_STRING || next == SM_CAT_STRING || next == SM_ASSIGN_TIME;
     sites_.back().takesShort = top().isShort = isText;
     return true;
+}
+
+// The lowest entries of the stack stay during a call, where handlers and the collector see them.
+void Translator::bringLowest(size_t count, bool keepsArguments) {
+    for (size_t i = 0; i < count; ++i) {
+        if (keepsArguments || !canWait(stack_[i])) {
+            bring(i, true);
+            continue;
+        }
+        emit(do_cell, entry(i), 0, 0, static_cast<int32_t>(headOf(stack_flags, type_void)));
+        emit(do_tag, entry(i), 0, static_cast<int32_t>(simple_tag));
+    }
+}
+
+// Makes the arguments, from `first` on, ready to be passed. Whether their entries are needed until the frame has them.
+bool Translator::prepareArguments(size_t first) {
+    bool hasItem = false, areNeeded = false;
+    for (size_t i = first; i < stack_.size(); ++i) {
+        if (stack_[i].kind == reference) changing(stack_[i].a);   // what others get of a variable doesn't change with it
+        hasItem |= stack_[i].isItemReference;
+    }
+    for (size_t i = first; i < stack_.size(); ++i) {
+        const bool isChanged = hasItem && stack_[i].copy;
+        if (stack_[i].kind == condition || stack_[i].kind == self || isChanged) bring(i);
+        areNeeded |= stack_[i].isAny || stack_[i].isItemReference;
+    }
+    return areNeeded;
+}
+
+uint32_t Translator::shapeOf(size_t first) const {
+    uint32_t shape = 0;
+    for (size_t i = first; i < stack_.size(); ++i) {
+        const Form form = stack_[i].form;
+        shape |= (form == cell     ? frames::form_cell
+                  : form == number ? frames::form_number
+                                   : frames::form_decimal)
+                 << 2 * (i - first);
+    }
+    return shape;
 }
 
 // Puts the topmost entries where the called routine has its arguments.

@@ -17,13 +17,7 @@ void Translator::step() {
     case SM_PUSH_LOCAL_ARGREF: return argument(do_argument, cell);
     case SM_PUSH_LOCAL_ARGREF_DOUBLE: return argument(do_argumentNumber, number);
     case SM_PUSH_LOCAL_ARGREF_DEC: return argument(do_argumentDecimal, decimal);
-    case SM_PUSH_LOCAL_ARGREF_LV: {
-        const uint16_t index = words_[1];
-        if (index >= routine_.variableCount || routine_.registers[index] == frames::no_register) return handler();
-        const uint16_t argument = routine_.registers[index];
-        if (!routine_.initial[argument].isReference() || routine_.initial[argument].isArray()) return handler();
-        return push({.kind = in_local, .a = argument, .tag = routine_.group->id, .isArgument = true});
-    }
+    case SM_PUSH_LOCAL_ARGREF_LV: return argumentPlace();
     case SM_PUSH_SHARED_VAR:
     case SM_PUSH_LOCAL_GLOBREF:
     case SM_PUSH_SHARED_GLOBREF: return variable(do_getVariable, cell);
@@ -80,15 +74,7 @@ void Translator::step() {
             {.kind = constant, .value = words_[1], .head = headOf(short_flags | cell_enum, words_[2]), .tag = group});
     }
     case SM_PUSH_CONST_BOOL: return push({.kind = constant, .value = words_[1], .head = boolean_head});
-    case SM_PUSH_CONST_DOUBLE: {
-        const void* data = constantOf(wide(1));
-        if (!data) return handler();
-        uint64_t bits;
-        memcpy(&bits, data, sizeof bits);
-        push({.kind = constant, .form = number, .value = static_cast<int32_t>(constants_.size())});
-        constants_.push_back(bits);
-        return;
-    }
+    case SM_PUSH_CONST_DOUBLE: return pushConstant(number);
 
     case SM_ADD_LONG: return calculate(do_addLong, do_addLongK);
     case SM_SUB_LONG: return calculate(do_subtractLong, do_addLongK);
@@ -159,17 +145,7 @@ void Translator::step() {
     case SM_LT_FLOAT:
     case SM_LE_FLOAT:
     case SM_GT_FLOAT:
-    case SM_GE_FLOAT: {
-        if (top().form != cell || top(2).form != cell) return handler();
-        widenReal(stack_.size() - 2);
-        widenReal(stack_.size() - 1);
-        return compare(opcode == SM_EQ_FLOAT   ? do_notNumberEQ
-                       : opcode == SM_NE_FLOAT ? do_notNumberNE
-                       : opcode == SM_LT_FLOAT ? do_notNumberLT
-                       : opcode == SM_LE_FLOAT ? do_notNumberLE
-                       : opcode == SM_GT_FLOAT ? do_notNumberGT
-                                               : do_notNumberGE);
-    }
+    case SM_GE_FLOAT: return compareReals();
     case SM_LT_DOUBLE: return compare(do_notNumberLT);
     case SM_LE_DOUBLE: return compare(do_notNumberLE);
     case SM_GT_DOUBLE: return compare(do_notNumberGT);
@@ -208,68 +184,21 @@ void Translator::step() {
     case SM_INCR_LONG:
     case SM_DECR_LONG:
     case SM_INCR_ULONG:
-    case SM_DECR_ULONG: {
-        const int32_t by = opcode == SM_INCR_LONG || opcode == SM_INCR_ULONG ? 1 : -1;
-        if (storeField(do_changeFieldK, static_cast<uint32_t>(by))) return;
-        if (storesThrough(1)) {
-            emit(do_changeThroughK, entry(stack_.size() - 1), 0, by, static_cast<int32_t>(nearAddress(words_)));
-            pop();
-            return;
-        }
-        if (words_[1] || !isPlace(top())) return handler();
-        if (isOf(top().a, ulong_head)) return changeWhole(do_addLong, {.kind = constant, .value = by});
-        if (!isOf(top().a, long_head)) return handler();
-        return change(0, do_addLongK, {.kind = constant, .value = by}, false);
-    }
+    case SM_DECR_ULONG: return countLong(opcode == SM_INCR_LONG || opcode == SM_INCR_ULONG ? 1 : -1);
     case SM_INCR_INT:
     case SM_DECR_INT:
     case SM_INCR_UINT:
-    case SM_DECR_UINT: {
-        const int32_t by = opcode == SM_INCR_INT || opcode == SM_INCR_UINT ? 1 : -1;
-        const bool isField = words_[1] == 2 && top().kind == field;
-        if (isField || (words_[1] ? top().isArgument : top().isItem)) {
-            push({.kind = constant, .value = 1, .head = int_head});
-            if (!storeField(do_changeField, static_cast<uint32_t>(2 * by))) changeItem(2 * by);
-            return;
-        }
-        if (words_[1] || !isPlace(top())) return handler();
-        if (isOf(top().a, uint_head)) return changeWhole(do_addLong, {.kind = constant, .value = by});
-        if (!isOf(top().a, int_head)) return handler();
-        return change(0, do_addIntK, {.kind = constant, .value = by}, true);
-    }
+    case SM_DECR_UINT: return countInt(opcode == SM_INCR_INT || opcode == SM_INCR_UINT ? 1 : -1);
     case SM_ADDASSIGN_LONG:
     case SM_SUBASSIGN_LONG:
     case SM_MULTASSIGN_LONG:
     case SM_ADDASSIGN_ULONG:
     case SM_SUBASSIGN_ULONG:
-    case SM_MULTASSIGN_ULONG: {
-        const int32_t sign = opcode == SM_ADDASSIGN_LONG || opcode == SM_ADDASSIGN_ULONG ? 1 : -1;
-        const bool multiplies = opcode == SM_MULTASSIGN_LONG || opcode == SM_MULTASSIGN_ULONG;
-        if (!multiplies && (storeField(do_changeField, static_cast<uint32_t>(sign)) || changeItem(sign))) return;
-        if (!words_[1] && isPlace(top(2)) && isOf(top(2).a, ulong_head) && top().form == cell)
-            return changeWhole(multiplies ? do_multiplyLong : sign > 0 ? do_addLong : do_subtractLong, pop());
-        if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, long_head) || top().form != cell) return handler();
-        Value value = pop();
-        if (opcode == SM_ADDASSIGN_LONG) return change(do_addLong, do_addLongK, value, false);
-        if (opcode == SM_MULTASSIGN_LONG) return change(do_multiplyLong, do_multiplyLongK, value, false);
-        if (value.kind != constant) return change(do_subtractLong, 0, value, false);
-        value.value = static_cast<int32_t>(0u - static_cast<uint32_t>(value.value));
-        return change(0, do_addLongK, value, false);
-    }
-
+    case SM_MULTASSIGN_ULONG: return changeLong();
     case SM_ADDASSIGN_INT:
     case SM_SUBASSIGN_INT:
     case SM_ADDASSIGN_UINT:
-    case SM_SUBASSIGN_UINT: {
-        const bool adds = opcode == SM_ADDASSIGN_INT || opcode == SM_ADDASSIGN_UINT;
-        const int32_t how = adds ? 2 : -2;
-        if (storeField(do_changeField, static_cast<uint32_t>(how)) || changeItem(how)) return;
-        if (words_[1] || !isPlace(top(2)) || top().form != cell) return handler();
-        if (isOf(top(2).a, uint_head)) return changeWhole(adds ? do_addLong : do_subtractLong, pop());
-        if (!isOf(top(2).a, int_head)) return handler();
-        return change(adds ? do_addInt : do_subtractInt, 0, pop(), true);
-    }
-
+    case SM_SUBASSIGN_UINT: return changeInt(opcode == SM_ADDASSIGN_INT || opcode == SM_ADDASSIGN_UINT);
     case SM_ADDASSIGN_FLOAT:
     case SM_SUBASSIGN_FLOAT:
     case SM_MULTASSIGN_FLOAT:
@@ -283,52 +212,12 @@ void Translator::step() {
     case SM_SUBASSIGN_DOUBLE: return changeNumber(do_takeFromNumber);
     case SM_MULTASSIGN_DOUBLE: return changeNumber(do_multiplyIntoNumber);
 
-    case SM_PUSH_FUNC_CLASS: {
-        const uint16_t* function = words_;
-        constexpr uint16_t system_functions = 16565;   // a class of the system classes
-        const uint16_t called = next_ < length_ ? code_[next_] : uint16_t{0};
-        const bool isCall = called >= SM_CLASS_CALL && called <= SM_CLASS_CALL_ANY && next_ + 3 < length_;
-        if (words_[2] == system_functions) {
-            if (!callSystem()) handler();
-            return;
-        }
-        if (!isCall || code_[next_ + 3]) return handler();
-        const uint32_t next = next_, behind = behind_;
-        words_ = code_ + next_;
-        next_ += 4;
-        behind_ = next_ * 2;
-        CallSite site;
-        site.type = function[1];
-        site.selector = function[2];
-        site.row = words_[1];
-        if (callScript(words_[2], false, site)) return;
-        words_ = function;
-        next_ = next;
-        behind_ = behind;
-        return handler();
-    }
+    case SM_PUSH_FUNC_CLASS: return callFunction();
     case SM_DOTFUNCCALL:
     case SM_DOTFUNCCALL_DOUBLE:
     case SM_DOTFUNCCALL_DEC:
-    case SM_DOTFUNCCALL_ANY: {
-        const auto* id = static_cast<const OB_CALL_ID*>(constantOf(wide(1)));
-        CallSite site;
-        if (id) site.row = static_cast<uint16_t>(id->row);
-        if (words_[4] == call_by_name && callNamed(words_[3])) return;
-        if (id && id->type == no_class && fireEvent(id->name)) return;
-        const bool isEvent = words_[4] == call_of_event;
-        if (!id || id->type != no_class || (words_[4] && !isEvent) || (isEvent && hasAny(words_[3])) ||
-            !callScript(words_[3], true, site))
-            handler();
-        return;
-    }
-    case SM_EVENTCALL: {
-        CallSite site;
-        site.row = words_[1];
-        site.type = words_[3];
-        if (!callScript(words_[2], false, site)) handler();
-        return;
-    }
+    case SM_DOTFUNCCALL_ANY: return callMethod();
+    case SM_EVENTCALL: return callAncestor();
     case SM_CREATE_EXT_OBJ: return create();
     case SM_RETURN: return returnValue();
 
@@ -341,15 +230,7 @@ void Translator::step() {
         return push({.kind = literal,
                      .value = static_cast<int32_t>(wide(1)),
                      .head = opcode == SM_PUSH_CONST_DATE ? type_date : type_time});
-    case SM_PUSH_CONST_DEC: {
-        const void* data = constantOf(wide(1));
-        if (!data) return handler();
-        uint64_t words[2];
-        memcpy(words, data, sizeof words);
-        push({.kind = constant, .form = decimal, .value = static_cast<int32_t>(constants_.size())});
-        constants_.insert(constants_.end(), words, words + 2);
-        return;
-    }
+    case SM_PUSH_CONST_DEC: return pushConstant(decimal);
     case SM_LVALUE_EXPR: {
         if (top().kind == self || top().kind == place) return handler();
         handler();
@@ -363,14 +244,7 @@ void Translator::step() {
     case SM_COPY_LVALUE_STRING:
     case SM_COPY_LVALUE_DATE:
     case SM_COPY_LVALUE_TIME:
-    case SM_COPY_LVALUE_DATETIME:
-        if (words_[1] != 1 || top().form != cell) return handler();
-        if (top().isCopied) return light(1, cell);
-        top().isCopied = !top().isShort;   // which has its own already
-        // An argument that is only read may be a constant of the caller.
-        top().isConstant = opcode <= SM_COPY_CONST_STRING ||
-                           (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
-        return;
+    case SM_COPY_LVALUE_DATETIME: return copyText();
     case SM_CAT_STRING:
         if (!join()) handler();
         return;
@@ -393,15 +267,7 @@ void Translator::step() {
     case SM_ABS_LONG: return apply(do_absoluteLong);
     case SM_SQRT: return ofNumber(do_squareRoot);
     case SM_ABS_DOUBLE: return ofNumber(do_absoluteNumber);
-    case SM_NEGATE_DOUBLE:
-        // The compiler rounds down by rounding the negated number up.
-        if (next_ + 1 < length_ && code_[next_] == SM_CEILING && code_[next_ + 1] == SM_NEGATE_DOUBLE &&
-            !isTarget_[next_] && !isTarget_[next_ + 1]) {
-            next_ += 2;
-            behind_ = next_ * 2;
-            return ofNumber(do_roundNumber, rounds_down);
-        }
-        return ofNumber(do_negateNumber);
+    case SM_NEGATE_DOUBLE: return negateNumber();
     case SM_CEILING: return ofNumber(do_roundNumber, rounds_up);
     case SM_COS:
     case SM_SIN:
@@ -410,29 +276,9 @@ void Translator::step() {
     case SM_PI: return ofNumber(do_ofNumber, static_cast<int32_t>(nearAddress(functionOfNumber(opcode))));
     case SM_LOG:
     case SM_LOGTEN: return alone(1, number);
-    case SM_MOD_ULONG:   // doubles hold such numbers exactly
-        if (top().kind == constant && top().value) {
-            const int32_t divisor = pop().value;
-            return apply(do_remainderUlongK, divisor);
-        }
-        for (size_t i = stack_.size() - 2; i < stack_.size(); ++i) {
-            const uint16_t from = read(i);
-            stack_[i] = {.form = number, .made = emit(do_ulongToNumber, entry(i), from)};
-        }
-        calculateNumber(do_remainderNumber);
-        apply(do_numberToLong);
-        return apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
+    case SM_MOD_ULONG: return remainderUlong();
     case SM_MOD_DOUBLE: return calculateNumber(do_remainderNumber);
-    case SM_POWER_DOUBLE:
-        if (top().kind == constant && top().form == number &&
-            constants_[static_cast<size_t>(top().value)] == __builtin_bit_cast(uint64_t, 2.0)) {
-            pop();
-            const uint16_t from = read(stack_.size() - 1);
-            pop();
-            return result(do_multiplyNumber, from, from, 0, number);
-        }
-        needObjects();
-        return calculateNumber(do_powerNumber);
+    case SM_POWER_DOUBLE: return power();
     case SM_MOD_DEC:
     case SM_POWER_DEC: return alone(2, decimal);
     case SM_ABS_DEC:

@@ -72,6 +72,16 @@ void Translator::returnText() {
     isReachable_ = false;
 }
 
+// An opcode that copies a text, a date or a time: the copy is made when somebody needs it.
+void Translator::copyText() {
+    if (words_[1] != 1 || top().form != cell) return handler();
+    if (top().isCopied) return light(1, cell);
+    top().isCopied = !top().isShort;   // which has its own already
+    // An argument that is only read may be a constant of the caller.
+    top().isConstant = *words_ <= SM_COPY_CONST_STRING ||
+                       (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
+}
+
 // ---- joining, comparing and storing
 
 // A join, with the next opcode, which drops or frees the operands.

@@ -1,8 +1,10 @@
 // How a routine is translated (translator.cpp). The parts of the translator are
 //
 //   translator.cpp          the way through the code: jumps, and what is made of the instructions in the end
-//   translate_values.cpp    what lies on the stack, variables and calculations
-//   translate_decimals.cpp  calculations with decimals
+//   translate_values.cpp    what lies on the stack, and variables
+//   translate_stores.cpp    what variables get, and how they change
+//   translate_numbers.cpp   calculations with numbers, and comparisons
+//   translate_decimals.cpp  the same for decimals
 //   translate_places.cpp    fields, and items of arrays
 //   translate_texts.cpp     texts, and built-in functions
 //   translate_calls.cpp     calls, returns, and opcodes that run by their handlers
@@ -172,12 +174,16 @@ private:
     }
     void step();
     void pushLocal(uint16_t index, Form form);
+    void pushConstant(Form form);
     void calculate(int withRegister, int withConstant, bool isInt = false);
     void calculateNumber(int operation);
     void convert(int operation, Form form);
     bool isOf(uint16_t local, uint32_t head) const;
     bool isText(uint16_t local) const;   // or a date or a time
     void remainder();
+    void remainderUlong();
+    void negateNumber();
+    void power();
     void variable(int operation, Form form);
     struct Quotient {
         uint16_t of;
@@ -189,12 +195,17 @@ private:
     void convertToWhole(uint32_t head);
     void calculateUlong(int withRegister, int withConstant);
     void compareUlong(int operation);
+    void compareReals();
     void convertWord(int32_t mask, uint32_t head);
     void widenReal(size_t index);
     void calculateReal(int operation);
     bool changeReal(int operation);
     void changeWhole(int operation, Value value);
     void changeNumber(int operation);
+    void countLong(int32_t by);
+    void countInt(int32_t by);
+    void changeLong();
+    void changeInt(bool adds);
     // Gives its place among the constants, where the instruction finds it.
     template <class Record>
     int32_t keepRecord(const Record& record) {
@@ -214,7 +225,13 @@ private:
     void assignNumber();
     void change(int withRegister, int withConstant, Value value, bool isInt);
     void handler();
+    void callFunction();
+    void callMethod();
+    void callAncestor();
     bool callScript(size_t count, bool hasObject, CallSite site);
+    void bringLowest(size_t count, bool keepsArguments);
+    bool prepareArguments(size_t first);
+    uint32_t shapeOf(size_t first) const;   // of the arguments (frames.h)
     bool refer();
     bool needsRelease(uint32_t release) const;
     void passArguments(const std::vector<uint16_t>& places, CallSite& site);
@@ -242,6 +259,7 @@ private:
     void dimension();
     bool changeItem(int operation, int32_t how, Form form);
     void argument(int operation, Form form);
+    void argumentPlace();
     void ofNumber(int operation, int32_t how = 0);
     bool storesThrough(size_t operands, Form form = cell);
     bool storeItem(uint32_t mask);
@@ -254,6 +272,7 @@ private:
     bool assignStructure();
     const OB_CONPOOL* poolOf(uint32_t position) const;
     uint16_t readText(size_t index);
+    void copyText();
     void keepText(size_t index);
     void passText(size_t index, uint16_t to);
     void returnText();
