@@ -245,68 +245,80 @@ void frames::enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* to
         session->expr_stack[session->expr_capacity - 1].value = {{0}, stack_flags, type_void};
 }
 
+namespace {
+
+// A variable of the routine itself.
+void openOwn(obThis* session, OB_DATA_NODE* registers, const RoutineCode& code, const Owner& owner) {
+    OB_DATA_NODE& cell = registers[owner.place];
+    if (owner.beginning == begins_made && structures::begin(session, code, cell)) return;
+    const bool mayRunScripts = owner.beginning >= begins_made;   // which get frames after this one
+    if (mayRunScripts && session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
+    begin(session, code, owner, cell);
+}
+
+// There may be no variable, and a finally block goes on after that error.
+bool openReference(obThis* session, OB_DATA_NODE* registers, const RoutineCode& code, uint32_t argument) {
+    const OB_DATA_NODE& variable = registers[code.registers[argument]];
+    if (!variable.isReference() || !variable.reference) return false;
+    const bool isItem = variable.data == &variable + 1 && variable.reference->isBrief == brief_item;
+    if (!isItem || code.freesNoArray || interpreter::keepItem(session, registers, argument)) return true;
+    rt_error(session, error_no_memory);
+    return false;
+}
+
+// The number is there already, and gets the places of the variable.
+void openNumber(const OB_DATA_NODE& declared, OB_DATA_NODE& variable) {
+    if (variable.type == type_decimal && !variable.isNull()) {
+        auto* data = reinterpret_cast<SH_DEC*>(&variable + 1);
+        const uint16_t places = declared.places();
+        if (places != all_places) RoundDecimal(data, data, static_cast<int16_t>(places));
+    }
+    variable.flags = static_cast<uint16_t>(declared.flags | (variable.flags & cell_null));
+}
+
+// An argument becomes a variable, in most cases where it lies. False after an error.
+bool openArgument(obThis* session, OB_DATA_NODE* registers, const RoutineCode& code, const interpreter::CallSite& site,
+                  uint32_t index) {
+    const OB_DATA_NODE& declared = code.initial[code.registers[index]];
+    OB_DATA_NODE& variable = registers[code.registers[index]];
+    if (declared.isReference()) return openReference(session, registers, code, index);
+    if (!interpreter::keepInBlock(session, variable)) {
+        rt_error(session, error_no_memory);
+        return false;
+    }
+    if (structures::pass(code, index, variable, site.borrowed >> index & 1)) return true;
+    if (array_arguments::borrow(code, site, index, variable)) return true;
+    if (site.lent >> index & 1) variable.instance = ob_copy_rtinst(session, variable.instance);
+    if (liesBeside(declared)) {
+        openNumber(declared, variable);
+        return true;
+    }
+    if (declared.holdsObject() && !(declared.flags & (cell_autoinstantiate | cell_passing)) && variable.holdsObject() &&
+        !variable.isNull() && variable.instance) {
+        structures::hold(code, index, variable);
+        return true;
+    }
+    // All else is stored as in an assignment.
+    OB_DATA_NODE argument = variable;
+    if ((declared.flags & cell_passing) == cell_readonly && !argument.isReference()) argument.flags |= cell_readonly;
+    if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
+    array_arguments::copy(session, site, index, argument);
+    variable = declared;
+    clear(variable);
+    if (declared.holdsObject() || declared.isArray()) structures::isLent(variable) = 0;
+    return store(session, code, variable, argument);
+}
+
+}   // namespace
+
 int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
     const RoutineCode& code = *headOf(registers).code;
-    for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
-        if (owner->index < code.argumentCount) continue;
-        OB_DATA_NODE& cell = registers[owner->place];
-        if (owner->beginning == begins_beside) {
-            cell.data = &cell + 1;
-            continue;
-        }
-        if (owner->beginning == begins_copied) continue;
-        if (owner->beginning == begins_made && structures::begin(session, code, cell)) continue;
-        // May run scripts, which get frames after this one.
-        if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
-        begin(session, code, *owner, cell);
-    }
+    for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner)
+        if (owner->index >= code.argumentCount) openOwn(session, registers, code, *owner);
     if (!code.takesArguments) return 1;
     const auto& site = *nearPointer<const interpreter::CallSite>(static_cast<uint32_t>(headOf(registers).resume->c));
-    for (uint32_t i = 0; i < code.argumentCount; ++i) {
-        const uint32_t place = code.registers[i];
-        if (!needsWork(code.initial[place])) continue;
-        OB_DATA_NODE& variable = registers[place];
-        if (code.initial[place].isReference()) {
-            // There may be no variable, and a finally block goes on after that error.
-            if (!variable.isReference() || !variable.reference) return 0;
-            const bool isItem = variable.data == &variable + 1 && variable.reference->isBrief == brief_item;
-            if (!isItem || code.freesNoArray || interpreter::keepItem(session, registers, i)) continue;
-            rt_error(session, error_no_memory);
-            return 0;
-        }
-        if (!interpreter::keepInBlock(session, variable)) {
-            rt_error(session, error_no_memory);
-            return 0;
-        }
-        if (structures::pass(code, i, variable, site.borrowed >> i & 1)) continue;
-        if (array_arguments::borrow(code, site, i, variable)) continue;
-        if (site.lent >> i & 1) variable.instance = ob_copy_rtinst(session, variable.instance);
-        OB_DATA_NODE argument = variable;
-        const uint16_t passing = code.initial[place].flags & cell_passing;
-        if (passing == cell_readonly && !argument.isReference()) argument.flags |= cell_readonly;
-        if (liesBeside(code.initial[place])) {
-            if (variable.type == type_decimal && !variable.isNull()) {
-                auto* data = reinterpret_cast<SH_DEC*>(&variable + 1);
-                const uint16_t places = code.initial[place].places();
-                if (places != all_places) RoundDecimal(data, data, static_cast<int16_t>(places));
-            }
-            variable.flags = static_cast<uint16_t>(code.initial[place].flags | (variable.flags & cell_null));
-            continue;
-        }
-        const OB_DATA_NODE& declared = code.initial[place];
-        if (declared.holdsObject() && !(declared.flags & (cell_autoinstantiate | cell_passing)) &&
-            argument.holdsObject() && !argument.isNull() && argument.instance) {
-            structures::hold(code, i, variable);
-            continue;
-        }
-        if (session->interpreter->registers != registers) enter(session, registers, entriesOf(registers));
-        array_arguments::copy(session, site, i, argument);
-        variable = declared;
-        clear(variable);
-        if (declared.holdsObject() || declared.isArray()) structures::isLent(variable) = 0;
-        if (store(session, code, variable, argument)) continue;
-        return 0;
-    }
+    for (uint32_t i = 0; i < code.argumentCount; ++i)
+        if (needsWork(code.initial[code.registers[i]]) && !openArgument(session, registers, code, site, i)) return 0;
     return 1;
 }
 

@@ -5,6 +5,7 @@
 
 #include <utility>
 
+#include "engine/loop/field_access.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
@@ -139,12 +140,8 @@ int32_t interpreter::assignObject(obThis* session, OB_DATA_NODE* registers, cons
 }
 
 int32_t interpreter::assignFieldObject(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction->c))->index;
-    const uint64_t object =
-        instruction->b == no_register ? frames::headOf(registers).instance.address() : load(registers[instruction->b]);
-    auto* instance = baseOf(nearPointer<ob_obinst>(low(object)));
-    const bool hasField = !(object & null_bit) && instance && index < instance->cellCount;
-    if (!hasField || !instance->cells[index].holdsObject()) return accessField(session, registers, instruction);
-    ob_obinst* old = exchangeObject(instance->cells[index], registers[instruction->a]);
+    OB_DATA_NODE* field = fieldOf(registers, *instruction);
+    if (!field || !field->holdsObject()) return accessField(session, registers, instruction);
+    ob_obinst* old = exchangeObject(*field, registers[instruction->a]);
     return old ? endReplaced(session, registers, instruction, old) : 1;
 }

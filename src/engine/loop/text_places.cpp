@@ -4,23 +4,13 @@
 // worked out, a script may have changed it; but then the place has another block, since the expression holds the old one
 // (engine/values/texts.h). So the same block means the same text.
 
+#include "engine/loop/field_access.h"
 #include "engine/loop/text_registers.h"
-#include "objmgr/instances/local_instance.h"
 
 using namespace interpreter;
 using namespace interpreter::text_registers;
 
 namespace {
-
-// The field to which the instruction's site belongs, once an access has gone the long way; else null.
-OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
-    const uint32_t index = nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c))->index;
-    const bool isOwn = instruction.b == no_register;
-    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
-    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
-    auto* object = static_cast<OB_OBJECT*>(instance);
-    return object && index < object->cellCount ? &object->cells[index] : nullptr;
-}
 
 // What the address in an entry leads to; null for a packet that stands for something else.
 OB_DATA_NODE* placeIn(const OB_DATA_NODE& entry) {

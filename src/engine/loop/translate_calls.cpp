@@ -285,7 +285,8 @@ void Translator::bringLowest(size_t count, bool keepsArguments) {
 bool Translator::prepareArguments(size_t first) {
     bool hasItem = false, areNeeded = false;
     for (size_t i = first; i < stack_.size(); ++i) {
-        if (stack_[i].kind == reference) changing(stack_[i].a);   // what others get of a variable doesn't change with it
+        if (stack_[i].kind == reference)
+            changing(stack_[i].a);   // what others get of a variable doesn't change with it
         hasItem |= stack_[i].isItemReference;
     }
     for (size_t i = first; i < stack_.size(); ++i) {

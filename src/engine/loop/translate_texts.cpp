@@ -78,8 +78,8 @@ void Translator::copyText() {
     if (top().isCopied) return light(1, cell);
     top().isCopied = !top().isShort;   // which has its own already
     // An argument that is only read may be a constant of the caller.
-    top().isConstant = *words_ <= SM_COPY_CONST_STRING ||
-                       (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
+    top().isConstant =
+        *words_ <= SM_COPY_CONST_STRING || (top().kind == in_local && routine_.initial[top().a].flags & cell_passing);
 }
 
 // ---- joining, comparing and storing

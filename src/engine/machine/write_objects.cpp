@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "engine/loop/array_arguments.h"
+#include "engine/loop/field_access.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
@@ -104,15 +105,6 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
 }
 
 // ---- places that get an object
-
-// Null when the loop has to look for it.
-OB_DATA_NODE* fieldOf(OB_DATA_NODE* registers, const Instruction& instruction) {
-    const auto& site = *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
-    const bool isOwn = instruction.b == no_register;
-    if (!isOwn && registers[instruction.b].isNull()) return nullptr;
-    ob_obinst* instance = isOwn ? frames::headOf(registers).instance : registers[instruction.b].instance;
-    return instance && site.index < baseOf(instance)->cellCount ? baseOf(instance)->cells + site.index : nullptr;
-}
 
 uint32_t assignValueToField(OB_DATA_NODE* registers, const Instruction* instruction) {
     OB_DATA_NODE* cell = fieldOf(registers, *instruction);
