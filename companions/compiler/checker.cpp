@@ -425,7 +425,8 @@ ValuePtr Checker::convert(ValuePtr value, const ValueType& wanted) {
             if (ob_find_type_ancestor(session_, names_.group, wanted.code, names_.group, type.code) != 1)
                 return differ();
         }
-        return wanted.code == type.code && hasSameBounds(wanted, type) ? std::move(value) : converted();
+        if (wanted.code == type.code && hasSameBounds(wanted, type)) return value;
+        return value->kind == ValueKind::list && wanted.bounds.empty() ? listOf(std::move(value), wanted) : converted();
     }
     if (wanted.code == type.code) return value;
     if (wanted.code == type_any) return converted();
@@ -659,6 +660,18 @@ ValuePtr Checker::list(Position at, const ArrayValue& array, const ValueType* wa
     ValuePtr value = makeValue(ValueKind::list, at, type);
     value->operands = std::move(items);
     return value;
+}
+
+// The items are converted one by one, so that there is only one array.
+ValuePtr Checker::listOf(ValuePtr list, const ValueType& wanted) {
+    ValueType item = wanted;
+    item.isArray = false;
+    for (ValuePtr& value : list->operands) {
+        value = convert(std::move(value), item);
+        if (!value->type.isKnown()) return unknown(list->at);
+    }
+    list->type = wanted;
+    return list;
 }
 
 ValuePtr Checker::creation(Position at, const Create& create) {

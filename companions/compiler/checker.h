@@ -87,6 +87,7 @@ private:
     ValuePtr operation(Position at, uint16_t opcode, const ValueType& type, uint8_t releaseWords, ValuePtr a,
                        ValuePtr b = nullptr);
     ValuePtr list(Position at, const ArrayValue& array, const ValueType* wanted);
+    ValuePtr listOf(ValuePtr list, const ValueType& wanted);
     ValuePtr creation(Position at, const Create& create);
 
     // calls (calls.cpp)
