@@ -44,6 +44,14 @@ constexpr Body bodies[] = {
         end for
         return s)",
      "l2d3.5todbdd6.5l5d6.5todbdd6.5l8d9.5todbdd6.5"},
+    {"a field that gets the same text again", R"(
+        string all[] = {"longer than a register"}
+        long i
+        for i = 1 to 3
+            Kept = all[1]
+        end for
+        return Kept)",
+     "longer than a register"},
     {"that a function leaves to another", R"(
         double d
         string all[]
@@ -91,6 +99,7 @@ constexpr Body bodies[] = {
 
 constexpr char functions[] = R"(
 global type n_test from NonVisualObject
+   any Kept
 end type
 forward prototypes
 public function string Kind (any a)

@@ -545,7 +545,7 @@ constexpr Body bodies[] = {
         any a = "any text", made
         date day = Date(2020, 1, 1)
         n_test none
-        long n, i, items[] = {1, 2}
+        long n, i
         for i = 1 to 9
             try
                 case i
@@ -564,7 +564,7 @@ constexpr Body bodies[] = {
                 when 7
                     none.Bare(a)
                 when 8
-                    none.Lent(s + s, items)
+                    none.Lent(s + s, {1, 2, 3})
                 when 9
                     made = dynamic none.Both(s + s, s)
                 end case

@@ -375,10 +375,13 @@ HANDLER(assignArray) {
 
 HANDLER(assignAny) {
     return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
-        if (target.packet())
-            ot_assign_ref_any(session, target.packet(), &value, instruction[2]);
-        else
+        if (!target.packet()) {
             ot_assign_lvalue_any(session, target.cell(), &value, instruction[2]);
+            return 1;
+        }
+        ot_assign_ref_any(session, target.packet(), &value, instruction[2]);
+        // A field that has this very block already doesn't take it over.
+        if (value.type == type_string && !value.isArray()) ot_free_val_ptr(session, &value);
         return 1;
     });
 }
