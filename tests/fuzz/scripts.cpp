@@ -98,6 +98,8 @@ Difference compare(const Sources& sources, bool shows = false, const std::string
         auto has = [&text](const char* part) { return text.find(part) != std::string::npos; };
         // By this program or the system, on a machine that is busy.
         if (has("killed by Alarm clock") || has("killed by Killed")) return {};
+        // Each way needs other blocks, so it runs out of memory elsewhere.
+        if (has("KZ Heap Manager Exception")) return {};
         // Only while a script gets smaller. How deep an endless recursion gets is another matter.
         if (has("Function doesn't return value") || has("call each other without end")) return {};
         if (&way == ways) first = text;

@@ -539,6 +539,21 @@ constexpr Body bodies[] = {
         end try
         return all)",
      "beguntruetruetruetruetrue caught"},
+    {"a reference to a field of no object, in a finally block", R"(
+        n_test none
+        string s
+        try
+            try
+                s = "begun "
+            finally
+                SetNull(none.Weight)
+                s += "never"
+            end try
+        catch (RuntimeError e)
+            s += String(e.Number)
+        end try
+        return s)",
+     "begun 85"},
     {"arguments for an object that is not there", R"(
         string s = "longer than a register", texts[] = {"one text", "another"}
         blob b = Blob("data of a blob")

@@ -144,8 +144,9 @@ struct SystemSite {
     OB_NATIVE_FUNC function = nullptr;
     Near<const uint16_t> words{};   // of the instruction that calls
     uint16_t count = 0;
-    uint16_t readOnly = 0;    // by argument: 1 when it is declared so
-    bool onlyReads = false;   // that holds for all
+    uint16_t readOnly = 0;     // by argument: 1 when it is declared so
+    uint16_t references = 0;   // and 1 when it is a reference
+    bool onlyReads = false;    // that holds for all
     // It runs no script, and needs nothing but its arguments: they stay where they are.
     bool isAlone = false;
     uint16_t temporary = 0;          // by argument: 1 for one that belongs to the call
