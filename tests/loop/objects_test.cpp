@@ -26,6 +26,10 @@ public function long Drop (long depth)
    Log += "dropped "
    return 1
 end function
+public function string Noted ()
+   Log += "noted "
+   return Log
+end function
 public subroutine Use (n_part part, long count)
    Log += part.Name + String(count) + " "
 end subroutine
@@ -39,6 +43,10 @@ end type
 public subroutine Deep (long level)
    if level > 0 then Deep(level - 1) else Owner.Drop(5)
    Owner.Log += Name + String(level) + " "
+end subroutine
+public subroutine Lose (n_test other)
+   destroy this
+   Name = other.Noted()
 end subroutine
 public subroutine Prune ()
    if IsValid(Next) then Next.Prune()
@@ -65,6 +73,10 @@ constexpr Body bodies[] = {
      "-d -c -b pruned -a "},
     {"an entry has it", "Log = \"\"\n Keep = Made(\"a\")\n Use(Keep, Drop(20))\n return Log", "dropped a1 -a "},
     {"its own method runs", "Log = \"\"\n Keep = Made(\"a\")\n Keep.Deep(0)\n return Log", "dropped a0 -a "},
+    {"a field of an object that has gone",
+     "Log = \"\"\n Keep = Made(\"a\")\n try\n Keep.Lose(this)\n catch (RuntimeError e)\n Log += String(e.Number)\n"
+     " end try\n return Log",
+     "-a 2"},
     {"its methods run on several levels", "Log = \"\"\n Keep = Made(\"a\")\n Keep.Deep(2)\n return Log",
      "dropped a0 a1 a2 -a "},
 };

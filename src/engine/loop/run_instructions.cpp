@@ -209,6 +209,11 @@ Outcome runInstructions(obThis* session) {
             FAIL(error_null_object);
         NEXT;
     }
+    OP(ownObject) {
+        if (!frames::headOf(r).instance) [[unlikely]]
+            FAIL(error_null_object);
+        NEXT;
+    }
 
 #include "engine/loop/run_conditions.inc"
 #include "engine/loop/run_decimals.inc"

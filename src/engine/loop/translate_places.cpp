@@ -35,8 +35,11 @@ bool Translator::placeOfField() {
 // Before something that may raise another error, or run a script.
 void Translator::needObjects() {
     for (Value& value : stack_) {
-        if (value.kind != field || value.a == no_register || value.isChecked) continue;
-        emit(do_object, 0, value.a);
+        if (value.kind != field || value.isChecked) continue;
+        if (value.a == no_register)
+            emit(do_ownObject, 0);
+        else
+            emit(do_object, 0, value.a);
         value.isChecked = true;
     }
 }

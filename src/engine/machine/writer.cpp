@@ -214,7 +214,7 @@ bool Writer::writeInstruction() {
     if (operation == do_setFieldStructure || operation == do_create) return writeObject();
     if (operation >= do_assignStructure && operation <= do_takeStructure) return writeObject();
     if (operation == do_moveNumber || operation == do_constantNumber) return writeNumberMove();
-    if (operation == do_object || operation == do_created) return writeCheck();
+    if (operation == do_object || operation == do_ownObject || operation == do_created) return writeCheck();
     if (operation < do_addLong) return writeFrame();
     if (operation == do_remainderLong || operation == do_quotientLong ||
         (operation >= do_divideLongK && operation <= do_remainderUlongK))
@@ -298,6 +298,9 @@ bool Writer::writeCheck() {
     if (operation_ == do_object) {
         needValue(at_->b);
         load(at_->b);
+    } else if (operation_ == do_ownObject) {
+        code_.load(rax, frame(offsetof(frames::Head, instance)));
+        held_ = -1;
     } else {
         code_.load(rax, cell(at_->a - frames::cells_of_entry));
         held_ = -1;
