@@ -400,6 +400,11 @@ private:
         indent_ = 1;
         names_ = 0;
         line("long turns");
+        if (chance(50)) return;
+        line("long codes[] = {3, 100000, 2}");
+        line("string names[] = {\"one\", \"\", \"a text that is too long for a cell\"}");
+        for (int i = 0; i < 6; ++i)
+            variables_.insert(variables_.end(), {{"codes", 'l', "[]", true}, {"names", 's', "[]", true}});
     }
 
     // Locals count several times: they are what scripts use most.

@@ -21,6 +21,31 @@ public function long Longest (string a[], long least)
    end for
    return least / (UpperBound(a) - 2)
 end function
+public function string Roman (long n)
+   long values[] = {1000, 900, 500, 400, 100, 90, 50, 40, 10, 9, 5, 4, 1}
+   string signs[] = {"M", "CM", "D", "CD", "C", "XC", "L", "XL", "X", "IX", "V", "IV", "I"}, sign
+   string all
+   long i
+   for i = 1 to UpperBound(values)
+      while n >= values[i]
+         sign = signs[i]
+         all += sign
+         sign += "changed"
+         n -= values[i]
+      end while
+   end for
+   return all
+end function
+public function long ChangedList (long n)
+   long a[] = {1, 2}, b[] = {3, 4}
+   a[1] += n
+   if n > 1 then b = a
+   return a[1] * 10 + b[1]
+end function
+public function string Beyond (long n)
+   string names[] = {"one", "two"}
+   return names[n]
+end function
 public function long Changed (long a[])
    a[1] = 50
    a[UpperBound(a) + 1] = 5
@@ -102,6 +127,19 @@ constexpr Body bodies[] = {
         a[3] = "x"
         return String(n + Longest(a, 1)) + a[2])",
      "45another text"},
+    {"lists of constants, which each call has anew", R"(
+        string s
+        long i
+        for i = 1 to 3
+           s = Roman(1990 + i) + String(ChangedList(i))
+           try
+              s += Beyond(i)
+           catch (RuntimeError e)
+              s += "none"
+           end try
+        end for
+        return s + Roman(4))",
+     "MCMXCIII44noneIV"},
     {"copied to another variable", R"(
         long a[] = {1, 2}, b[]
         b = a

@@ -17,6 +17,9 @@ inline EXPR_STACK_NODE* entriesOf(OB_DATA_NODE* registers) {
     return reinterpret_cast<EXPR_STACK_NODE*>(registers + headOf(registers).code->variableCells);
 }
 
+// A constant that the code of a routine names. Null when there is none.
+const void* constantOf(const OB_GROUP& group, const ob_routine& routine, uint32_t position);
+
 // Whether a variable's data follows its cell.
 inline bool liesBeside(const OB_DATA_NODE& cell) {
     return (cell.type == type_double || cell.type == type_decimal) && !cell.isArray() && !cell.isReference();

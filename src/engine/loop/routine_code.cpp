@@ -1,6 +1,7 @@
 // What the interpreter knows of a routine (frames.h): where its variables lie, what they begin with, and which of them need
 // work when a frame opens or ends.
 
+#include "engine/loop/constant_lists.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/values/moments.h"
 #include "foundation/memory/skzheap.h"
@@ -61,11 +62,6 @@ Beginning beginningOf(const OB_DATA_NODE& cell, bool isArgument) {
     return hasNoData ? begins_copied : begins_made;
 }
 
-const void* constantOf(const RoutineCode& code, uint32_t position) {
-    const OB_CONPOOL* pool = position & position_in_group ? code.group->constants : code.routine->constants;
-    return pool ? pool->at<void>(position) : nullptr;
-}
-
 // What a variable begins with. The data of a number, a date or a time follows its cell.
 void writeInitial(const RoutineCode& code, const OB_DATA_NODE& declared, bool isArgument, OB_DATA_NODE* out) {
     *out = declared;
@@ -84,7 +80,8 @@ void writeInitial(const RoutineCode& code, const OB_DATA_NODE& declared, bool is
     }
     if (declared.type == type_decimal) ZeroDecimal(reinterpret_cast<SH_DEC*>(out + 1));
     if (declared.style() == const_style) {
-        if (const void* constant = constantOf(code, declared.value)) memcpy(out + 1, constant, size);
+        if (const void* constant = constantOf(*code.group, *code.routine, declared.value))
+            memcpy(out + 1, constant, size);
     }
     out->value = 0;
     out->setStyle(ptr_style);
@@ -126,13 +123,15 @@ RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, 
     const uint32_t usedCells = layout.cells;
     layout.cells += layout.cells & 1;   // entries begin at a multiple of 16 bytes
 
-    const uint32_t size = sizeof(RoutineCode) + layout.cells * sizeof(OB_DATA_NODE) + layout.owners * sizeof(Owner) +
-                          count * sizeof(uint16_t);
+    const constant_lists::Lists lists(*group, *routine, arguments);
+    const uint32_t size = sizeof(RoutineCode) + layout.cells * sizeof(OB_DATA_NODE) + lists.size() +
+                          layout.owners * sizeof(Owner) + count * sizeof(uint16_t);
     void* block = KzHeap_malloc(size);
     if (!block) return nullptr;
     auto* code = new (block) RoutineCode{};
     auto* initial = reinterpret_cast<OB_DATA_NODE*>(code + 1);
-    auto* owners = reinterpret_cast<Owner*>(initial + layout.cells);
+    auto* list = reinterpret_cast<char*>(initial + layout.cells);
+    auto* owners = reinterpret_cast<Owner*>(list + lists.size());
     auto* registers = reinterpret_cast<uint16_t*>(owners + layout.owners);
 
     code->routine = routine;
@@ -157,8 +156,11 @@ RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, 
         if (!hasRegister(*names.at(i))) continue;
         registers[i] = static_cast<uint16_t>(place);
         writeInitial(*code, cell, i < arguments, initial + place);
+        char* behindList = lists.write(i, list, initial + place);
+        if (behindList) list = behindList;
         if (mayOwn(cell))
-            *owners++ = {static_cast<uint16_t>(i), static_cast<uint16_t>(place), beginningOf(cell, i < arguments)};
+            *owners++ = {static_cast<uint16_t>(i), static_cast<uint16_t>(place),
+                         behindList ? begins_copied : beginningOf(cell, i < arguments)};
         place += cellsOf(cell, i < arguments);
     }
     describeArguments(*code, arguments);
@@ -166,6 +168,11 @@ RoutineCode* makeCode(OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, 
 }
 
 }   // namespace
+
+const void* frames::constantOf(const OB_GROUP& group, const ob_routine& routine, uint32_t position) {
+    const OB_CONPOOL* pool = position & position_in_group ? group.constants : routine.constants;
+    return pool ? pool->at<void>(position) : nullptr;
+}
 
 RoutineCode* frames::codeOf(obThis*, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, ob_routine* routine) {
     void** place = &routine->pcode->owned[0];

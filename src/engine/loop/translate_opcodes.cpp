@@ -1,5 +1,6 @@
 // Which instructions an opcode becomes (translator.h).
 
+#include "engine/loop/constant_lists.h"
 #include "engine/loop/translator.h"
 
 namespace translation {
@@ -12,6 +13,7 @@ void Translator::step() {
     case SM_PUSH_LOCAL_VAR_DOUBLE: return pushLocal(words_[1], number);
     case SM_PUSH_LOCAL_VAR_DEC: return pushLocal(words_[1], decimal);
     case SM_PUSH_LOCAL_VAR_LV:
+        if (constant_lists::hasList(routine_, words_[1])) return leaveOutList();
         if (!simpleLocal(words_[1])) return handler();
         return push({.kind = place, .a = routine_.registers[words_[1]]});
     case SM_PUSH_LOCAL_ARGREF: return argument(do_argument, cell);

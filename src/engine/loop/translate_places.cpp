@@ -135,6 +135,13 @@ bool Translator::copyArray() {
     return true;
 }
 
+// The variable has the list from the beginning (constant_lists.h).
+void Translator::leaveOutList() {
+    while (code_[next_] != SM_ASSIGN_ARRAY) next_ += 1 + opcode::operand_words[code_[next_]];
+    next_ += 1 + opcode::operand_words[SM_ASSIGN_ARRAY];
+    behind_ = next_ * 2;
+}
+
 // The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.
 bool Translator::item(bool isChecked) {
     if (next_ >= length_ || isTarget_[next_]) return false;

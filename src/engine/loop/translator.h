@@ -268,6 +268,7 @@ private:
     bool assignObject();
     void copyStructure();
     bool copyArray();
+    void leaveOutList();
     bool isArray(const Value& value) const { return value.kind == in_local && routine_.initial[value.a].isArray(); }
     bool assignStructure();
     const OB_CONPOOL* poolOf(uint32_t position) const;

@@ -3,6 +3,7 @@
 // The code of a routine begins with what a call has to do for its variables.
 
 #include "engine/loop/array_arguments.h"
+#include "engine/loop/constant_lists.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
@@ -234,7 +235,7 @@ bool Writer::writeRelease() {
     const Label owns = code_.label(), done = code_.label();
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
         const bool isReference = routine_.initial[owner->place].isReference();
-        if (isReference && routine_.freesNoArray) continue;
+        if ((isReference && routine_.freesNoArray) || constant_lists::hasList(routine_, *owner)) continue;
         const Label next = code_.label();
         code_.load(rax, cell(owner->place));
         code_.test(rax, rax);

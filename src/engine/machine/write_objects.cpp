@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "engine/loop/array_arguments.h"
+#include "engine/loop/constant_lists.h"
 #include "engine/loop/field_access.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/structures.h"
@@ -81,6 +82,7 @@ uint32_t release(OB_DATA_NODE* registers, const Instruction* instruction, Interp
     for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1 || cell.isReference() || isWord(cell)) continue;
+        if (constant_lists::hasList(code, *owner)) continue;
         if (array_arguments::isBorrowed(cell)) {
             cell.value = 0;
             continue;

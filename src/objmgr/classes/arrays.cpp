@@ -58,6 +58,7 @@ void clearItems(ob_dynarray* array, uint32_t first, uint32_t count) {
 // To that many items, or none more.
 bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise) {
     if (count <= array->used) return true;
+    if (!array->session) return false;   // in memory that isn't its own
     const uint32_t room = array->room;
     while (array->room < count) {
         const Block next(array, array->room + 1);
@@ -290,8 +291,25 @@ void arrays::ob_narray_give_back(obThis* session, ob_narray* array) {
     if (isFreed) ob_narray_free_with_values(session, array);
 }
 
+uint32_t arrays::sizeOfLasting(uint32_t count) {
+    return static_cast<uint32_t>(sizeof(ob_narray) + sizeof(ob_dynarray) + count * sizeof(OB_DATA_NODE));
+}
+
+ob_narray* arrays::placeLasting(void* memory, uint16_t type, uint16_t flags, uint32_t count) {
+    constexpr uint16_t size = sizeof(OB_DATA_NODE);
+    auto* array = new (memory)
+        ob_narray(header({no_group, type}, array_unbounded, flags, 0, size, 1, 1, ob_array_item_init_callback));
+    auto* items = new (array + 1) ob_dynarray{};
+    array->items = items;
+    items->itemSize = size;
+    items->firstBits = static_cast<uint8_t>(ob_dynarray::highestBit(items_in_block) + 1);
+    items->used = items->room = count;
+    std::fill(std::begin(items->origins), std::end(items->origins), nearAddress(items + 1) - size);
+    return array;
+}
+
 void ob_narray_free_with_values(obThis* session, ob_narray* array) {
-    if (!array) return;
+    if (!array || isLasting(array)) return;
     if (auto kept = findKept(array); kept != kept_arrays.end()) {
         kept->isFreed = true;
         return;

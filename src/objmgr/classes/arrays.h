@@ -53,6 +53,15 @@ inline bool isPlainNumber(uint16_t type) {
            type == type_unsignedlong || type == type_real || type == type_character;
 }
 
+// An unbounded array of cells in memory that isn't its own, with so many items for the caller to fill in. It never changes
+// after that, can't grow, and freeing it does nothing.
+uint32_t sizeOfLasting(uint32_t count);
+ob_narray* placeLasting(void* memory, uint16_t type, uint16_t flags, uint32_t count);
+inline bool isLasting(const ob_narray* array) {
+    const auto* items = static_cast<const ob_dynarray*>(array->items.get());
+    return array->kind == array_unbounded && items && !items->session;
+}
+
 // While a reference to one of its items is in use, an array stays after it was freed with its data: until the last
 // reference is given back. Both on the session's thread.
 bool ob_narray_keep(ob_narray* array);   // false without memory
