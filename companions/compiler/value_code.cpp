@@ -385,7 +385,7 @@ Holds ValueCode::pushOperation(const Value& value) {
         if (second) push(*second);
         if (held == Holds::temporary && value.opcode == SM_ISNULL) code_.emit(SM_FREE_NODE_N, {1});   // it stays null
         if (value.opcode == SM_LOWERBOUND || value.opcode == SM_UPPERBOUND)
-            code_.emit(value.opcode, {static_cast<uint16_t>(second ? 2 : 1)});
+            code_.emit(value.opcode, {static_cast<uint16_t>(second ? 2 : held == Holds::temporary ? 3 : 1)});
         else
             code_.emit(value.opcode);
         return Holds::nothing;

@@ -52,6 +52,10 @@ constexpr Body bodies[] = {
         end for
         return Kept)",
      "longer than a register"},
+    {"arrays of which only the bounds are needed", R"(
+        string all[] = {"one", "two"}
+        return UpperBound(Given(all)) * 100 + UpperBound({1, 2, 3}) * 10 + LowerBound(Given(all)))",
+     "231"},
     {"that a function leaves to another", R"(
         double d
         string all[]

@@ -188,9 +188,10 @@ int32_t pushList(obThis* session, ob_narray* array, uint16_t type, uint16_t flag
 
 // ---- bounds
 
-int32_t pushBound(obThis* session, uint16_t argumentCount, bool upper) {
+int32_t pushBound(obThis* session, uint16_t operand, bool upper) {
+    constexpr uint16_t takes_dimension = 2, frees_array = 3;
     const OB_DATA_NODE dimension =
-        argumentCount == 2 ? expression::pop(session).value : OB_DATA_NODE{{1}, short_flags, type_integer};
+        operand == takes_dimension ? expression::pop(session).value : OB_DATA_NODE{{1}, short_flags, type_integer};
     EXPR_STACK_NODE& entry = expression::top(session);
     const OB_DATA_NODE& cell = entry.value;
     int32_t result = 1, bound = -1;
@@ -215,6 +216,7 @@ int32_t pushBound(obThis* session, uint16_t argumentCount, bool upper) {
             bound = upper ? bounds.upper : bounds.lower;
         }
     }
+    if (operand == frees_array) freeEntryValue(session, entry.value);
     expression::setLong(entry, bound, null);
     return result;
 }

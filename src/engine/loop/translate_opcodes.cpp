@@ -54,6 +54,7 @@ void Translator::step() {
     case SM_ARRAY_BOUND_INFO: return dimension();
     case SM_UPPERBOUND:
         if (words_[1] == 2) return light(2, cell);
+        if (words_[1] == 3) return handler();   // the end of the array may run destructors
         if (top().kind == referred) {
             const Value array = pop();
             emit(do_upperBound, entry(stack_.size()), array.a, static_cast<int32_t>(nearAddress(array.words)));
