@@ -1,6 +1,7 @@
 // Opcodes that push constants, nulls, the result of a call, and the objects around the one that runs.
 
 #include "engine/loop/handlers.h"
+#include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/groups.h"
@@ -10,8 +11,6 @@
 using namespace interpreter;
 
 namespace {
-
-constexpr uint16_t system_functions = 16565;   // a class of the system classes
 
 int32_t pushWord(obThis* session, uint32_t word, uint16_t flags, uint16_t type) {
     expression::push(session, {{word}, flags, type});

@@ -241,7 +241,7 @@ bool interpreter::catchException(obThis* session, OB_DATA_NODE* registers, const
     ob_obinst* old = exchangeObject(variable, caught);
     ob_clear_instance_ref_no_del(session, &record->exception);
     if (old) {
-        frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + instruction->a));
+        frames::enter(session, registers, entryAt(registers, instruction->a));
         programCounter(session) = static_cast<uint32_t>(instruction->d);
         endIfUnused(session, old);   // its destructor may run
     }

@@ -57,25 +57,31 @@ void writeShared(Word& place, std::type_identity_t<Word> value) {
     __atomic_store_n(&place, value, __ATOMIC_RELEASE);
 }
 
-// What a call knows of its target. The routine is found at the first call for each class, and again when code was freed
-// anywhere.
+// What an instruction knows that calls a script. The routine is found at the first call for each class, and again when code
+// was freed anywhere.
 struct CallSite {
+    // ---- what it has found, in words that threads share
     static constexpr uint32_t most_classes = 8;
-    // By class, in the order of their first calls: the run-time class, and above it the routine's code; in one word, since
-    // threads share it.
-    uint64_t found[most_classes] = {};
-    uint32_t generation = 0;
-    Near<const uint16_t> words{};      // of the instruction that calls
-    uint16_t type = 0, selector = 0;   // of a function of a class
-    uint16_t row = 0, count = 0;
-    uint16_t lent = 0;         // by argument: 1 for a structure that others have (structures.h)
-    uint16_t borrowed = 0;     // and 1 when that is no variable of the caller
-    uint16_t arrays = 0;       // by argument: 1 for the array of a variable that nobody changes during the call
-    uint16_t uncopied = 0;     // and 1 when it is passed by value (array_arguments.h)
-    uint32_t shape = 0;        // of the arguments (frames.h)
+    uint64_t found[most_classes] = {};   // the run-time class, and above it the routine's code; by first call
+    uint32_t generation = 0;             // of all code, as of then
+    uint32_t outside = 0;                // a class whose routine is not called within the loop
+
+    // ---- the opcode
+    Near<const uint16_t> words{};      // null for a catch clause
+    uint16_t type = 0, selector = 0;   // of a function of a class, or the type of an ancestor
+    uint16_t row = 0;                  // not for a call by name, nor for a constructor
+
+    // ---- its arguments, the first one in the lowest bits
+    uint16_t count = 0;
+    uint16_t lent = 0;       // 1 for a structure that others have (structures.h)
+    uint16_t borrowed = 0;   // and 1 when that is no variable of the caller
+    uint16_t arrays = 0;     // 1 for the array of a variable that nobody changes during the call
+    uint16_t uncopied = 0;   // and 1 when it is passed by value (array_arguments.h)
+    uint32_t shape = 0;      // how they lie (frames.h)
+
+    // ---- what comes after it
     bool takesShort = false;   // the result may be a short text that lies in its entry
-    uint32_t resume = 0;       // the machine code after the call, or 0
-    uint32_t outside = 0;      // a class whose routine is not called within the loop
+    uint32_t resume = 0;       // machine code, or 0
 
     // Asked before `found` is read, since that is written first.
     bool isCurrent() const { return readShared(generation) == frames::codeGeneration.load(std::memory_order_relaxed); }
@@ -188,6 +194,12 @@ bool keepItem(obThis* session, OB_DATA_NODE* registers, uint32_t argument);
 // After an instruction that failed (0), or left an exception or a halt. Where to go on, in the frame that is the newest
 // then; null when the loop ends.
 const Instruction* recover(obThis* session, const Instruction* instruction, int32_t result, Outcome* outcome);
+// The entry of the expression stack that begins at a register.
+inline EXPR_STACK_NODE* entryAt(OB_DATA_NODE* registers, uint32_t index) {
+    return reinterpret_cast<EXPR_STACK_NODE*>(registers + index);
+}
+// Makes the frame the newest for everybody, with the program counter after the instruction.
+void standAt(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, EXPR_STACK_NODE* top);
 // Raises an error at the instruction. What `rt_error` gives.
 int32_t raise(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, int32_t error);
 // The same, and goes on as `recover` does.
@@ -225,7 +237,7 @@ int32_t assignFieldObject(obThis* session, OB_DATA_NODE* registers, const Instru
 void endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, const Instruction* call);
 // Runs an opcode by its handler, with all hidden that lies below its operands.
 int32_t runAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
-// Do the access by its handlers. 1, or 0 when it fails.
+// Do the access by its handlers (long_way.cpp). 1, or 0 when it fails.
 int32_t accessArgument(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessVariable(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 int32_t accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);

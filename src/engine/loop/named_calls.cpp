@@ -224,7 +224,7 @@ int32_t interpreter::callNamed(obThis* session, OB_DATA_NODE* registers, const I
     if (site.firesEvent &&
         !ownText(session, registers, {0, static_cast<uint16_t>(last), static_cast<uint16_t>(last), 1, 0}))
         return rt_error(session, error_no_memory);
-    frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + call->b));
+    frames::enter(session, registers, entryAt(registers, call->b));
     programCounter(session) = offsetBehind(*frames::headOf(registers).code, call);
     return opcode::handlers[*words](session, words, session, session->expr_stack + session->expr_capacity - 1, 0);
 }

@@ -27,7 +27,7 @@ CallSite& siteOf(const Instruction* create) {
 
 // The object lies in the entry below that of the constructor's result.
 EXPR_STACK_NODE& entryOf(OB_DATA_NODE* registers, const Instruction* create) {
-    return reinterpret_cast<EXPR_STACK_NODE*>(registers + create->a)[-1];
+    return entryAt(registers, create->a)[-1];
 }
 
 // The site remembers the class, and its constructor when that is a script.
@@ -122,7 +122,7 @@ int32_t interpreter::endReplaced(obThis* session, OB_DATA_NODE* registers, const
     const bool isVariable = operationOf(*frames::headOf(registers).code, instruction) == do_assignObject;
     const uint32_t top =
         isVariable ? instruction->b + frames::cells_of_entry : frames::headOf(registers).code->variableCells;
-    frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + top));
+    frames::enter(session, registers, entryAt(registers, top));
     programCounter(session) = static_cast<uint32_t>(instruction->d);
     endIfUnused(session, object);
     return 1;

@@ -225,12 +225,7 @@ Outcome runInstructions(obThis* session) {
 
     OP(light)
     OP(handler) {
-        auto* top = reinterpret_cast<EXPR_STACK_NODE*>(r + ip->a);
-        if (state.registers == r)
-            session->expr_top = top;
-        else
-            frames::enter(session, r, top);
-        programCounter(session) = ip->b;
+        expose(session, r, entryAt(r, ip->a), ip->b);
         const auto handler = reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(ip->d)));
         result = handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(ip->c)), session,
                          session->expr_stack + session->expr_capacity - 1, 0);

@@ -12,6 +12,7 @@
 #include "engine/values/arguments.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"
+#include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/routines.h"
@@ -19,11 +20,7 @@
 
 using namespace interpreter;
 
-namespace {
-
-constexpr uint16_t system_functions = 16565;   // a class of the system classes
-
-}   // namespace
+namespace {}   // namespace
 
 OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, SystemSite& site) {
     OB_GROUP* group = session->typedef_group;
@@ -55,7 +52,7 @@ int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const I
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(call->c));
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     // Nobody looks at the entries: they may not be in their place.
-    frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(registers + code.variableCells));
+    frames::enter(session, registers, entryAt(registers, code.variableCells));
     programCounter(session) = offsetBehind(code, call);
     OB_DATA_NODE cells[most_placed];
     uint32_t given[most_placed];
@@ -98,7 +95,7 @@ int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const I
     session->last_return_cell = nullptr;
     if (!done) return call_failed;
     if (call->b == text_registers::to_entry)
-        expression::copy(*reinterpret_cast<EXPR_STACK_NODE*>(registers + call->a), taken);
+        expression::copy(*entryAt(registers, call->a), taken);
     else
         handText(session, registers[call->a], taken.value, call->b);
     return call_done;
@@ -107,12 +104,8 @@ int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const I
 int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(call->c));
     const uint32_t count = site.count;
-    auto* top = reinterpret_cast<EXPR_STACK_NODE*>(registers + call->b);
-    if (session->interpreter->registers == registers)
-        session->expr_top = top;
-    else
-        frames::enter(session, registers, top);
-    programCounter(session) = static_cast<uint32_t>(call->d);
+    EXPR_STACK_NODE* top = entryAt(registers, call->b);
+    expose(session, registers, top, static_cast<uint32_t>(call->d));
 
     OB_DATA_NODE cells[frames::most_shaped];
     uint16_t groups[frames::most_shaped];
@@ -148,5 +141,5 @@ int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const 
         if (!session->exception && !session->halt) rt_error(session, error_bad_routine);
         return 0;
     }
-    return takeResult(session, *site.words, reinterpret_cast<EXPR_STACK_NODE*>(registers + call->a));
+    return takeResult(session, *site.words, entryAt(registers, call->a));
 }

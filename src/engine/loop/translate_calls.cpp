@@ -2,6 +2,7 @@
 
 #include "engine/loop/translator.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/classes/class_references.h"
 
 #include <algorithm>
 
@@ -175,7 +176,6 @@ bool Translator::canWait(const Value& value) const {
 }
 
 void Translator::callFunction() {
-    constexpr uint16_t system_functions = 16565;   // a class of the system classes
     const uint16_t* function = words_;
     if (function[2] == system_functions) {
         if (!callSystem()) handler();

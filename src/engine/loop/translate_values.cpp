@@ -1,4 +1,4 @@
-// What lies on the stack while a routine is translated, and the opcodes of variables and calculations (translator.h).
+// What lies on the stack while a routine is translated, and where it can be read (translator.h).
 
 #include "engine/loop/translator.h"
 

@@ -10,7 +10,8 @@
 //
 //   machine.cpp          the way between the loop and machine code; which routines get it
 //   writer.cpp           the way through a routine: jumps, and where the loop may come in
-//   write_numbers.cpp    whole numbers, doubles and comparisons
+//   write_numbers.cpp    whole numbers and doubles
+//   write_conditions.cpp comparisons and jumps
 //   write_decimals.cpp   decimals
 //   write_texts.cpp      texts and built-in functions
 //   write_handlers.cpp   opcodes that run by their handlers, and the functions that machine code calls

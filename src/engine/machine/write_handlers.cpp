@@ -18,12 +18,7 @@ namespace {
 thread_local std::exception_ptr thrown;
 
 int32_t runHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    auto* top = reinterpret_cast<EXPR_STACK_NODE*>(registers + instruction->a);
-    if (session->interpreter->registers == registers)
-        session->expr_top = top;
-    else
-        frames::enter(session, registers, top);
-    programCounter(session) = instruction->b;
+    expose(session, registers, entryAt(registers, instruction->a), instruction->b);
     const auto handler =
         reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(instruction->d)));
     return handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c)), session,

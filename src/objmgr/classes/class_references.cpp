@@ -18,8 +18,6 @@ using namespace classes;
 
 namespace {
 
-constexpr ob_class_hndl system_functions = 16565;
-
 // An inherited class leads to another one, and that may lead on. What a damaged library makes a ring ends here.
 constexpr int longest_way = 64;
 

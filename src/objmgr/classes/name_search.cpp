@@ -19,8 +19,6 @@ using namespace classes;
 
 namespace {
 
-constexpr ob_class_hndl system_functions = 16565;
-
 // ---- the scopes around a routine
 
 class SymbolSearch {
