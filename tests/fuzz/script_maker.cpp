@@ -402,9 +402,14 @@ private:
         line("long turns");
         if (chance(50)) return;
         line("long codes[] = {3, 100000, 2}");
+        line("integer days[] = {31, 28, 32767}");
+        line("double rates[] = {0.5, 100000, 2}");
         line("string names[] = {\"one\", \"\", \"a text that is too long for a cell\"}");
         for (int i = 0; i < 6; ++i)
-            variables_.insert(variables_.end(), {{"codes", 'l', "[]", true}, {"names", 's', "[]", true}});
+            variables_.insert(variables_.end(), {{"codes", 'l', "[]", true},
+                                                 {"days", 'i', "[]", true},
+                                                 {"rates", 'd', "[]", true},
+                                                 {"names", 's', "[]", true}});
     }
 
     // Locals count several times: they are what scripts use most.

@@ -44,7 +44,9 @@ public function long ChangedList (long n)
 end function
 public function string Beyond (long n)
    string names[] = {"one", "two"}
-   return names[n]
+   double rates[] = {0.5, 2.25}
+   integer days[] = {31, 28}
+   return names[n] + String(rates[n] * days[n])
 end function
 public function long Changed (long a[])
    a[1] = 50
@@ -131,7 +133,7 @@ constexpr Body bodies[] = {
         string s
         long i
         for i = 1 to 3
-           s = Roman(1990 + i) + String(ChangedList(i))
+           s += Roman(1990 + i) + String(ChangedList(i))
            try
               s += Beyond(i)
            catch (RuntimeError e)
@@ -139,7 +141,7 @@ constexpr Body bodies[] = {
            end try
         end for
         return s + Roman(4))",
-     "MCMXCIII44noneIV"},
+     "MCMXCI23one15.5MCMXCII33two63MCMXCIII44noneIV"},
     {"copied to another variable", R"(
         long a[] = {1, 2}, b[]
         b = a

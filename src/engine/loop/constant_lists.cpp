@@ -16,6 +16,15 @@ const uint16_t* behind(const uint16_t* words) {
     return words + 1 + opcode::operand_words[*words];
 }
 
+// The types of items, and what pushes a constant that needs no conversion.
+struct Kind {
+    uint16_t type, push;
+};
+constexpr Kind kinds[] = {{type_integer, SM_PUSH_CONST_INT},
+                          {type_long, SM_PUSH_CONST_LONG},
+                          {type_double, SM_PUSH_CONST_DOUBLE},
+                          {type_string, SM_PUSH_CONST_STRING}};
+
 bool isPushOfConstant(uint16_t opcode) {
     return (opcode >= SM_PUSH_CONST_INT && opcode <= SM_PUSH_CONST_ENUM) || opcode == SM_COPY_CONST_STRING;
 }
@@ -28,25 +37,28 @@ bool isOfBeginning(uint16_t opcode) {
 // Whether what begins after the push of an array takes its bound or an item, within its bounds.
 bool isReading(const uint16_t* words, const uint16_t* end) {
     int32_t depth = 1;   // with the array
-    for (; words<end&& * words> SM_JUMP; words = behind(words)) {
+    for (; words < end; words = behind(words)) {
+        if (*words <= SM_JUMP) return false;
         const int32_t change = opcode::changeOfDepth(words);
         if (depth == 1 && change <= 0) return *words == SM_UPPERBOUND && words[1] == 1;
-        if (depth + change <= 1) return depth == 2 && *words == SM_INDEX_ERR_CHK;
+        if (depth + change <= 1) return depth == 2 && (*words == SM_INDEX_ERR_CHK || *words == SM_INDEX_ERR_CHK_DBL);
         depth += change;
     }
     return false;
 }
 
-// A text has the header of a block that lies in another one, so that nobody holds or frees it.
-uint32_t sizeOfText(const char* text) {
+// The data of a constant. A text has the header of a block that lies in another one, so that nobody holds or frees it.
+uint32_t sizeOfData(uint16_t push, const void* constant) {
+    if (push == SM_PUSH_CONST_DOUBLE) return sizeof(double);
     constexpr uint32_t unit = alignof(ob_dynarray);
-    return (static_cast<uint32_t>(sizeof(heap::Block) + std::strlen(text)) + unit) / unit * unit;
+    const size_t length = std::strlen(static_cast<const char*>(constant));
+    return (static_cast<uint32_t>(sizeof(heap::Block) + length) + unit) / unit * unit;
 }
-char* writeText(const char* text, char* memory) {
+void* writeData(uint16_t push, const void* constant, void* memory) {
+    if (push == SM_PUSH_CONST_DOUBLE) return std::memcpy(memory, constant, sizeof(double));
     auto* block = new (memory) heap::Block{};
     block->word = heap::is_lasting;
-    std::strcpy(static_cast<char*>(block->user()), text);
-    return static_cast<char*>(block->user());
+    return std::strcpy(static_cast<char*>(block->user()), static_cast<const char*>(constant));
 }
 
 }   // namespace
@@ -64,25 +76,28 @@ Lists::Lists(const OB_GROUP& group, const ob_routine& routine, uint32_t argument
     }
 }
 
-const char* Lists::text(const uint16_t* push) const {
-    return static_cast<const char*>(frames::constantOf(group_, routine_, opcode::wideOperand(push, 1)));
+const void* Lists::data(const uint16_t* push) const {
+    const bool hasData = *push == SM_PUSH_CONST_DOUBLE || *push == SM_PUSH_CONST_STRING;
+    return hasData ? frames::constantOf(group_, routine_, opcode::wideOperand(push, 1)) : nullptr;
 }
 
-// Of numbers or texts that need no conversion.
 bool Lists::isConstant(const List& list) const {
     const uint16_t* assignment = list.build + 4;
     if (end_ - list.build < 6 || *list.build != SM_BUILD_UNBOUNDED_ARRAYLIST || *assignment != SM_ASSIGN_ARRAY ||
         assignment[1])
         return false;
     const uint16_t type = list.build[1];
-    if ((type != type_long && type != type_string) || !routine_.names.lookup) return false;
-    if (list.variable >= routine_.names.lookup->count) return false;
+    const auto* kind = std::find_if(std::begin(kinds), std::end(kinds), [type](Kind one) { return one.type == type; });
+    if (kind == std::end(kinds) || !routine_.names.lookup || list.variable >= routine_.names.lookup->count)
+        return false;
     const OB_DATA_NODE& variable = routine_.names.at(list.variable)->cell;
     if (!variable.isArray() || variable.flags & cell_passing || variable.type != type) return false;
     uint32_t count = 0;
     for (const uint16_t* words = list.values; words < list.build; words = behind(words), ++count) {
-        if (type == type_long && *words == SM_PUSH_CONST_LONG) continue;
-        if (type != type_string || *words != SM_PUSH_CONST_STRING || !text(words)) return false;
+        if (*words != kind->push) return false;
+        if (type == type_integer || type == type_long) continue;
+        if (!data(words)) return false;
+        if (type == type_double) continue;
         words = behind(words);
         if (*words != SM_COPY_CONST_STRING || words[1] != 1) return false;
     }
@@ -105,7 +120,7 @@ uint32_t Lists::size() const {
     for (const List* list = lists_; list < lists_ + count_; ++list) {
         size += arrays::sizeOfLasting(list->build[3]);
         for (const uint16_t* words = list->values; words < list->build; words = behind(words))
-            if (*words == SM_PUSH_CONST_STRING) size += sizeOfText(text(words));
+            if (const void* constant = data(words)) size += sizeOfData(*words, constant);
     }
     return size;
 }
@@ -119,12 +134,13 @@ char* Lists::write(uint32_t variable, char* memory, OB_DATA_NODE* cell) const {
     memory += arrays::sizeOfLasting(count);
     uint32_t index = 0;
     for (const uint16_t* words = list->values; words < list->build; words = behind(words)) {
-        if (*words == SM_PUSH_CONST_LONG) {
-            array->cellAt(index++)->set(opcode::wideOperand(words, 1), flags, type);
-        } else if (*words == SM_PUSH_CONST_STRING) {
-            array->cellAt(index++)->set(nearAddress(writeText(text(words), memory)), flags, type);
-            memory += sizeOfText(text(words));
+        if (*words == SM_COPY_CONST_STRING) continue;
+        uint32_t value = *words == SM_PUSH_CONST_INT ? words[1] : opcode::wideOperand(words, 1);
+        if (const void* constant = data(words)) {
+            value = nearAddress(writeData(*words, constant, memory));
+            memory += sizeOfData(*words, constant);
         }
+        array->cellAt(index++)->set(value, flags, type);
     }
     cell->set(nearAddress(array), (cell->flags & ~(cell_style | cell_null)) | styleFlags(ptr_style), type);
     return memory;

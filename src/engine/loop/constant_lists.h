@@ -32,7 +32,7 @@ public:
 private:
     bool isConstant(const List& list) const;
     bool isOnlyRead(const List& list) const;
-    const char* text(const uint16_t* push) const;
+    const void* data(const uint16_t* push) const;   // of a constant that doesn't lie in a cell's word, else null
 
     const OB_GROUP& group_;
     const ob_routine& routine_;
