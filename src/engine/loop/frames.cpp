@@ -322,37 +322,46 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
     return 1;
 }
 
+namespace {
+
+// `isAlone`: nobody else has what the variable holds by value.
+void freeVariable(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top, const Owner& owner, bool isAlone) {
+    OB_DATA_NODE& cell = registers[owner.place];
+    const OB_OBJECT_LOCAL* structure = structures::valueIn(cell);
+    if (structure && !structures::isFlat(structure)) enter(session, registers, top);
+    if (isAlone && structures::end(cell)) return;
+    if (headOf(registers).code->onlyReads(owner) && structures::isLent(cell) &&
+        (cell.flags & cell_autoinstantiate || baseOf(cell.instance)->holders.count())) {
+        cell.value = 0;
+        return;
+    }
+    const uint16_t passing = cell.flags & cell_passing;
+    giveBack(session, cell);
+    if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject())) return;
+    // An object that others hold too just loses a holder.
+    if (cell.holdsObject() && !cell.isNull() && baseOf(cell.instance)->holders.count() > 1 &&
+        baseOf(cell.instance)->holders.remove(&cell.instance)) {
+        cell.value = 0;
+        return;
+    }
+    if (cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !passing) {
+        interpreter::text_registers::makeNull(session, cell);
+        return;
+    }
+    enter(session, registers, top);   // scripts may run, and constants are known by the frame
+    ot_free_out_node(session, &cell);
+}
+
+}   // namespace
+
 void frames::freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top) {
     const RoutineCode& code = *headOf(registers).code;
     const interpreter::Instruction* call = headOf(registers).resume;
     const bool isHeldByCaller = call->b < call->a;   // the entries with the arguments are still there
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
-        OB_DATA_NODE& cell = registers[owner->place];
+        const OB_DATA_NODE& cell = registers[owner->place];
         if (!cell.value || cell.data == &cell + 1) continue;
-        const bool isAlone = !isHeldByCaller || owner->index >= code.argumentCount;
-        const OB_OBJECT_LOCAL* structure = structures::valueIn(cell);
-        if (structure && !structures::isFlat(structure)) enter(session, registers, top);
-        if (isAlone && structures::end(cell)) continue;
-        if (code.onlyReads(*owner) && structures::isLent(cell) &&
-            (cell.flags & cell_autoinstantiate || baseOf(cell.instance)->holders.count())) {
-            cell.value = 0;
-            continue;
-        }
-        const uint16_t passing = cell.flags & cell_passing;
-        giveBack(session, cell);
-        if (passing == cell_by_reference || (passing == cell_readonly && !cell.holdsObject())) continue;
-        // An object that others hold too just loses a holder.
-        if (cell.holdsObject() && !cell.isNull() && baseOf(cell.instance)->holders.count() > 1 &&
-            baseOf(cell.instance)->holders.remove(&cell.instance)) {
-            cell.value = 0;
-            continue;
-        }
-        if (cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !passing) {
-            interpreter::text_registers::makeNull(session, cell);
-            continue;
-        }
-        enter(session, registers, top);   // scripts may run, and constants are known by the frame
-        ot_free_out_node(session, &cell);
+        freeVariable(session, registers, top, *owner, !isHeldByCaller || owner->index >= code.argumentCount);
     }
     const OT_REFPAK* kept = session->stacked_references;   // for an item (keepItem)
     const OB_DATA_NODE* arguments = references::argumentsOf(registers);

@@ -181,6 +181,18 @@ bool Writer::calculateDecimal(Label other) {
     return true;
 }
 
+void Writer::widenLong() {
+    needValue(at_->b);
+    load(at_->b);
+    held_ = -1;
+    code_.move(rcx, rax);   // the sign, spread over all bits
+    code_.shift(shift_right_signed, rcx, 31);
+    code_.calculate(exclusive_or, rax, rcx);
+    code_.calculate(subtract, rax, rcx);
+    code_.calculate(bit_and, rcx, 1);
+    storeDecimal(dataOf(at_->a), rcx, rax);
+}
+
 bool Writer::writeDecimal() {
     const Instruction& i = *at_;
     const uint32_t head = static_cast<uint32_t>(i.d) & ~decimals::rounding_bits;
@@ -201,15 +213,7 @@ bool Writer::writeDecimal() {
         changed(i.a + 1u);
         return true;
     } else if (operation_ == do_longToDecimal && !decimals::isRounded(i)) {
-        needValue(i.b);
-        load(i.b);
-        held_ = -1;
-        code_.move(rcx, rax);   // the sign, spread over all bits
-        code_.shift(shift_right_signed, rcx, 31);
-        code_.calculate(exclusive_or, rax, rcx);
-        code_.calculate(subtract, rax, rcx);
-        code_.calculate(bit_and, rcx, 1);
-        storeDecimal(dataOf(i.a), rcx, rax);
+        widenLong();
     } else {
         isShort = false;
         const uint32_t function = functionOf(operation_);

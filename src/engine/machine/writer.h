@@ -118,6 +118,7 @@ private:
     bool writeCount();
 
     // ---- decimals (write_decimals.cpp)
+    void widenLong();
     bool writeDecimal();
     bool calculateDecimal(Label other);
     void sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other);
