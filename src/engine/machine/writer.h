@@ -246,19 +246,27 @@ private:
         if (held_ == static_cast<int32_t>(index)) held_ = -1;
     }
 
+    // ---- the routine, and its code
     const frames::RoutineCode& routine_;
     const Translation& translation_;
     const Instruction* start_;
     Assembler code_;
-    const Instruction* at_ = nullptr;   // the present instruction
-    uint32_t index_ = 0;
-    Operation operation_{};
+    // By instruction.
     std::vector<Label> labels_;
     std::vector<bool> isTarget_;
     std::vector<uint32_t> entries_;
     std::vector<bool> isWritten_;
+
+    // ---- the present instruction
+    const Instruction* at_ = nullptr;
+    uint32_t index_ = 0;
+    Operation operation_{};
+    bool isDone_ = false;   // the next one, together with it
+
+    // ---- what is known of registers
     std::vector<Fact> facts_;
-    // What is known where ways meet, by instruction: the registers, and what holds on all ways to there.
+    int32_t held_ = -1;   // the register whose value eax has
+    // Where ways meet, by instruction: what holds on all ways to there.
     struct Known {
         uint32_t index;
         Fact fact;
@@ -268,8 +276,8 @@ private:
         std::vector<Known> known;
     };
     std::vector<Meeting> meetings_, expected_;
-    int32_t held_ = -1;   // the register whose value eax has
-    // The processor's registers that have arrays of variables.
+
+    // ---- the processor's registers that have arrays of variables, and objects which are items of arrays
     struct Home {
         static constexpr uint32_t none = UINT32_MAX;
         Register place;
@@ -277,7 +285,6 @@ private:
         bool grows = false;
     };
     Home homes_[3] = {{r10}, {r11}, {r15}};
-    // And those that have objects, which are items of arrays.
     struct HeldObject {
         static constexpr uint32_t none = UINT32_MAX;
         Register place;
@@ -286,9 +293,8 @@ private:
     };
     HeldObject objects_[2] = {{r8}, {r9}};
     uint32_t nextObject_ = 0;
-    bool isDone_ = false;   // the next instruction, together with the one before
-    uint8_t open_ = 0;      // by home, a bit: it has its array
-    struct Effect {         // of an instruction on that
+    uint8_t open_ = 0;   // by home, a bit: it has its array
+    struct Effect {      // of an instruction on that
         bool forgets = false;
         uint8_t opens = 0;
         bool ends = false;   // no way leads on from there
@@ -296,20 +302,24 @@ private:
     std::vector<Effect> effects_;
     std::vector<uint8_t> openAt_;   // where ways meet
     bool isPlanned_ = true;         // that holds on all ways
+
+    // ---- its vectors, which have doubles
+    static constexpr uint8_t first_home = 8;   // of those that variables have for themselves
+    uint32_t numberIn_[xmm15 + 1] = {};        // by vector: whose value it had last
+    uint8_t lastVector_ = xmm0;
+    struct Correction {   // of a result
+        Label label, back;
+        uint32_t index;
+        Vector number;
+    };
+    std::vector<Correction> corrections_;
+
+    // ---- the ways back to the loop
     struct Exit {
         Label label;
         uint64_t place;
     };
     std::vector<Exit> exits_;
-    static constexpr uint8_t first_home = 8;   // of the vectors that variables have for themselves
-    uint32_t numberIn_[xmm15 + 1] = {};        // by vector: whose value it had last
-    uint8_t lastVector_ = xmm0;
-    struct Correction {
-        Label label, back;
-        uint32_t index;
-        Vector number;
-    };
-    std::vector<Correction> corrections_;   // of results of doubles
     Label leave_;
 };
 
