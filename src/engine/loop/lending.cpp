@@ -140,7 +140,7 @@ bool structures::isOnlyRead(obThis* session, const frames::RoutineCode& code, ui
     return isReading(session, code, {code.group, type, cell_autoinstantiate}, words, end);
 }
 
-void structures::findBorrowed(obThis* session, frames::RoutineCode& code) {
+frames::Unchanged structures::findUnchanged(obThis* session, const frames::RoutineCode& code) {
     constexpr uint32_t most = 32;
     uint32_t found = 0;
     for (uint32_t i = 0; i < std::min(code.argumentCount, most); ++i) {
@@ -164,7 +164,7 @@ void structures::findBorrowed(obThis* session, frames::RoutineCode& code) {
             (isStructure && !isReading(session, code, {code.group, declared.type, declared.flags}, words + 2, end)))
             found &= ~(1u << index);
     }
-    code.onlyRead = found;
-    code.isQuiet = hasStructure && isQuiet(session, code, begin, end, false);
-    code.freesNoArray = isQuiet(session, code, begin, end, true);
+    return {.onlyRead = found,
+            .isQuiet = hasStructure && isQuiet(session, code, begin, end, false),
+            .freesNoArray = isQuiet(session, code, begin, end, true)};
 }

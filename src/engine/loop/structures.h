@@ -33,8 +33,8 @@ inline bool isFlat(const OB_OBJECT_LOCAL* structure) {
     return structure->type->has(class_is_data);
 }
 
-// Finds out what the routine only reads, and whether it is quiet (lending.cpp).
-void findBorrowed(obThis* session, frames::RoutineCode& code);
+// Finds out what the routine only reads, and whether it is quiet (lending.cpp). All but `readArrays`.
+frames::Unchanged findUnchanged(obThis* session, const frames::RoutineCode& code);
 // Whether what the code begins with after the push of such a structure only reads it.
 bool isOnlyRead(obThis* session, const frames::RoutineCode& code, uint16_t type, const uint16_t* words,
                 const uint16_t* end);

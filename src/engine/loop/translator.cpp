@@ -16,6 +16,7 @@
 
 #include "engine/machine/machine.h"
 #include "foundation/memory/skzheap.h"
+#include "platform/lock.h"
 
 namespace translation {
 
@@ -222,12 +223,27 @@ const Instruction* Translator::finish() {
 
 using namespace interpreter;
 
+namespace {
+
+constinit CRITICAL_SECTION deciding;
+
+// Sessions that come here at the same time may know different classes, and so find different things. The first one decides
+// for all, since open frames rely on it.
+void learnUnchanged(obThis* session, frames::RoutineCode& code) {
+    frames::Unchanged found = structures::findUnchanged(session, code);
+    found.readArrays = array_arguments::onlyRead(session, code);
+    found.isKnown = true;
+    Locked locked(deciding);
+    if (!code.isKnown) static_cast<frames::Unchanged&>(code) = found;
+}
+
+}   // namespace
+
 bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
     auto& start = reinterpret_cast<uint32_t&>(code->start);
     if (readShared(start)) return true;
-    if (code->isPlain) return false;
-    structures::findBorrowed(session, *code);
-    code->readArrays = array_arguments::onlyRead(session, *code);
+    if (readShared(code->isPlain)) return false;
+    learnUnchanged(session, *code);
     static const Outcome prepared = runInstructions(nullptr);
     (void)prepared;
     const Instruction* made = nullptr;
@@ -236,17 +252,18 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
     } catch (const translation::Unknown&) {
     }
     if (!made) {
-        code->isPlain = true;
+        writeShared(code->isPlain, true);
         return false;
     }
-    // Another session may have made them at the same time. They hang on the p-code, with what stands before them.
-    void* block = const_cast<Translation*>(&translationOf(made));
-    void* none = nullptr;
-    if (__atomic_compare_exchange_n(&code->routine->pcode->owned[1], &none, block, false, __ATOMIC_ACQ_REL,
-                                    __ATOMIC_ACQUIRE))
-        writeShared(start, nearAddress(made));
-    else
-        writeShared(start, nearAddress(static_cast<Translation*>(none) + 1)), KzHeap_free(block);
+    // They hang on the p-code, with what stands before them. Another session may have made them at the same time.
+    auto* block = const_cast<Translation*>(&translationOf(made));
+    Locked locked(deciding);
+    if (readShared(start)) {
+        KzHeap_free(block);
+        return true;
+    }
+    code->routine->pcode->owned[1] = block;
+    writeShared(start, nearAddress(made));
     return true;
 }
 
