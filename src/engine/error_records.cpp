@@ -16,65 +16,7 @@
 
 namespace errors {
 
-Place placeOf(obThis* session, uint32_t level) {
-    Place place{"<no group>", "<no class>", "<no rout>", false, 0, false};
-    frames::Level frame;
-    if (!session->interpreter || !session->interpreter->registers || !frames::level(session, level, &frame))
-        return place;
-    OB_GROUP* group = frame.code->group;
-    place.known = true;
-    place.line = frame.line;
-    place.window = group->nameText();
-    if (const char* name = ot_get_class_name(session, group, frame.code->type.handle)) place.object = name;
-    const ob_class_entry* entry = ob_get_class_entry(session, &group, frame.code->type.handle);
-    uint16_t prototype = frame.code->routine->header->prototype;
-    if (entry && entry->definition && prototype < entry->definition->prototypeCount) {
-        const ob_proto& declared = entry->protoRecords[prototype];
-        place.isEvent = declared.isEvent();
-        place.routine = group->types->classTexts->textAt(declared.name);
-        if (*place.routine == '+') ++place.routine;
-    }
-    return place;
-}
-
 namespace {
-
-// Text that stops at its limit.
-class Text {
-public:
-    Text() { *text_ = 0; }
-    void add(const char* format, va_list arguments) {
-        int written = std::vsnprintf(text_ + length_, sizeof text_ - length_, format, arguments);
-        if (written > 0) length_ += std::min(static_cast<size_t>(written), sizeof text_ - 1 - length_);
-    }
-    void format(const char* format, ...) {
-        va_list arguments;
-        va_start(arguments, format);
-        add(format, arguments);
-        va_end(arguments);
-    }
-    void add(const char* text) {
-        const size_t length = strnlen(text, sizeof text_ - 1 - length_);
-        std::memcpy(text_ + length_, text, length);
-        text_[length_ += length] = 0;
-    }
-    const char* get() const { return text_; }
-
-private:
-    char text_[longest_text];
-    size_t length_ = 0;
-};
-
-const char* message(int32_t number) {
-    const char* text = platform::findString(static_cast<uint32_t>(number));
-    return text ? text : "";
-}
-
-RT_ERROR_STRUCT* build(obThis* session, int32_t number, va_list arguments) {
-    Text text;
-    text.add(message(number), arguments);
-    return makeRecord(session, text.get(), number, placeOf(session, 0), session->script_flags & populating_error);
-}
 
 char* copy(obThis* session, const char* text) {
     return kzstg_strdup(session->heap, text ? text : "", session->work_pool);
@@ -95,19 +37,10 @@ enum ErrorField : uint32_t {
     field_line = 6,
 };
 
-}   // namespace
-
-namespace {
-
 // The text, and where it happened.
-void describe(Text& out, const char* text, int32_t number, const Place& place, bool asGiven) {
+void tell(Text& out, const char* text, int32_t number, const Place& place, bool asGiven) {
     out.add(text);
-    if (asGiven || !place.known || number >= 25000) return;
-    out.format(message(place.isEvent ? 20104 : 20105), place.line, place.routine);
-    if (lstrcmpiA(place.object, place.window))
-        out.format(message(20106), place.object, place.window);
-    else
-        out.format(message(20107), place.object);
+    if (place.known && !asGiven && number < 25000) describe(out, place);
 }
 
 int16_t shownNumber(obThis* session, int32_t number, bool asGiven) {
@@ -120,7 +53,7 @@ RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, c
     auto* record = newRecord<RT_ERROR_STRUCT>(session->heap, session->work_pool);
     if (!record) return nullptr;
     Text full;
-    describe(full, text, number, place, asGiven);
+    tell(full, text, number, place, asGiven);
     record->session = session;
     record->text = copy(session, full.get());
     record->number = shownNumber(session, number, asGiven);
@@ -142,38 +75,63 @@ char* rt_load_error_string(obThis* session, int32_t number, STG_POOL* pool) {
     return kzstg_strdup(session->heap, errors::message(number), pool);
 }
 
-RT_ERROR_STRUCT* _rt_build_error_struct(obThis* session, int32_t number, ...) {
-    va_list arguments;
-    va_start(arguments, number);
-    RT_ERROR_STRUCT* record = errors::build(session, number, arguments);
-    va_end(arguments);
-    return record;
+// ---- raising
+
+namespace errors {
+namespace {
+
+// The message is null for that of the number.
+int32_t raiseNumber(obThis* session, int32_t number, const char* formatted) {
+    const bool asGiven = session->script_flags & populating_error;
+    auto raiseAt = [&](const Place& place, const char* text, bool canShareTexts) {
+        RT_ERROR_STRUCT record{session,
+                               const_cast<char*>(text),
+                               shownNumber(session, number, asGiven),
+                               static_cast<int16_t>(place.line),
+                               const_cast<char*>(place.window),
+                               const_cast<char*>(place.object),
+                               const_cast<char*>(place.routine)};
+        return errors::raise(session, &record, nullptr, canShareTexts);
+    };
+    // A debugger's host may write into the texts that it gets.
+    KnownPlace* known = asGiven || session->debug_notify ? nullptr : knownPlace(session);
+    if (const char* text = known ? known->textFor(session, number, formatted) : nullptr)
+        return raiseAt(known->place, text, true);
+    // The routine that runs keeps the names, so the record needs no copies.
+    const Place place = placeOf(session, 0);
+    Text text;
+    tell(text, formatted ? formatted : message(number), number, place, asGiven);
+    return raiseAt(place, text.get(), false);
 }
 
-int32_t _rt_formatted_error(obThis* session, int32_t number, ...) {
-    va_list arguments;
-    va_start(arguments, number);
-    errors::Record record(session, errors::build(session, number, arguments));
-    va_end(arguments);
-    return record ? rt_error_using_struct(session, record.get(), nullptr) : 0;
-}
+}   // namespace
+}   // namespace errors
 
 int32_t rt_error(obThis* session, int32_t number) {
     // A debugger compiles an expression while its script stands still: that must not disturb the script.
     if (session->mode == mode_compiling && (session->breakpoints || session->watchpoints)) return 0;
-    // The routine that runs keeps the names, so the record needs no copies.
-    const errors::Place place = errors::placeOf(session, 0);
-    const bool asGiven = session->script_flags & populating_error;
+    return errors::raiseNumber(session, number, nullptr);
+}
+
+int32_t _rt_formatted_error(obThis* session, int32_t number, ...) {
     errors::Text text;
-    errors::describe(text, errors::message(number), number, place, asGiven);
-    RT_ERROR_STRUCT record{session,
-                           const_cast<char*>(text.get()),
-                           errors::shownNumber(session, number, asGiven),
-                           static_cast<int16_t>(place.line),
-                           const_cast<char*>(place.window),
-                           const_cast<char*>(place.object),
-                           const_cast<char*>(place.routine)};
-    return rt_error_using_struct(session, &record, nullptr);
+    va_list arguments;
+    va_start(arguments, number);
+    text.add(errors::message(number), arguments);
+    va_end(arguments);
+    return errors::raiseNumber(session, number, text.get());
+}
+
+// ---- records
+
+RT_ERROR_STRUCT* _rt_build_error_struct(obThis* session, int32_t number, ...) {
+    errors::Text text;
+    va_list arguments;
+    va_start(arguments, number);
+    text.add(errors::message(number), arguments);
+    va_end(arguments);
+    return errors::makeRecord(session, text.get(), number, errors::placeOf(session, 0),
+                              session->script_flags & populating_error);
 }
 
 void rt_free_error_struct(obThis* session, RT_ERROR_STRUCT* error) {

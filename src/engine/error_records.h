@@ -2,24 +2,9 @@
 
 #pragma once
 
-#include "engine/errors.h"
-#include "engine/loop/frames.h"
-#include "objmgr/session/session.h"
+#include "engine/error_places.h"
 
 namespace errors {
-
-inline constexpr size_t longest_text = 1000;   // with the NUL
-
-// Where a routine stands, in the words of the class tables. "<no group>" and the like when none runs.
-struct Place {
-    const char* window;
-    const char* object;
-    const char* routine;
-    bool isEvent;
-    int32_t line;
-    bool known;
-};
-Place placeOf(obThis* session, uint32_t level);   // 0: the newest routine
 
 // A record with copies of the texts. Without `place` nothing is added to the text, and the number is shown as it is.
 RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, const Place& place, bool asGiven);
@@ -50,6 +35,9 @@ inline bool stopsInDebugger(const obThis* session) {
     return session->debug_notify && !session->linking && !session->halt && !session->error_state &&
            !isReporting(session);
 }
+
+// What `rt_error_using_struct` does. The texts of the record may be blocks that others may hold too.
+int32_t raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass, bool canShareTexts);
 
 // What an exception says; of one that is no run-time error, that nobody has caught it.
 RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception);

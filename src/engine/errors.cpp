@@ -9,6 +9,7 @@
 #include "engine/loop/debug_stops.h"
 #include "engine/run_control.h"
 #include "engine/upper_layers.h"
+#include "engine/values/texts.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/events.h"
@@ -53,12 +54,30 @@ ExceptionClass exceptionClassOf(int32_t shownNumber) {
 }
 
 // The create event of these classes only notes where the object is made. That is known already, so it need not run.
-ob_obinst* newError(obThis* session, const ExceptionClass& type) {
+OB_OBJECT_LOCAL* newBareError(obThis* session, const ExceptionClass& type) {
     const KnownClass* known =
         isClass(type.handle) ? findKnownClass(session, {session->typedef_group_id, type.handle}) : nullptr;
-    ob_obinst* made = known ? OB_OBJECT_LOCAL::createBare(session, known->type) : nullptr;
-    if (!made) rt_create_obinst(session, type.name, &made);
-    return made;
+    return known ? OB_OBJECT_LOCAL::createBare(session, known->type) : nullptr;
+}
+
+// The texts are blocks that the fields may share. The new object has nothing in them that needs freeing.
+void fill(obThis* session, OB_OBJECT_LOCAL& exception, const RT_ERROR_STRUCT& error) {
+    auto setText = [&](uint32_t field, char* text) {
+        OB_DATA_NODE& cell = exception.cells[field];
+        cell.text = texts::share(session, text);
+        cell.setStyle(ptr_style);
+        cell.setNull(!cell.text);
+    };
+    auto setNumber = [&](uint32_t field, int16_t number) {
+        exception.cells[field].value = static_cast<uint16_t>(number);
+        exception.cells[field].setNull(false);
+    };
+    setText(field_text, error.text);
+    setText(field_window, error.window);
+    setText(field_object, error.object);
+    setText(field_event, error.event);
+    setNumber(field_line, error.line);
+    setNumber(field_number, error.number);
 }
 
 void trace(obThis* session, int32_t number, const char* text) {
@@ -111,8 +130,10 @@ private:
 // ---- raising
 
 ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass) {
-    ob_obinst* exception =
-        newError(session, exceptionClass ? ExceptionClass{exceptionClass, no_class} : exceptionClassOf(error->number));
+    const ExceptionClass type =
+        exceptionClass ? ExceptionClass{exceptionClass, no_class} : exceptionClassOf(error->number);
+    ob_obinst* exception = newBareError(session, type);
+    if (!exception) rt_create_obinst(session, type.name, &exception);
     if (!exception) return nullptr;
     auto setText = [&](uint32_t field, const char* text) {
         ob_set_ptr_field(session, exception, field, ob_dup_string(session, text ? text : ""));
@@ -129,10 +150,12 @@ ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* err
 namespace {
 
 // The exception that scripts can catch now. Its constructor may fail in its turn, which says nothing new.
-void makePending(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass) {
+void makePending(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass, bool canShareTexts) {
     if (session->interpreter && session->interpreter->makingError) return;
     Marked making(session, &InterpreterState::makingError);
-    ob_obinst* exception = rt_create_error_exception(session, error, exceptionClass);
+    OB_OBJECT_LOCAL* bare = canShareTexts ? newBareError(session, exceptionClassOf(error->number)) : nullptr;
+    if (bare) fill(session, *bare, *error);
+    ob_obinst* exception = bare ? bare : rt_create_error_exception(session, error, exceptionClass);
     if (!exception) return;
     if (session->exception) ob_clear_instance_ref(session, &session->exception);
     ob_insert_instance_ref(session, exception, &session->exception);
@@ -141,7 +164,7 @@ void makePending(obThis* session, const RT_ERROR_STRUCT* error, const char* exce
 
 }   // namespace
 
-int32_t rt_error_using_struct(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass) {
+int32_t errors::raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass, bool canShareTexts) {
     trace(session, error->number, error->text);
     if (session->mode == mode_compiling) {
         upper_layers::closeWindows(session);
@@ -151,12 +174,16 @@ int32_t rt_error_using_struct(obThis* session, RT_ERROR_STRUCT* error, const cha
     if (session->halt) return 0;
 
     bool stops = errors::stopsInDebugger(session);
-    makePending(session, error, exceptionClass);
+    makePending(session, error, exceptionClass, canShareTexts);
     if (stops) {
         errors::show(session, error);
         rt_debug_stop(session);
     }
     return 1;
+}
+
+int32_t rt_error_using_struct(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass) {
+    return errors::raise(session, error, exceptionClass, false);
 }
 
 int32_t rt_user_error(obThis* session, int32_t number, const char* text, int32_t fireEvent) {

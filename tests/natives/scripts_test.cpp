@@ -14,6 +14,19 @@ const Case cases[] = {
     {"Transaction", "Transaction t\n t = create Transaction\n return t.ClassName() + string(t.StatusCode)",
      "transaction0"},
     {"ErrorText", "RuntimeError e\n e = create RuntimeError\n e.SetText(\"abc\")\n return e.GetText()", "abc"},
+    // Which function that is depends on the object that is there.
+    {"ErrorTextByClass",
+     "ThrownObject t\n string s\n long i\n for i = 1 to 4\n"
+     " if mod(i, 2) = 0 then t = create n_problem else t = create RuntimeError\n t.SetText(string(i))\n"
+     " s = s + t.GetText()\n end for\n return s",
+     "1own 23own 4"},
+    // The texts of errors from one place don't hang together, whatever a script does with them.
+    {"ErrorTextsFromOnePlace",
+     "any things[] = {this, \"text\", 1}\n string s, t\n long i, n\n for i = 1 to 6\n try\n"
+     " n = things[mod(i, 3) + 1]\n catch (RuntimeError e)\n t = e.GetText()\n t += \"!\"\n"
+     " s += Mid(e.GetText(), 16, 6) + Right(e.GetText(), 2) + string(e.Line)\n e.SetText(t)\n e.ScriptName += t\n"
+     " end try\n end for\n return s",
+     "stringt.19n_testt.19stringt.19n_testt.19"},
     {"ErrorPlace", "RuntimeError e\n e = create RuntimeError\n return e.ScriptName + string(e.Line)", "run15"},
     {"Timer", "IntervalTimer t\n t = create IntervalTimer\n return IsNull(t.Interval)", "true"},
     // A constructor of its own comes after that of the system class.
@@ -57,6 +70,9 @@ event long Constructor ()
    Log = "made in " + ScriptName
    return 0
 end event
+public function string GetText ()
+   return "own " + super.GetText()
+end function
 )"},
                                            {"n_test.sru", std::string(R"(global type n_test from NonVisualObject
    string Seen

@@ -2,14 +2,18 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <optional>
 #include <utility>
 
+#include "engine/error_places.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/values/types.h"
 #include "objmgr/classes/class_records.h"
+
+using interpreter::OwnedEntries;
 
 namespace {
 
@@ -92,18 +96,19 @@ bool mayWait(uint16_t opcode) {
 // Some of the entries. Those beyond the bits are never among them.
 class EntrySet {
 public:
-    bool has(int32_t index) const { return index >= 0 && index < bits && set_ >> index & 1; }
+    bool has(int32_t index) const { return index >= 0 && index < size && set_ >> index & 1; }
     void put(int32_t index, bool isIn) {
-        if (index < 0 || index >= bits) return;
+        if (index < 0 || index >= size) return;
         set_ = (set_ & ~(uint64_t{1} << index)) | static_cast<uint64_t>(isIn) << index;
     }
     void cut(int32_t depth) {
-        if (depth < bits) set_ &= (uint64_t{1} << std::max(depth, 0)) - 1;
+        if (depth < size) set_ &= (uint64_t{1} << std::max(depth, 0)) - 1;
     }
     void take(EntrySet& other) { set_ |= std::exchange(other.set_, 0); }
+    uint64_t bits() const { return set_; }
 
 private:
-    static constexpr int32_t bits = 64;
+    static constexpr int32_t size = 64;
     uint64_t set_ = 0;
 };
 
@@ -138,6 +143,11 @@ public:
     int32_t depth() const { return depth_; }
     int32_t untouched() const { return untouched_; }   // entries below those with which the last instruction worked
     bool owns(int32_t index) const { return owners_.has(index); }
+    uint64_t ownedBelow(int32_t depth) const {
+        EntrySet owned = owners_;
+        owned.cut(depth);
+        return owned.bits();
+    }
 
 private:
     bool isScattered_, callsScript_ = false;
@@ -147,11 +157,30 @@ private:
 
 // Whether an entry may own something, as far as its cell tells.
 bool mayOwn(const OB_DATA_NODE& cell) {
-    return cell.style() == ptr_style && cell.value && !cell.isNull() && !cell.isReference() &&
+    return cell.value && cell.style() == ptr_style && !cell.isNull() && !cell.isReference() &&
            (cell.isArray() || !cell.isClassType());
 }
 bool mayOwn(const EXPR_STACK_NODE& entry) {
     return mayOwn(entry.value) && entry.value.data != &entry.bytes;
+}
+
+// What the code tells up to an instruction. Nothing is known of code that is not as the compiler writes it.
+OwnedEntries readCode(const uint16_t* words, const uint16_t* next, bool isScattered) {
+    Stack stack(isScattered);
+    for (; words < next; words += 1 + opcode::operand_words[*words])
+        if (*words >= opcode_count || next - words <= opcode::operand_words[*words] || !stack.run(words))
+            return {0, 0, INT32_MAX, true};
+    return {stack.ownedBelow(stack.untouched()), stack.depth(), stack.untouched(), true};
+}
+
+OwnedEntries ownedNow(obThis* session, const ob_pcode_blk& code) {
+    const bool isScattered = session->interpreter->isScattered;
+    errors::KnownPlace* known = errors::knownPlace(session);
+    if (known && known->owned[isScattered].isKnown) return known->owned[isScattered];
+    const OwnedEntries owned =
+        readCode(code.code, code.code + programCounter(session) / sizeof *code.code, isScattered);
+    if (known) known->owned[isScattered] = owned;
+    return owned;
 }
 
 void releaseOwned(obThis* session, int32_t depth) {
@@ -159,22 +188,19 @@ void releaseOwned(obThis* session, int32_t depth) {
     const ob_pcode_blk* code = session->pcode_cell;
     if (!registers || frames::headOf(registers).code->routine->pcode != code) return;
     const bool isScattered = session->interpreter->isScattered;
-    const uint16_t *words = code->code, *end = words + code->codeLength / sizeof *words;
-    const uint16_t* next = words + programCounter(session) / sizeof *words;
-    Stack stack(isScattered);
-    while (words < next) {
-        if (*words >= opcode_count || next - words <= opcode::operand_words[*words] || !stack.run(words)) return;
-        words += 1 + opcode::operand_words[*words];
-    }
-
+    const OwnedEntries owned = ownedNow(session, *code);
     EXPR_STACK_NODE* entries = session->expr_stack;
-    for (int32_t i = depth; i < stack.untouched(); ++i)
-        if (stack.owns(i) && mayOwn(entries[i])) interpreter::freeEntryValue(session, entries[i].value);
+    for (uint64_t left = owned.set; left; left &= left - 1) {
+        const int32_t place = std::countr_zero(left);
+        if (place >= depth && mayOwn(entries[place])) interpreter::freeEntryValue(session, entries[place].value);
+    }
     if (isScattered) return;
     // What the caller frees after a call.
+    const uint16_t *next = code->code + programCounter(session) / sizeof *next,
+                   *end = code->code + code->codeLength / sizeof *next;
     for (; next < end && (*next == SM_FREE_NODE_N || *next == SM_FREE_REF_PAK_N); next += 2) {
-        const int32_t place = stack.depth() - next[1];
-        if (*next == SM_FREE_NODE_N && place >= depth && place >= stack.untouched() && mayOwn(entries[place]))
+        const int32_t place = owned.depth - next[1];
+        if (*next == SM_FREE_NODE_N && place >= depth && place >= owned.untouched && mayOwn(entries[place]))
             interpreter::freeEntryValue(session, entries[place].value);
     }
 }

@@ -15,6 +15,14 @@
 
 namespace interpreter {
 
+// Which entries are freed when an instruction fails.
+struct OwnedEntries {
+    uint64_t set;        // a bit for each
+    int32_t depth;       // of the stack after the instruction
+    int32_t untouched;   // entries below those with which it works
+    bool isKnown;
+};
+
 // Drops the entries of the newest frame above a depth. The program counter stands after the instruction that failed.
 void abandonEntries(obThis* session, uint32_t depth);
 // Frees what the arguments of a call owned that had no object, so that no routine took them. Their cells lie `distance`

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/calls/outside_functions.h"
 #include "engine/calls/script_calls.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
+#include "engine/system_classes/compiled_body.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/calls.h"
 #include "objmgr/classes/class_tables.h"
@@ -57,6 +59,15 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
         static_cast<const OB_CALL_ID*>(ob_get_const(session, caller.group, opcode::wideOperand(site.words, 1)));
     if (!id) return ob_vtable_id::none;
     return script_calls::currentRow(session, caller.group, type, *id, isEvent(site), Arguments(registers, call, site));
+}
+
+// Of a function that is no script.
+TextAccess accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
+    const Row found = rowOf(session, type->group, type->handle, row);
+    if (!found.prototype || found.prototype->kind() != routine_system_dll) return 0;
+    const char* name = found.group->types->classTexts->textAt(found.prototype->name);
+    ob_proto_entry& routine = found.entry->protos[found.prototype - found.entry->protoRecords];
+    return textAccessOf(reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, found.group, &routine, name)));
 }
 
 frames::RoutineCode* remember(CallSite& site, uint32_t type, frames::RoutineCode* code) {
@@ -116,7 +127,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
                                              const Instruction* call) {
     auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     if (session->interpreter->watched || !type) return nullptr;
-    if (site.isCurrent() && readShared(site.outside) == nearAddress(type)) return nullptr;
+    if (site.isCurrent() && static_cast<uint32_t>(readShared(site.outside)) == nearAddress(type)) return nullptr;
     const ob_vtable_id row = currentRow(session, registers, type, call);
     // Events get what their descendants declare; those of the application also end it.
     if (isEvent(site)) {
@@ -125,7 +136,9 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
             !script_calls::fits(event.group, *event.prototype, Arguments(registers, call, site)))
             return nullptr;
     }
-    return remember(site, nearAddress(type), scriptOf(session, type->group, type->handle, row));
+    frames::RoutineCode* code = remember(site, nearAddress(type), scriptOf(session, type->group, type->handle, row));
+    if (!code) writeShared(site.outside, nearAddress(type) | uint64_t{accessOf(session, type, row)} << 32);
+    return code;
 }
 
 uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, CallSite& site) {

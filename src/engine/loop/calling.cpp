@@ -14,8 +14,11 @@
 #include "engine/loop/interpreter.h"
 #include "engine/loop/structures.h"
 #include "engine/loop/translator.h"
+#include "engine/system_classes/compiled_body.h"
 #include "engine/values/arguments.h"
 #include "engine/values/references.h"
+#include "engine/values/texts.h"
+#include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/instances/holders.h"
 
@@ -99,8 +102,40 @@ bool interpreter::keepItem(obThis* session, OB_DATA_NODE* registers, uint32_t ar
 
 // ---- calls that leave the loop
 
+namespace {
+
+bool isText(const OB_DATA_NODE& cell) {
+    return cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !cell.isReference();
+}
+
+// Gives or sets a text field of the object, when the function does no more. False for all others.
+bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance) {
+    const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    const uint64_t outside = readShared(site.outside);
+    const auto access = static_cast<TextAccess>(outside >> 32);
+    if (!access || !instance || baseOf(instance)->type.address() != static_cast<uint32_t>(outside) ||
+        !site.isCurrent() || session->interpreter->watched || isTraceHeard())
+        return false;
+    OB_DATA_NODE& field = baseOf(instance)->cells[access / 2];
+    EXPR_STACK_NODE& result = *entryAt(registers, call->a);
+    if (access & 1) {
+        OB_DATA_NODE& text = registers[call->b + frames::cells_of_head];
+        if (!isText(text) || !keepInBlock(session, text)) return false;
+        frames::enter(session, registers, &result);   // constants are known by the frame
+        instance->setField(access / 2, &text);
+        expression::set(result, 0, stack_flags, type_void, false);
+        return true;
+    }
+    char* text = isText(field) && !field.isNull() && field.text ? texts::share(session, field.text) : nullptr;
+    if (text) expression::set(result, nearAddress(text), pointer_flags, type_string, false);
+    return text;
+}
+
+}   // namespace
+
 int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                  ob_obinst* instance) {
+    if (accessText(session, registers, call, instance)) return 1;
     const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
     const uint16_t* words = site.words;
     standAt(session, registers, call, entryAt(registers, std::min(call->a, call->b)));

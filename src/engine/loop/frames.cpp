@@ -3,6 +3,7 @@
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/frame_layout.h"
 
+#include "engine/error_places.h"
 #include "engine/errors.h"
 #include "engine/loop/exceptions.h"
 #include "engine/loop/handlers.h"
@@ -164,6 +165,7 @@ KZ_API void ot_free_expr_stack(obThis* session) {
     InterpreterState* state = session->interpreter;
     if (!state) return;
     exceptions::freeRecords(session);
+    errors::forgetPlaces(session);
     VirtualFree(state->begin, stretch, MEM_RELEASE);
     for (OB_OBJECT_LOCAL* spare : state->spares)
         if (spare) spare->deleteThis(1);

@@ -63,8 +63,8 @@ struct CallSite {
     // ---- what it has found, in words that threads share
     static constexpr uint32_t most_classes = 8;
     uint64_t found[most_classes] = {};   // the run-time class, and above it the routine's code; by first call
-    uint32_t generation = 0;             // of all code, as of then
-    uint32_t outside = 0;                // a class whose routine is not called within the loop
+    uint64_t outside = 0;      // a class whose routine is not called within the loop, and above it its TextAccess
+    uint32_t generation = 0;   // of all code, as of then
 
     // ---- the opcode
     Near<const uint16_t> words{};      // null for a catch clause

@@ -54,4 +54,9 @@ private:
     OB_DATA_NODE cell_;
 };
 
+// What a function does that only gives or sets a text field: twice the number of the field, and one more when it sets it.
+// 0 for all others.
+using TextAccess = uint32_t;
+TextAccess textAccessOf(OB_NATIVE_FUNC function);
+
 }   // namespace compiled_bodies

@@ -158,3 +158,7 @@ SCRIPT(CORBAUnionValue_GetDiscriminator, 16618, 23, get(2))
 SCRIPT(CORBAUnionValue_GetValue, 16618, 24, get(1))
 SCRIPT(ThrownObject_GetText, 16626, 21, get(1))
 SCRIPT(ThrownObject_SetText, 16626, 22, setString(1))
+
+TextAccess compiled_bodies::textAccessOf(OB_NATIVE_FUNC function) {
+    return function == ThrownObject_GetText ? 2 : function == ThrownObject_SetText ? 3 : 0;
+}

@@ -51,13 +51,14 @@ bool liesIn(const OB_CONPOOL* constants, const void* data) {
 }
 
 bool isConstant(const obThis* session, const void* data) {
-    if (session->current_group && liesIn(session->current_group->constants, data)) return true;
-    if (session->current_routine && liesIn(session->current_routine->constants, data)) return true;
+    const OB_GROUP* group = session->current_group;
+    const ob_routine* routine = session->current_routine;
+    if ((group && liesIn(group->constants, data)) || (routine && liesIn(routine->constants, data))) return true;
     // A built-in function runs in the group of its class, with constants of the script that called it.
     if (!session->interpreter || !session->interpreter->registers) return false;
     const frames::RoutineCode* code = frames::headOf(session->interpreter->registers).code;
-    return code && ((code->group && liesIn(code->group->constants, data)) ||
-                    (code->routine && liesIn(code->routine->constants, data)));
+    return code && ((code->group != group && code->group && liesIn(code->group->constants, data)) ||
+                    (code->routine != routine && code->routine && liesIn(code->routine->constants, data)));
 }
 
 // ---- sizes and constants

@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/calls/call_stack.h"
@@ -277,6 +278,7 @@ KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* ne
         return 0;
     }
     group->name = position;
+    ++frames::codeGeneration;   // errors remember the names of where they happened
 
     // Another entry of the new name gives way, unless the renamed class descends from it.
     const std::string entry = withExtensionOf(newName, slot->reference->name);

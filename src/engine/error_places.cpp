@@ -1,0 +1,151 @@
+#include "engine/error_places.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "engine/loop/interpreter.h"
+#include "engine/values/types.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/variables.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/session/session_memory.h"
+#include "platform/resources.h"
+#include "platform/text.h"
+
+namespace errors {
+
+// ---- texts
+
+void Text::add(const char* text) {
+    const size_t length = strnlen(text, sizeof text_ - 1 - length_);
+    std::memcpy(text_ + length_, text, length);
+    text_[length_ += length] = 0;
+}
+
+void Text::add(const char* format, va_list arguments) {
+    const int written = std::vsnprintf(text_ + length_, sizeof text_ - length_, format, arguments);
+    if (written > 0) length_ += std::min(static_cast<size_t>(written), sizeof text_ - 1 - length_);
+}
+
+void Text::format(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    add(format, arguments);
+    va_end(arguments);
+}
+
+const char* message(int32_t number) {
+    const char* text = platform::findString(static_cast<uint32_t>(number));
+    return text ? text : "";
+}
+
+// ---- places
+
+Place placeOf(obThis* session, uint32_t level) {
+    Place place{"<no group>", "<no class>", "<no rout>", false, 0, false};
+    frames::Level frame;
+    if (!session->interpreter || !session->interpreter->registers || !frames::level(session, level, &frame))
+        return place;
+    OB_GROUP* group = frame.code->group;
+    place.known = true;
+    place.line = frame.line;
+    place.window = group->nameText();
+    if (const char* name = ot_get_class_name(session, group, frame.code->type.handle)) place.object = name;
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, frame.code->type.handle);
+    uint16_t prototype = frame.code->routine->header->prototype;
+    if (entry && entry->definition && prototype < entry->definition->prototypeCount) {
+        const ob_proto& declared = entry->protoRecords[prototype];
+        place.isEvent = declared.isEvent();
+        place.routine = group->types->classTexts->textAt(declared.name);
+        if (*place.routine == '+') ++place.routine;
+    }
+    return place;
+}
+
+void describe(Text& out, const Place& place) {
+    out.format(message(place.isEvent ? 20104 : 20105), place.line, place.routine);
+    if (lstrcmpiA(place.object, place.window))
+        out.format(message(20106), place.object, place.window);
+    else
+        out.format(message(20107), place.object);
+}
+
+// ---- places that had an error before
+
+// A place belongs to one of the groups, where it takes that of the oldest.
+struct KnownPlaces {
+    struct Group {
+        KnownPlace places[4];
+        uint32_t oldest;
+    };
+    Group groups[16];
+};
+
+namespace {
+
+void forget(obThis* session, KnownPlace& known) {
+    for (const char* text : {known.place.window, known.place.object, known.place.routine,
+                             static_cast<const char*>(known.description), static_cast<const char*>(known.text)})
+        kzstg_fee(session->heap, const_cast<char*>(text));
+    known = {};
+}
+
+// False without memory.
+bool learnTexts(obThis* session, KnownPlace& known) {
+    Place place = placeOf(session, 0);
+    Text description;
+    describe(description, place);
+    known.description = ob_dup_string(session, description.get());
+    place.window = ob_dup_string(session, place.window);
+    place.object = ob_dup_string(session, place.object);
+    place.routine = ob_dup_string(session, place.routine);
+    known.place = place;
+    return known.description && place.window && place.object && place.routine;
+}
+
+}   // namespace
+
+KnownPlace* knownPlace(obThis* session) {
+    InterpreterState* state = session->interpreter;
+    if (!state || !state->registers || state->makingError) return nullptr;
+    if (!state->errorPlaces && !(state->errorPlaces = newRecord<KnownPlaces>(session->heap))) return nullptr;
+    const frames::RoutineCode* code = frames::headOf(state->registers).code;
+    const uint32_t position = programCounter(session), generation = frames::codeGeneration;
+    KnownPlaces::Group& group =
+        state->errorPlaces->groups[(nearAddress(code) / 16 + position / 2) % std::size(state->errorPlaces->groups)];
+    for (KnownPlace& known : group.places)
+        if (known.code == code && known.position == position && known.generation == generation) return &known;
+    KnownPlace& known = group.places[group.oldest++ % std::size(group.places)];
+    forget(session, known);
+    known.code = code;
+    known.position = position;
+    known.generation = generation;
+    return &known;
+}
+
+char* KnownPlace::textFor(obThis* session, int32_t wanted, const char* formatted) {
+    if (text && !formatted && number == wanted && isPlain) return text;
+    if (!description && !learnTexts(session, *this)) {
+        forget(session, *this);
+        return nullptr;
+    }
+    Text whole;
+    whole.add(formatted ? formatted : message(wanted));
+    if (wanted < 25000) whole.add(description);
+    number = wanted;
+    isPlain = !formatted;
+    if (text && !std::strcmp(text, whole.get())) return text;
+    kzstg_fee(session->heap, text);
+    return text = ob_dup_string(session, whole.get());
+}
+
+void forgetPlaces(obThis* session) {
+    KnownPlaces* places = session->interpreter->errorPlaces;
+    if (!places) return;
+    for (KnownPlaces::Group& group : places->groups)
+        for (KnownPlace& known : group.places) forget(session, known);
+    kzstg_fee(session->heap, places);
+}
+
+}   // namespace errors
