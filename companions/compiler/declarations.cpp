@@ -37,6 +37,7 @@ OB_ACCESS accessOf(Access access) {
 
 void Declarations::declare() {
     declareTypes();
+    checkName();
     // A global function is a class of its own with that one function.
     for (const Routine& routine : file_.routines)
         if (routine.head.isGlobal) declareFunctionClass(routine);
@@ -50,6 +51,21 @@ void Declarations::declare() {
             names_.report(routine.head.at, routine.owner.empty() ? "There is no type in this file to which " +
                                                                        routine.head.name + " could belong"
                                                                  : "The type " + routine.owner + " is unknown");
+    }
+}
+
+// Others look for an object in the file of its name.
+void Declarations::checkName() {
+    const std::string name = lowerCase(group_->nameText()), entry = group_->entryName ? group_->entryName : "";
+    const auto bearsIt = [&](const auto& one) { return lowerCase(one.name) == name; };
+    const auto type = std::ranges::find_if(file_.types, bearsIt);
+    if (type == file_.types.end()) {
+        const bool isFunction = std::ranges::any_of(
+            file_.routines, [&](const Routine& one) { return one.head.isGlobal && bearsIt(one.head); });
+        if (!isFunction) names_.report({}, "Expected a type or function named " + name + ", as the file is");
+    } else if (entry.ends_with(".apl") && isClass(names_.find(type->ancestor.name)) &&
+               group_->systemClass != kind_application) {
+        names_.report(type->at, "The application must descend from Application");
     }
 }
 

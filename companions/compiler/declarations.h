@@ -37,6 +37,7 @@ private:
     };
 
     void declareTypes();
+    void checkName();
     void declareName(const Type& type, std::vector<const Type*>& underWay);
     void declareItems(const Declared& declared);
     void declareMembers(const Declared& declared);

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "console.h"
 #include "objmgr/development/build.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/lifetime.h"
@@ -16,11 +17,6 @@
 namespace fs = std::filesystem;
 
 namespace {
-
-int failed(const std::string& what) {
-    std::fprintf(stderr, "kz: %s\n", what.c_str());
-    return 1;
-}
 
 // A failed build leaves what was there before.
 class NewFile {
@@ -48,7 +44,7 @@ private:
 };
 
 void tellErrors(obThis* session) {
-    for (const char* text : itemsOf<char>(ob_get_link_error_list(session))) std::fprintf(stderr, "kz: %s\n", text);
+    for (const char* text : itemsOf<char>(ob_get_link_error_list(session))) failed(shown(text));
 }
 
 // Programs that run keep the file that they have opened.
@@ -63,41 +59,46 @@ bool copyRunTime(const fs::path& folder) {
     return !failure && copy.keep();
 }
 
-int build(const project::Project& application, fs::path target) {
-    if (target.extension() != ".exe") target += ".exe";
-    const fs::path folder = fs::absolute(target).parent_path();
-    std::error_code failure;
-    fs::create_directories(folder, failure);
+// As it is delivered, whole and beside the executable.
+bool buildLibrary(obThis* session, const std::string& source, const fs::path& folder) {
+    const NewFile library(folder / (fs::path(source).stem().string() + ".kzd"));
+    const std::string made = library.made();
+    KZ_BUILD_PARAMETERS build = {};
+    build.source = source.c_str();
+    build.target = made.c_str();
+    return ob_create_library(session, &build) && library.keep();
+}
 
-    const project::Session session(project::filesOf(application));
-    const std::string main = application.libraries[0].file.string();
-    ob_set_default_appl(session.session, main.c_str(), application.name.c_str());
-
-    // Other libraries are delivered whole, beside the executable.
-    SH_LIST* list = shlist_new(session.session->heap, nullptr);
-    std::vector<std::string> names = project::filesOf(application);
+// With the application's own library in it. The first name is that one's.
+bool buildExecutable(obThis* session, const std::vector<std::string>& libraries, const fs::path& target) {
     std::vector<OB_DEPLOY_ITEM> items;
-    for (size_t i = 0; i < names.size(); ++i) items.push_back({i ? 1 : 0, names[i].c_str(), {}});
-    for (size_t i = 0; i < items.size(); ++i) {
-        shlist_insert(list, &items[i]);
-        if (!items[i].separate) continue;
-        const NewFile library(folder / (fs::path(names[i]).stem().string() + ".kzd"));
-        const std::string made = library.made();
-        KZ_BUILD_PARAMETERS build = {};
-        build.source = names[i].c_str();
-        build.target = made.c_str();
-        if (!ob_create_library(session.session, &build) || !library.keep())
-            return failed("the library " + fs::path(names[i]).stem().string() + " can't be built");
-    }
+    for (const std::string& library : libraries) items.push_back({items.empty() ? 0 : 1, library.c_str(), {}});
+    SH_LIST* list = shlist_new(session->heap, nullptr);
+    for (OB_DEPLOY_ITEM& item : items) shlist_insert(list, &item);
     const NewFile executable(target);
     const std::string made = executable.made();
     KZ_BUILD_PARAMETERS build = {};
     build.target = made.c_str();
     build.deployList = list;
-    const int32_t isBuilt = ob_create_executable(session.session, &build);
-    tellErrors(session.session);
-    if (!isBuilt || !executable.keep()) return failed(target.string() + " can't be built");
-    if (!copyRunTime(folder)) return failed("the run time can't be copied to " + folder.string());
+    const int32_t isBuilt = ob_create_executable(session, &build);
+    tellErrors(session);
+    return isBuilt && executable.keep();
+}
+
+int build(const project::Project& application, const fs::path& target) {
+    const fs::path folder = fs::absolute(target).parent_path();
+    std::error_code failure;
+    fs::create_directories(folder, failure);
+    if (failure) return failed("The folder " + inQuotes(folder) + " cannot be made: " + failure.message() + ".");
+
+    const std::vector<std::string> libraries = project::filesOf(application);
+    const project::Session session(libraries);
+    ob_set_default_appl(session.session, libraries[0].c_str(), application.name.c_str());
+    for (size_t i = 1; i < libraries.size(); ++i)
+        if (!buildLibrary(session.session, libraries[i], folder))
+            return failed("The library " + inQuotes(fs::path(libraries[i]).stem()) + " cannot be built.");
+    if (!buildExecutable(session.session, libraries, target)) return failed(inQuotes(target) + " cannot be built.");
+    if (!copyRunTime(folder)) return failed("The run time cannot be copied to " + inQuotes(folder) + ".");
     std::printf("%s\n", target.c_str());
     return 0;
 }
@@ -114,16 +115,12 @@ int buildCommand(int count, char** arguments) {
         else
             count = 0;
     }
-    if (!count || !folder || !target) {
-        std::fputs(
-            "Usage: kz build FOLDER -o NAME\n\nCompiles the application in the folder and builds NAME.exe, with the "
-            "libraries that it needs beside it.\nThe folder of NAME is all that has to be copied to another machine.\n",
-            stderr);
-        return 2;
-    }
+    if (!count || !folder || !target || !fs::path(target).has_filename()) return misunderstood;
     project::Project application;
     const fs::path from = fs::current_path();
     if (!project::enter(folder, application) || !project::compile(application)) return 1;
     fs::current_path(from);
-    return build(application, target);
+    fs::path executable = target;
+    if (executable.extension() != ".exe") executable += ".exe";
+    return build(application, executable);
 }

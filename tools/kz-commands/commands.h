@@ -2,8 +2,9 @@
 
 #pragma once
 
+inline constexpr int misunderstood = 2;   // the status for arguments that make no sense
+
 int compileCommand(int count, char** arguments);   // compile.cpp: what has changed, before `kz` runs the application
-int runHelp(int count);                            // the same file: how `kz run` is used
 int buildCommand(int count, char** arguments);     // build.cpp: an executable and the libraries that it needs
 int dumpCommand(int count, char** arguments);      // dump.cpp: what the compiler has made of an object
 int libraryCommand(int count, char** arguments);   // lib.cpp: works with library files

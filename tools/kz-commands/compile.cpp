@@ -1,17 +1,207 @@
-#include <cstdio>
+// Compiling an application: its sources go into libraries, and the compiler makes an object of each.
+//
+// The compiler stores each object by itself. It does so in temporary libraries, which never wait for the disk; what they
+// hold in the end is stored at once, and replaces the old libraries when all of the new ones are whole.
 
+#include <algorithm>
+#include <cstdio>
+#include <functional>
+#include <map>
+#include <string_view>
+
+#include "../kz/made.h"
 #include "commands.h"
+#include "console.h"
+#include "objmgr/development/compile.h"
+#include "objmgr/development/compiler_library.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/library/lmi.h"
 #include "project.h"
 
-int compileCommand(int count, char** arguments) {
-    project::Project application;
-    return !(count == 1 && project::enter(arguments[0], application) && project::compile(application));
+namespace fs = std::filesystem;
+
+namespace project {
+
+namespace {
+
+bool refuse(const std::string& what) {
+    failed(what);
+    return false;
 }
 
-int runHelp(int count) {
-    std::fputs(
-        "Usage: kz run FOLDER [ARGUMENT ...]\n\nCompiles the application in the folder, if it has changed, and runs it "
-        "there.\n",
-        count ? stdout : stderr);
-    return count ? 0 : 2;
+// ---- what was compiled before
+
+// The compiler lies beside this program.
+bool isUpToDate(const Project& project) {
+    std::error_code missing;
+    const fs::path compiler = fs::read_symlink("/proc/self/exe", missing).parent_path() / "rodod80.dll";
+    made::Record record;
+    return record.read() && record.isCurrent(compiler.c_str()) &&
+           std::ranges::all_of(project.libraries, [&](const Library& one) { return fs::exists(one.file, missing); });
+}
+
+bool writeRecord(const Project& project, fs::file_time_type begin) {
+    std::string names = project.name + '\0';
+    const auto add = [&](const fs::path& path) { names += path.lexically_relative(project.folder).string() + '\0'; };
+    for (const Library& library : project.libraries) add(library.file);
+    names += '\0';
+    add(project.folder);
+    for (const fs::path& folder : project.folders) add(folder);
+    for (const Library& library : project.libraries)
+        for (const Source& source : library.sources) add(source.file);
+
+    const std::string written = std::string(made::file_name) + ".new";
+    std::FILE* file = std::fopen(written.c_str(), "wb");
+    std::error_code failure;
+    if (file && (std::fwrite(names.data(), names.size(), 1, file) == 1) & (std::fclose(file) == 0)) {
+        fs::last_write_time(written, begin, failure);
+        if (!failure) fs::rename(written, made::file_name, failure);
+        if (!failure) return true;
+    }
+    return refuse(inQuotes(made::file_name) + " cannot be written.");
+}
+
+// ---- libraries
+
+// A new library with everything that `fill` stores in it, or none.
+bool makeLibrary(const std::string& file, const std::function<bool(LMI_LIBRARY*)>& fill) {
+    std::remove(file.c_str());
+    LMI_LIBRARY* library = nullptr;
+    if (LMI_CreateLibrary(memory(), file.c_str(), "") == 0)
+        library = LMI_OpenLibrary(memory(), file.c_str(), lmi_read_write, 0);
+    const bool isDone = library && LMI_BeginChanges(library) == 0 && fill(library) && LMI_EndChanges(library, 1) == 0;
+    if (library) LMI_CloseLibrary(library);
+    return isDone || refuse(inQuotes(file) + " cannot be written.");
+}
+
+bool storeEntry(LMI_LIBRARY* library, std::string name, std::string_view bytes) {
+    return LMI_OpenEntry(library, name.data(), lmi_write, "") == 0 &&
+           (bytes.empty() || LMI_WriteEntry(library, bytes.data(), static_cast<int32_t>(bytes.size())) >= 0) &&
+           LMI_CloseEntry(library) >= 0;
+}
+
+// Some editors begin a text with a mark that it is UTF-8.
+std::string_view withoutMark(std::string_view text) {
+    constexpr std::string_view mark = "\xEF\xBB\xBF";
+    return text.substr(text.starts_with(mark) ? mark.size() : 0);
+}
+
+bool storeSources(const Library& library, const std::string& file) {
+    std::map<std::string, std::string> texts;   // by the name of the entry
+    for (const Source& source : library.sources) {
+        std::optional<std::string> text = contentOf(source.file.c_str());
+        if (!text) return false;
+        texts[lowerCase(source.file.filename())] = std::move(*text);
+    }
+    return makeLibrary(file, [&](LMI_LIBRARY* target) {
+        return std::ranges::all_of(
+            texts, [&](const auto& entry) { return storeEntry(target, entry.first, withoutMark(entry.second)); });
+    });
+}
+
+bool copyEntries(const std::string& from, const std::string& to) {
+    LMI_LIBRARY* source = LMI_OpenLibrary(memory(), from.c_str(), lmi_read, 0);
+    if (!source) return refuse(inQuotes(from) + " cannot be read.");
+    std::map<std::string, std::string> entries;   // the bytes by the name
+    const auto add = [](const LMI_ENTRY_INFO* entry, void* list) {
+        (*static_cast<std::map<std::string, std::string>*>(list))[entry->name].resize(entry->size);
+    };
+    LMI_ListEntries(source, ".*", add, &entries);
+    const bool isDone = makeLibrary(to, [&](LMI_LIBRARY* target) {
+        return std::ranges::all_of(entries, [&](auto& entry) {
+            const auto size = static_cast<int32_t>(entry.second.size());
+            return LMI_OpenEntry(source, std::string(entry.first).data(), lmi_read, nullptr) == 0 &&
+                   (size == 0 || LMI_ReadEntry(source, entry.second.data(), size) == size) &&
+                   LMI_CloseEntry(source) >= 0 && storeEntry(target, entry.first, entry.second);
+        });
+    });
+    LMI_CloseLibrary(source);
+    return isDone;
+}
+
+// ---- the compiler
+
+// The compiler knows a source by the name of its entry.
+std::string sourceNamed(const Project& project, const std::string& entry) {
+    for (const Library& library : project.libraries)
+        for (const Source& source : library.sources)
+            if (lowerCase(source.file.filename()) == lowerCase(fs::path(entry).filename())) return source.file;
+    return entry;
+}
+
+// False when there were none.
+bool tellMessages(const Project& project, obThis* session) {
+    CM_ERROR message;
+    uint32_t count = 0;
+    for (; ob_get_compiler_message(session, count, &message); ++count) {
+        const std::string line = message.line ? ":" + std::to_string(message.line) : "";
+        std::fprintf(stderr, "%s%s: %s\n", sourceNamed(project, message.file).c_str(), line.c_str(),
+                     shown(message.message).c_str());
+    }
+    ob_free_compiler_messages(session);
+    return count > 0;
+}
+
+// Types refer to each other, so those of all sources are known before a script is compiled.
+bool compileSources(const Project& project, const std::vector<std::string>& files, obThis* session) {
+    auto forEach = [&](auto&& compileOne) {
+        bool isDone = true;
+        for (size_t i = 0; i < files.size(); ++i)
+            for (const Source& source : project.libraries[i].sources)
+                isDone &= compileOne(files[i].c_str(), (source.object + source.kind).c_str(), source.file) != 0;
+        return isDone;
+    };
+    for (int32_t round = 0; round < 2; ++round) {
+        forEach([&](const char* library, const char* entry, const fs::path&) {
+            return ob_compile_lib_typedefs(session, library, entry);
+        });
+        if (round == 0) ob_free_compiler_messages(session);
+    }
+    if (tellMessages(project, session)) return false;
+    return forEach([&](const char* library, const char* entry, const fs::path& source) {
+        if (ob_compile_lib_entry(session, library, entry, 1)) return 1;
+        if (!tellMessages(project, session)) failed(inQuotes(source) + " cannot be compiled.");
+        return 0;
+    });
+}
+
+bool compileIn(const std::vector<std::string>& files, const Project& project) {
+    for (size_t i = 0; i < files.size(); ++i)
+        if (!storeSources(project.libraries[i], files[i])) return false;
+    const Session opened(files);
+    if (!opened.session) return false;
+    ob_set_default_appl(opened.session, files[0].c_str(), project.name.c_str());
+    return compileSources(project, files, opened.session);
+}
+
+}   // namespace
+
+bool compile(const Project& project) {
+    if (isUpToDate(project)) return true;
+    const fs::path folder = project.folder / "build";
+    std::error_code failure;
+    fs::create_directories(folder, failure);
+    if (failure) return refuse("The folder " + inQuotes(folder) + " cannot be made: " + failure.message() + ".");
+    const fs::file_time_type begin = fs::file_time_type::clock::now();
+    std::vector<std::string> temporary, made;
+    for (const Library& library : project.libraries) {
+        temporary.push_back(fs::path(library.file).replace_extension(".tmp"));
+        made.push_back(fs::path(library.file).replace_extension(".new.kzl"));
+    }
+    bool isDone = compileIn(temporary, project);
+    for (size_t i = 0; i < made.size(); ++i) isDone = isDone && copyEntries(temporary[i], made[i]);
+    for (size_t i = 0; i < made.size(); ++i) {
+        if (isDone) fs::rename(made[i], project.libraries[i].file, failure);
+        fs::remove(made[i], failure);
+        fs::remove(temporary[i], failure);
+    }
+    return isDone && writeRecord(project, begin);
+}
+
+}   // namespace project
+
+int compileCommand(int count, char** arguments) {
+    if (count != 1) return misunderstood;
+    project::Project application;
+    return !(project::enter(arguments[0], application) && project::compile(application));
 }

@@ -3,11 +3,11 @@
 
 #include "commands.h"
 
-#include <cctype>
 #include <cstdio>
 #include <filesystem>
 #include <string>
 
+#include "console.h"
 #include "engine/values/arguments.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/name_search.h"
@@ -20,14 +20,9 @@
 namespace {
 
 void show(const std::filesystem::path& file) {
-    for (const char byte : project::bytesOf(file))
+    for (const char byte : contentOf(file.c_str()).value_or(""))
         if (byte != '\r')
             std::putchar((byte >= 0 && byte < ' ' && byte != '\n' && byte != '\t') || byte == 127 ? '.' : byte);
-}
-
-std::string lowerCase(std::string text) {
-    for (char& letter : text) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
-    return text;
 }
 
 // The application is no class that others find by its name.
@@ -46,23 +41,14 @@ uint16_t findGroup(obThis* session, const project::Project& application, const s
 }   // namespace
 
 int dumpCommand(int count, char** arguments) {
-    if (count != 2) {
-        std::fputs(
-            "Usage: kz dump FOLDER OBJECT\n\nCompiles the application in the folder, if it has changed, and shows what "
-            "an object of it became:\nits names, constants, classes and code. The object is named without an "
-            "extension.\n",
-            stderr);
-        return 2;
-    }
+    if (count != 2) return misunderstood;
     project::Project application;
     if (!project::enter(arguments[0], application) || !project::compile(application)) return 1;
     const project::Session opened(project::filesOf(application));
     obThis* session = opened.session;
     const uint16_t group = findGroup(session, application, lowerCase(arguments[1]));
-    if (group == no_group || group == session->typedef_group_id) {
-        std::fprintf(stderr, "kz: the application has no object '%s'\n", arguments[1]);
-        return 1;
-    }
+    if (group == no_group || group == session->typedef_group_id)
+        return failed("The application has no object " + inQuotes(arguments[1]) + ".");
 
     SH_DBG* trace = session->trace_ctx;
     const std::filesystem::path file = application.folder / "build" / "dump.txt";

@@ -1,13 +1,8 @@
 // `kz lib`: makes library files, and lists, checks, reads, writes, copies and exports their entries.
 //
 // The table at the end is all there is to know about the commands; the help is made from it.
-//
-// People write UTF-8 here, and the system knows entries by names in its code page. So names, comments and patterns go
-// through `systemText` on their way to the library and through `shown` on their way back.
 
 #include "commands.h"
-
-#include <iconv.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -15,36 +10,18 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
-#include <new>
 #include <optional>
 #include <set>
 #include <span>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
-#include "foundation/text/storage_text.h"
+#include "console.h"
 #include "objmgr/library/lmi.h"
 
 namespace {
 
 using Arguments = std::span<char*>;
-
-// ---- telling
-
-int failed(const std::string& what) {
-    std::fprintf(stderr, "kz: %s\n", what.c_str());
-    return 1;
-}
-
-// Whoever reads the output may have seen enough and close it, as `head` does. That is no news to anyone.
-int cannotWrite(const std::string& title) {
-    return errno == EPIPE ? 1 : failed(title + " cannot be written: " + std::strerror(errno) + ".");
-}
-
-std::string quoted(const std::string& name) {
-    return "'" + name + "'";
-}
 
 constexpr struct {
     int32_t code;
@@ -67,55 +44,6 @@ std::string reason(int32_t code) {
     return "error " + std::to_string(code);
 }
 
-STG_CONTEXT* context() {
-    static STG_CONTEXT* only = kzstg_begin(0);
-    return only;
-}
-
-// ---- text
-
-// None for a text that is damaged.
-template <class To, class From>
-std::optional<To> converted(const char* to, const char* from, const From& text) {
-    To result(text.size() * 3 + 1, 0);
-    char *input = reinterpret_cast<char*>(const_cast<typename From::value_type*>(text.data())),
-         *output = reinterpret_cast<char*>(result.data());
-    size_t size = text.size() * sizeof text[0], room = result.size() * sizeof result[0];
-    const iconv_t converter = iconv_open(to, from);
-    const bool isConverted = iconv(converter, &input, &size, &output, &room) != static_cast<size_t>(-1);
-    iconv_close(converter);
-    result.resize(result.size() - room / sizeof result[0]);
-    return isConverted ? std::optional(std::move(result)) : std::nullopt;
-}
-
-// What the code page lacks stays as it is.
-std::string systemText(const std::string& text) {
-    const auto wide = converted<std::u16string>("UTF-16LE", "UTF-8", text);
-    char* narrow = wide ? kzstg_unicodetostrdup(context(), wide->c_str(), nullptr) : nullptr;
-    const std::string result = narrow ? narrow : text;
-    kzstg_fee(context(), narrow);
-    return result;
-}
-
-std::string hostText(const std::string& text) {
-    if (converted<std::u16string>("UTF-16LE", "UTF-8", text)) return text;
-    char16_t* wide = kzstg_strtounicodedup(context(), text.c_str(), nullptr);
-    const auto result = converted<std::string>("UTF-8", "UTF-16LE", std::u16string(wide ? wide : u""));
-    kzstg_fee(context(), wide);
-    return wide && result ? *result : text;
-}
-
-// Names and comments come from files: what would steer a terminal is not printed.
-std::string printable(std::string text) {
-    for (char& byte : text)
-        if (static_cast<unsigned char>(byte) < ' ' || byte == 0x7F) byte = '?';
-    return text;
-}
-
-std::string shown(const std::string& text) {
-    return printable(hostText(text));
-}
-
 // ---- libraries
 
 // A plain name means a file in this folder, never one on a search path.
@@ -123,12 +51,10 @@ std::string pathOf(const char* name) {
     return std::strpbrk(name, "/\\:") ? name : std::string("./") + name;
 }
 
-constexpr uint64_t largest_library = INT32_MAX / 512 * 502;   // of each block, so much is data
-
 class Library {
 public:
     Library(const char* name, int32_t mode)
-        : path_(pathOf(name)), handle_(LMI_OpenLibrary(context(), path_.c_str(), mode, 0)) {
+        : path_(pathOf(name)), handle_(LMI_OpenLibrary(memory(), path_.c_str(), mode, 0)) {
         if (!handle_) explain(name, mode);
     }
     Library(const Library&) = delete;
@@ -153,16 +79,16 @@ private:
     static void explain(const char* name, int32_t mode) {
         if (mode != lmi_read) {
             if (Library(name, lmi_read))
-                failed(quoted(name) + " cannot be written: it is protected, or someone else is writing to it.");
+                failed(inQuotes(name) + " cannot be written: it is protected, or someone else is writing to it.");
             return;
         }
         FILE* file = std::fopen(pathOf(name).c_str(), "rb");
         if (file)
-            failed(quoted(name) + " is no library, or is damaged.");
+            failed(inQuotes(name) + " is no library, or is damaged.");
         else if (errno == ENOENT)
-            failed("There is no library " + quoted(name) + ".");
+            failed("There is no library " + inQuotes(name) + ".");
         else
-            failed(quoted(name) + " cannot be read: " + std::strerror(errno) + ".");
+            failed(inQuotes(name) + " cannot be read: " + std::strerror(errno) + ".");
         if (file) std::fclose(file);
     }
 
@@ -205,28 +131,10 @@ bool readEntry(LMI_LIBRARY* library, std::string name, FILE* file, const std::st
         LMI_CloseEntry(library);
     }
     if (result < 0)
-        failed("Entry " + quoted(shown(name)) + " cannot be read: " + reason(result) + ".");
+        failed("Entry " + inQuotes(shown(name)) + " cannot be read: " + reason(result) + ".");
     else if (!written)
         cannotWrite(title);
     return result == 0 && written;
-}
-
-// All of a file, or of the input when there is no path. It is read before the library is written to, so an entry never
-// gets half of it, and nobody waits for the library meanwhile.
-std::optional<std::string> contentOf(const char* path) {
-    std::error_code none;   // of a pipe
-    if (const uint64_t size = path ? std::filesystem::file_size(path, none) : 0; !none && size > largest_library) {
-        failed(quoted(path) + " is too large: a library holds at most 2 GB.");
-        return std::nullopt;
-    }
-    FILE* file = path ? std::fopen(path, "rb") : stdin;
-    std::string content;
-    char piece[16384];
-    while (const size_t length = file ? std::fread(piece, 1, sizeof piece, file) : 0) content.append(piece, length);
-    const bool isRead = file && !std::ferror(file);
-    if (!isRead) failed((path ? quoted(path) : "The input") + " cannot be read: " + std::strerror(errno) + ".");
-    if (path && file) std::fclose(file);
-    return isRead ? std::optional(std::move(content)) : std::nullopt;
 }
 
 // `before` bytes have been written in the same change.
@@ -238,7 +146,7 @@ bool writeEntry(const Library& target, std::string name, const std::string& cont
         result = LMI_WriteEntry(library, content.data(), static_cast<int32_t>(content.size()));
     if (result >= 0) result = LMI_CloseEntry(library);
     if (result < 0)
-        failed("Entry " + quoted(shown(name)) +
+        failed("Entry " + inQuotes(shown(name)) +
                " cannot be written: " + target.reasonNotWritten(result, before + content.size()) + ".");
     return result >= 0;
 }
@@ -274,10 +182,10 @@ std::vector<std::string> fileNamesFor(const std::vector<Entry>& entries) {
 bool exportEntry(LMI_LIBRARY* library, const std::string& name, const std::string& path) {
     FILE* file = std::fopen(path.c_str(), "wbx");
     if (!file) {
-        cannotWrite(quoted(path));
+        cannotWrite(inQuotes(path));
         return false;
     }
-    const bool written = readEntry(library, name, file, quoted(path));
+    const bool written = readEntry(library, name, file, inQuotes(path));
     std::fclose(file);
     if (!written) std::remove(path.c_str());
     return written;
@@ -287,12 +195,12 @@ bool exportEntry(LMI_LIBRARY* library, const std::string& name, const std::strin
 
 int create(Arguments arguments) {
     const std::string comment = arguments.size() > 1 ? systemText(arguments[1]) : "";
-    const int32_t result = LMI_CreateLibrary(context(), pathOf(arguments[0]).c_str(), comment.c_str());
+    const int32_t result = LMI_CreateLibrary(memory(), pathOf(arguments[0]).c_str(), comment.c_str());
     if (result == 0) return 0;
     const std::string why = result == lmi_bad_name     ? "the name must end in .kzl, .kzd or .tmp"
                             : result == lmi_file_error ? "its folder is missing or protected"
                                                        : reason(result);
-    return failed("Library " + quoted(arguments[0]) + " cannot be made: " + why + ".");
+    return failed("Library " + inQuotes(arguments[0]) + " cannot be made: " + why + ".");
 }
 
 void print(const Entry& entry) {
@@ -320,9 +228,9 @@ int check(Arguments arguments) {
     if (!library) return 1;
     auto tell = [](const char* fault, void*) { std::fprintf(stderr, "%s\n", shown(fault).c_str()); };
     const int32_t faults = LMI_CheckLibrary(library.get(), tell, nullptr);
-    if (faults < 0) return failed(quoted(arguments[0]) + " cannot be checked: " + reason(faults) + ".");
-    if (faults > 0) return failed(quoted(arguments[0]) + " has faults.");
-    std::printf("%s is sound.\n", quoted(arguments[0]).c_str());
+    if (faults < 0) return failed(inQuotes(arguments[0]) + " cannot be checked: " + reason(faults) + ".");
+    if (faults > 0) return failed(inQuotes(arguments[0]) + " has faults.");
+    std::printf("%s is sound.\n", inQuotes(arguments[0]).c_str());
     return 0;
 }
 
@@ -360,7 +268,7 @@ int exportEntries(Arguments arguments) {
     const std::filesystem::path folder = arguments[1];
     std::error_code error;
     std::filesystem::create_directories(folder, error);
-    if (error) return failed("Folder " + quoted(arguments[1]) + " cannot be made: " + error.message() + ".");
+    if (error) return failed("Folder " + inQuotes(arguments[1]) + " cannot be made: " + error.message() + ".");
     std::vector<Entry> entries;
     const int32_t result =
         listEntries(library.get(), arguments.size() > 2 ? systemText(arguments[2]).c_str() : ".*", entries);
@@ -379,11 +287,11 @@ int copy(Arguments arguments) {
     std::error_code ignored;
     const bool isSame = std::filesystem::equivalent(source, target, ignored);
     const int32_t result =
-        LMI_CopyEntry(context(), name.data(), newName.data(), source.c_str(), isSame ? nullptr : target.c_str());
+        LMI_CopyEntry(memory(), name.data(), newName.data(), source.c_str(), isSame ? nullptr : target.c_str());
     if (result == 0) return 0;
     const bool needsName = isSame && result == lmi_bad_name;
     const std::string why = needsName ? "within one library it needs another name" : reason(result);
-    return failed("Entry " + quoted(shown(name)) + " cannot be copied: " + why + ".");
+    return failed("Entry " + inQuotes(shown(name)) + " cannot be copied: " + why + ".");
 }
 
 int removeEntries(Arguments arguments) {
@@ -393,7 +301,7 @@ int removeEntries(Arguments arguments) {
     for (const char* argument : arguments.subspan(1)) {
         std::string name = systemText(argument);
         if (const int32_t result = LMI_DeleteEntry(library.get(), name.data()); result < 0)
-            status = failed("Entry " + quoted(shown(name)) + " cannot be deleted: " + reason(result) + ".");
+            status = failed("Entry " + inQuotes(shown(name)) + " cannot be deleted: " + reason(result) + ".");
     }
     return status;
 }
@@ -429,44 +337,32 @@ void printHelp(FILE* out) {
 }
 
 // In the first place, or alone after a command: further on it may be the name of a file or an entry.
-bool askForHelp(Arguments arguments) {
-    if (arguments.empty() || arguments.size() > 2) return false;
-    return std::strcmp(arguments.back(), "--help") == 0 || std::strcmp(arguments.back(), "-h") == 0;
+bool asksForHelp(Arguments arguments) {
+    return !arguments.empty() && arguments.size() <= 2 && isHelp(arguments.back());
 }
 
-int run(const Command& command, Arguments arguments) {
-    try {
-        const int status = command.run(arguments);
-        const bool isWritten = std::fflush(stdout) == 0 && !std::ferror(stdout);
-        return status != 0 || isWritten ? status : cannotWrite("The output");
-    } catch (const std::bad_alloc&) {
-    } catch (const std::length_error&) {   // a file that no memory holds
-    }
-    return failed("There is not enough memory.");
-}
-
-int misunderstood(const std::string& what) {
+int notUnderstood(const std::string& what) {
     failed(what + " `kz lib --help` tells more.");
-    return 2;
+    return misunderstood;
 }
 
 }   // namespace
 
 int libraryCommand(int count, char** arguments) {
     const Arguments all(arguments, static_cast<size_t>(count));
-    if (askForHelp(all)) {
+    if (asksForHelp(all)) {
         printHelp(stdout);
         return 0;
     }
     if (all.empty()) {
         printHelp(stderr);
-        return 2;
+        return misunderstood;
     }
     const auto* command =
         std::ranges::find_if(commands, [&](const Command& c) { return std::strcmp(c.name, all[0]) == 0; });
-    if (command == std::end(commands)) return misunderstood("There is no command " + quoted(all[0]) + ".");
+    if (command == std::end(commands)) return notUnderstood("There is no command " + inQuotes(all[0]) + ".");
     const Arguments rest = all.subspan(1);
     if (rest.size() < command->fewest || rest.size() > command->most)
-        return misunderstood("Usage: kz lib " + std::string(command->name) + " " + command->arguments + ".");
-    return run(*command, rest);
+        return notUnderstood("Usage: kz lib " + std::string(command->name) + " " + command->arguments + ".");
+    return command->run(rest);
 }

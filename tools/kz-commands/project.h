@@ -1,8 +1,8 @@
-// An application as its folder holds it, and how it is compiled.
+// An application as its folder holds it.
 //
 // A folder is a library: each source in it is an object of its own. The application's own folder has one source of the
 // kind `.sra`, which bears the application's name. Folders in it that have sources are further libraries. What was
-// compiled lies in the folder `build` in there, and is made anew when a source has changed.
+// compiled lies in the folder `build` in there, and is made anew when a source has changed (compile.cpp).
 
 #pragma once
 
@@ -14,10 +14,16 @@ struct obThis;
 
 namespace project {
 
+struct Source {
+    std::filesystem::path file;
+    std::string object;   // what it defines, in lower case
+    const char* kind;     // of the entry that it is compiled to, such as ".apl" for the application
+};
+
 struct Library {
     std::filesystem::path folder;
     std::filesystem::path file;   // the compiled one
-    std::vector<std::filesystem::path> sources;
+    std::vector<Source> sources;
 };
 
 struct Project {
@@ -29,9 +35,11 @@ struct Project {
 
 // False after telling what is wrong. The folder becomes the current directory.
 bool enter(const char* folder, Project& out);
-bool compile(const Project& project);   // when something has changed; in its folder
+bool compile(const Project& project);   // compile.cpp: when something has changed; in its folder
 
-// A session for the compiled libraries, as development tools have it. Null `session` when it can't be made.
+std::vector<std::string> filesOf(const Project& project);   // of the compiled libraries
+
+// A session for compiled libraries, as development tools have it. Null `session` when it can't be made.
 class Session {
 public:
     explicit Session(const std::vector<std::string>& libraries);
@@ -45,8 +53,5 @@ private:
     struct Memory;
     Memory* memory_;
 };
-
-std::vector<std::string> filesOf(const Project& project);
-std::string bytesOf(const std::filesystem::path& file);   // as many as can be read
 
 }   // namespace project

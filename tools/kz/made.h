@@ -33,7 +33,7 @@ public:
         const bool isThere = file >= 0 && fstat(file, &information) == 0;
         const size_t size = isThere ? static_cast<size_t>(information.st_size) : 0;
         std::free(names_);
-        names_ = static_cast<char*>(std::calloc(size + 2, 1));   // also what was cut off has its ends
+        names_ = static_cast<char*>(std::calloc(size + 3, 1));   // also what was cut off has its ends
         const bool isRead = names_ && size && ::read(file, names_, size) == static_cast<ssize_t>(size);
         if (file >= 0) close(file);
         if (isRead) time_ = information.st_mtim;
@@ -47,6 +47,7 @@ public:
     // Whether all is there and as it was, the compiler too.
     bool isCurrent(const char* compiler) const {
         const char* name = firstLibrary();
+        if (!*name) return false;
         for (; *name; name = after(name))
             if (access(name, R_OK) != 0) return false;
         for (name = after(name); *name; name = after(name))

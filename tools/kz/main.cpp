@@ -14,41 +14,44 @@ namespace {
 
 char programs[PATH_MAX];   // their folder
 
+constexpr char no_commands[] = "The program kz-commands, which belongs beside this one, cannot be started.";
+
 const char* beside(const char* name) {
     static char path[PATH_MAX];
     return program::join(path, programs, name) ? path : name;
 }
 
-int fail(const char* what, const char* name = "") {
-    std::fprintf(stderr, "kz: %s%s\n", what, name);
+int fail(const char* what) {
+    std::fprintf(stderr, "kz: %s\n", what);
     return 1;
 }
 
-// 0 when the application in the current directory is compiled.
-int compile() {
-    char command[] = "kz-commands", compile[] = "compile", folder[] = ".";
+// 0 when the application in the folder is compiled. What is wrong has been said then.
+int compile(char* folder) {
+    char command[] = "kz-commands", compile[] = "compile";
     char* arguments[] = {command, compile, folder, nullptr};
     pid_t process;
     int status;
     if (posix_spawn(&process, beside(command), nullptr, nullptr, arguments, environ) != 0 ||
         waitpid(process, &status, 0) != process)
-        return fail("can't start ", beside(command));
+        return fail(no_commands);
     return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
 }
 
-int run(void* runTime, const char* folder, const char* commandLine) {
-    if (chdir(folder) != 0) return fail("there is no folder ", folder);
+int run(void* runTime, char* folder, const char* commandLine) {
     made::Record made;
-    if (!made.read() || !made.isCurrent(beside("rodod80.dll"))) {
-        if (const int status = compile()) return status;
-        if (!made.read()) return fail("there is no file ", made::file_name);
+    const bool isThere = chdir(folder) == 0;
+    if (!isThere || !made.read() || !made.isCurrent(beside("rodod80.dll"))) {
+        char current[] = ".";
+        if (const int status = compile(isThere ? current : folder)) return status;
+        if (!made.read()) return fail("The application has been changed meanwhile.");
     }
     char here[PATH_MAX];
-    if (!getcwd(here, sizeof here)) return fail("nobody knows the folder ", folder);
+    if (!getcwd(here, sizeof here)) return fail("The folder has been removed.");
     auto runLibraries = reinterpret_cast<decltype(&FN_RunLibraries)>(dlsym(runTime, "FN_RunLibraries"));
     int32_t exitCode = 0, succeeded = 0;
     if (!runLibraries(here, made.firstLibrary(), made.application(), commandLine, &exitCode, &succeeded))
-        return fail("the application can't be loaded");
+        return fail("The application cannot be loaded. It is compiled anew when its folder 'build' is gone.");
     return exitCode ? exitCode : !succeeded;
 }
 
@@ -67,5 +70,5 @@ int main(int count, char** arguments) {
         return status;
     }
     execv(beside("kz-commands"), arguments);
-    return fail("can't start ", beside("kz-commands"));
+    return fail(no_commands);
 }

@@ -1,0 +1,34 @@
+// What `kz` says to people, and what it takes from them.
+//
+// People write UTF-8 here, and the system has its texts in a code page. So names, comments and patterns go through
+// `systemText` on their way to the system and through `shown` on their way back.
+
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+#include <optional>
+#include <string>
+
+#include "foundation/memory/storage.h"
+
+// Say on the standard error stream what went wrong, and return the exit status 1.
+int failed(const std::string& what);
+int cannotWrite(const std::string& title);   // with the cause that `errno` has
+std::string inQuotes(const std::string& name);
+
+inline bool isHelp(const char* argument) {
+    return std::strcmp(argument, "--help") == 0 || std::strcmp(argument, "-h") == 0;
+}
+
+std::string lowerCase(std::string text);           // of plain letters
+std::string systemText(const std::string& text);   // what the code page lacks stays as it is
+std::string hostText(const std::string& text);
+std::string shown(const std::string& text);   // as `hostText`, but nothing in it can steer a terminal
+
+inline constexpr uint64_t largest_library = INT32_MAX / 512 * 502;   // of each block, so much is data
+
+// All of a file, or of the input when there is no path. None after saying why; what no library could hold isn't read.
+std::optional<std::string> contentOf(const char* path);
+
+STG_CONTEXT* memory();   // of this program, until it ends
