@@ -71,6 +71,15 @@ public function long Own (long a[])
    Kept[1] = 50
    return a[1]
 end function
+public function long Handed (ref long a[])
+   long before
+   before = Sum(a) * 2
+   a[1] = 20
+   return before + Beside(a, a)
+end function
+public function long Halves (double a[])
+   return a[1] / 2
+end function
 public function long Moved (s_point a[])
    a[1].x += 10
    return a[1].x
@@ -101,6 +110,18 @@ constexpr Body bodies[] = {
         Kept[1] = 7
         return Own(Kept) * 100 + Kept[1])",
      "750"},
+    {"that of a field, or of an argument by reference", R"(
+        long b[] = {4, 5}, n
+        Kept[1] = 7
+        Kept[2] = 8
+        n = Sum(Kept) + Handed(Kept) + Handed(b) + Halves(Kept)
+        try
+           n += Sum(Kept) / (n - n)
+        catch (RuntimeError e)
+           n += 1
+        end try
+        return String(n) + " " + String(Kept[1] + b[1]))",
+     "129 100"},
     {"structures", R"(
         s_point a[]
         a[1].x = 1

@@ -4,6 +4,9 @@
 // array there is none while nobody can tell: when the routine only reads the argument, and nobody else can change the
 // variable during the call. The argument then is like one that may only be read (`cell_readonly`).
 //
+// The array of a field, or the one that an argument by reference stands for, is passed in the same way to a routine that is
+// quiet: what it does changes no such array.
+//
 // Such an array, of either kind, needs no protection against being freed during the call (ob_narray_keep) when it is that
 // of a variable of the caller: nobody replaces it meanwhile.
 
@@ -34,7 +37,7 @@ inline bool isBorrowed(OB_DATA_NODE& argument) {
 inline bool canBorrow(const frames::RoutineCode& code, const interpreter::CallSite& site, uint32_t argument,
                       const OB_DATA_NODE& given) {
     return site.arrays >> argument & 1 && canBorrow(code, argument) && given.isArray() && !given.isNull() &&
-           given.array;
+           given.array && (code.isQuiet || !(site.borrowed >> argument & 1));
 }
 
 // An argument becomes a variable where it lies. False, with nothing changed, when it has to be stored in the usual way.

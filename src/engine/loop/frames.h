@@ -104,9 +104,9 @@ struct Owner {
 
 // What a routine's translated form leaves as it is.
 struct Unchanged {
-    uint32_t onlyRead = 0;       // by argument: 1 for an object or structure that it only reads (structures.h)
-    uint32_t readArrays = 0;     // by argument: 1 for an array by value that it only reads (array_arguments.h)
-    bool isQuiet = false;        // nothing that it does can change a structure in a field or an item
+    uint32_t onlyRead = 0;     // by argument: 1 for an object or structure that it only reads (structures.h)
+    uint32_t readArrays = 0;   // by argument: 1 for an array by value that it only reads (array_arguments.h)
+    bool isQuiet = false;      // nothing that it does can change a structure in a field or an item, nor an array there
     bool freesNoArray = false;   // nor free an array
     bool isKnown = false;
 };

@@ -74,8 +74,8 @@ struct CallSite {
     // ---- its arguments, the first one in the lowest bits
     uint16_t count = 0;
     uint16_t lent = 0;       // 1 for a structure that others have (structures.h)
-    uint16_t borrowed = 0;   // and 1 when that is no variable of the caller
-    uint16_t arrays = 0;     // 1 for the array of a variable that nobody changes during the call
+    uint16_t borrowed = 0;   // 1 for a structure or an array that is in no variable of the caller
+    uint16_t arrays = 0;     // 1 for an array that nobody changes during the call, unless the routine does
     uint16_t uncopied = 0;   // and 1 when it is passed by value (array_arguments.h)
     uint32_t shape = 0;      // how they lie (frames.h)
 

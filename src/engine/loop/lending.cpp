@@ -26,17 +26,10 @@ struct Declared {
 // Follows the push of a field's descriptor. False when it can't be told which field that is, or when it isn't of one
 // type all the time.
 bool goToField(obThis* session, const frames::RoutineCode& code, Declared& at, const uint16_t* push) {
-    const uint32_t position = wideOperand(push, 1);
-    if (!(position & position_in_group) || (position & position_bits) >= code.group->constants->dataUsed) return false;
-    const KnownClass* known = findKnownClass(session, {at.group->id, at.type});
-    if (!known) return false;
-    const OB_RUNTIME_CLASS& type = *known->type;
-    auto* field = code.group->constants->at<OB_FIELD_ID>(position);
-    const uint32_t index = interpreter::indexOfField(session, code.group, field, type.group, type.handle);
-    if (index >= type.imageCount) return false;
-    const OB_DATA_NODE& declared = type.image[index];
-    at = {type.group, declared.type, declared.flags};
-    return !declared.isArray() && declared.type != type_any;
+    const structures::Field field = structures::fieldOf(session, code, {at.group->id, at.type}, push);
+    if (!field.declared) return false;
+    at = {field.group, field.declared->type, field.declared->flags};
+    return !field.declared->isArray() && field.declared->type != type_any;
 }
 
 constexpr uint32_t words_of_push = 3;   // of a descriptor
@@ -135,6 +128,18 @@ bool isQuiet(obThis* session, const frames::RoutineCode& code, const uint16_t* w
 
 }   // namespace
 
+structures::Field structures::fieldOf(obThis* session, const frames::RoutineCode& code, ob_group_class_id object,
+                                      const uint16_t* push) {
+    const uint32_t position = wideOperand(push, 1);
+    if (!(position & position_in_group) || (position & position_bits) >= code.group->constants->dataUsed) return {};
+    const KnownClass* known = findKnownClass(session, object);
+    if (!known) return {};
+    const OB_RUNTIME_CLASS& type = *known->type;
+    auto* field = code.group->constants->at<OB_FIELD_ID>(position);
+    const uint32_t index = interpreter::indexOfField(session, code.group, field, type.group, type.handle);
+    return index < type.imageCount ? Field{type.group, type.image + index} : Field{};
+}
+
 bool structures::isOnlyRead(obThis* session, const frames::RoutineCode& code, uint16_t type, const uint16_t* words,
                             const uint16_t* end) {
     return isReading(session, code, {code.group, type, cell_autoinstantiate}, words, end);
@@ -143,14 +148,15 @@ bool structures::isOnlyRead(obThis* session, const frames::RoutineCode& code, ui
 frames::Unchanged structures::findUnchanged(obThis* session, const frames::RoutineCode& code) {
     constexpr uint32_t most = 32;
     uint32_t found = 0;
+    bool hasStructure = false, hasArray = false;
     for (uint32_t i = 0; i < std::min(code.argumentCount, most); ++i) {
         if (code.registers[i] == frames::no_register) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[i]];
         if (declared.holdsObject() && !(declared.flags & cell_passing)) found |= 1u << i;
+        hasArray |= declared.isArray() && !declared.isReference();
     }
     const ob_pcode_blk& block = *code.routine->pcode;
     const uint16_t *begin = block.code, *end = begin + block.codeLength / sizeof(uint16_t);
-    bool hasStructure = false;
     for (const uint16_t* words = begin; found && words < end; words += 1 + opcode::operand_words[*words]) {
         const uint32_t index = words[1];
         const bool isPush = *words == SM_PUSH_LOCAL_VAR, isPlace = *words == SM_PUSH_LOCAL_VAR_LV ||
@@ -165,6 +171,6 @@ frames::Unchanged structures::findUnchanged(obThis* session, const frames::Routi
             found &= ~(1u << index);
     }
     return {.onlyRead = found,
-            .isQuiet = hasStructure && isQuiet(session, code, begin, end, false),
+            .isQuiet = (hasStructure || hasArray) && isQuiet(session, code, begin, end, false),
             .freesNoArray = isQuiet(session, code, begin, end, true)};
 }

@@ -33,6 +33,13 @@ inline bool isFlat(const OB_OBJECT_LOCAL* structure) {
     return structure->type->has(class_is_data);
 }
 
+// A field as the class of its object declares it. `push` is the opcode with its name. Nothing when it can't be told.
+struct Field {
+    OB_GROUP* group = nullptr;   // of that class
+    const OB_DATA_NODE* declared = nullptr;
+};
+Field fieldOf(obThis* session, const frames::RoutineCode& code, ob_group_class_id object, const uint16_t* push);
+
 // Finds out what the routine only reads, and whether it is quiet (lending.cpp). All but `readArrays`.
 frames::Unchanged findUnchanged(obThis* session, const frames::RoutineCode& code);
 // Whether what the code begins with after the push of such a structure only reads it.

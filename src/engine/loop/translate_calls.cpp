@@ -283,14 +283,16 @@ void Translator::bringLowest(size_t count, bool keepsArguments) {
 
 // Makes the arguments, from `first` on, ready to be passed. Whether their entries are needed until the frame has them.
 bool Translator::prepareArguments(size_t first) {
-    bool hasItem = false, areNeeded = false;
+    bool hasItem = false, hasReference = false, areNeeded = false;
     for (size_t i = first; i < stack_.size(); ++i) {
         if (stack_[i].kind == reference)
             changing(stack_[i].a);   // what others get of a variable doesn't change with it
         hasItem |= stack_[i].isItemReference;
+        hasReference |= stack_[i].kind == reference;
     }
     for (size_t i = first; i < stack_.size(); ++i) {
-        const bool isChanged = hasItem && stack_[i].copy;
+        // The reference may lead to the same array.
+        const bool isChanged = stack_[i].copy && (hasItem || (hasReference && stack_[i].kind == in_place));
         if (stack_[i].kind == condition || stack_[i].kind == self || isChanged) bring(i);
         areNeeded |= stack_[i].isAny || stack_[i].isItemReference;
     }
@@ -330,7 +332,8 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
         if (argument.isLent) site.lent |= static_cast<uint16_t>(1u << i);
         if (argument.isLent && argument.kind != in_local) site.borrowed |= static_cast<uint16_t>(1u << i);
         argument.isLent = false;
-        if (isArray(argument)) site.arrays |= static_cast<uint16_t>(1u << i);
+        if (isArray(argument) || argument.copy) site.arrays |= static_cast<uint16_t>(1u << i);
+        if (argument.copy && argument.kind != in_local) site.borrowed |= static_cast<uint16_t>(1u << i);
         if (argument.copy) site.uncopied |= static_cast<uint16_t>(1u << i);
         argument.copy = nullptr;
         bringTo(argument, places[i], entry(first + i));

@@ -1,5 +1,6 @@
 // Fields of objects and items of arrays, while a routine is translated (translator.h).
 
+#include "engine/loop/structures.h"
 #include "engine/loop/translator.h"
 #include "objmgr/instances/local_instance.h"
 
@@ -122,15 +123,33 @@ void Translator::variable(int operation, Form form) {
 
 // ---- arrays
 
-// That of a variable gets its copy when somebody needs it (array_arguments.h).
+// The variable or field with the array on top, as it is declared. Null when that can't be told.
+const OB_DATA_NODE* Translator::declaredArray() {
+    const Value& array = top();
+    if (array.kind == in_local) return array.isLent || array.copy ? nullptr : routine_.initial + array.a;
+    if (array.kind == referred) return routine_.initial + array.a;
+    if (array.kind != in_place || !isLast(array) || out_.back().go != do_getField) return nullptr;
+    const uint16_t object = out_.back().b;
+    ob_group_class_id type = routine_.type;
+    if (object != no_register) {
+        if (object >= routine_.variableCells) return nullptr;
+        type = {routine_.group->id, routine_.initial[object].type};
+    }
+    constexpr int32_t words_of_access = 5;   // the push of its name, and the opcode that takes it
+    const structures::Field field = structures::fieldOf(session_, routine_, type, words_ - words_of_access);
+    return field.group == routine_.group ? field.declared : nullptr;
+}
+
+// Gets its copy when somebody needs it (array_arguments.h).
 bool Translator::copyArray() {
-    if (stack_.empty() || top().kind != in_local || top().copy || top().isLent) return false;
-    const OB_DATA_NODE& variable = routine_.initial[top().a];
-    if (!variable.isArray() || variable.flags & cell_passing || variable.type != words_[1]) return false;
-    if (variable.flags & cell_autoinstantiate) {
-        const KnownClass* known = findKnownClass(session_, {routine_.group->id, variable.type});
+    const OB_DATA_NODE* declared = stack_.empty() ? nullptr : declaredArray();
+    if (!declared || !declared->isArray() || declared->type != words_[1]) return false;
+    if (top().kind == in_local && declared->flags & cell_passing) return false;
+    if (declared->flags & cell_autoinstantiate) {
+        const KnownClass* known = findKnownClass(session_, {routine_.group->id, declared->type});
         if (!known || !OB_OBJECT_LOCAL::isOfValues(session_, known->type)) return false;
     }
+    if (top().kind != in_local) bring(stack_.size() - 1, true);
     top().copy = words_;
     return true;
 }

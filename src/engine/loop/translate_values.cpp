@@ -95,7 +95,8 @@ void Translator::bring(size_t index, bool whole) {
         stack_[index] = {.isWhole = true, .tag = variable.tag};
     }
     if (const uint16_t* copy = stack_[index].copy) {
-        emit(do_push, entry(index), stack_[index].a, static_cast<int32_t>(stack_[index].tag));
+        if (stack_[index].kind == in_local)
+            emit(do_push, entry(index), stack_[index].a, static_cast<int32_t>(stack_[index].tag));
         emit(do_alone, entry(index + 1), entry(index), static_cast<int32_t>(nearAddress(copy)),
              static_cast<int32_t>(behind_));
         stack_[index] = {.isWhole = true, .tag = stack_[index].tag};

@@ -267,6 +267,7 @@ private:
     bool assignHeld(Operation operation, uint16_t refused);
     bool assignObject();
     void copyStructure();
+    const OB_DATA_NODE* declaredArray();
     bool copyArray();
     void leaveOutList();
     bool isArray(const Value& value) const { return value.kind == in_local && routine_.initial[value.a].isArray(); }

@@ -174,6 +174,10 @@ void Writer::lendArray(uint32_t index, Label other) {
     const OB_DATA_NODE& declared = routine_.initial[place];
     testLent(index, OFFSET(CallSite, arrays));
     code_.jumpIf(equal, other);
+    if (!routine_.isQuiet) {
+        testLent(index, OFFSET(CallSite, borrowed));
+        code_.jumpIf(not_equal, other);
+    }
     code_.testByte(headOf(place), cell_null);
     code_.jumpIf(not_equal, other);
     code_.store(headOf(place), array_arguments::borrowedFlags(declared) | declared.type << 16);
