@@ -20,6 +20,25 @@ constexpr Body bodies[] = {
         end for
         return String(o.Count) + " " + String(heir.Count) + " " + o.Text)",
      "336 30 namednamednamed"},
+    {"whose names come from anywhere", R"(
+        n_test o
+        string names[] = {"Tick", "Missing", "named"}, half = "Ti"
+        long i, sum
+        boolean known
+        integer answer
+        o = create n_test
+        for i = 1 to 6
+            sum += o.TriggerEvent(names[Mod(i, 3) + 1])
+            sum += o.TriggerEvent(half + "ck")
+            o.Text = "Tick"
+            sum += o.TriggerEvent(o.Text)
+            o.TriggerEvent("A name that is longer than all names of events here")
+        end for
+        SetNull(half)
+        known = not IsNull(o.TriggerEvent(half))
+        answer = o.TriggerEvent("Tick")
+        return String(sum) + " " + String(o.Count) + " " + String(known) + " " + String(answer) + " " + o.Text + names[1])",
+     "14 15 false 1 TickTick"},
     {"that fail", R"(
         n_test o
         long i, n

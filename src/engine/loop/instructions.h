@@ -101,8 +101,9 @@ struct NamedSite : CallSite {
     static constexpr uint32_t most = 6;   // arguments
     uint64_t kinds[most] = {};
     uint32_t version = 0;   // odd while a session writes what it has found
-    // `TriggerEvent` with a constant name, when nobody asks for its result: what is called is the event.
-    uint32_t firesEvent = 0;
+    // `TriggerEvent` with a name alone: what is called is the event.
+    bool firesEvent = false;
+    bool ownsName = false;   // else the name is a constant, or that of a variable, a field or an item
 };
 
 // One dimension of a bounded array with several: its part of the index is the distance from the lower bound by `stride`.
@@ -222,6 +223,9 @@ frames::RoutineCode* enterNamed(obThis* session, OB_DATA_NODE* registers, const 
 // The same for a routine that is remembered and has machine code. Null for all others, with nothing changed.
 frames::RoutineCode* enterRemembered(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 int32_t callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
+// Events (fired_events.cpp). In machine code only those that are remembered and have some, too.
+frames::RoutineCode* enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call, bool isMachineCode);
+int32_t answerEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // a Function
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
 // A new object in its entry, without its constructor. Null when it has to be made by the handler.
 ob_obinst* createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create);

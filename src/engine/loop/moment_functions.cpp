@@ -28,6 +28,8 @@ using namespace interpreter;
 
 namespace {
 
+constexpr SH_TIME first_day = {0, 0, 0, 1, 0, 0, 0};
+
 // The function gives a date or a time.
 template <uint16_t type, auto function>
 int32_t giveMoment(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
@@ -92,7 +94,31 @@ SH_TIME relativeTime(Call& call) {
 
 // ---- making them
 
+// Of a text, or of a value that has one. What can't be understood gives `none`.
+template <int32_t kind>
+SH_TIME readSingle(Call& call, const SH_TIME& none) {
+    const uint64_t cell = call.argument(0);
+    const auto type = static_cast<uint16_t>(cell >> 48);
+    SH_TIME value{};
+    if (call.isNull()) return value;
+    if (type == type_string) return shdtParse(&value, call.text(0).data(), kind) ? none : value;
+    if (moments::isMoment(type)) return call.moment(0);
+    call.isNotMine();
+    return value;
+}
+SH_TIME dateOf(Call& call) {
+    const SH_TIME value = readSingle<parse_date>(call, first_day);
+    return {0, value.year, value.month, value.day, 0, 0, 0};
+}
+SH_TIME timeOf(Call& call) {
+    const SH_TIME value = readSingle<parse_time>(call, SH_TIME{});
+    const bool isTime = value.hour < 24 && value.minute < 60 && value.second < 60 &&
+                        static_cast<uint32_t>(value.microseconds) < 1'000'000;
+    return isTime ? SH_TIME{value.microseconds, 0, 0, 0, value.hour, value.minute, value.second} : SH_TIME{};
+}
+
 SH_TIME date(Call& call) {
+    if (call.count() == 1) return dateOf(call);
     if (call.count() < 3) return call.isNotMine(), SH_TIME{};
     const int32_t year = call.integer(0), month = call.integer(1), day = call.integer(2);
     const bool isDay = year >= 1900 && year < 3000 && month >= 1 && month <= 12 && day >= 1 &&
@@ -101,6 +127,7 @@ SH_TIME date(Call& call) {
     return {0, static_cast<int16_t>(year - 1900), static_cast<uint8_t>(month - 1), static_cast<uint8_t>(day), 0, 0, 0};
 }
 SH_TIME time(Call& call) {
+    if (call.count() == 1) return timeOf(call);
     if (call.count() != 3) return call.isNotMine(), SH_TIME{};
     const int32_t hour = call.integer(0), minute = call.integer(1), second = call.integer(2);
     const bool isTime = hour >= 0 && hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second < 60;

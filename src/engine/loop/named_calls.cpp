@@ -5,16 +5,14 @@
 // goes on as any other call within the loop. All else goes the way of the opcode, which looks the name up: other
 // conversions than those here, and routines that are not scripts or not for everyone.
 //
-// An event that is fired by its name is called in the same way.
+// Events that are fired by their names are called in the same way (fired_events.cpp).
 
 #include <array>
 
 #include "engine/calls/script_calls.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/text_registers.h"
-#include "engine/upper_layers.h"
 #include "objmgr/calls/calls.h"
-#include "objmgr/classes/events.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/instances/local_instance.h"
 
@@ -153,11 +151,6 @@ void remember(NamedSite& site, const OB_RUNTIME_CLASS* type, frames::RoutineCode
     writeShared(site.version, version + 2);
 }
 
-// False for events while they are suspended.
-bool mayFire(obThis* session, const NamedSite& site) {
-    return !site.firesEvent || !session->window_data || !FN_RtSuspended(session);
-}
-
 // A script for everyone that takes the arguments as they can be passed here, or null.
 frames::RoutineCode* find(obThis* session, OB_GROUP* group, const Callers& callers, const NamedSite& site) {
     const OB_RUNTIME_CLASS* type = callers.type;
@@ -175,14 +168,6 @@ frames::RoutineCode* find(obThis* session, OB_GROUP* group, const Callers& calle
                                      site.count, &match))
         return nullptr;
     if (match.prototype->proto->access() != access_public) return nullptr;
-    if (site.firesEvent) {
-        if (match.prototype->proto->kind() != routine_system_dll || type->id() == session->appl_class) return nullptr;
-        ob_vtable_id row = ob_vtable_id::none;
-        ob_get_event_token_id(session, type->id(), textIn(load(cells[0])), &row);
-        frames::RoutineCode* event =
-            row == ob_vtable_id::none ? nullptr : scriptOf(session, type->group, type->handle, row);
-        return event && !event->argumentCount ? event : nullptr;
-    }
     frames::RoutineCode* code = scriptOf(session, type->group, type->handle, match.row);
     if (!code || code->argumentCount != site.count || code->shape == frames::no_shape) return nullptr;
     for (uint32_t i = 0; i < site.count; ++i)
@@ -197,7 +182,8 @@ frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* regi
     auto& site = *nearPointer<NamedSite>(static_cast<uint32_t>(call->c));
     const Callers callers(registers, call, site);
     *instance = callers.instance;
-    if (!callers.type || session->interpreter->watched || !mayFire(session, site)) return nullptr;
+    if (!callers.type || session->interpreter->watched) return nullptr;
+    if (site.firesEvent) return enterEvent(session, registers, call, false);
     frames::RoutineCode* code = remembered(site, callers.type, callers.arguments);
     if (!code) {
         const uint32_t generation = frames::codeGeneration;
@@ -210,9 +196,9 @@ frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* regi
 
 frames::RoutineCode* interpreter::enterRemembered(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
     const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
+    if (site.firesEvent) return enterEvent(session, registers, call, true);
     const Callers callers(registers, call, site);
-    frames::RoutineCode* code =
-        callers.type && mayFire(session, site) ? remembered(site, callers.type, callers.arguments) : nullptr;
+    frames::RoutineCode* code = callers.type ? remembered(site, callers.type, callers.arguments) : nullptr;
     if (!code || !code->machineCode) return nullptr;
     return callers.pass(session, *code, registers + call->b + frames::cells_of_head) ? code : nullptr;
 }
@@ -221,7 +207,7 @@ int32_t interpreter::callNamed(obThis* session, OB_DATA_NODE* registers, const I
     const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
     const uint16_t* words = site.words;
     const uint32_t last = call->b - frames::cells_of_entry;
-    if (site.firesEvent &&
+    if (site.firesEvent && !site.ownsName &&
         !ownText(session, registers, {0, static_cast<uint16_t>(last), static_cast<uint16_t>(last), 1, 0}))
         return rt_error(session, error_no_memory);
     frames::enter(session, registers, entryAt(registers, call->b));

@@ -3,9 +3,11 @@
 
 #pragma once
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdint>
+#include <iterator>
 #include <string_view>
 
 #include "foundation/decimals/decimal_quick.h"
@@ -13,7 +15,7 @@
 
 namespace interpreter::number_texts {
 
-inline constexpr size_t longest = 24;
+inline constexpr size_t longest = 48;
 
 // Digits with a point before the last `places` of them. The length.
 inline size_t write(char* out, bool isNegative, uint64_t digits, int32_t places) {
@@ -49,36 +51,86 @@ inline size_t write(char* out, const SH_DEC& number) {
     return write(out, digits && decimal::signOf(number), digits, digits ? decimal::scaleOf(number) : 0);
 }
 
-// With as many places as the mask has: 0, 0.0, 0.00 …
-inline int32_t placesOfMask(std::string_view mask) {   // -1 for another mask
-    constexpr size_t most = 8;
-    if (mask == "0") return 0;
-    const bool isPlain = mask.size() > 2 && mask.size() <= most && mask.starts_with("0.") &&
-                         mask.find_first_not_of('0', 2) == std::string_view::npos;
-    return isPlain ? static_cast<int32_t>(mask.size() - 2) : -1;
+// ---- by a mask
+
+// A mask such as 0.00, 000 or #,##0.##, for numbers of which it shows all that is before the point.
+struct Mask {
+    int32_t digits = 0;                 // at least so many before the point
+    int32_t places = 0, optional = 0;   // after it; the last of them only as far as they aren't zero
+    bool isGrouped = false, hasPoint = false;
+};
+inline bool readMask(std::string_view text, Mask& mask) {   // false for all other masks
+    constexpr size_t most = 16;
+    constexpr int32_t most_places = 8;
+    if (text.empty() || text.size() > most || text.front() == ',' || text.back() == ',') return false;
+    for (const char sign : text) {
+        if (sign == '0' && !mask.hasPoint)
+            ++mask.digits;
+        else if (sign == '0' && !mask.optional)
+            ++mask.places;
+        else if (sign == '#' && mask.hasPoint)
+            ++mask.optional;
+        else if (sign == '.' && !mask.hasPoint)
+            mask.hasPoint = true;
+        else if (sign == ',' && !mask.hasPoint)
+            mask.isGrouped = true;
+        else if (sign != '#')
+            return false;
+    }
+    const bool hasPlaces = mask.places + mask.optional > 0;
+    const bool isUsual = mask.digits && hasPlaces == mask.hasPoint && mask.places + mask.optional <= most_places;
+    return isUsual && text.find(",,") == std::string_view::npos && text.find(",.") == std::string_view::npos;
 }
-inline size_t writeRounded(char* out, const decimal::Small& number) {
-    if (formats::localeSettings().decimal != '.' || (number.negative && !number.size)) return 0;
-    return write(out, number.negative, number.size, number.scale);
+
+// A number that is rounded to the places of the mask.
+inline size_t writeRounded(char* out, const decimal::Small& number, const Mask& mask) {
+    const formats::LocaleSettings& settings = formats::localeSettings();
+    if (number.negative && !number.size) return 0;
+    const uint64_t unit = decimal::powers_of_ten[static_cast<size_t>(number.scale)].low;
+    char digits[longest];
+    auto count = static_cast<int32_t>(std::to_chars(digits, std::end(digits), number.size / unit).ptr - digits);
+    char* at = out;
+    if (number.negative) *at++ = '-';
+    const bool isGrouped = mask.isGrouped && settings.grouping && settings.thousands;
+    if (!isGrouped) {
+        for (int32_t zeros = count; zeros < mask.digits; ++zeros) *at++ = '0';
+        at = std::copy_n(digits, count, at);
+    } else {
+        constexpr int32_t group = 3;
+        for (int32_t left = std::max(count, mask.digits); left > 0; --left) {
+            *at++ = left > count ? '0' : digits[count - left];
+            if (left > 1 && left % group == 1) *at++ = settings.thousands;
+        }
+    }
+    if (!mask.hasPoint) return static_cast<size_t>(at - out);
+    *at++ = settings.decimal;
+    uint64_t rest = number.size % unit;
+    for (int32_t i = number.scale; i-- > 0; rest /= 10) at[i] = static_cast<char>('0' + rest % 10);
+    int32_t places = number.scale;
+    while (places > mask.places && at[places - 1] == '0') --places;
+    return static_cast<size_t>(at + places - out);
 }
-inline size_t writeRounded(char* out, int32_t number, int32_t places) {
+inline size_t writeByMask(char* out, int32_t number, const Mask& mask) {
+    const int32_t places = mask.places + mask.optional;
     const auto size = static_cast<uint64_t>(std::abs(int64_t{number}));
-    return writeRounded(out, {size * decimal::powers_of_ten[static_cast<size_t>(places)].low, places, number < 0});
+    return writeRounded(out, {size * decimal::powers_of_ten[static_cast<size_t>(places)].low, places, number < 0},
+                        mask);
 }
-inline size_t writeRounded(char* out, const SH_DEC& number, int32_t places) {
+inline size_t writeByMask(char* out, const SH_DEC& number, const Mask& mask) {
     decimal::Small rounded;
-    return decimal::roundQuickly(number, places, rounded) ? writeRounded(out, rounded) : 0;
+    return decimal::roundQuickly(number, mask.places + mask.optional, rounded) ? writeRounded(out, rounded, mask) : 0;
 }
 // A half is rounded with care, since no double may have it.
-inline size_t writeRounded(char* out, double number, int32_t places) {
-    constexpr double most = 1e9, care = 1e-5;
+inline size_t writeByMask(char* out, double number, const Mask& mask) {
+    constexpr double most = 1e12, care = 1e-3;
+    const int32_t places = mask.places + mask.optional;
     const double size =
         std::fabs(number) * static_cast<double>(decimal::powers_of_ten[static_cast<size_t>(places)].low);
     if (!(size < most)) return 0;
     const auto digits = static_cast<uint64_t>(size);
     const double rest = size - static_cast<double>(digits) - 0.5;
     if (std::fabs(rest) < care) return 0;
-    return writeRounded(out, {digits + (rest > 0), places, number < 0});
+    return writeRounded(out, {digits + (rest > 0), places, number < 0}, mask);
 }
 
 // False for what takes more care.

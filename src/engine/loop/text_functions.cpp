@@ -7,6 +7,7 @@
 
 #include "engine/loop/function_calls.h"
 #include "engine/loop/interpreter.h"
+#include "engine/loop/moment_texts.h"
 #include "engine/loop/number_texts.h"
 #include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
@@ -184,22 +185,28 @@ std::string_view copied(Call& call, const char* text, size_t length) {
     return made ? std::string_view(static_cast<char*>(memcpy(made, text, length)), length) : std::string_view();
 }
 
+size_t writeByMask(char* text, uint64_t cell, std::string_view mask) {   // 0 for what takes more care
+    const auto type = static_cast<uint16_t>(cell >> 48);
+    if (moments::isMoment(type)) {
+        if (!low(cell) || mask.empty()) return 0;
+        return moment_texts::Writer(text, *nearPointer<const SH_TIME>(low(cell))).write(mask);
+    }
+    number_texts::Mask number;
+    if (!number_texts::readMask(mask, number)) return 0;
+    switch (type) {
+    case type_integer: return number_texts::writeByMask(text, static_cast<int16_t>(cell), number);
+    case type_long: return number_texts::writeByMask(text, toInt(cell), number);
+    case type_double: return number_texts::writeByMask(text, *nearPointer<const double>(low(cell)), number);
+    case type_decimal: return number_texts::writeByMask(text, *nearPointer<const SH_DEC>(low(cell)), number);
+    default: return 0;
+    }
+}
+
 std::string_view shownByMask(Call& call, uint64_t cell) {
+    static_assert(number_texts::longest >= moment_texts::longest);
     char text[number_texts::longest];
-    size_t length = 0;
-    const int32_t places = number_texts::placesOfMask(call.text(1));
-    if (places >= 0 && !call.isNull()) switch (cell >> 48) {
-        case type_integer: length = number_texts::writeRounded(text, static_cast<int16_t>(cell), places); break;
-        case type_long: length = number_texts::writeRounded(text, toInt(cell), places); break;
-        case type_double:
-            length = number_texts::writeRounded(text, *nearPointer<const double>(low(cell)), places);
-            break;
-        case type_decimal:
-            length = number_texts::writeRounded(text, *nearPointer<const SH_DEC>(low(cell)), places);
-            break;
-        default: break;
-        }
-    return copied(call, text, length);
+    const std::string_view mask = call.text(1);
+    return copied(call, text, call.isNull() ? 0 : writeByMask(text, cell, mask));
 }
 
 // Numbers, booleans and texts.
@@ -303,6 +310,18 @@ int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* 
     return call_quick;
 }
 
+// What a text is that someone typed.
+template <int32_t kind>
+uint64_t isMoment(Call& call) {
+    SH_TIME parsed;
+    const char* text = call.text(0).data();
+    return boolean_head | (!call.isNull() && shdtParse(&parsed, text, kind) == 0);
+}
+uint64_t isNumber(Call& call) {
+    const std::string_view text = call.text(0);
+    return boolean_head | (!call.isNull() && !text.empty() && shIsValidReal(text.data()));
+}
+
 uint64_t firstLetter(Call& call) {
     return headWord(short_flags, type_character) | static_cast<uint8_t>(*call.text(0, 1).data());
 }
@@ -388,6 +407,9 @@ Function interpreter::quickOpcode(uint16_t opcode, bool* givesText) {
     }
     if (opcode == SM_CNV_STRING_TO_CHAR) return giveNumber<firstLetter>;
     if (opcode == SM_LEN_STRING) return giveNumber<lengthOrNone>;
+    if (opcode == SM_ISDATE) return giveNumber<isMoment<parse_date>>;
+    if (opcode == SM_ISTIME) return giveNumber<isMoment<parse_time>>;
+    if (opcode == SM_ISNUMBER) return giveNumber<isNumber>;
     const OB_NATIVE_FUNC function = opcode == SM_ASC         ? fnAsc
                                     : opcode == SM_UPPER     ? fnUpper
                                     : opcode == SM_LOWER     ? fnLower

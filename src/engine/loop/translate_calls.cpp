@@ -1,5 +1,6 @@
 // Calls and returns while a routine is translated, and opcodes that run by their handlers (translator.h).
 
+#include "engine/loop/text_registers.h"
 #include "engine/loop/translator.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_references.h"
@@ -354,13 +355,11 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
 }
 
 // The opcodes after it drop the arguments and push the result.
-bool Translator::callNamed(size_t count, bool firesEvent) {
+bool Translator::callNamed(size_t count, NamedSite site) {
     if (stack_.size() < count + 1 || count > NamedSite::most) return false;
     bringAll();
-    NamedSite site;
     site.words = words_;
     site.count = static_cast<uint16_t>(count);
-    site.firesEvent = firesEvent;
     named_.push_back(site);
     emit(do_callNamed, callResult(), entry(stack_.size()), static_cast<int32_t>(named_.size() - 1));
     usesResult_ = true;
@@ -371,13 +370,20 @@ bool Translator::callNamed(size_t count, bool firesEvent) {
 // The call in hand, of the function with this name.
 bool Translator::fireEvent(uint32_t name) {
     const auto* called = static_cast<const char*>(constantOf(name));
-    const bool isDropped = next_ + 2 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == 2 &&
-                           code_[next_ + 2] == SM_LVALUE_EXPR;
-    if (words_[3] != 1 || words_[4] || !isDropped || stack_.size() < 2 || top().kind != literal || !called ||
+    const bool isPlain = next_ + 2 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == 2;
+    if (words_[3] != 1 || words_[4] || !isPlain || stack_.size() < 2 || top().form != cell || !called ||
         text::compareTextNoCase(called, "TriggerEvent") != 0)
         return false;
+    NamedSite site;
+    site.firesEvent = true;
+    site.ownsName = !top().isCopied && top().kind != literal;
     top().isCopied = false;   // only the function would need a text for itself
-    return callNamed(1, true);
+    callNamed(1, site);
+    if (code_[next_ + 2] == SM_LVALUE_EXPR) return true;   // nobody asks for the answer
+    functions_.emplace_back();
+    emit(do_function, callResult(), text_registers::to_entry, static_cast<int32_t>(functions_.size() - 1),
+         static_cast<int32_t>(nearAddress(answerEvent)));
+    return true;
 }
 
 // What the call in hand gives. Only for an ancestor's routine the opcode doesn't tell.

@@ -261,7 +261,10 @@ void Translator::step() {
     case SM_LOWER:
     case SM_TRIM:
     case SM_LEFTTRIM:
-    case SM_RIGHTTRIM: return ofText(words_[1]);
+    case SM_RIGHTTRIM:
+    case SM_ISDATE:
+    case SM_ISTIME:
+    case SM_ISNUMBER: return ofText(words_[1]);
     case SM_LEN_BINARY: return light(1, cell);
     case SM_ISNULL:
         top().isCopied = false;   // its text isn't needed

@@ -235,7 +235,7 @@ private:
     bool refer();
     bool needsRelease(uint32_t release) const;
     void passArguments(const std::vector<uint16_t>& places, CallSite& site);
-    bool callNamed(size_t count, bool firesEvent = false);
+    bool callNamed(size_t count, NamedSite site = {});
     bool fireEvent(uint32_t name);
     bool hasAny(size_t count) const;
     void pushResult();

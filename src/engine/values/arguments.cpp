@@ -46,10 +46,11 @@ constexpr OB_NATIVE_FUNC alone[] = {
 };
 
 constexpr OB_NATIVE_FUNC only_reading[] = {
-    fnAsc,     fnDay,          fnDayName, fnDayNumber, fnDaysAfter,    fnDec,          fnDouble,  fnFill,  fnHour,
-    fnInteger, fnLastPos,      fnLeft,    fnLeftTrim,  fnLen,          fnLong,         fnLower,   fnMatch, fnMid,
-    fnMinute,  fnMonth,        fnPos,     fnReal,      fnRelativeDate, fnRelativeTime, fnReplace, fnRight, fnRightTrim,
-    fnSecond,  fnSecondsAfter, fnTrim,    fnUpper,     fnWordCap,      fnYear,
+    fnAsc,    fnClassName,    fnDate,         fnDateTime, fnDay,     fnDayName,   fnDayNumber, fnDaysAfter,
+    fnDec,    fnDouble,       fnFill,         fnHour,     fnInteger, fnLastPos,   fnLeft,      fnLeftTrim,
+    fnLen,    fnLong,         fnLower,        fnMatch,    fnMid,     fnMinute,    fnMonth,     fnPos,
+    fnReal,   fnRelativeDate, fnRelativeTime, fnReplace,  fnRight,   fnRightTrim, fnSecond,    fnSecondsAfter,
+    fnString, fnTime,         fnTrim,         fnUpper,    fnWordCap, fnYear,
 };
 
 OB_DATA_NODE* next(obThis* session, int32_t* null) {

@@ -1,0 +1,121 @@
+// Events that translated code fires by their names, with TriggerEvent (instructions.h).
+//
+// An event is called like any other routine, within the loop. Which script it has depends on the class of the object and on
+// the name, so each thread remembers what it has found for both. Events that have no script, and those of the application,
+// go the way of the function, which is told in `window/triggered_events.cpp`.
+
+#include <array>
+#include <memory>
+
+#include "engine/calls/script_calls.h"
+#include "engine/loop/text_registers.h"
+#include "engine/upper_layers.h"
+#include "objmgr/calls/calls.h"
+#include "objmgr/classes/enumerations.h"
+#include "objmgr/classes/events.h"
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/instances/local_instance.h"
+
+using namespace interpreter;
+using namespace interpreter::text_registers;
+
+namespace {
+
+// An item of this enumeration bears the event's name after "On".
+constexpr ob_class_hndl event_code = 16402;
+constexpr size_t longest_name = 31;
+using Name = std::array<char, longest_name + 1>;
+
+struct KnownEvent {
+    uint32_t type = 0, generation = 0;
+    Name name{};
+    frames::RoutineCode* code = nullptr;
+};
+constexpr size_t most_known = 64;
+thread_local std::unique_ptr<KnownEvent[]> knownEvents;   // apart: a library has little room for data of threads
+
+// Empty for what is no name of an event.
+std::string_view nameIn(obThis* session, const OB_DATA_NODE& cell) {
+    if (cell.isNull() || cell.isArray() || cell.isReference()) return "";
+    if (cell.type == type_string) return textIn(load(cell));
+    if (cell.type != event_code || !(cell.flags & cell_enum)) return "";
+    const char* item = ob_get_enum_item_name(session, session->typedef_group, event_code, cell.unsignedInteger);
+    return item ? item + 2 : "";
+}
+
+size_t placeOf(std::string_view name, uint32_t type) {
+    const auto few = fewOf(name.substr(0, sizeof(Few)));
+    const uint64_t mixed = (static_cast<uint64_t>(few) ^ static_cast<uint64_t>(few >> 64) ^ name.size() ^ type);
+    return mixed * 0x9E3779B97F4A7C15 >> 58;
+}
+static_assert(most_known == 1 << (64 - 58));
+
+// Whether the call means the system's own function.
+bool firesEvent(obThis* session, OB_GROUP* group, const NamedSite& site, const OB_RUNTIME_CLASS* type,
+                const EXPR_STACK_NODE& event) {
+    const auto* id = static_cast<const OB_CALL_ID*>(ob_get_const(session, group, opcode::wideOperand(site.words, 1)));
+    const auto* name = id ? static_cast<const char*>(ob_get_const(session, group, id->name)) : nullptr;
+    OB_DATA_NODE cell = event.value;
+    uint16_t eventGroup = event.group;
+    calls::RoutineMatch match;
+    return name && type->id() != session->appl_class &&
+           calls::findRoutine(session, type->group, type->handle, name, functions_only, &cell, &eventGroup, 1,
+                              &match) &&
+           match.prototype->proto->access() == access_public && match.prototype->proto->kind() == routine_system_dll;
+}
+
+// The event's script, when it takes no arguments and gives what can be dropped. Else null.
+frames::RoutineCode* find(obThis* session, const OB_RUNTIME_CLASS* type, const char* name) {
+    ob_vtable_id row = ob_vtable_id::none;
+    ob_get_event_token_id(session, type->id(), name, &row);
+    frames::RoutineCode* event =
+        row == ob_vtable_id::none ? nullptr : scriptOf(session, type->group, type->handle, row);
+    const uint16_t given = event ? returnTypeOf(session, type->group, type->handle, row) : uint16_t{type_any};
+    const bool isPlain = given == type_void || given == type_none || given == type_long || given == type_boolean;
+    return isPlain && !event->argumentCount ? event : nullptr;
+}
+
+}   // namespace
+
+frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
+                                             bool isMachineCode) {
+    const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
+    EXPR_STACK_NODE& event = *entryAt(registers, call->b - frames::cells_of_entry);
+    const OB_DATA_NODE& object = (&event - 1)->value;
+    const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
+    if (!type || (session->window_data && FN_RtSuspended(session))) return nullptr;
+    const std::string_view name = nameIn(session, event.value);
+    if (name.empty() || name.size() > longest_name) return nullptr;
+
+    if (!knownEvents) knownEvents.reset(new (std::nothrow) KnownEvent[most_known]);
+    if (!knownEvents) return nullptr;
+    KnownEvent& known = knownEvents[placeOf(name, nearAddress(type))];
+    const uint32_t generation = frames::codeGeneration;
+    if (known.type != nearAddress(type) || known.generation != generation || name != known.name.data()) {
+        if (isMachineCode) return nullptr;
+        OB_GROUP* group = frames::headOf(registers).code->group;
+        frames::RoutineCode* code =
+            firesEvent(session, group, site, type, event) ? find(session, type, name.data()) : nullptr;
+        if (!code) return nullptr;
+        known = {nearAddress(type), generation, {}, code};
+        name.copy(known.name.data(), name.size());
+    }
+    const bool hasRoom =
+        registers + call->b + frames::cells_of_head + known.code->cells <= session->interpreter->callLimit;
+    if (!hasRoom || (isMachineCode && !known.code->machineCode)) return nullptr;
+    // Its name is needed no more.
+    if (site.ownsName && event.value.type == type_string) ot_free_val_ptr(session, &event.value);
+    event.value = {{0}, stack_flags, type_void};
+    return known.code;
+}
+
+int32_t interpreter::answerEvent(obThis*, OB_DATA_NODE* registers, const Instruction* instruction) {
+    EXPR_STACK_NODE& answer = *entryAt(registers, instruction->a);
+    // The function itself gives an integer. A null of any type is left by an error.
+    const bool isAnswer = answer.value.type == type_integer || (answer.value.type == type_any && answer.value.isNull());
+    if (isAnswer) return call_quick;
+    store(answer.value, int_head | 1);
+    answer.group = no_group;
+    answer.lvalue = 0;
+    return call_quick;
+}
