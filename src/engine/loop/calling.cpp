@@ -271,6 +271,11 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
     for (;;) {
         OB_DATA_NODE* registers = session->interpreter->registers;
         const frames::RoutineCode& code = *frames::headOf(registers).code;
+        if (result == 1 && session->exception && !session->halt)
+            if (const Instruction* clauses = enterClauses(session, registers)) {
+                state.isScattered = outer;
+                return clauses;
+            }
         const uint32_t position = programCounter(session);
         const bool isWell = goesOn(session, result, outcome);
         state.isScattered = outer;

@@ -2,6 +2,8 @@
 
 #include "engine/loop/exceptions.h"
 
+#include <utility>
+
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
@@ -70,6 +72,13 @@ RT_TRY_RECORD* appendTry(obThis* session, OB_DATA_NODE* registers, uint32_t dept
 // An exception is a registered place: it moves by registering the new one first.
 void move(obThis* session, Near<ob_obinst>* to, Near<ob_obinst>* from) {
     if (*to) ob_clear_instance_ref(session, to);
+    if (*from && !isTraceHeard() && baseOf(*from)->holders.isSmall()) {
+        HolderSet& holders = baseOf(*from)->holders;
+        holders.addToFew(nearAddress(to) | HolderSet::external_bit);
+        holders.removeFromFew(nearAddress(from) | HolderSet::external_bit);
+        *to = std::exchange(*from, nullptr);
+        return;
+    }
     *to = *from;
     if (!*from) return;
     ob_insert_instance_ref(session, *to, to);
@@ -179,7 +188,22 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
 void interpreter::beginTry(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c));
     const uint32_t depth = (instruction->a - frames::headOf(registers).code->variableCells) / frames::cells_of_entry;
-    appendTry(session, registers, depth, words[1], words[2]);
+    RT_TRY_RECORD* record = appendTry(session, registers, depth, words[1], words[2]);
+    if (record && instruction->d)
+        record->clauses =
+            reinterpret_cast<const Instruction*>(reinterpret_cast<const char*>(instruction) + instruction->d);
+}
+
+const interpreter::Instruction* interpreter::enterClauses(obThis* session, OB_DATA_NODE* registers) {
+    RT_TRY_RECORD* record = session->interpreter->tryRecords;
+    if (!record || record->registers != registers || record->state != in_try || !record->clauses) return nullptr;
+    const Instruction* clauses = record->clauses;   // destructors may run
+    move(session, &record->exception, &session->exception);
+    record->state = in_catch;
+    abandonStack(session, *record);
+    programCounter(session) = record->catchOffset;
+    TRACE(trace_jumps, "Jumping to Catch block.\n");
+    return session->halt ? nullptr : clauses;
 }
 
 bool interpreter::endTry(InterpreterState& state, const OB_DATA_NODE* registers) {
@@ -241,8 +265,7 @@ bool interpreter::catchException(obThis* session, OB_DATA_NODE* registers, const
     ob_obinst* old = exchangeObject(variable, caught);
     ob_clear_instance_ref_no_del(session, &record->exception);
     if (old) {
-        frames::enter(session, registers, entryAt(registers, instruction->a));
-        programCounter(session) = static_cast<uint32_t>(instruction->d);
+        expose(session, registers, entryAt(registers, instruction->a), static_cast<uint32_t>(instruction->d));
         endIfUnused(session, old);   // its destructor may run
     }
     return true;

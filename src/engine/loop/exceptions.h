@@ -25,6 +25,7 @@ struct RT_TRY_RECORD {
     uint32_t stackDepth;         // entries of that frame
     int32_t state;               // an RT_TRY_STATE
     Near<ob_obinst> exception;   // taken by this block and not by a clause yet; registered
+    const interpreter::Instruction* clauses;   // where translated code has the catch clauses; else null
 };
 
 struct RT_GOSUB_RECORD {
@@ -59,6 +60,8 @@ namespace interpreter {
 // The same for the loop, in the frame with these registers.
 void beginTry(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 bool endTry(InterpreterState& state, const OB_DATA_NODE* registers);   // false when it has to go the long way
+// What `rt_handle_pending_exception` does when the catch clauses come next. Null when something else does.
+const Instruction* enterClauses(obThis* session, OB_DATA_NODE* registers);
 // Calls a finally block, which returns to the instruction after the call. False without memory.
 bool callFinally(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 // Where such a block goes back to. Null when the return has to go the long way.

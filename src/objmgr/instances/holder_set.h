@@ -49,7 +49,9 @@ public:
         return false;
     }
 
-    // The same for a set with few places, which needs no other function. `address` is that of a local one.
+    // The same for a set with few places, which needs no other function. `address` is that of a local one, or has its lowest
+    // bit set.
+    static constexpr uint32_t external_bit = 1;
     bool isSmall() const { return count_ < few; }
     void addToFew(uint32_t address) { few_[count_++] = address; }
     void removeFromFew(uint32_t address) {
@@ -75,7 +77,7 @@ public:
     }
 
 private:
-    static constexpr uint32_t few = 4, external_bit = 1;
+    static constexpr uint32_t few = 4;
     static constexpr uint32_t in_table = 1u << 31, is_lost = 1u << 30;   // beside the number in `count_`
 
     uint32_t number() const { return count_ & ~(in_table | is_lost); }
