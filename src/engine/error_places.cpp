@@ -1,6 +1,7 @@
 #include "engine/error_places.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <cstring>
 
@@ -18,14 +19,45 @@ namespace errors {
 // ---- texts
 
 void Text::add(const char* text) {
-    const size_t length = strnlen(text, sizeof text_ - 1 - length_);
-    std::memcpy(text_ + length_, text, length);
+    add(std::string_view(text, strnlen(text, sizeof text_ - 1 - length_)));
+}
+
+void Text::add(std::string_view part) {
+    const size_t length = std::min(part.size(), sizeof text_ - 1 - length_);
+    std::memcpy(text_ + length_, part.data(), length);
     text_[length_ += length] = 0;
 }
 
+namespace {
+
+// Only texts and whole numbers, as in most messages.
+bool isSimple(const char* format) {
+    while ((format = std::strchr(format, '%')))
+        if (*++format != 's' && *format != 'd') return false;
+    return true;
+}
+
+}   // namespace
+
 void Text::add(const char* format, va_list arguments) {
-    const int written = std::vsnprintf(text_ + length_, sizeof text_ - length_, format, arguments);
-    if (written > 0) length_ += std::min(static_cast<size_t>(written), sizeof text_ - 1 - length_);
+    if (!isSimple(format)) {
+        const int written = std::vsnprintf(text_ + length_, sizeof text_ - length_, format, arguments);
+        if (written > 0) length_ += std::min(static_cast<size_t>(written), sizeof text_ - 1 - length_);
+        return;
+    }
+    while (const char* next = std::strchr(format, '%')) {
+        add(std::string_view(format, static_cast<size_t>(next - format)));
+        if (next[1] == 's') {
+            const char* text = va_arg(arguments, const char*);
+            add(text ? text : "(null)");
+        } else {
+            char digits[12];
+            const char* end = std::to_chars(digits, std::end(digits), va_arg(arguments, int32_t)).ptr;
+            add(std::string_view(digits, static_cast<size_t>(end - digits)));
+        }
+        format = next + 2;
+    }
+    add(format);
 }
 
 void Text::format(const char* format, ...) {

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdarg>
+#include <string_view>
 
 #include "engine/errors.h"
 #include "engine/loop/abandoned_entries.h"
@@ -22,6 +23,7 @@ class Text {
 public:
     Text() { *text_ = 0; }
     void add(const char* text);
+    void add(std::string_view part);
     void add(const char* format, va_list arguments);
     void format(const char* format, ...);
     const char* get() const { return text_; }
@@ -47,10 +49,11 @@ void describe(Text& out, const Place& place);     // " at line 5 in function …
 
 // A place in a script where an error has happened, or has ended a call.
 struct KnownPlace {
-    const frames::RoutineCode* code;   // null for none
-    uint32_t generation;               // frames::codeGeneration
-    uint32_t position;                 // the program counter
-    interpreter::OwnedEntries owned[2];
+    const frames::RoutineCode* code;      // null for none
+    uint32_t generation;                  // frames::codeGeneration
+    uint32_t position;                    // the program counter
+    interpreter::OwnedEntries owned[2];   // the second when values are scattered
+    interpreter::CallsOwn arguments;
 
     // What errors from here say. The texts fill blocks of their own in the session's pool of values; null before the first.
     Place place;

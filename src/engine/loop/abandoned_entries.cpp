@@ -13,6 +13,7 @@
 #include "engine/values/types.h"
 #include "objmgr/classes/class_records.h"
 
+using interpreter::CallsOwn;
 using interpreter::OwnedEntries;
 
 namespace {
@@ -205,6 +206,22 @@ void releaseOwned(obThis* session, int32_t depth) {
     }
 }
 
+// The arguments of a call that belong to it.
+uint64_t readArguments(const uint16_t* words, const uint16_t* call, const uint16_t* end, uint32_t count) {
+    Stack stack(false);
+    for (; words < call; words += 1 + opcode::operand_words[*words])
+        if (*words >= opcode_count || call - words <= opcode::operand_words[*words] || !stack.run(words)) return 0;
+    const int32_t first = stack.depth() - static_cast<int32_t>(count);
+    uint64_t owned = 0;
+    for (uint32_t i = 0; i < count; ++i) owned |= uint64_t{stack.owns(first + static_cast<int32_t>(i))} << i;
+    // The code after the call frees the others, or else `abandonEntries`.
+    for (words += 1 + opcode::operand_words[*words]; words + 1 < end; words += 2) {
+        if (*words != SM_FREE_NODE_N && *words != SM_FREE_REF_PAK_N) break;
+        if (words[1] && words[1] <= count) owned &= ~(uint64_t{1} << (count - words[1]));
+    }
+    return owned;
+}
+
 }   // namespace
 
 void interpreter::releaseArguments(obThis* session, const uint16_t* call, OB_DATA_NODE* arguments, uint32_t count,
@@ -212,25 +229,23 @@ void interpreter::releaseArguments(obThis* session, const uint16_t* call, OB_DAT
     const ob_pcode_blk* code = session->pcode_cell;
     const uint16_t *words = code->code, *end = words + code->codeLength / sizeof *words;
     if (call < words || call >= end) return;
-    Stack stack(false);
-    for (; words < call; words += 1 + opcode::operand_words[*words])
-        if (*words >= opcode_count || call - words <= opcode::operand_words[*words] || !stack.run(words)) return;
-
-    uint64_t callersOwn = 0;   // the code after the call frees them, or else `abandonEntries`
-    for (words += 1 + opcode::operand_words[*words]; words + 1 < end; words += 2) {
-        if (*words != SM_FREE_NODE_N && *words != SM_FREE_REF_PAK_N) break;
-        if (words[1] && words[1] <= std::min(count, 64u)) callersOwn |= uint64_t{1} << (count - words[1]);
-    }
-    const int32_t first = stack.depth() - static_cast<int32_t>(count);
+    errors::KnownPlace* known = errors::knownPlace(session);
+    CallsOwn own = known ? known->arguments : CallsOwn{};
+    if (!own.isKnown) own = {readArguments(words, call, end, std::min(count, 64u)), true};
+    if (known) known->arguments = own;
     for (uint32_t i = 0; i < std::min(count, 64u); ++i, arguments += distance)
-        if (stack.owns(first + static_cast<int32_t>(i)) && !(callersOwn >> i & 1) && mayOwn(*arguments))
-            freeEntryValue(session, *arguments);
+        if (own.set >> i & 1 && mayOwn(*arguments)) freeEntryValue(session, *arguments);
+}
+
+bool interpreter::mayOwnAny(const EXPR_STACK_NODE* first, const EXPR_STACK_NODE* end) {
+    for (; first < end; ++first)
+        if (mayOwn(*first)) return true;
+    return false;
 }
 
 void interpreter::abandonEntries(obThis* session, uint32_t depth) {
-    const EXPR_STACK_NODE *first = session->expr_stack + depth, *end = session->expr_top;
+    const EXPR_STACK_NODE* end = session->expr_top;
     if (session->interpreter->isScattered) end = session->expr_stack + session->expr_capacity;
-    if (first < end && std::any_of(first, end, [](const EXPR_STACK_NODE& entry) { return mayOwn(entry); }))
-        releaseOwned(session, static_cast<int32_t>(depth));
+    if (mayOwnAny(session->expr_stack + depth, end)) releaseOwned(session, static_cast<int32_t>(depth));
     cutStack(session, depth);
 }

@@ -22,9 +22,16 @@ struct OwnedEntries {
     int32_t untouched;   // entries below those with which it works
     bool isKnown;
 };
+// Which arguments a call frees.
+struct CallsOwn {
+    uint64_t set;
+    bool isKnown;
+};
 
 // Drops the entries of the newest frame above a depth. The program counter stands after the instruction that failed.
 void abandonEntries(obThis* session, uint32_t depth);
+// Whether there is an entry that may own something, as far as the cells tell.
+bool mayOwnAny(const EXPR_STACK_NODE* first, const EXPR_STACK_NODE* end);
 // Frees what the arguments of a call owned that had no object, so that no routine took them. Their cells lie `distance`
 // cells apart.
 void releaseArguments(obThis* session, const uint16_t* call, OB_DATA_NODE* arguments, uint32_t count,

@@ -7,8 +7,10 @@
 #include <utility>
 
 #include "engine/calls/script_calls.h"
+#include "engine/loop/abandoned_entries.h"
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/exceptions.h"
+#include "engine/loop/frame_layout.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
@@ -263,11 +265,50 @@ bool interpreter::goesOn(obThis* session, int32_t result, Outcome* outcome) {
     return false;
 }
 
+namespace {
+
+bool hasRecords(const obThis* session, const OB_DATA_NODE* registers) {
+    const InterpreterState& state = *session->interpreter;
+    const OT_REFPAK* packet = session->stacked_references;
+    return (state.tryRecords && state.tryRecords->registers == registers) ||
+           (state.gosubRecords && state.gosubRecords->registers == registers) ||
+           (packet && packet->frame >= references::argumentsOf(registers));
+}
+
+// An exception ends the routines that have no try block: here those that leave nothing for which a script might run. Gives the
+// call at which the search goes on, with its frame as the newest.
+const Instruction* endPlainRoutines(obThis* session, const Instruction* instruction, bool isScattered) {
+    OB_DATA_NODE* registers = session->interpreter->registers;
+    EXPR_STACK_NODE* top = isScattered ? session->expr_stack + session->expr_capacity : session->expr_top;
+    const Instruction* at = instruction;
+    for (;;) {
+        const frames::Head& head = frames::headOf(registers);
+        if (!head.resume || operationOf(*frames::headOf(head.caller).code, head.resume) == do_create ||
+            hasRecords(session, registers) || mayOwnAny(frames::entriesOf(registers), top) ||
+            !frames::endPlainVariables(session, registers))
+            break;
+        top = frames::topOfCaller(registers);
+        at = head.resume;
+        registers = head.caller;
+    }
+    if (at == instruction) return at;
+    standAt(session, registers, at, top);
+    giveNull(*entryAt(registers, at->a), *nearPointer<CallSite>(static_cast<uint32_t>(at->c))->words);
+    return at;
+}
+
+}   // namespace
+
 const Instruction* interpreter::recover(obThis* session, const Instruction* instruction, int32_t result,
                                         Outcome* outcome) {
     InterpreterState& state = *session->interpreter;
     const bool isScattered = !hasEntries(operationOf(*frames::headOf(state.registers).code, instruction));
     const int32_t outer = std::exchange(state.isScattered, isScattered);   // a destructor may run
+    if (result == 1 && session->exception && !session->halt && !isTraceHeard()) {
+        const Instruction* at = endPlainRoutines(session, instruction, isScattered);
+        if (at != instruction) state.isScattered = outer;
+        instruction = at;
+    }
     for (;;) {
         OB_DATA_NODE* registers = session->interpreter->registers;
         const frames::RoutineCode& code = *frames::headOf(registers).code;

@@ -236,18 +236,22 @@ const interpreter::Instruction* interpreter::returnFromFinally(InterpreterState&
 
 namespace {
 
-// The site remembers the answer for the class that was thrown last.
+// The site remembers the answer for the classes that were thrown: each with a bit above it.
 bool takes(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception,
            interpreter::CallSite& site) {
     const uint32_t type = baseOf(exception)->type.address(), generation = frames::codeGeneration;
-    if (site.isCurrent()) {
-        const uint64_t known = interpreter::readShared(site.found[0]);
+    uint64_t* place = site.found;
+    const bool isCurrent = site.isCurrent();
+    for (uint64_t known; isCurrent && (known = interpreter::readShared(*place)); ++place) {
         if (type && static_cast<uint32_t>(known) == type) return known >> 32;
+        if (place == std::end(site.found) - 1) break;   // for all others
     }
     OB_GROUP* group = nullptr;
     const ob_class_hndl thrown = ob_get_obinst_class_and_group(session, exception, &group);
     const bool fits = ob_find_type_ancestor(session, code.group, wanted, group, thrown) == 1;
-    interpreter::writeShared(site.found[0], type | static_cast<uint64_t>(fits) << 32);
+    if (!isCurrent)
+        for (uint64_t& old : site.found) interpreter::writeShared(old, 0);
+    interpreter::writeShared(*place, type | static_cast<uint64_t>(fits) << 32);
     site.setCurrent(generation);
     return fits;
 }

@@ -114,6 +114,7 @@ void giveBack(obThis* session, OB_DATA_NODE& cell) {
 
 void endVariables(obThis* session, OB_DATA_NODE* registers) {
     const RoutineCode& code = *frames::headOf(registers).code;
+    const bool isTranslated = headOf(registers).resume;
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
         OB_DATA_NODE& cell = registers[owner->place];
         if (code.onlyReads(*owner) && structures::isLent(cell) && cell.flags & cell_autoinstantiate) {
@@ -121,6 +122,10 @@ void endVariables(obThis* session, OB_DATA_NODE* registers) {
             continue;
         }
         const uint16_t passing = cell.flags & cell_passing;
+        if (isTranslated && !passing && cell.type == type_string && cell.style() == ptr_style && !cell.isArray()) {
+            interpreter::text_registers::makeNull(session, cell);
+            continue;
+        }
         giveBack(session, cell);
         // Data that may only be read is the caller's, but for an object: the variable is one of its holders.
         const bool hasRoom = liesBeside(code.initial[owner->place]);   // for a copy. One of any values has none
@@ -217,6 +222,25 @@ bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DA
         leaveFrame(session);
     }
     return stored;
+}
+
+bool frames::endPlainVariables(obThis* session, OB_DATA_NODE* registers) {
+    const RoutineCode& code = *headOf(registers).code;
+    for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
+        OB_DATA_NODE& cell = registers[owner->place];
+        if (!cell.value || cell.data == &cell + 1 || cell.isReference()) continue;
+        if (cell.isArray() || cell.flags & cell_passing || cell.style() != ptr_style) return false;
+        if (cell.type == type_string) {
+            interpreter::text_registers::makeNull(session, cell);
+            continue;
+        }
+        if (!cell.holdsObject() || cell.isNull()) return false;
+        HolderSet& holders = baseOf(cell.instance)->holders;
+        const bool isOthers = code.onlyReads(*owner) && structures::isLent(cell) && holders.count();
+        if (!isOthers && (holders.count() < 2 || !holders.remove(&cell.instance))) return false;
+        cell.value = 0;
+    }
+    return true;
 }
 
 void frames::close(obThis* session) {

@@ -211,6 +211,8 @@ void close(obThis* session);   // frees what the variables own, and the try reco
 int32_t openVariables(obThis* session, OB_DATA_NODE* registers);
 // Frees what the variables own. Scripts may run, and see the frame with its entries below `top`.
 void freeVariables(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top);
+// The same after an exception, as long as no script runs for it. False when something is left.
+bool endPlainVariables(obThis* session, OB_DATA_NODE* registers);
 // Makes a frame the newest one for everyone but the loop, with the entries below `top`.
 void enter(obThis* session, OB_DATA_NODE* registers, EXPR_STACK_NODE* top);
 

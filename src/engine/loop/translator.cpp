@@ -207,7 +207,8 @@ const Instruction* Translator::finish() {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));
         } else if (instruction.go == do_beginTry) {
             const int32_t clauses = start_[nearPointer<const uint16_t>(static_cast<uint32_t>(instruction.c))[1] / 2];
-            instruction.d = clauses < 0 ? 0 : (clauses - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
+            instruction.d =
+                clauses < 0 ? 0 : (clauses - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
         } else if (instruction.go == do_callNamed) {
             instruction.c = static_cast<int32_t>(nearAddress(named + instruction.c));
         } else if (instruction.go == do_catchException || callsScript(instruction.go)) {
