@@ -28,8 +28,6 @@ bool writeWays() {
         code.move(rbx, rdi, true);
         code.move(rbp, rsi, true);
         code.move(r12, rsp, true);
-        code.constant64(r13, registers::largest_bits);
-        code.constant64(r14, registers::number_head);
         code.bind(begin);
         code.address(rax, returned);
         code.push(rax);

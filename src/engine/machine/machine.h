@@ -10,6 +10,7 @@
 //
 //   machine.cpp          the way between the loop and machine code; which routines get it
 //   writer.cpp           the way through a routine: jumps, and where the loop may come in
+//   homes.cpp            arrays and whole numbers of variables that stay in registers of the processor
 //   write_numbers.cpp    whole numbers and doubles
 //   write_conditions.cpp comparisons and jumps
 //   write_decimals.cpp   decimals

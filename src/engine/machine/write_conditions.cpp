@@ -98,22 +98,21 @@ bool Writer::writeComparison() {
 void Writer::compareWhole(const Comparison& compared) {
     const auto constant = static_cast<int32_t>(compared.right);
     if (compared.of == of_longs) {
-        load(compared.left);
+        const Home* home = openWord(compared.left);
+        if (!home) load(compared.left);
+        const Register left = home ? home->place : rax;
         if (compared.hasConstant)
-            code_.calculate(compare, rax, constant);
+            code_.calculate(compare, left, constant);
         else
-            code_.calculate(compare, rax, cell(compared.right));
+            calculateWord(compare, left, compared.right);
         return;
     }
-    code_.loadShort(rax, cell(compared.left));
-    code_.widenShort(rax, rax, true);
-    held_ = -1;
+    loadInt(rax, compared.left);
     if (compared.hasConstant) {
         code_.calculate(compare, rax, static_cast<int16_t>(constant));
         return;
     }
-    code_.loadShort(rcx, cell(compared.right));
-    code_.widenShort(rcx, rcx, true);
+    loadInt(rcx, compared.right);
     code_.calculate(compare, rax, rcx);
 }
 
@@ -162,7 +161,7 @@ bool Writer::writeCount() {
     if (hasConstant)
         code_.calculate(compare, rax, i.c);
     else
-        code_.calculate(compare, rax, cell(i.b));
+        calculateWord(compare, rax, i.b);
     code_.jumpIf(not_greater, target());
     return true;
 }

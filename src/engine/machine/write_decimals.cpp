@@ -56,7 +56,7 @@ void Writer::callFunction(uint32_t address) {
     code_.move(rsp, r15, true);
     held_ = -1;
     forgetNumbers();
-    forgetArrays();
+    loseHomes();
 }
 
 // Two records with the same sign and as many places, one of them at `left`: their digits with a carry are added, or the

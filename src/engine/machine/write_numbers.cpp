@@ -27,17 +27,22 @@ bool Writer::writeWhole() {
     held_ = -1;
     switch (operation_) {
     case do_addLong:
-    case do_addInt: code_.calculate(add, rax, cell(other)); break;
+    case do_addInt: calculateWord(add, rax, other); break;
     case do_addLongK:
     case do_addIntK: code_.calculate(add, rax, i.c); break;
     case do_subtractLong:
-    case do_subtractInt: code_.calculate(subtract, rax, cell(other)); break;
+    case do_subtractInt: calculateWord(subtract, rax, other); break;
     case do_multiplyLong:
-    case do_multiplyInt: code_.multiply(rax, cell(other)); break;
+    case do_multiplyInt:
+        if (const Home* home = openWord(other))
+            code_.multiply(rax, home->place);
+        else
+            code_.multiply(rax, cell(other));
+        break;
     case do_multiplyLongK: code_.multiply(rax, rax, i.c); break;
     case do_leastLong:
     case do_greatestLong:
-        code_.load(rcx, cell(other));
+        loadWord(rcx, other);
         code_.calculate(compare, rcx, rax);
         code_.moveIf(operation_ == do_leastLong ? less : greater, rax, rcx);
         break;
@@ -77,7 +82,7 @@ bool Writer::writeRemainder() {
 void Writer::divideByVariable() {
     const auto by = static_cast<uint32_t>(at_->c);
     needValue(by);
-    code_.load(rcx, cell(by));
+    loadWord(rcx, by);
     code_.address(rdx, {rcx, 1});   // 0 and -1 are left to the loop
     code_.calculate(compare, rdx, 1);
     code_.jumpIf(not_above, otherwise());
@@ -203,9 +208,17 @@ void Writer::calculateNumber(NumberCalculation what, uint32_t by, bool isConstan
     code_.calculate(compare, rax, extended_result, true);
     code_.jumpIf(not_equal, correction.label);
     code_.bind(correction.back);
-    code_.calculate(compare, rax, r13, true);
+    compareWithLargest();
     code_.jumpIf(equal, exitTo(do_overflowed));
     corrections_.push_back(correction);
+}
+void Writer::compareWithLargest() {
+    static const uint64_t largest = largest_bits;
+    const uint32_t address = nearAddress(&largest);
+    if (address <= INT32_MAX)
+        return code_.calculate(compare, rax, Memory{no_index, static_cast<int32_t>(address)}, true);
+    code_.constant64(rdx, largest);
+    code_.calculate(compare, rax, rdx, true);
 }
 void Writer::writeCorrections() {
     for (const Correction& correction : corrections_) {
@@ -242,7 +255,7 @@ void Writer::changeNumber(NumberCalculation what) {
 void Writer::callForNumber(uint32_t function) {
     callFunction(function);
     code_.bitsOf(rax, xmm0);
-    code_.calculate(compare, rax, r13, true);
+    compareWithLargest();
     code_.jumpIf(equal, otherwise());
     const Vector number = newVector();
     code_.move(number, xmm0);

@@ -113,7 +113,8 @@ void Writer::takePlace() {
 // A null cell stays null, whatever is added.
 void Writer::changeWord(const Memory& cell, uint32_t by, int32_t how) {
     code_.load(rax, cell);
-    code_.calculate(how < 0 ? subtract : add, rax, Writer::cell(by));
+    held_ = -1;
+    calculateWord(how < 0 ? subtract : add, rax, by);
     if (how % 2 == 0) code_.widenShort(rax, rax, false);
     replaceWord(cell);
 }

@@ -26,7 +26,7 @@ Writer::Writer(const frames::RoutineCode& code, const Writer* earlier)
     isTarget_[0] = true;
     expected_ = earlier ? earlier->meetings_ : std::vector<Meeting>(translation_.count + 1);
     chooseHomes();
-    if (earlier) planArrays(*earlier);
+    if (earlier) planHomes(*earlier);
     if (earlier) std::copy(earlier->numberIn_ + first_home, std::end(earlier->numberIn_), numberIn_ + first_home);
 }
 
@@ -43,7 +43,7 @@ void Writer::write() {
             continue;
         }
         if (isTarget_[index_] && !hasEnded) {
-            openArrays(index_);
+            openHomes(index_);
             meet(index_);
         }
         if (hasEnded && !isTarget_[index_]) forgetAll();   // a leap may lead here
@@ -71,7 +71,7 @@ void Writer::write() {
 void Writer::forgetAll() {
     facts_.assign(facts_.size(), {});
     held_ = -1;
-    forgetArrays();
+    forgetHomes();
 }
 
 // ---- where ways meet
@@ -132,7 +132,7 @@ void Writer::writeEntries() {
         operation_ = static_cast<Operation>(translation_.operations[index_]);
         entries_[index_] = code_.size();
         open_ = 0;
-        openArrays(index_);
+        openHomes(index_);
         for (const Known& known : expected_[index_].known) {
             if (known.fact.vector) code_.load(static_cast<Vector>(known.fact.vector), cell(known.index));
             if (!known.fact.isValue) continue;
@@ -184,6 +184,7 @@ void Writer::needValue(uint32_t index) {
     facts_[index].isValue = true;
 }
 void Writer::keep(uint32_t index, uint64_t head) {
+    followWord(index);
     code_.constant64(rdx, head);
     code_.calculate(bit_or, rax, rdx, true);
     code_.store(cell(index), rax, true);
@@ -194,10 +195,9 @@ void Writer::keepNumberHead(uint32_t index, uint32_t head) {
     if (held_ == static_cast<int32_t>(index)) held_ = -1;
     if (facts_[index].numberHead == head) return;
     held_ = -1;
-    const bool isUsual = head == number_head >> 32;
-    if (!isUsual) code_.constant64(rdx, static_cast<uint64_t>(head) << 32);
+    code_.constant64(rdx, static_cast<uint64_t>(head) << 32);
     Memory data = dataOf(index);
-    data.index = isUsual ? r14 : rdx;
+    data.index = rdx;
     code_.address(rax, data);
     code_.store(cell(index), rax, true);
     facts_[index] = {head, true};
@@ -261,6 +261,7 @@ bool Writer::writeFrame() {
         code_.store(cell(i.a), rax, true);
         held_ = i.a;
         facts_[i.a] = {.isValue = !(d & cell_null)};
+        followWord(i.a);
         return true;
     case do_move:
     case do_push:
@@ -268,6 +269,7 @@ bool Writer::writeFrame() {
         code_.store(cell(i.a), rax, true);
         held_ = i.a;
         facts_[i.a] = {.isValue = facts_[i.b].isValue};
+        followWord(i.a);
         if (operation_ == do_push) tag(i.a, i.c);
         return true;
     case do_moveWord:

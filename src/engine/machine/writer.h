@@ -1,8 +1,7 @@
 // How a routine's machine code is written (machine.h tells what it is).
 //
 // `rbx` has the registers of the newest frame, `rbp` the interpreter's state, and `r12` the processor's stack as the loop
-// left it. `r13` and `r14` have constants: the largest double, and the head of a cell with one. Everything else is free
-// between two instructions, but for what `held_` and the facts tell; functions that are called keep `r15`.
+// left it. Everything else is free between two instructions, but for what `held_`, the facts and the homes tell.
 
 #pragma once
 
@@ -94,6 +93,7 @@ private:
     void calculateNumber(NumberCalculation what, uint32_t by, bool isConstant);
     void changeNumber(NumberCalculation what);
     void callForNumber(uint32_t function);
+    void compareWithLargest();   // the bits of a double in rax
     void writeCorrections();
     void leaveUnlessFinite(Vector number);
 
@@ -157,12 +157,25 @@ private:
     void compareTextBehind(uint32_t index, std::string_view text);
     void compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool isOrder);
 
-    // ---- items of arrays (write_items.cpp)
+    // ---- what variables have in registers of the processor (homes.cpp)
+    struct Home;
     void chooseHomes();
+    void planHomes(const Writer& earlier);
+    void openHomes(uint32_t target);
+    void openHome(const Home& home);
+    void closeHomes(uint8_t homes);
+    void forgetHomes();
+    void loseHomes();
+    Home* wordHome(uint32_t index);
+    const Home* openWord(uint32_t index);
+    void load(uint32_t index);   // the value of 32 bits in eax
+    void loadWord(Register to, uint32_t index);
+    void loadInt(Register to, uint32_t index);   // of 16 bits, with its sign
+    void calculateWord(Calculation what, Register to, uint32_t index);
+    void followWord(uint32_t index);   // which has just got what is in eax
+
+    // ---- items of arrays (write_items.cpp)
     static bool growsAt(const Instruction& access);
-    void planArrays(const Writer& earlier);
-    void openArrays(uint32_t target);
-    void forgetArrays();
     void findArray(uint32_t index, bool grows, Register to);
     Register findArray(bool grows);
     void findItem(bool extends);
@@ -228,10 +241,6 @@ private:
         return {rbx, static_cast<int32_t>(offset) - static_cast<int32_t>(sizeof(frames::Head))};
     }
     void needValue(uint32_t index);   // else the loop takes over
-    void load(uint32_t index) {       // the value of 32 bits in eax
-        if (held_ != static_cast<int32_t>(index)) code_.load(rax, cell(index));
-        held_ = static_cast<int32_t>(index);
-    }
     // eax becomes the value of a cell. It has no other bits.
     void keep(uint32_t index, uint64_t head);
     void keepNumberHead(uint32_t index, uint32_t head);   // its data is there
@@ -244,6 +253,7 @@ private:
     void changed(uint32_t index) {
         facts_[index] = {};
         if (held_ == static_cast<int32_t>(index)) held_ = -1;
+        if (const Home* home = wordHome(index)) closeHomes(bitOf(*home));
     }
 
     // ---- the routine, and its code
@@ -277,14 +287,16 @@ private:
     };
     std::vector<Meeting> meetings_, expected_;
 
-    // ---- the processor's registers that have arrays of variables, and objects which are items of arrays
+    // ---- the processor's registers that have arrays or whole numbers of variables, and objects which are items of arrays
     struct Home {
         static constexpr uint32_t none = UINT32_MAX;
         Register place;
         uint32_t index = none;   // of the variable
-        bool grows = false;
+        bool isWord = false;     // it has the number in the variable's cell
+        bool grows = false;      // the array
     };
-    Home homes_[3] = {{r10}, {r11}, {r15}};
+    Home homes_[5] = {{r10}, {r11}, {r15}, {r14}, {r13}};
+    uint8_t bitOf(const Home& home) const { return static_cast<uint8_t>(1u << (&home - homes_)); }
     struct HeldObject {
         static constexpr uint32_t none = UINT32_MAX;
         Register place;
@@ -293,10 +305,10 @@ private:
     };
     HeldObject objects_[2] = {{r8}, {r9}};
     uint32_t nextObject_ = 0;
-    uint8_t open_ = 0;   // by home, a bit: it has its array
+    uint8_t open_ = 0;   // by home, a bit: it has what it is for
     struct Effect {      // of an instruction on that
-        bool forgets = false;
-        uint8_t opens = 0;
+        uint8_t closes = 0;
+        uint8_t opens = 0;   // afterwards
         bool ends = false;   // no way leads on from there
     };
     std::vector<Effect> effects_;
