@@ -68,7 +68,7 @@ programs, applications = pathlib.Path(sys.argv[1]), sys.argv[2:]
 for application in applications:
     subprocess.run([programs / 'kz', 'run', application], check=True, stdout=subprocess.DEVNULL)   # compiles it
 known = functions(programs / 'rari80.dll')
-library_begin = 0x50000000   # its code lies in the file as it does from there on
+library_begin = 0x50080000   # its code lies in the file as it does from there on
 with tempfile.TemporaryDirectory() as folder:
     for name in ('kz', 'kz-commands', 'rari80.dll', 'rodod80.dll'):
         shutil.copy2(programs / name, folder)

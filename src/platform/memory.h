@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <initializer_list>
 
 inline constexpr uint32_t MEM_COMMIT = 0x1000;
 inline constexpr uint32_t MEM_RESERVE = 0x2000;
@@ -25,6 +26,11 @@ namespace platform {
 // The first byte that is written in a page of this size gives memory to all of it, where the system has some in one piece.
 // That takes as long as 25 ordinary pages do, and these would be 512.
 inline constexpr uint32_t large_page = 2 << 20;
+
+// Whether the system takes long to give a page of ordinary size: some virtual machines need ten times as long as others.
+// There a large page is worth its time even for a program that uses a tenth of it. The pages are ones that will be
+// written anyway, and that nobody has touched yet.
+bool pagesAreDear(std::initializer_list<void*> pages);
 
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 

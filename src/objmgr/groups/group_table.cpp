@@ -32,9 +32,9 @@ void eachLoaded(obThis* session, Visit visit) {   // visit(group, id)
         if (OB_GROUP* group = loadedGroup(session->groups[id])) visit(group, id);
 }
 
-// Scripts may be written before the next run.
-void forgetSilentEvents(OB_GROUP* group) {
-    if (!group->forgets(learned_silent_events)) return;
+// Scripts may be written before the next run, but not for system classes.
+void forgetSilentEvents(const obThis* session, OB_GROUP* group) {
+    if (group == session->typedef_group || !group->forgets(learned_silent_events)) return;
     const ob_type_descript* types = group->types ? group->types->descriptor : nullptr;
     for (uint32_t i = 0; types && i < types->usedSlots; ++i)
         if (OB_RUNTIME_CLASS* type = types->entries[i].runtimeClass)
@@ -80,7 +80,7 @@ void ob_reset_locked_groups(obThis* session) {
     }
     eachLoaded(session, [&](OB_GROUP* group, uint32_t) {
         ob_clear_group_routine_cache(session, group);
-        forgetSilentEvents(group);
+        forgetSilentEvents(session, group);
     });
 }
 

@@ -29,6 +29,11 @@ constinit uint32_t idleBytes;   // the sum of `touched` over all free blocks
 constinit std::atomic<uint32_t> reservedBytes, committedBytes, wasteBytes, wasteCount;
 constinit std::atomic<uint32_t> inUse[class_count];
 
+// The heap's own records are cut one after the other from pages that stay.
+constexpr uint32_t least_records = 16 << 10;
+constinit CRITICAL_SECTION recordLock;
+constinit char *nextRecord, *recordEnd;
+
 void pushFree(BuddyBlock* block) {
     BuddyBlock*& head = freeLists[block->classIndex];
     block->inUse = false;
@@ -175,11 +180,18 @@ void giveBackIdlePages() {
 
 }   // namespace
 
-void reserveFirstRegion(uint32_t size) {
-    if (char* address = reserve(size))
-        layOut(address, size);
-    else
-        KzHeap_exception("initBuddySystem failed (heap size %u)", size);
+// What is left of its last large page has the first records.
+void reserveFirstRegion(uint32_t size, bool inLargePages) {
+    const uint32_t whole = (size + least_records + platform::large_page - 1) & -platform::large_page;
+    char* address = tryToReserve(whole, inLargePages ? MEM_LARGE_PAGES : 0);
+    if (address) {
+        reservedBytes -= whole - size;
+        nextRecord = address + size;
+        recordEnd = address + whole;
+    } else {
+        address = reserve(size);
+    }
+    if (!address || !layOut(address, size)) KzHeap_exception("initBuddySystem failed (heap size %u)", size);
 }
 
 BuddyBlock* takeBuddyBlock(uint32_t classIndex, uint32_t largestClass) {
@@ -264,21 +276,17 @@ void unlockBuddySystem() {
     LeaveCriticalSection(&buddyLock);
 }
 
-// Records are cut one after the other from pages of their own.
 void* allocateForGood(uint32_t size) {
     constexpr uint32_t piece_size = 65536, cache_line = 64;
-    static constinit CRITICAL_SECTION lock;
-    static constinit char *next, *end;
-
     size = (size + cache_line - 1) & ~(cache_line - 1);
-    Locked locked(lock);
-    if (static_cast<uint32_t>(end - next) < size) {
-        next = static_cast<char*>(VirtualAlloc(nullptr, piece_size, MEM_RESERVE | MEM_COMMIT));
-        end = next ? next + piece_size : nullptr;
-        if (!next) return nullptr;
+    Locked locked(recordLock);
+    if (static_cast<uint32_t>(recordEnd - nextRecord) < size) {
+        nextRecord = static_cast<char*>(VirtualAlloc(nullptr, piece_size, MEM_RESERVE | MEM_COMMIT));
+        recordEnd = nextRecord ? nextRecord + piece_size : nullptr;
+        if (!nextRecord) return nullptr;
     }
-    char* record = next;
-    next += size;
+    char* record = nextRecord;
+    nextRecord += size;
     return record;
 }
 

@@ -41,7 +41,7 @@ struct BuddyBlock {
 };
 static_assert(sizeof(BuddyBlock) <= 64);
 
-void reserveFirstRegion(uint32_t size);
+void reserveFirstRegion(uint32_t size, bool inLargePages);
 
 // A block of the class, or null after a report. It may be larger, up to the other class, where that saves a
 // split or a region.

@@ -122,7 +122,7 @@ bool initialise() {
     settings.fill = number("KZ_HEAP_ALLOC_INIT", -1);
     settings.checkInterval = number("KZ_HEAP_CHECK_INTERVAL", 1);
     chooseSlots();
-    reserveFirstRegion(firstRegionSize());
+    reserveFirstRegion(firstRegionSize(), pagesAreDear());
     surviveForks();
     initialised.store(true, std::memory_order_release);
     return true;

@@ -208,6 +208,10 @@ SharedFigures sharedFigures(uint32_t classIndex, bool debug) {
     return sum;
 }
 
+bool pagesAreDear() {
+    return platform::pagesAreDear({lists, pieceOfPage});
+}
+
 void lockSharedLists() {
     for (auto& slot : lists)
         for (auto& kinds : slot)

@@ -57,6 +57,8 @@ struct SharedFigures {
 };
 SharedFigures sharedFigures(uint32_t classIndex, bool debug);
 
+bool pagesAreDear();   // before the first block (platform/memory.h)
+
 void lockSharedLists();
 void unlockSharedLists();
 
