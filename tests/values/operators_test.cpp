@@ -120,6 +120,8 @@ TEST_F(OperatorsTest, ValuesAreCompared) {
         OB_DATA_NODE left, right;
         int order;   // of the two
     };
+    const OB_DATA_NODE noon = moment(type_datetime, 2024, 1, 1, 12), clock = moment(type_time, 0, 0, 0, 12);
+    noon.time->microseconds = clock.time->microseconds = 1;
     for (const Case& test : std::initializer_list<Case>{
              {integer(-1), longOf(1), -1},
              {uint(65535), integer(1), 1},
@@ -129,6 +131,8 @@ TEST_F(OperatorsTest, ValuesAreCompared) {
              {text("x"), character('x'), 0},
              {moment(type_datetime, 2024, 1, 1, 10, 1), moment(type_datetime, 2024, 1, 1, 10, 0), 1},
              {moment(type_date, 2023, 12, 31), moment(type_date, 2024, 1, 1), -1},
+             {noon, moment(type_datetime, 2024, 1, 1, 12), 1},
+             {clock, moment(type_time, 0, 0, 0, 12), 0},   // whole seconds
          }) {
         auto is = [&](Binary* operation) {   // the operators free what they compare
             OB_DATA_NODE left = test.left, right = test.right;

@@ -9,10 +9,10 @@
 #include "engine/errors.h"
 #include "engine/values/array_values.h"
 #include "engine/values/conversion.h"
+#include "engine/values/moments.h"
 #include "engine/values/texts.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
-#include "foundation/dates/datetime.h"
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
@@ -33,10 +33,11 @@ const char* textOf(obThis* session, const OB_DATA_NODE& cell) {
     return text ? text : "";
 }
 
-// Times of day are compared by seconds alone.
-int32_t orderOfMoments(const SH_TIME* a, const SH_TIME* b, uint16_t type) {
-    int32_t days = type == type_time ? 0 : shdtDiffDate(a, b);
-    return days || type == type_date ? days : shdtDiffTime(a, b);
+int32_t orderOfMoments(const SH_TIME& a, const SH_TIME& b, uint16_t type) {
+    const int64_t order = type == type_date   ? moments::orderOfDates(a, b)
+                          : type == type_time ? moments::orderOfTimes(a, b)
+                                              : moments::orderOfDatetimes(a, b);
+    return orderOf<int64_t>(order, 0);
 }
 
 bool equalBlobs(const OB_BLOB* a, const OB_BLOB* b) {
@@ -80,7 +81,7 @@ bool order(obThis* session, const OB_DATA_NODE& a, const OB_DATA_NODE& b, int32_
     case type_time:
     case type_datetime: {
         auto *first = static_cast<SH_TIME*>(dataOf(a)), *second = static_cast<SH_TIME*>(dataOf(b));
-        *out = first && second ? orderOfMoments(first, second, a.type) : first != second;
+        *out = first && second ? orderOfMoments(*first, *second, a.type) : first != second;
         return true;
     }
     default: return false;
