@@ -1,6 +1,7 @@
 #include "literals.h"
 
 #include <cerrno>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 
@@ -35,7 +36,8 @@ bool isWordNumber(uint16_t type) {
     return type == type_integer || type == type_long || type == type_unsignedinteger || type == type_unsignedlong;
 }
 
-void setDecimal(Value& literal) {
+// False for a number that no decimal holds.
+bool setDecimal(Value& literal) {
     SH_DEC& out = literal.literal.decimal;
     if (isWordNumber(literal.type.code)) {
         int64_t whole = wholeOf(literal);
@@ -43,12 +45,11 @@ void setDecimal(Value& literal) {
             ConvUnsLongToDecimal(&out, static_cast<uint32_t>(whole));
         else
             ConvLongToDecimal(&out, static_cast<int32_t>(whole));
-    } else if (literal.type.code == type_real) {
-        float number = __builtin_bit_cast(float, literal.literal.word);
-        ConvFloatToDecimal(&out, &number);
-    } else if (literal.type.code == type_double) {
-        ConvDoubleToDecimal(&out, &literal.literal.number);
+    } else if (literal.type.code != type_decimal) {
+        const double number = numberOf(literal);
+        return ConvDoubleToDecimal(&out, &number) || std::abs(number) < 1;
     }
+    return true;
 }
 
 int64_t cut(double number) {
@@ -139,7 +140,9 @@ bool convertLiteral(Value& literal, uint16_t type) {
             out.doubleFrom = from;
             break;
         case type_real: out.word = __builtin_bit_cast(uint32_t, static_cast<float>(numberOf(literal))); break;
-        case type_decimal: setDecimal(literal); break;
+        case type_decimal:
+            if (!setDecimal(literal)) return false;   // the running code makes it null
+            break;
         default:
             out.word = static_cast<uint32_t>(wholeFrom(literal, type));
             if (type == type_integer || type == type_unsignedinteger) out.word &= 0xFFFF;

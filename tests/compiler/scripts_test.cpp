@@ -23,6 +23,7 @@ const Script scripts[] = {
     {"a decimal keeps its places", "decimal(2) d = 1.005\n d = d * 3\n return d", "3.03"},
     {"multiplying a long by a fraction", "long n = 10\n n *= 1.5\n return n", "15"},
     {"a constant is converted like a value", "long n = 2.5\n decimal d = 2.5\n long m = d\n return n * 10 + m", "33"},
+    {"a constant that no decimal holds", "decimal d = 12345678901234567890\n return IsNull(d)", "true"},
     {"counting up", "long i, n\n for i = 1 to 10\n n += i\n end for\n return n", "55"},
     {"counting down by two", "long i, n\n for i = 9 to 1 step -2\n n += i\n end for\n return n", "25"},
     {"counting to the end of the type, up and down",
