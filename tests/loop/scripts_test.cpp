@@ -26,7 +26,7 @@ constexpr Body bodies[] = {
         a = s
         all[2] = s
         other = create n_test
-        for i = 1 to 20
+        for i = 1 to 21
             try
                 case i
                 when 1
@@ -69,13 +69,15 @@ constexpr Body bodies[] = {
                     none.Note = s + First()
                 when 20
                     none.Note = Upper(s) + (s + Both(s, s))
+                when 21
+                    none.Loose = s + s
                 end case
             catch (RuntimeError e)
                 n++
             end try
         end for
         return String(n) + all[2] + String(a) + other.Note + s)",
-     "20longer than an entrylonger than an entrylonger than an entry"},
+     "21longer than an entrylonger than an entrylonger than an entry"},
     {"null results", R"(
         string none
         SetNull(none)

@@ -149,9 +149,12 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     way.push(object, group);
     way.push(descriptor, group);
     if (!way.run(site.place)) {
-        const bool isText = site.store && operationOf(*head.code, instruction) == do_setFieldText;
-        if (isText && instruction->d == text_registers::of_entry)
-            text_registers::makeNull(session, registers[instruction->a]);   // which was for the field
+        // The text that was for the field.
+        const Operation operation = operationOf(*head.code, instruction);
+        if (operation == do_setFieldText && instruction->d == text_registers::of_entry)
+            text_registers::makeNull(session, registers[instruction->a]);
+        if (operation == do_fieldPlace && instruction->d)
+            text_registers::makeNull(session, registers[instruction->d]);
         return way.result();
     }
     if (site.store) {

@@ -108,7 +108,10 @@ void Translator::bring(size_t index, bool whole) {
         value.made = emit(do_push, entry(index), value.a, static_cast<int32_t>(value.tag));
         value.kind = in_place;
     } else {
+        const bool isField = value.kind == field;
         bringTo(value, entry(index), entry(index));
+        const bool hasText = index + 1 < stack_.size() && stack_[index + 1].isShort;
+        if (isField && hasText) out_.back().d = entry(index + 1);   // which waits for the field
         if (whole && !value.isWhole) emit(do_tag, entry(index), 0, static_cast<int32_t>(value.tag));
     }
     value.isWhole |= whole;
