@@ -72,6 +72,27 @@ constexpr Body bodies[] = {
         end for
         return s)",
      "65fivexfive 75fivexfive 85fivexfive "},
+    {"items that get another type than their array", R"(
+        any a = {1, 2, 3}, b = {4, 5}
+        a[2] = create n_test
+        Kept = {6, 7, 8}
+        Kept[1] = "longer than a register"
+        Rename(b[2])
+        GarbageCollect()
+        return String(IsValid(a[2])) + b[2] + Kept[1] + String(a[1] + a[3] + b[1] + Kept[3]))",
+     "trueanother long namelonger than a register16"},
+    {"items of what is no array", R"(
+        any a = 5, b = "five", none
+        long missing[]
+        SetNull(missing)
+        missing[1] = 8
+        a[2] = 7
+        b[1] = "x"
+        none[1] = 1
+        Kept = 6
+        Kept[3] = 1
+        return String(a) + b + String(Kept) + String(IsNull(a[2])))",
+     "5five6true"},
     {"that don't fit", R"(
         any a = 5, b = "five", none
         long i, n, x
@@ -109,6 +130,7 @@ forward prototypes
 public function string Kind (any a)
 public function any Given (any a)
 public function any Changed (any a, long by)
+public subroutine Rename (ref any a)
 end prototypes
 public function string Kind (any a)
    case ClassName(a)
@@ -127,6 +149,9 @@ end function
 public function any Given (any a)
    return a
 end function
+public subroutine Rename (ref any a)
+   a = "another long name"
+end subroutine
 public function any Changed (any a, long by)
    if ClassName(a) = "string" then a = a + "x" else a = a + by
    return a

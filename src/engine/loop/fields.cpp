@@ -183,6 +183,7 @@ HANDLER(fieldItemReference) {
         rt_error(session, error_array_boundary);
         return 0;
     }
+    array.array->isMixed = 1;   // as for others that are changed through an address (items.cpp)
     OT_REFPAK* packet = ot_build_field_item_refpak(session, 0, field.group(), field.instance(),
                                                    static_cast<int32_t>(field.index()), index.longValue);
     return pushNewReference(session, packet);

@@ -4,10 +4,14 @@
 // an index is null; a place with such an index is one that no array has, so a store changes nothing that anybody sees.
 // The unchecked forms look at the bounds of a bounded array too, since its items end there; an unbounded one grows.
 
+#include <utility>
+
+#include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
 #include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
 #include "engine/values/references.h"
+#include "engine/values/types.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/groups.h"
@@ -57,6 +61,7 @@ struct Item {
             return;
         }
         cell = ot_array_index(session, items, index.value);
+        if (!cell) result = rt_error(session, error_no_memory);
     }
 
     // In place of an item: a null of the array's type.
@@ -66,6 +71,22 @@ struct Item {
         array->lvalue = 0;
     }
 };
+
+// A place that nobody reads, for a store that changes no array. It is good until its entry is used for another one; an
+// object that comes to lie there knows its address.
+OB_DATA_NODE* newLostPlace(obThis* session, const EXPR_STACK_NODE* entry) {
+    LostPlace*& newest = session->interpreter->lostPlaces;
+    while (newest && newest->entry >= entry) {
+        LostPlace* old = std::exchange(newest, newest->older);
+        ot_free_out_node(session, &old->cell);   // may run a destructor
+        kzstg_fee(session->heap, old);
+    }
+    auto* place = newRecord<LostPlace>(session->heap, session->lvalue_pool);
+    if (!place) return nullptr;
+    *place = {{}, entry, newest};
+    newest = place;
+    return &place->cell;
+}
 
 int32_t pushItem(obThis* session, bool checked) {
     const Item item(session, checked);
@@ -259,14 +280,15 @@ HANDLER(itemLvalue) {
     const Item item(session, false);
     EXPR_STACK_NODE& entry = *item.array;
     if (item.cell) {
+        entry.value.array->isMixed = 1;
         entry.value = *item.cell;
         entry.value.variable = item.cell;
     } else {
-        // A place that nobody reads. It stays until the session ends, since an object may know its address.
         item.makeNull();
-        auto* place = newRecord<OB_DATA_NODE>(session->heap, session->lvalue_pool);
+        OB_DATA_NODE* place = newLostPlace(session, &entry);
         if (!place) return 0;
-        *place = {{0}, entry.value.flags, entry.value.type};
+        const uint16_t type = entry.value.type;
+        *place = {{0}, static_cast<uint16_t>(ot_default_node_flags(session, {entry.group, type}) | cell_null), type};
         entry.value.variable = place;
     }
     entry.lvalue = 1;
@@ -280,6 +302,7 @@ HANDLER(itemReference) {
         rt_error(session, error_bad_subscript);
         return 0;
     }
+    item.array->value.array->isMixed = 1;
     const uint16_t group = item.array->value.array->type.group;
     OT_REFPAK* packet = ot_build_simple_refpak(session, item.cell, group);
     if (!packet) return 0;

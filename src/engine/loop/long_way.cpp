@@ -153,8 +153,7 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
         const Operation operation = operationOf(*head.code, instruction);
         if (operation == do_setFieldText && instruction->d == text_registers::of_entry)
             text_registers::makeNull(session, registers[instruction->a]);
-        if (operation == do_fieldPlace && instruction->d)
-            text_registers::makeNull(session, registers[instruction->d]);
+        if (operation == do_fieldPlace && instruction->d) text_registers::makeNull(session, registers[instruction->d]);
         return way.result();
     }
     if (site.store) {

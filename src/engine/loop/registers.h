@@ -26,6 +26,12 @@ inline constexpr uint64_t long_head = headWord(long_flags, type_long), int_head 
 inline constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, std::numeric_limits<double>::max());
 inline constexpr uint32_t simple_tag = no_group;
 
+// Of an any value it may be no array that is to be indexed.
+inline bool holdsArray(uint64_t word) {
+    constexpr uint64_t array_bit = uint64_t{cell_array} << 32;
+    return (word & (array_bit | null_bit)) == array_bit;
+}
+
 // A whole cell in one word: written in parts and read as a whole, it would have to leave the store buffer first.
 inline uint64_t load(const OB_DATA_NODE& cell) {
     uint64_t word;

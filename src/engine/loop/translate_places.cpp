@@ -161,6 +161,23 @@ void Translator::leaveOutList() {
     behind_ = next_ * 2;
 }
 
+// Whether an item that is to be changed may be one of an any value, which may hold no array. The opcode that stores into it
+// tells: the items of such a value are of any type.
+bool Translator::mayBeInAny(const uint16_t* access) const {
+    const Value& array = stack_[stack_.size() - 2];
+    if (array.kind == referred || (array.kind == in_local && routine_.initial[array.a].isArray())) return false;
+    int32_t depth = 1;   // with the item's place
+    auto next = [](const uint16_t* words) { return words + 1 + opcode::operand_words[*words]; };
+    for (const uint16_t* words = next(access); words < code_ + length_; words = next(words)) {
+        depth += opcode::changeOfDepth(words);
+        if (depth > 0) continue;
+        if (*words == SM_ASSIGN_ANY) return words[2] == type_any;
+        return (*words < SM_ASSIGN_ARRAY || *words > SM_ASSIGN_ENUM) &&
+               (*words < SM_INCR_INT || *words > SM_MULTASSIGN_DOUBLE);
+    }
+    return true;
+}
+
 // The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.
 bool Translator::item(bool isChecked) {
     if (next_ >= length_ || isTarget_[next_]) return false;
@@ -180,6 +197,9 @@ bool Translator::item(bool isChecked) {
         operation = do_getItemAny;
         break;
     case SM_INDEX_LV:
+        if (mayBeInAny(access)) return false;
+        operation = do_itemPlace;
+        break;
     case SM_INDEX_RP: operation = do_itemPlace; break;
     default: return false;
     }

@@ -255,6 +255,7 @@ private:
     void roundDecimal(uint32_t places, bool isCut);
     bool assignDecimal();
     bool changeDecimal(int operation);
+    bool mayBeInAny(const uint16_t* access) const;
     bool item(bool isChecked = true);
     void dimension();
     bool changeItem(int operation, int32_t how, Form form);

@@ -37,6 +37,10 @@ void Writer::findArray(uint32_t index, bool grows, Register to) {
     }
     code_.testByte({variable.base, variable.offset + 4}, cell_null);
     code_.jumpIf(not_equal, otherwise());
+    if (index >= routine_.variableCells || !routine_.initial[index].isArray()) {   // an any value may hold none
+        code_.testByte({variable.base, variable.offset + 5}, cell_array >> 8);
+        code_.jumpIf(equal, otherwise());
+    }
     code_.load(to, variable);
     code_.test(to, to);
     code_.jumpIf(equal, otherwise());

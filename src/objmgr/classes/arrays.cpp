@@ -222,6 +222,7 @@ ob_narray* ob_narray_duplicate(obThis* session, STG_POOL* pool, const ob_narray*
                                     array->bounds(), array->flags, array->extra != nullptr, array->holdsCells, nullptr);
         if (!copy) return nullptr;
         copy->init = array->init;
+        copy->isMixed = array->isMixed;
         const size_t itemsSize = size_t{array->count} * array->itemSize;
         if (itemsSize) std::memcpy(copy->items.get(), array->items.get(), itemsSize);
         if (array->extra) std::memcpy(copy->extra.get(), array->extra.get(), size_t{array->count} * 4);
@@ -230,6 +231,7 @@ ob_narray* ob_narray_duplicate(obThis* session, STG_POOL* pool, const ob_narray*
     if (array->kind != array_unbounded) return nullptr;
     ob_narray* copy = ob_narray_create_dynamic(session, pool, array->type, array->itemSize, array->flags,
                                                array->extra != nullptr, array->holdsCells, array->init);
+    if (copy) copy->isMixed = array->isMixed;
     if (copy && ob_dynarray_copy(session, copy->growing(), array->growing()) &&
         (!array->extra || ob_dynarray_copy(session, extraOf(copy), extraOf(array))))
         return copy;
@@ -314,7 +316,7 @@ void ob_narray_free_with_values(obThis* session, ob_narray* array) {
         kept->isFreed = true;
         return;
     }
-    if (array->flags && !isPlainNumber(array->type.handle))
+    if (array->flags && (array->isMixed || !isPlainNumber(array->type.handle)))
         forEachCell(array, [&](OB_DATA_NODE* cell) {
             if (ot_type_loc(session, cell) == 1) ot_free_out_node(session, cell);
         });

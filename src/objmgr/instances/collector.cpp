@@ -67,7 +67,7 @@ namespace {
 void markItems(obThis* session, ob_narray* array) {
     if (!array || !array->holdsCells || !array->items) return;
     // Items of a simple type hold no objects.
-    if (array->type.handle < simple_type_count && array->type.handle != type_any) return;
+    if (array->type.handle < simple_type_count && array->type.handle != type_any && !array->isMixed) return;
     if (array->isBounded()) {
         for (uint32_t i = 0; i < array->count; ++i) ob_mark_value_references(session, array->cells() + i);
         return;
