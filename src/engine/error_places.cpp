@@ -10,6 +10,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/resources.h"
 #include "platform/text.h"
@@ -120,6 +121,8 @@ void forget(obThis* session, KnownPlace& known) {
     for (const char* text : {known.place.window, known.place.object, known.place.routine,
                              static_cast<const char*>(known.description), static_cast<const char*>(known.text)})
         kzstg_fee(session->heap, const_cast<char*>(text));
+    for (Near<ob_obinst>& exception : known.exceptions)
+        if (exception) ob_clear_instance_ref(session, &exception);
     known = {};
 }
 

@@ -61,6 +61,9 @@ struct KnownPlace {
     int32_t number;   // of the last one
     bool isPlain;     // whose message is that of the number, without arguments
     char* text;       // its message with the description
+    // The exceptions that were made here, for when nobody else has them any more. Two take turns: the variable of a catch
+    // clause has the last one until it gets the next. Registered.
+    Near<ob_obinst> exceptions[2];
 
     // The whole text of an error. The message is null for that of the number. Null when memory runs out.
     char* textFor(obThis* session, int32_t number, const char* message);

@@ -83,7 +83,7 @@ namespace {
 // The message is null for that of the number.
 int32_t raiseNumber(obThis* session, int32_t number, const char* formatted) {
     const bool asGiven = session->script_flags & populating_error;
-    auto raiseAt = [&](const Place& place, const char* text, bool canShareTexts) {
+    auto raiseAt = [&](const Place& place, const char* text, KnownPlace* known) {
         RT_ERROR_STRUCT record{session,
                                const_cast<char*>(text),
                                shownNumber(session, number, asGiven),
@@ -91,17 +91,17 @@ int32_t raiseNumber(obThis* session, int32_t number, const char* formatted) {
                                const_cast<char*>(place.window),
                                const_cast<char*>(place.object),
                                const_cast<char*>(place.routine)};
-        return errors::raise(session, &record, nullptr, canShareTexts);
+        return errors::raise(session, &record, nullptr, known);
     };
     // A debugger's host may write into the texts that it gets.
     KnownPlace* known = asGiven || session->debug_notify ? nullptr : knownPlace(session);
     if (const char* text = known ? known->textFor(session, number, formatted) : nullptr)
-        return raiseAt(known->place, text, true);
+        return raiseAt(known->place, text, known);
     // The routine that runs keeps the names, so the record needs no copies.
     const Place place = placeOf(session, 0);
     Text text;
     tell(text, formatted ? formatted : message(number), number, place, asGiven);
-    return raiseAt(place, text.get(), false);
+    return raiseAt(place, text.get(), nullptr);
 }
 
 }   // namespace

@@ -36,8 +36,8 @@ inline bool stopsInDebugger(const obThis* session) {
            !isReporting(session);
 }
 
-// What `rt_error_using_struct` does. The texts of the record may be blocks that others may hold too.
-int32_t raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass, bool canShareTexts);
+// What `rt_error_using_struct` does. The texts of the record are those of the place, when there is one.
+int32_t raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass, KnownPlace* known);
 
 // What an exception says; of one that is no run-time error, that nobody has caught it.
 RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception);

@@ -10,11 +10,13 @@
 #include "engine/run_control.h"
 #include "engine/upper_layers.h"
 #include "engine/values/texts.h"
+#include "engine/values/values.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -32,6 +34,7 @@ constexpr ob_vtable_id system_error_event{22};   // of the application
 
 // The fields of a run-time error that can be caught.
 enum ExceptionField : uint32_t {
+    field_proxy = 0,
     field_text = 1,
     field_window = 2,
     field_object = 3,
@@ -60,10 +63,12 @@ OB_OBJECT_LOCAL* newBareError(obThis* session, const ExceptionClass& type) {
     return known ? OB_OBJECT_LOCAL::createBare(session, known->type) : nullptr;
 }
 
-// The texts are blocks that the fields may share. The new object has nothing in them that needs freeing.
-void fill(obThis* session, OB_OBJECT_LOCAL& exception, const RT_ERROR_STRUCT& error) {
+// The texts are blocks that the fields may share. A new object has nothing in them that needs freeing.
+void fill(obThis* session, OB_OBJECT_LOCAL& exception, const RT_ERROR_STRUCT& error, bool isNew) {
     auto setText = [&](uint32_t field, char* text) {
         OB_DATA_NODE& cell = exception.cells[field];
+        if (cell.text == text && !cell.isNull()) return;
+        if (!isNew) ot_free_out_node(session, &cell);
         cell.text = texts::share(session, text);
         cell.setStyle(ptr_style);
         cell.setNull(!cell.text);
@@ -78,6 +83,36 @@ void fill(obThis* session, OB_OBJECT_LOCAL& exception, const RT_ERROR_STRUCT& er
     setText(field_event, error.event);
     setNumber(field_line, error.line);
     setNumber(field_number, error.number);
+}
+
+// One that the place has made before. Whatever a script can change in it is written anew.
+ob_obinst* takeKept(obThis* session, errors::KnownPlace& known, const RT_ERROR_STRUCT& error) {
+    const ob_class_hndl type = exceptionClassOf(error.number).handle;
+    for (const Near<ob_obinst>& kept : known.exceptions) {
+        auto* exception = kept ? static_cast<OB_OBJECT_LOCAL*>(baseOf(kept)) : nullptr;
+        if (!exception || exception->holders.count() > 1 || exception->type->handle != type ||
+            exception->nativeObject || collector::ob_is_held_by_stack(session, kept))
+            continue;
+        const OB_DATA_NODE& proxy = exception->cells[field_proxy];
+        if (proxy.isNull() || *proxy.text) continue;
+        fill(session, *exception, error, false);
+        return exception;
+    }
+    return nullptr;
+}
+
+// Null when it has to be made in the usual way, as for whoever watches the life of objects.
+ob_obinst* exceptionAt(obThis* session, errors::KnownPlace& known, const RT_ERROR_STRUCT& error) {
+    if (session->tracing || isTraceHeard()) return nullptr;
+    if (ob_obinst* kept = takeKept(session, known, error)) return kept;
+    OB_OBJECT_LOCAL* made = newBareError(session, exceptionClassOf(error.number));
+    if (!made) return nullptr;
+    fill(session, *made, error, true);
+    Near<ob_obinst>& place = known.exceptions[known.exceptions[0] ? 1 : 0];
+    if (place) ob_clear_instance_ref(session, &place);
+    place = made;
+    ob_insert_instance_ref(session, made, &place);
+    return made;
 }
 
 void trace(obThis* session, int32_t number, const char* text) {
@@ -150,12 +185,11 @@ ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* err
 namespace {
 
 // The exception that scripts can catch now. Its constructor may fail in its turn, which says nothing new.
-void makePending(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass, bool canShareTexts) {
+void makePending(obThis* session, const RT_ERROR_STRUCT* error, const char* exceptionClass, errors::KnownPlace* known) {
     if (session->interpreter && session->interpreter->makingError) return;
     Marked making(session, &InterpreterState::makingError);
-    OB_OBJECT_LOCAL* bare = canShareTexts ? newBareError(session, exceptionClassOf(error->number)) : nullptr;
-    if (bare) fill(session, *bare, *error);
-    ob_obinst* exception = bare ? bare : rt_create_error_exception(session, error, exceptionClass);
+    ob_obinst* exception = known ? exceptionAt(session, *known, *error) : nullptr;
+    if (!exception) exception = rt_create_error_exception(session, error, exceptionClass);
     if (!exception) return;
     if (session->exception) ob_clear_instance_ref(session, &session->exception);
     ob_insert_instance_ref(session, exception, &session->exception);
@@ -164,7 +198,7 @@ void makePending(obThis* session, const RT_ERROR_STRUCT* error, const char* exce
 
 }   // namespace
 
-int32_t errors::raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass, bool canShareTexts) {
+int32_t errors::raise(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass, errors::KnownPlace* known) {
     trace(session, error->number, error->text);
     if (session->mode == mode_compiling) {
         upper_layers::closeWindows(session);
@@ -174,7 +208,7 @@ int32_t errors::raise(obThis* session, RT_ERROR_STRUCT* error, const char* excep
     if (session->halt) return 0;
 
     bool stops = errors::stopsInDebugger(session);
-    makePending(session, error, exceptionClass, canShareTexts);
+    makePending(session, error, exceptionClass, known);
     if (stops) {
         errors::show(session, error);
         rt_debug_stop(session);
@@ -183,7 +217,7 @@ int32_t errors::raise(obThis* session, RT_ERROR_STRUCT* error, const char* excep
 }
 
 int32_t rt_error_using_struct(obThis* session, RT_ERROR_STRUCT* error, const char* exceptionClass) {
-    return errors::raise(session, error, exceptionClass, false);
+    return errors::raise(session, error, exceptionClass, nullptr);
 }
 
 int32_t rt_user_error(obThis* session, int32_t number, const char* text, int32_t fireEvent) {

@@ -27,6 +27,13 @@ const Case cases[] = {
      " s += Mid(e.GetText(), 16, 6) + Right(e.GetText(), 2) + string(e.Line)\n e.SetText(t)\n e.ScriptName += t\n"
      " end try\n end for\n return s",
      "stringt.19n_testt.19stringt.19n_testt.19"},
+    // Each error is an object of its own, as long as somebody has it.
+    {"ErrorsFromOnePlaceInAList",
+     "RuntimeError all[]\n long i\n for i = 1 to 5\n all[i] = Caught(i)\n end for\n all[2] = all[4]\n"
+     " Caught(6)\n string s\n for i = 1 to 5\n s += all[i].GetText()\n end for\n return s",
+     "14345"},
+    {"ErrorsFromOnePlaceAsArguments",
+     "string s\n long i\n for i = 1 to 3\n s += Both(Caught(i), Caught(i + 3))\n end for\n return s", "142536"},
     {"ErrorPlace", "RuntimeError e\n e = create RuntimeError\n return e.ScriptName + string(e.Line)", "run15"},
     {"Timer", "IntervalTimer t\n t = create IntervalTimer\n return IsNull(t.Interval)", "true"},
     // A constructor of its own comes after that of the system class.
@@ -87,7 +94,21 @@ public subroutine Fail ()
    throw e
 end subroutine
 public function any Run ()
-)") + GetParam().body + "\nend function\n"}});
+)") + GetParam().body + R"(
+end function
+public function RuntimeError Caught (long n)
+   try
+      n = Int(n / (n - n))
+   catch (RuntimeError e)
+      e.SetText(string(n))
+      return e
+   end try
+   return create RuntimeError
+end function
+public function string Both (RuntimeError a, RuntimeError b)
+   return a.GetText() + b.GetText()
+end function
+)"}});
     ASSERT_EQ(application.messages, "");
     EXPECT_EQ(application.call("n_test", "run"), GetParam().result);
 }
