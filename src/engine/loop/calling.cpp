@@ -15,6 +15,7 @@
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/structures.h"
+#include "engine/loop/text_registers.h"
 #include "engine/loop/translator.h"
 #include "engine/system_classes/compiled_body.h"
 #include "engine/values/arguments.h"
@@ -121,10 +122,9 @@ bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* cal
     OB_DATA_NODE& field = baseOf(instance)->cells[access / 2];
     EXPR_STACK_NODE& result = *entryAt(registers, call->a);
     if (access & 1) {
-        OB_DATA_NODE& text = registers[call->b + frames::cells_of_head];
-        if (!isText(text) || !keepInBlock(session, text)) return false;
-        frames::enter(session, registers, &result);   // constants are known by the frame
-        instance->setField(access / 2, &text);
+        const OB_DATA_NODE& text = registers[call->b + frames::cells_of_head];
+        if (!isText(field) || !isText(text) || text.isNull()) return false;
+        if (!handText(session, field, text, text_registers::to_variable)) return false;
         expression::set(result, 0, stack_flags, type_void, false);
         return true;
     }

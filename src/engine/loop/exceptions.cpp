@@ -35,18 +35,18 @@ void drop(Record*& newest, Record*& unused) {
     unused = record;
 }
 
-// Null without memory.
+// False without memory.
 template <class Record>
-Record* append(obThis* session, Record*& newest, Record*& unused, OB_DATA_NODE* registers) {
+bool append(obThis* session, Record*& newest, Record*& unused, const Record& content) {
     Record* record = unused;
     if (record)
         unused = record->outer;
     else if (!(record = newRecord<Record>(session->heap)))
-        return nullptr;
-    *record = {};
+        return false;
+    *record = content;
     record->outer = newest;
-    record->registers = registers;
-    return newest = record;
+    newest = record;
+    return true;
 }
 
 template <class Record>
@@ -58,15 +58,13 @@ void freeAll(obThis* session, Record* newest) {
     }
 }
 
-RT_TRY_RECORD* appendTry(obThis* session, OB_DATA_NODE* registers, uint32_t depth, uint32_t catchOffset,
-                         uint32_t finallyOffset) {
+bool appendTry(obThis* session, const RT_TRY_RECORD& content) {
     InterpreterState& state = *session->interpreter;
-    RT_TRY_RECORD* record = append(session, state.tryRecords, state.unusedTries, registers);
-    if (!record) return nullptr;
-    record->catchOffset = catchOffset;
-    record->finallyOffset = finallyOffset;
-    record->stackDepth = depth;
-    return record;
+    return append(session, state.tryRecords, state.unusedTries, content);
+}
+bool appendGosub(obThis* session, const RT_GOSUB_RECORD& content) {
+    InterpreterState& state = *session->interpreter;
+    return append(session, state.gosubRecords, state.unusedGosubs, content);
 }
 
 // An exception is a registered place: it moves by registering the new one first.
@@ -97,8 +95,9 @@ void exceptions::freeRecords(obThis* session) {
 
 KZ_API void ob_push_exception(obThis* session, uint32_t catchOffset, uint32_t finallyOffset) {
     TraceBlock traced(session->trace_ctx, trace_records, "ob_push_exception");
-    if (!appendTry(session, session->interpreter->registers, interpreter::stackDepth(session), catchOffset,
-                   finallyOffset))
+    OB_DATA_NODE* registers = session->interpreter->registers;
+    if (!appendTry(session, {nullptr, catchOffset, finallyOffset, registers, interpreter::stackDepth(session), in_try,
+                             nullptr, nullptr}))
         return;
     TRACE(trace_records, "Pushing catchLoc = %x, finallyLoc = %x, routine_level = %d\n", catchOffset, finallyOffset,
           session->active_calls);
@@ -122,10 +121,7 @@ KZ_API RT_TRY_RECORD* ob_pop_exception(obThis* session) {
 }
 
 KZ_API void ob_push_gosub(obThis* session, uint32_t returnOffset) {
-    InterpreterState& state = *session->interpreter;
-    RT_GOSUB_RECORD* record = append(session, state.gosubRecords, state.unusedGosubs, state.registers);
-    if (!record) return;
-    record->returnOffset = returnOffset;
+    if (!appendGosub(session, {nullptr, returnOffset, session->interpreter->registers, nullptr})) return;
     TRACE(trace_records, "Pushing returnLoc = %x, routine_level = %d\n", returnOffset, session->active_calls);
 }
 
@@ -188,10 +184,9 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
 void interpreter::beginTry(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c));
     const uint32_t depth = (instruction->a - frames::headOf(registers).code->variableCells) / frames::cells_of_entry;
-    RT_TRY_RECORD* record = appendTry(session, registers, depth, words[1], words[2]);
-    if (record && instruction->d)
-        record->clauses =
-            reinterpret_cast<const Instruction*>(reinterpret_cast<const char*>(instruction) + instruction->d);
+    const auto* clauses = reinterpret_cast<const char*>(instruction) + instruction->d;
+    appendTry(session, {nullptr, words[1], words[2], registers, depth, in_try, nullptr,
+                        instruction->d ? reinterpret_cast<const Instruction*>(clauses) : nullptr});
 }
 
 const interpreter::Instruction* interpreter::enterClauses(obThis* session, OB_DATA_NODE* registers) {
@@ -215,10 +210,7 @@ bool interpreter::endTry(InterpreterState& state, const OB_DATA_NODE* registers)
 
 bool interpreter::callFinally(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
     InterpreterState& state = *session->interpreter;
-    RT_GOSUB_RECORD* record = append(session, state.gosubRecords, state.unusedGosubs, registers);
-    if (!record) return false;
-    record->returnOffset = call->b;
-    record->resume = call + 1;
+    if (!appendGosub(session, {nullptr, call->b, registers, call + 1})) return false;
     if (state.tryRecords && state.tryRecords->registers == registers) state.tryRecords->state = in_finally;
     return true;
 }
