@@ -77,10 +77,12 @@ TEST_F(OperatorsTest, WhatCantBeDoneLeavesTheResultAsItWas) {
         Binary* operation;
         OB_DATA_NODE left, right;
     };
-    OB_DATA_NODE array = plain(0, array_flags | cell_null, type_long);
+    OB_DATA_NODE array = plain(0, array_flags | cell_null, type_long), endless = blob("");
+    endless.blob->length = UINT32_MAX - 8;
     for (const Case& test : std::initializer_list<Case>{
              {ot_add_any, text("a"), longOf(1)},
              {ot_add_any, longOf(1), array},
+             {ot_add_any, endless, blob("and more")},
              {ot_mul_any, real(2e38f), real(2)},
              {ot_sub_any, number(DBL_MAX), number(1)},
              {ot_div_any, integer(7), integer(0)},

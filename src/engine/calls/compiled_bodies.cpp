@@ -9,10 +9,9 @@
 
 namespace {
 
-int32_t give(obThis* session, void* data, uint16_t type) {
+void give(obThis* session, void* data, uint16_t type) {
     if (session->return_cell)
         session->return_cell->value.set(nearAddress(data), styleFlags(ptr_style) | (data ? 0 : cell_null), type);
-    return 1;
 }
 
 }   // namespace
@@ -24,7 +23,9 @@ int32_t otcg_string_cat(obThis* session, const char* a, int32_t aIsNull, const c
 }
 
 int32_t otcg_binary_cat(obThis* session, const OB_BLOB* a, int32_t aIsNull, const OB_BLOB* b, int32_t bIsNull) {
-    return give(session, aIsNull || bIsNull ? nullptr : ot_binary_cat(session, a, b), type_blob);
+    OB_BLOB* blob = aIsNull || bIsNull ? nullptr : ot_binary_cat(session, a, b);
+    give(session, blob, type_blob);
+    return blob || aIsNull || bIsNull ? 1 : rt_error(session, error_no_memory);
 }
 
 void otcg_add_object_argument_reference(obThis*, OB_DATA_NODE* cell) {

@@ -99,6 +99,7 @@ HANDLER(catBlob) {
     OB_DATA_NODE& left = expression::entry(session, 2).value;
     const bool null = left.isNull() || right.isNull();
     auto blobOf = [session](OB_DATA_NODE& cell) { return static_cast<const OB_BLOB*>(ot_get_valptr(session, &cell)); };
-    setResult(callResult, null ? nullptr : ot_binary_cat(session, blobOf(left), blobOf(right)), type_blob, null);
-    return 1;
+    OB_BLOB* result = null ? nullptr : ot_binary_cat(session, blobOf(left), blobOf(right));
+    setResult(callResult, result, type_blob, !result);
+    return null || result ? 1 : rt_error(session, error_no_memory);
 }

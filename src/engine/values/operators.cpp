@@ -181,7 +181,8 @@ int32_t joinBlobs(const Operation& operation) {
     obThis* session = operation.session;
     auto *a = static_cast<OB_BLOB*>(ot_get_valptr(session, operation.left)),
          *b = static_cast<OB_BLOB*>(ot_get_valptr(session, operation.right));
-    return giveJoined(operation, a && b ? ot_binary_cat(session, a, b) : nullptr);
+    OB_BLOB* blob = a && b ? ot_binary_cat(session, a, b) : nullptr;
+    return blob ? giveJoined(operation, blob) : rt_error(session, error_no_memory);
 }
 
 template <class Plain>
