@@ -139,11 +139,11 @@ ValuePtr RoutineCode::kept(ValuePtr value) {
     return variable;
 }
 
-// What leads to a place is worked out once: its object and its subscripts. An array or a structure stays where it is, since
-// a variable would get a copy.
+// What leads to a place is worked out once: its object and its subscripts. An array, a structure or an any value stays where
+// it is, since a variable would get a copy.
 void RoutineCode::keepParts(Value& place) {
     for (ValuePtr& part : place.operands) {
-        if (isPlace(*part) && (part->type.isArray || part->type.isCopied))
+        if (isPlace(*part) && (part->type.isArray || part->type.isCopied || part->type.isAny()))
             keepParts(*part);
         else if (!part->type.isArray && part->kind != ValueKind::self)
             part = kept(std::move(part));

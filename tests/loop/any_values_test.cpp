@@ -72,15 +72,26 @@ constexpr Body bodies[] = {
         end for
         return s)",
      "65fivexfive 75fivexfive 85fivexfive "},
+    {"an object that comes back from another class", R"(
+        any a, b, c
+        n_keeper k
+        k = create n_keeper
+        a = this
+        b = k.Given(this)
+        c = create n_test
+        return String(a = b) + String(b <> a) + String(b = c))",
+     "truefalsefalse"},
     {"items that get another type than their array", R"(
         any a = {1, 2, 3}, b = {4, 5}
         a[2] = create n_test
         Kept = {6, 7, 8}
         Kept[1] = "longer than a register"
+        Kept[3] *= 2
+        b[1] += 1
         Rename(b[2])
         GarbageCollect()
         return String(IsValid(a[2])) + b[2] + Kept[1] + String(a[1] + a[3] + b[1] + Kept[3]))",
-     "trueanother long namelonger than a register16"},
+     "trueanother long namelonger than a register25"},
     {"items of what is no array", R"(
         any a = 5, b = "five", none
         long missing[]
@@ -159,7 +170,13 @@ end function
 )";
 
 TEST(Scripts, CalculateWithValuesOfAnyType) {
-    runBodies({{"n_test.sru", functions}}, bodies);
+    runBodies({{"n_test.sru", functions}, {"n_keeper.sru", R"(global type n_keeper from NonVisualObject
+end type
+public function any Given (n_test object)
+   return object
+end function
+)"}},
+              bodies);
 }
 
 }   // namespace

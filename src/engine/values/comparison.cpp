@@ -16,8 +16,10 @@
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
+#include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/instances/instances.h"
 
 namespace {
 
@@ -129,6 +131,17 @@ bool isSystemClass(uint16_t type) {
     return scopeOf(type) == scope_system;
 }
 
+// Objects are of one kind when one's class is that of the other or its ancestor. Their type codes don't tell: each belongs
+// to the code that stored the value.
+bool areOfOneKind(obThis* session, const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
+    if (!a.holdsObject() || !b.holdsObject()) return false;
+    if (a.isNull() || b.isNull() || !a.instance || !b.instance || a.instance == b.instance) return true;
+    OB_GROUP *groupA = nullptr, *groupB = nullptr;
+    const ob_class_hndl typeA = ob_get_obinst_class_and_group(session, a.instance, &groupA),
+                        typeB = ob_get_obinst_class_and_group(session, b.instance, &groupB);
+    return ob_find_type_ancestor(session, groupA, typeA, groupB, typeB) > 0;
+}
+
 Outcome compare(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& right, Wanted wanted) {
     if (left.isArray() || right.isArray()) return compareArrays(session, left, right, wanted);
     Outcome outcome{true};
@@ -140,7 +153,8 @@ Outcome compare(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& r
         if (outcome.null) return outcome;
         uint8_t first = ot_get_char_value(session, &left), second = ot_get_char_value(session, &right);
         outcome.order = wanted == Wanted::order ? kzstg_lchrcmp(first, second) : first != second;
-    } else if (a != b || (wanted == Wanted::order && types::attributeOf(a) != attribute_ordered)) {
+    } else if ((a != b && !areOfOneKind(session, left, right)) ||
+               (wanted == Wanted::order && types::attributeOf(a) != attribute_ordered)) {
         return mismatch(session, left, right);
     } else if (outcome.null) {
         return outcome;
