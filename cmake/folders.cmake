@@ -29,7 +29,8 @@ function(add_starter name source)
     add_executable(${name} ${source})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src)
     target_compile_options(${name} PRIVATE -fno-exceptions)
-    target_link_options(${name} PRIVATE -s -no-pie -Wl,--as-needed)
+    # Its code and its data take a page or two, since a small application is over in the time of some hundred page faults.
+    target_link_options(${name} PRIVATE -s -no-pie -Wl,--as-needed -Wl,-z,noseparate-code -Wl,-z,norelro)
 endfunction()
 
 function(see_from_outside target)

@@ -3,6 +3,7 @@ SECTIONS
 {
     .text.start :
     {
+        start_code = .;
         *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup .text.startup.*)
         *(.text.enterLibrary)
         *(.text.frame_dummy)
@@ -1337,6 +1338,9 @@ SECTIONS
         *(.text._ZN15OB_OBJECT_LOCAL9endUnusedEv)
         *(.text._ZN12_GLOBAL__N_111assignValueEP12OB_DATA_NODEPKN11interpreter11InstructionE)
         *(.text._ZN12_GLOBAL__N_18giveTextIXadL_ZNS_11inOtherCaseILc97EXadL_Z13ot_ansi_upperEEEESt17basic_string_viewIcSt11char_traitsIcEERN11interpreter4CallEEEEEiP6obThisP12OB_DATA_NODEPKNS6_11InstructionE)
+        start_code_end = .;
     }
 }
 INSERT BEFORE .text;
+SECTIONS { start_constants = .; } INSERT BEFORE .rodata;
+SECTIONS { start_constants_end = .; } INSERT AFTER .rodata;

@@ -88,8 +88,12 @@ SECTIONS
 {{
     .text.start :
     {{
+        start_code = .;
         *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup .text.startup.*)
-{sections}    }}
+{sections}        start_code_end = .;
+    }}
 }}
 INSERT BEFORE .text;
+SECTIONS {{ start_constants = .; }} INSERT BEFORE .rodata;
+SECTIONS {{ start_constants_end = .; }} INSERT AFTER .rodata;
 ''')

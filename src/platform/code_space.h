@@ -1,6 +1,7 @@
 // Memory for machine code that is made while the program runs.
 //
-// It is seen at two addresses: code is written at one and runs at the other, so no page can ever be both written and run.
+// It is a file without a name, which only the process has: code is written to the file and runs where it is mapped. So no
+// page can ever be both written and run, and what is written needs no pages of its own.
 
 #pragma once
 
@@ -10,9 +11,11 @@
 namespace platform {
 
 struct CodeSpace {
-    uint8_t* written;
-    uint8_t* run;    // below 4 GB
-    uint32_t size;   // 0 when the system allows none
+    const uint8_t* run;   // below 4 GB
+    uint32_t size;        // 0 when the system allows none
+    int file;
+
+    bool write(uint32_t offset, const void* bytes, size_t length) const;   // false when there is no memory
 };
 // Stays until the process ends. Takes memory only for what is written.
 CodeSpace reserveCodeSpace(uint32_t size);

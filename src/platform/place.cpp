@@ -3,17 +3,32 @@
 // It must lie where it was linked for: its tables hold its addresses as they are there (cmake/apply_relocations.py).
 // Nothing that needs such an address can be used before this is known.
 
+#include <sys/mman.h>
 #include <unistd.h>
 
+#include <cstdint>
 #include <cstdlib>
 
 extern "C" {
 extern const char __ehdr_start[] __attribute__((visibility("hidden")));
+// What every program runs, and texts and tables (cmake/start_order.py). Null where the linker put nothing in order.
+extern char start_code[] __attribute__((visibility("hidden"), weak));
+extern char start_code_end[] __attribute__((visibility("hidden"), weak));
+extern char start_constants[] __attribute__((visibility("hidden"), weak));
+extern char start_constants_end[] __attribute__((visibility("hidden"), weak));
 }
 
 namespace {
 
 const char* const volatile linked_for = __ehdr_start;   // as the tables say; the name itself tells where it is
+
+// Maps what will be read of a file in one go, since a page fault for each part of it takes longer. Nothing is lost where the
+// system doesn't know the call.
+void mapAtOnce(char* begin, const char* end) {
+    const auto place = reinterpret_cast<uintptr_t>(begin), page = static_cast<uintptr_t>(getpagesize());
+    char* first = begin - place % page;
+    madvise(first, static_cast<size_t>(end - first), MADV_POPULATE_READ);
+}
 
 }   // namespace
 
@@ -23,4 +38,6 @@ extern "C" __attribute__((visibility("hidden"))) void enterLibrary() {
         [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, text, sizeof text - 1);
         std::abort();
     }
+    mapAtOnce(start_code, start_code_end);
+    mapAtOnce(start_constants, start_constants_end);
 }

@@ -16,10 +16,16 @@ char programs[PATH_MAX];   // their folder
 
 constexpr char no_commands[] = "The program kz-commands, which belongs beside this one, cannot be started.";
 
-const char* beside(const char* name) {
-    static char path[PATH_MAX];
-    return program::join(path, programs, name) ? path : name;
-}
+// The path of one of them. It lies on the stack, where the page for it is there already.
+class Beside {
+public:
+    explicit Beside(const char* name) : found_(program::join(path_, programs, name) ? path_ : name) {}
+    operator const char*() const { return found_; }
+
+private:
+    char path_[PATH_MAX];
+    const char* found_;
+};
 
 int fail(const char* what) {
     std::fprintf(stderr, "kz: %s\n", what);
@@ -32,7 +38,7 @@ int compile(char* folder) {
     char* arguments[] = {command, compile, folder, nullptr};
     pid_t process;
     int status;
-    if (posix_spawn(&process, beside(command), nullptr, nullptr, arguments, environ) != 0 ||
+    if (posix_spawn(&process, Beside(command), nullptr, nullptr, arguments, environ) != 0 ||
         waitpid(process, &status, 0) != process)
         return fail(no_commands);
     return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
@@ -41,7 +47,7 @@ int compile(char* folder) {
 int run(void* runTime, char* folder, const char* commandLine) {
     made::Record made;
     const bool isThere = chdir(folder) == 0;
-    if (!isThere || !made.read() || !made.isCurrent(beside("rodod80.dll"))) {
+    if (!isThere || !made.read() || !made.isCurrent(Beside("rodod80.dll"))) {
         char current[] = ".";
         if (const int status = compile(isThere ? current : folder)) return status;
         if (!made.read()) return fail("The application has been changed meanwhile.");
@@ -69,6 +75,6 @@ int main(int count, char** arguments) {
         std::free(commandLine);
         return status;
     }
-    execv(beside("kz-commands"), arguments);
+    execv(Beside("kz-commands"), arguments);
     return fail(no_commands);
 }

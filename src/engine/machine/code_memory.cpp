@@ -26,20 +26,18 @@ public:
         if (isRefused_ || kind > largest_bits) return 0;
         uint32_t offset = free_[kind];
         if (offset) {
-            memcpy(&free_[kind], space_.written + offset, sizeof offset);
+            memcpy(&free_[kind], space_.run + offset, sizeof offset);
         } else {
             if (used_ + (1u << kind) > space_.size) return 0;
             offset = used_;
             used_ += 1u << kind;
         }
-        memcpy(space_.written + offset, code.data(), code.size());
-        return nearAddress(space_.run) + offset;
+        return space_.write(offset, code.data(), code.size()) ? nearAddress(space_.run) + offset : 0;
     }
     void drop(uint32_t address, uint32_t size) {
         const uint32_t offset = address - nearAddress(space_.run), kind = kindOf(size);
         Locked locked(lock_);
-        memcpy(space_.written + offset, &free_[kind], sizeof offset);
-        free_[kind] = offset;
+        if (space_.write(offset, &free_[kind], sizeof offset)) free_[kind] = offset;
     }
 
 private:
