@@ -4,10 +4,12 @@
     cmake/start_order.py FOLDER_OF_PROGRAMS APPLICATION_FOLDER ...
 
 Runs each application with a copy of the library in which every function begins with a breakpoint. The first call of
-each tells its name and takes the breakpoint away. What the first application runs comes first. The list may grow old: a
-function that is new, or has another name, only lies farther away.
+each tells its name and takes the breakpoint away. What most applications run comes first, in the order of the first one;
+what a quarter of them runs is mapped when the library is loaded (src/platform/place.cpp). The list may grow old: a function
+that is new, or has another name, only lies farther away.
 """
 
+import collections
 import ctypes
 import os
 import pathlib
@@ -31,7 +33,7 @@ def functions(library):
     found = {}
     for line in subprocess.check_output(['nm', '--defined-only', library], text=True).splitlines():
         address, kind, name = line.split(maxsplit=2)
-        if kind in 'tTwW' and '.cold' not in name:
+        if kind in 'tTwW' and '.cold' not in name and not name.startswith('start_code'):
             found.setdefault(int(address, 16), []).append(name)
     return found
 
@@ -79,10 +81,17 @@ with tempfile.TemporaryDirectory() as folder:
             code[address] = file.read(1)[0]
             file.seek(address - library_begin)
             file.write(bytes([breakpoint_code]))
-    names = [name for application in applications
-             for name in calls([f'{folder}/kz', 'run', application], code, known)]
+    users = collections.Counter()
+    for application in applications:
+        users.update(dict.fromkeys(calls([f'{folder}/kz', 'run', application], code, known), 1))
 
-sections = ''.join(f'        *(.text.{name})\n' for name in dict.fromkeys(names))
+
+def sections(names):
+    return ''.join(f'        *(.text.{name})\n' for name in names)
+
+
+by_use = sorted(users, key=lambda name: -users[name])   # equal ones stay as they were first called
+common = [name for name in by_use if users[name] * 4 >= len(applications)]
 (pathlib.Path(__file__).parent / 'start_order.ld').write_text(f'''/* Made by start_order.py: what every program runs. */
 SECTIONS
 {{
@@ -90,8 +99,8 @@ SECTIONS
     {{
         start_code = .;
         *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup .text.startup.*)
-{sections}        start_code_end = .;
-    }}
+{sections(common)}        start_code_end = .;
+{sections(by_use[len(common):])}    }}
 }}
 INSERT BEFORE .text;
 SECTIONS {{ start_constants = .; }} INSERT BEFORE .rodata;

@@ -4,6 +4,7 @@
 
 #include <pthread.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdint>
@@ -79,7 +80,8 @@ constexpr uint32_t size = (8 << 20) + (64 << 10);
 
 struct OwnStack {
     ~OwnStack() {
-        if (memory && !holds(__builtin_frame_address(0))) VirtualFree(memory, size, MEM_RELEASE);
+        const bool isMain = gettid() == getpid();   // it ends with the process, which gives all back in one go
+        if (memory && !isMain && !holds(__builtin_frame_address(0))) VirtualFree(memory, size, MEM_RELEASE);
     }
     bool holds(const void* address) const {
         return reinterpret_cast<uintptr_t>(address) - reinterpret_cast<uintptr_t>(memory) < size;

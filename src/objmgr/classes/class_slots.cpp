@@ -51,6 +51,10 @@ bool makeRoomForDefinition(obThis* session, ob_type_descript* types, STG_POOL* p
     return true;
 }
 
+// Of what a group has learned: that a class has reflection objects. Whoever makes them tells the group. So far nobody does,
+// and to ask each system class would take every program a tenth of the time that it needs to begin.
+constexpr uint32_t learned_definitions = 4;
+
 void freeCaches(ob_class_entry& entry) {
     if (entry.definitionCache)
         ob_free_class_def_cache(std::exchange(entry.definitionCache, nullptr),
@@ -166,7 +170,7 @@ void ob_del_typedef(obThis* session, ob_typedef* tables) {
 }
 
 void ob_free_class_def_caches(obThis*, OB_GROUP* group) {
-    if (!group->types || !group->types->descriptor) return;
+    if (!group->types || !group->types->descriptor || !group->forgets(learned_definitions)) return;
     const ob_type_descript* types = group->types->descriptor;
     for (uint32_t i = 0; i < types->usedSlots; ++i)
         if (types->slots[i].kind() == slot_class) freeCaches(types->entries[i]);
