@@ -5,8 +5,8 @@
 
 At every start the dynamic linker would write thousands of addresses into the library's tables, and each page that it
 writes to becomes a copy for the process. Where the library lies is known, so its own addresses can stand in the file. Only
-what refers to other libraries is left to the dynamic linker. The library checks its place when it is loaded
-(src/platform/place.cpp).
+what refers to other libraries is left to the dynamic linker, and lies beside the names that it reads with it. The library
+checks its place when it is loaded (src/platform/place.cpp).
 """
 
 import pathlib
@@ -16,6 +16,7 @@ import sys
 load_segment, dynamic_segment = 1, 2
 needed_library, name_table = 1, 5                      # of the dynamic section
 table, table_size, relative_count = 7, 8, 0x6ffffff9
+calls_table, calls_size = 23, 2                        # for functions of other libraries
 relative = 8                                           # the kind of those that need only the library's address
 entry_size = 24
 
@@ -49,7 +50,10 @@ for i in range(applied):   # they come first
     address, kind, addend = struct.unpack_from('<QQQ', data, place(begin) + i * entry_size)
     assert kind == relative
     struct.pack_into('<Q', data, place(address), addend)
-struct.pack_into('<Q', data, values[table], begin + applied * entry_size)
-struct.pack_into('<Q', data, values[table_size], length - applied * entry_size)
-struct.pack_into('<Q', data, values[relative_count], 0)
+calls, size_of_calls = (struct.unpack_from('<Q', data, values[tag])[0] for tag in (calls_table, calls_size))
+left = data[place(begin) + applied * entry_size:place(begin) + length]
+both = left + data[place(calls):place(calls) + size_of_calls]
+data[place(begin):place(begin) + len(both)] = both
+for tag, value in {table_size: len(left), relative_count: 0, calls_table: begin + len(left)}.items():
+    struct.pack_into('<Q', data, values[tag], value)
 library.write_bytes(data)
