@@ -16,6 +16,12 @@ struct CodeSpace {
     int file;
 
     bool write(uint32_t offset, const void* bytes, size_t length) const;   // false when there is no memory
+
+    // A process that forks shares the file with its child, and each would write over the other's code. So it makes a copy
+    // before, of that many bytes, which the child then changes to. -1 and false when there is no memory.
+    int copy(uint32_t used) const;
+    bool changeTo(int copy);
+    static void drop(int copy);
 };
 // Stays until the process ends. Takes memory only for what is written.
 CodeSpace reserveCodeSpace(uint32_t size);

@@ -7,6 +7,7 @@
 #include "platform/code_space.h"
 #include "platform/lock.h"
 #include "platform/near.h"
+#include "platform/thread.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ public:
         if (!space_.size && !isRefused_) {
             space_ = platform::reserveCodeSpace(space_size);
             isRefused_ = !space_.size;
+            if (!isRefused_) platform::aroundFork(beforeFork, inParent, inChild);
             used_ = 1 << smallest_bits;   // 0 stands for none
         }
         if (isRefused_ || kind > largest_bits) return 0;
@@ -37,10 +39,14 @@ public:
     void drop(uint32_t address, uint32_t size) {
         const uint32_t offset = address - nearAddress(space_.run), kind = kindOf(size);
         Locked locked(lock_);
-        if (space_.write(offset, &free_[kind], sizeof offset)) free_[kind] = offset;
+        if (!isRefused_ && space_.write(offset, &free_[kind], sizeof offset)) free_[kind] = offset;
     }
 
 private:
+    static void beforeFork();
+    static void inParent();
+    static void inChild();
+
     static uint32_t kindOf(uint32_t size) {
         return std::max(static_cast<uint32_t>(std::bit_width(size - 1)), smallest_bits);
     }
@@ -50,8 +56,24 @@ private:
     bool isRefused_ = false;
     uint32_t used_ = 0;
     std::array<uint32_t, largest_bits + 1> free_{};
+    int copyForChild_ = -1;
 };
 constinit CodeMemory memory;
+
+void CodeMemory::beforeFork() {
+    EnterCriticalSection(&memory.lock_);
+    memory.copyForChild_ = memory.space_.copy(memory.used_);
+}
+
+void CodeMemory::inParent() {
+    platform::CodeSpace::drop(memory.copyForChild_);
+    LeaveCriticalSection(&memory.lock_);
+}
+
+void CodeMemory::inChild() {
+    memory.isRefused_ = !memory.space_.changeTo(memory.copyForChild_);
+    LeaveCriticalSection(&memory.lock_);
+}
 
 }   // namespace
 
