@@ -32,9 +32,12 @@ public:
     // The function may say how much of it counts.
     std::string_view text(uint32_t index, size_t most = SIZE_MAX) {
         const uint64_t cell = argument(index);
-        if (!has(cell, type_string, ptr_style) || cell & null_bit) return "";
-        if (site_.at[index] != no_register && liesBehind(at(index))) return wholeTextOf(at(index)).substr(0, most);
+        constexpr uint64_t kind = headWord(cell_style | cell_array | cell_null, 0xFFFF);
+        if ((cell & kind) != (text_head & kind)) [[unlikely]]
+            if (!has(cell, type_string, ptr_style) || cell & null_bit) return "";
         const char* text = textIn(cell);
+        if (most == 1) return {text, size_t{*text != 0}};
+        if (low(cell) == nearAddress(&at(index) + 1)) return wholeTextOf(at(index)).substr(0, most);
         return {text, texts::lengthUpTo(text, most)};
     }
     // A date, a time or a datetime.

@@ -390,7 +390,12 @@ void Translator::step() {
         return light(1, cell);
     case SM_CNV_STRING_TO_CHAR:
         if (words_[1] != 1) return handler();
+        if (top().kind == literal && top().head == type_string) return characterConstant();
         return ofText(words_[2]);
+    case SM_GT_CHAR:
+    case SM_GE_CHAR:
+    case SM_LT_CHAR:
+    case SM_LE_CHAR: return compareCharacters();
     case SM_EQ_STRING: return compareTexts(do_notTextEQ);
     case SM_NE_STRING: return compareTexts(do_notTextNE);
     case SM_LT_STRING: return compareTexts(do_notTextLT);

@@ -228,6 +228,21 @@ void Translator::compareMoments() {
     functions_.back().temporary &= static_cast<uint16_t>(owned);
 }
 
+// The first one of a constant text.
+void Translator::characterConstant() {
+    const auto position = static_cast<uint32_t>(pop().value);
+    const auto first = static_cast<uint8_t>(*poolOf(position)->textAt(position));
+    push({.kind = constant, .value = first, .head = headOf(short_flags, type_character)});
+}
+
+void Translator::compareCharacters() {
+    SystemSite site;
+    site.count = 2;
+    site.onlyReads = true;
+    bool givesText = false;
+    function(2, site, quickOpcode(*words_, &givesText), givesText, cell);
+}
+
 // ---- built-in functions
 
 // One that works on its arguments where they are.

@@ -288,6 +288,8 @@ private:
     bool joinAtPlace(size_t index, int32_t frees);
     void compareTexts(int operation);
     void compareMoments();
+    void characterConstant();
+    void compareCharacters();
     bool callSystem();
     void ofText(bool isTemporary);
     void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);
