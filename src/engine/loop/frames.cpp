@@ -308,6 +308,7 @@ bool openArgument(obThis* session, OB_DATA_NODE* registers, const RoutineCode& c
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
     OB_DATA_NODE& variable = registers[code.registers[index]];
     if (declared.isReference()) return openReference(session, registers, code, index);
+    if (interpreter::staysAny(declared, variable)) return true;
     if (!interpreter::keepInBlock(session, variable)) {
         rt_error(session, error_no_memory);
         return false;

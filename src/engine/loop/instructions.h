@@ -156,7 +156,9 @@ struct SystemSite {
     bool onlyReads = false;    // that holds for all
     // It runs no script, and needs nothing but its arguments: they stay where they are.
     bool isAlone = false;
+    uint16_t first = 0;              // the register where the entries of its arguments begin
     uint16_t temporary = 0;          // by argument: 1 for one that belongs to the call
+    uint16_t pooled = 0;             // and 1 for a text among the constants
     uint16_t at[most_placed] = {};   // registers, or `no_register`
     uint64_t constants[most_placed] = {};
 };
@@ -296,6 +298,15 @@ int32_t callAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* c
 Function quickFunction(OB_NATIVE_FUNC function, bool* givesText);
 Function quickFor(const SystemSite& site, Function quick);   // it or a quicker one, once all is known
 Function quickOpcode(uint16_t opcode, bool* givesText);
+
+// Values of any type (any_instructions.cpp). The first gives an operator or a conversion, or null.
+Function quickAny(uint16_t opcode);
+int32_t ownAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);      // into an entry
+// To a variable, or to the place whose address is in the entry `a`.
+int32_t assignAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+// Whether an argument needs no more to become a variable of any type. The data of a number moves beside it.
+bool staysAny(const OB_DATA_NODE& declared, OB_DATA_NODE& argument);
+bool copyAny(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from);
 
 // Ends a frame within the loop before its routine has. The instruction that called it.
 const Instruction* endFrame(obThis* session, OB_DATA_NODE* registers);

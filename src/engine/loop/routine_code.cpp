@@ -25,8 +25,13 @@ bool beginsEmpty(const OB_DATA_NODE& cell, bool isArgument) {
 bool beginsWithMoment(const OB_DATA_NODE& cell, bool isArgument) {
     return moments::holdsMoment(cell) && !isArgument && !(cell.flags & cell_passing);
 }
+// Of any type: what it gets may lie beside it.
+bool mayLieBeside(const OB_DATA_NODE& cell) {
+    return cell.type == type_any && !cell.isArray() && !(cell.flags & cell_passing);
+}
 uint32_t cellsOf(const OB_DATA_NODE& cell, bool isArgument) {
     if (isArgument) return cells_of_argument;
+    if (mayLieBeside(cell)) return 3;
     return beginsEmpty(cell, isArgument) || beginsWithMoment(cell, isArgument) ? 3
            : !liesBeside(cell)                                                 ? 1
            : cell.type == type_double                                          ? 2

@@ -294,7 +294,8 @@ bool Translator::prepareArguments(size_t first) {
     for (size_t i = first; i < stack_.size(); ++i) {
         // The reference may lead to the same array.
         const bool isChanged = stack_[i].copy && (hasItem || (hasReference && stack_[i].kind == in_place));
-        if (stack_[i].kind == condition || stack_[i].kind == self || isChanged) bring(i);
+        const bool isOfAnyType = stack_[i].isAny && (stack_[i].isCopied || stack_[i].isShort);
+        if (stack_[i].kind == condition || stack_[i].kind == self || isChanged || isOfAnyType) bring(i);
         areNeeded |= stack_[i].isAny || stack_[i].isItemReference;
     }
     return areNeeded;
@@ -371,7 +372,7 @@ bool Translator::callNamed(size_t count, NamedSite site) {
 bool Translator::fireEvent(uint32_t name) {
     const auto* called = static_cast<const char*>(constantOf(name));
     const bool isPlain = next_ + 2 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == 2;
-    if (words_[3] != 1 || words_[4] || !isPlain || stack_.size() < 2 || top().form != cell || !called ||
+    if (words_[3] != 1 || words_[4] || !isPlain || stack_.size() < 2 || top().form != cell || top().isAny || !called ||
         text::compareTextNoCase(called, "TriggerEvent") != 0)
         return false;
     NamedSite site;
@@ -460,6 +461,7 @@ void Translator::returnValue() {
         emit(do_returnNothing, 0);
     } else {
         const size_t index = stack_.size() - 1;
+        if (top().isAny && (top().isCopied || top().isShort)) bring(index);
         Value& value = top();
         if (value.isCopied || value.isShort) return returnText();
         const bool isReal = value.kind == in_local && routine_.initial[value.a].type == type_real;

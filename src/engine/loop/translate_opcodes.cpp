@@ -178,7 +178,22 @@ void Translator::step() {
     case SM_ASSIGN_LONG:
     case SM_ASSIGN_ULONG:
     case SM_ASSIGN_FLOAT: return assign(0xFFFFFFFF);
+    case SM_PUSH_LOCAL_VAR_ANY: return pushAny(words_[1]);
+    case SM_ADD_ANY: return calculateAny(2, cell, true);
+    case SM_SUB_ANY:
+    case SM_MULT_ANY:
+    case SM_EQ_ANY:
+    case SM_NE_ANY:
+    case SM_GT_ANY:
+    case SM_LT_ANY:
+    case SM_GE_ANY:
+    case SM_LE_ANY: return calculateAny(2, cell, false);
+    case SM_CNV_ANY_TO_LONG:
+    case SM_CNV_ANY_TO_BOOL: return calculateAny(1, cell, false);
+    case SM_CNV_ANY_TO_DOUBLE: return calculateAny(1, number, false);
+    case SM_CNV_ANY_TO_STRING: return calculateAny(1, cell, true);
     case SM_ASSIGN_ANY:   // how values of these types are stored into fields
+        if (assignAny()) return;
         if ((words_[2] != type_boolean && words_[2] != type_character) ||
             (!storeField(do_setField, 0xFFFF) && (!words_[1] || !storeItem(0xFFFF))))
             handler();

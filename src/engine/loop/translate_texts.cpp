@@ -248,10 +248,13 @@ void Translator::compareCharacters() {
 // One that works on its arguments where they are.
 void Translator::function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form) {
     const size_t first = stack_.size() - count;
+    site.first = entry(first);
     for (size_t i = 0; i < count; ++i) {
         Value& value = stack_[first + i];
         const auto bit = static_cast<uint16_t>(1u << i);
         if (value.isCopied && !site.onlyReads) bring(first + i);
+        if (value.isCopied && value.isAny) site.readOnly |= bit;   // a function must not free what it has converted
+        if (value.isCopied && ownerOf(value) == of_constant) site.pooled |= bit;
         if (value.kind == constant && value.form == cell) {
             site.at[i] = no_register;
             site.constants[i] = static_cast<uint32_t>(value.value) | static_cast<uint64_t>(value.head) << 32;

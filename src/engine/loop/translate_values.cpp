@@ -1,5 +1,6 @@
 // What lies on the stack while a routine is translated, and where it can be read (translator.h).
 
+#include "engine/loop/text_registers.h"
 #include "engine/loop/translator.h"
 
 namespace translation {
@@ -83,6 +84,18 @@ void Translator::bring(size_t index, bool whole) {
         stack_[index] = {.isWhole = true};
         return;
     }
+    if (stack_[index].isCopied && stack_[index].isAny) {
+        const uint16_t tag = static_cast<uint16_t>(stack_[index].tag);
+        SystemSite site;
+        site.count = 1;
+        site.at[0] = readText(index);
+        site.constants[0] = tag;
+        functions_.push_back(site);
+        emit(do_function, entry(index), text_registers::to_entry, static_cast<int32_t>(functions_.size() - 1),
+             static_cast<int32_t>(nearAddress(ownAny)));
+        stack_[index] = {.isWhole = true, .isAny = true, .tag = tag};
+        return;
+    }
     if (stack_[index].isCopied) {
         const uint16_t from = readText(index);
         stack_[index] = {.made = emit(do_ownText, entry(index), from, stack_[index].isConstant)};
@@ -152,6 +165,51 @@ void Translator::pushLocal(uint16_t index, Form form) {
                                                 : variable->type == wanted && !variable->isArray());
     if (!fits) return handler();
     push({.kind = in_local, .form = form, .a = routine_.registers[index], .tag = routine_.group->id});
+}
+
+// A value of any type, which stays where it is until somebody needs one of his own.
+void Translator::pushAny(uint16_t index) {
+    const OB_DATA_NODE* variable = simpleLocal(index);
+    if (!variable || !isAnyVariable(routine_.registers[index])) return handler();
+    push(
+        {.kind = in_local, .isAny = true, .a = routine_.registers[index], .tag = routine_.group->id, .isCopied = true});
+}
+bool Translator::isAnyVariable(uint16_t local) const {
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    return variable.type == type_any && !variable.isArray() && !(variable.flags & cell_passing);
+}
+
+// An operator or a conversion of such values.
+void Translator::calculateAny(size_t operands, Form form, bool givesText) {
+    const bool isConversion = operands == 1;
+    if (isConversion && words_[1] != 1) return handler();
+    needObjects();
+    SystemSite site;
+    site.words = words_;
+    site.count = static_cast<uint16_t>(operands);
+    site.onlyReads = true;
+    function(operands, site, quickAny(*words_), givesText, form);
+    stack_.back().isAny = *words_ == SM_ADD_ANY || *words_ == SM_SUB_ANY || *words_ == SM_MULT_ANY;
+}
+
+bool Translator::assignAny() {
+    const Value target = stack_.size() == 2 ? top(2) : Value{};
+    const bool isItem = target.isItem && target.kind == in_place,
+               isVariable = isPlace(target) && isAnyVariable(target.a);
+    const bool isPlain = !words_[1] && words_[2] == type_any && (isItem || isVariable) && !top().isLent &&
+                         !top().copy && !top().isItemReference;
+    if (!isPlain || top().kind == self || top().kind == reference || top().kind == place || top().kind == field)
+        return false;
+    SystemSite site;
+    site.words = words_;
+    site.count = 1;
+    site.onlyReads = true;
+    function(1, site, interpreter::assignAny, false, cell);
+    pop(), pop();
+    if (isVariable) changing(target.a);
+    out_.back().a = isVariable ? target.a : entry(0);
+    out_.back().b = isVariable ? text_registers::to_variable_with_room : text_registers::to_variable;
+    return true;
 }
 
 // Whether a variable's cell has these flags and this type.

@@ -175,6 +175,10 @@ private:
     void step();
     void pushLocal(uint16_t index, Form form);
     void pushConstant(Form form);
+    void pushAny(uint16_t index);
+    bool isAnyVariable(uint16_t local) const;
+    void calculateAny(size_t operands, Form form, bool givesText);
+    bool assignAny();
     void calculate(int withRegister, int withConstant, bool isInt = false);
     void calculateNumber(int operation);
     void convert(int operation, Form form);
