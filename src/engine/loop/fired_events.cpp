@@ -104,7 +104,8 @@ frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* regi
         registers + call->b + frames::cells_of_head + known.code->cells <= session->interpreter->callLimit;
     if (!hasRoom || (isMachineCode && !known.code->machineCode)) return nullptr;
     // Its name is needed no more.
-    if (site.ownsName && event.value.type == type_string) ot_free_val_ptr(session, &event.value);
+    if (!site.lentTexts && event.value.type == type_string)
+        freeText(session, registers, call->b - frames::cells_of_entry);
     event.value = {{0}, stack_flags, type_void};
     return known.code;
 }

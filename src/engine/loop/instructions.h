@@ -103,7 +103,9 @@ struct NamedSite : CallSite {
     uint32_t version = 0;   // odd while a session writes what it has found
     // `TriggerEvent` with a name alone: what is called is the event.
     bool firesEvent = false;
-    bool ownsName = false;   // else the name is a constant, or that of a variable, a field or an item
+    // By argument: 1 for a text, a date or a time that is a constant, or that of a variable, a field or an item.
+    uint16_t lentTexts = 0;
+    uint16_t pooledTexts = 0;   // and 1 for a constant
 };
 
 // One dimension of a bounded array with several: its part of the index is the distance from the lower bound by `stride`.
@@ -301,7 +303,7 @@ Function quickOpcode(uint16_t opcode, bool* givesText);
 
 // Values of any type (any_instructions.cpp). The first gives an operator or a conversion, or null.
 Function quickAny(uint16_t opcode);
-int32_t ownAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);      // into an entry
+int32_t ownAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // into an entry
 // To a variable, or to the place whose address is in the entry `a`.
 int32_t assignAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Whether an argument needs no more to become a variable of any type. The data of a number moves beside it.

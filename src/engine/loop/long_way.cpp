@@ -183,8 +183,8 @@ static bool copyItem(obThis* session, OB_DATA_NODE* registers, const Instruction
     ob_narray* items = array.isNull() || array.isReference() || subscript.isNull() ? nullptr : array.array.get();
     const uint32_t index = subscript.value - 1;
     if (!items || index >= (items->isBounded() ? items->count : items->growing()->used)) return false;
-    const auto* item = items->isBounded() ? items->cells() + index
-                                          : static_cast<const OB_DATA_NODE*>(items->growing()->at(index));
+    const auto* item =
+        items->isBounded() ? items->cells() + index : static_cast<const OB_DATA_NODE*>(items->growing()->at(index));
     if (!item || item->type >= simple_type_count || item->isArray()) return false;
     EXPR_STACK_NODE& entry = *entryAt(registers, instruction.a);
     if (!copyAny(session, entry, *item)) return false;

@@ -10,6 +10,7 @@
 #include <array>
 
 #include "engine/calls/script_calls.h"
+#include "engine/loop/expression_stack.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/text_registers.h"
 #include "objmgr/calls/calls.h"
@@ -26,8 +27,11 @@ struct Given {
     OB_DATA_NODE argument, value;
     uint64_t kind;   // what the choice of a routine depends on; 0 when the call has to go the long way
 
+    bool isLent;   // a text, a date or a time that the call has no copy of
+
     Given() = default;
-    explicit Given(const OB_DATA_NODE& from) : argument(from), value(from), kind(0) {
+    Given(const OB_DATA_NODE& from, bool lent)
+        : argument(from), value(from), kind(0), isLent(lent || from.isReference() || liesBehind(from)) {
         if (from.isReference()) {
             const OT_REFPAK* packet = from.reference;
             if (!packet || packet->kind != reference_cell || !packet->cell || packet->type == type_any) return;
@@ -51,7 +55,7 @@ struct Given {
         const bool isWhole = value.type == type_integer || value.type == type_long;
         switch (declared.type) {
         case type_string:   // a text that belongs to nobody would have to be freed after the call
-            return value.type == type_string && (!(declared.flags & cell_passing) || argument.isReference());
+            return value.type == type_string && (!(declared.flags & cell_passing) || isLent);
         case type_long: return isWhole;
         case type_double: return isWhole || value.type == type_double;
         case type_integer:
@@ -72,12 +76,7 @@ struct Given {
             const SH_DEC zero = zeroDecimal();
             storeDecimal(&to, null, null ? &zero : value.decimal.get());
         } else if (declared.type == type_string) {
-            const char* text = null ? nullptr : textIn(load(value));
-            const bool isGiven = !argument.isReference() && value.value;
-            const bool isCopied = text && !isGiven && !(declared.flags & cell_passing);
-            if (isCopied) text = values::newText(session, text);
-            store(to, text_head | null | nearAddress(text));
-            return text || !isCopied;
+            return passText(session, declared, to, null);
         } else if (declared.isClassType()) {
             store(to, load(value));
         } else {
@@ -88,6 +87,16 @@ struct Given {
     }
 
 private:
+    bool passText(obThis* session, const OB_DATA_NODE& declared, OB_DATA_NODE& to, uint64_t null) const {
+        const char* text = null ? nullptr : textIn(load(value));
+        if (!null && isLent && !(declared.flags & cell_passing)) {
+            const size_t size = strnlen(text, room_behind);
+            text = size < room_behind ? putBehind(to, fewOf({text, size})) : values::newText(session, text);
+            if (!text) return false;
+        }
+        store(to, text_head | null | nearAddress(text));
+        return true;
+    }
     int32_t wholeNumber() const { return value.type == type_integer ? value.integer : value.longValue; }
 };
 
@@ -106,7 +115,7 @@ struct Callers {
         const OB_DATA_NODE& object = entries[-1].value;
         instance = object.isNull() ? nullptr : object.instance.get();
         type = instance ? baseOf(instance)->type : nullptr;
-        for (uint32_t i = 0; type && i < count; ++i) arguments[i] = Given(entries[i].value);
+        for (uint32_t i = 0; type && i < count; ++i) arguments[i] = Given(entries[i].value, site.lentTexts >> i & 1);
     }
 
     // Puts the arguments where the routine has its variables. False when there is no room, or no memory.
@@ -206,11 +215,19 @@ frames::RoutineCode* interpreter::enterRemembered(obThis* session, OB_DATA_NODE*
 int32_t interpreter::callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
     const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
     const uint16_t* words = site.words;
-    const uint32_t last = call->b - frames::cells_of_entry;
-    if (site.firesEvent && !site.ownsName &&
-        !ownText(session, registers, {0, static_cast<uint16_t>(last), static_cast<uint16_t>(last), 1, 0}))
-        return rt_error(session, error_no_memory);
+    enterFrame(session, registers, call->b);
+    for (uint32_t i = 0; i < site.count; ++i) {
+        const auto at = static_cast<uint16_t>(call->b - (site.count - i) * frames::cells_of_entry);
+        if (registers[at].isReference()) continue;
+        const bool isLent = site.lentTexts >> i & 1, isConstant = site.pooledTexts >> i & 1;
+        const bool isOwn =
+            isLent ? ownText(session, registers, {0, at, at, isConstant, 0}) : keepInBlock(session, registers[at]);
+        if (!isOwn) return rt_error(session, error_no_memory);
+    }
     frames::enter(session, registers, entryAt(registers, call->b));
     programCounter(session) = offsetBehind(*frames::headOf(registers).code, call);
-    return opcode::handlers[*words](session, words, session, session->expr_stack + session->expr_capacity - 1, 0);
+    EXPR_STACK_NODE result{.value = {{0}, stack_flags, type_void}, .bytes = {}, .group = no_group, .lvalue = 0};
+    const int32_t done = opcode::handlers[*words](session, words, session, &result, 0);
+    expression::copy(*entryAt(registers, call->a), result);
+    return done;
 }

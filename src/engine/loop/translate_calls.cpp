@@ -324,11 +324,7 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
             return;
         }
         if (argument.kind == reference) {
-            const OB_DATA_NODE& variable = routine_.initial[argument.a];
-            const uint32_t group = variable.isClassType() ? routine_.group->id : no_group;
-            const bool isHandedOn = variable.isReference();
-            emit(isHandedOn ? do_move : do_refer, places[i], argument.a,
-                 isHandedOn ? 0 : static_cast<int32_t>(group | static_cast<uint32_t>(variable.type) << 16));
+            putReference(argument, places[i]);
             return;
         }
         if (argument.isLent) site.lent |= static_cast<uint16_t>(1u << i);
@@ -355,16 +351,53 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
         if (!lies(i)) pass(i);
 }
 
-// The opcodes after it drop the arguments and push the result.
+// An argument by reference for the variable, or for what that stands for.
+void Translator::putReference(const Value& argument, uint16_t to) {
+    const OB_DATA_NODE& variable = routine_.initial[argument.a];
+    const uint32_t group = variable.isClassType() ? routine_.group->id : no_group;
+    const bool isHandedOn = variable.isReference();
+    emit(isHandedOn ? do_move : do_refer, to, argument.a,
+         isHandedOn ? 0 : static_cast<int32_t>(group | static_cast<uint32_t>(variable.type) << 16));
+}
+
+// The texts of its arguments are copied for the routine that is found, if at all.
 bool Translator::callNamed(size_t count, NamedSite site) {
     if (stack_.size() < count + 1 || count > NamedSite::most) return false;
+    const size_t lowest = stack_.size() - count - 1;
+    // Before the result is pushed, references may have to be released.
+    uint32_t behind = next_;
+    bool keeps = false;
+    for (; behind + 1 < length_ && code_[behind] == SM_FREE_REF_PAK_N; behind += 2) keeps |= needsRelease(behind);
+    keeps |= behind + 1 >= length_ || code_[behind] != SM_POP_N_TIMES || code_[behind + 1] != count + 1;
+
+    for (size_t i = 0; i < count; ++i) {
+        Value& argument = stack_[lowest + 1 + i];
+        if (argument.kind == reference) {
+            changing(argument.a);   // what others get of a variable doesn't change with it
+            putReference(argument, entry(lowest + 1 + i));
+            argument = {};
+        }
+        if (argument.isAny) continue;
+        if (argument.isCopied) site.lentTexts |= static_cast<uint16_t>(1u << i);
+        if (argument.isCopied && ownerOf(argument) == text_registers::of_constant)
+            site.pooledTexts |= static_cast<uint16_t>(1u << i);
+        argument.isCopied = argument.isShort = false;
+    }
     bringAll();
     site.words = words_;
     site.count = static_cast<uint16_t>(count);
+    site.takesShort = !keeps;
     named_.push_back(site);
-    emit(do_callNamed, callResult(), entry(stack_.size()), static_cast<int32_t>(named_.size() - 1));
-    usesResult_ = true;
+    emit(do_callNamed, keeps ? callResult() : entry(lowest), entry(stack_.size()),
+         static_cast<int32_t>(named_.size() - 1));
     called_ = *words_;
+    usesResult_ |= keeps;
+    if (keeps) return true;   // the next opcodes release arguments and push the result
+    stack_.resize(lowest);
+    pushResult();
+    top().isShort = true;
+    next_ = behind + 2;
+    behind_ = next_ * 2;
     return true;
 }
 
@@ -377,12 +410,11 @@ bool Translator::fireEvent(uint32_t name) {
         return false;
     NamedSite site;
     site.firesEvent = true;
-    site.ownsName = !top().isCopied && top().kind != literal;
-    top().isCopied = false;   // only the function would need a text for itself
     callNamed(1, site);
-    if (code_[next_ + 2] == SM_LVALUE_EXPR) return true;   // nobody asks for the answer
+    if (code_[next_] == SM_LVALUE_EXPR) return true;   // nobody asks for the answer
+    top().isShort = false;
     functions_.emplace_back();
-    emit(do_function, callResult(), text_registers::to_entry, static_cast<int32_t>(functions_.size() - 1),
+    emit(do_function, entry(stack_.size() - 1), text_registers::to_entry, static_cast<int32_t>(functions_.size() - 1),
          static_cast<int32_t>(nearAddress(answerEvent)));
     return true;
 }

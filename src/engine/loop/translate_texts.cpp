@@ -10,7 +10,7 @@ namespace translation {
 
 using namespace text_registers;
 
-static TextOwner ownerOf(const Value& copied) {
+TextOwner ownerOf(const Value& copied) {
     return copied.isConstant || copied.kind == literal ? of_constant : of_another;
 }
 

@@ -19,6 +19,7 @@
 #include "engine/calls/script_calls.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
+#include "engine/loop/text_registers.h"
 #include "engine/values/arguments.h"
 #include "objmgr/groups/group_records.h"
 
@@ -94,7 +95,8 @@ inline bool isPlace(const Value& value) {
     return value.kind == place || value.isPlace;
 }
 
-Form formOfCall(uint16_t opcode);   // of its result
+Form formOfCall(uint16_t opcode);                         // of its result
+text_registers::TextOwner ownerOf(const Value& copied);   // whose the text is that somebody may need a copy of
 
 struct Unknown {};   // thrown for code that is left to the plain form
 
@@ -239,6 +241,7 @@ private:
     bool refer();
     bool needsRelease(uint32_t release) const;
     void passArguments(const std::vector<uint16_t>& places, CallSite& site);
+    void putReference(const Value& argument, uint16_t to);
     bool callNamed(size_t count, NamedSite site = {});
     bool fireEvent(uint32_t name);
     bool hasAny(size_t count) const;
