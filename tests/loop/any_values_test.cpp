@@ -44,6 +44,45 @@ constexpr Body bodies[] = {
         end for
         return s)",
      "l2d3.5todbdd6.5l5d6.5todbdd6.5l8d9.5todbdd6.5"},
+    {"texts, short and long", R"(
+        any a, b, all[]
+        string s, long-text = "longer than a register"
+        long i
+        for i = 1 to 3
+            a = "short"
+            b = a
+            a = a + b + a
+            b = a
+            a = a + "!"
+            all[i] = b
+            all[i + 1] = long-text
+            b = all[i + 1]
+            a = b + a
+            s = a
+            a = a
+            all[i + 1] = all[i]
+            if a > b and b = long-text and s = a and a <> all[i] then s += all[i + 1]
+            long-text = b
+            a = 1.5
+            a = a + 1
+            b = a = 2.5
+        end for
+        return s + String(a) + String(b))",
+     "longer than a registershortshortshort!shortshortshort2.5true"},
+    {"found by name", R"(
+        n_test o
+        any a = "longer than a register", b = 2.5
+        string s = "text"
+        o = create n_test
+        long i = 7
+        for i = 1 to 3
+            s = dynamic o.Joined(s, "constant that is longer than a register", i)
+            a = dynamic o.Joined(a, s + "x", i)
+            b = dynamic o.Joined("a" + s, s, 3)
+            s = Left(s, 4)
+        end for
+        return s + b + String(Len(a)))",
+     "textatextcon3tex331"},
     {"a field that gets the same text again", R"(
         string all[] = {"longer than a register"}
         long i
@@ -142,7 +181,12 @@ public function string Kind (any a)
 public function any Given (any a)
 public function any Changed (any a, long by)
 public subroutine Rename (ref any a)
+public function string Joined (string a, string b, long n)
 end prototypes
+public function string Joined (string a, string b, long n)
+   b = Left(b, n)
+   return a + b + String(n)
+end function
 public function string Kind (any a)
    case ClassName(a)
    when "long"
