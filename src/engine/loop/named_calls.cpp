@@ -203,13 +203,48 @@ frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* regi
     return callers.pass(session, *code, registers + call->b + frames::cells_of_head) ? code : nullptr;
 }
 
+namespace {
+
+bool areOfKinds(const NamedSite& site, const EXPR_STACK_NODE* entries) {
+    for (uint32_t i = 0; i < site.count; ++i) {
+        const uint64_t word = load(entries[i].value);
+        const bool isPlain = !(word >> 32 & cell_passing) && word >> 48 < simple_type_count;
+        const uint64_t kind = isPlain ? word & ~(null_bit | UINT32_MAX) : Given(entries[i].value, false).kind;
+        if (readShared(site.kinds[i]) != kind) return false;
+    }
+    return true;
+}
+
+// Puts an argument where the routine has its variable.
+bool pass(obThis* session, const EXPR_STACK_NODE& entry, bool isLent, const OB_DATA_NODE& declared, OB_DATA_NODE& to) {
+    constexpr uint64_t head = ~(null_bit | UINT32_MAX | headWord(cell_produced, 0));
+    const uint64_t word = load(entry.value);
+    // A whole number of the type that the routine declares.
+    if ((word & head) == (load(declared) & head) && (word >> 48 == type_long || word >> 48 == type_integer)) {
+        store(to, word);
+        return true;
+    }
+    return Given(entry.value, isLent).pass(session, declared, to);
+}
+
+}   // namespace
+
 frames::RoutineCode* interpreter::enterRemembered(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
     const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
     if (site.firesEvent) return enterEvent(session, registers, call, true);
-    const Callers callers(registers, call, site);
-    frames::RoutineCode* code = callers.type ? remembered(site, callers.type, callers.arguments) : nullptr;
-    if (!code || !code->machineCode) return nullptr;
-    return callers.pass(session, *code, registers + call->b + frames::cells_of_head) ? code : nullptr;
+    OB_DATA_NODE* callee = registers + call->b + frames::cells_of_head;
+    const EXPR_STACK_NODE* entries = entryAt(registers, call->b) - site.count;
+    const OB_DATA_NODE& object = entries[-1].value;
+    const uint32_t version = readShared(site.version);
+    if (version & 1 || object.isNull() || !object.instance || !site.isCurrent()) return nullptr;
+    frames::RoutineCode* code = site.codeFor(baseOf(object.instance)->type.address());
+    if (!code || !areOfKinds(site, entries) || version != readShared(site.version)) return nullptr;
+    if (!code->machineCode || callee + code->cells > session->interpreter->callLimit) return nullptr;
+    for (uint32_t i = 0; i < site.count; ++i) {
+        const uint32_t place = code->registers[i];
+        if (!pass(session, entries[i], site.lentTexts >> i & 1, code->initial[place], callee[place])) return nullptr;
+    }
+    return code;
 }
 
 int32_t interpreter::callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {

@@ -11,6 +11,7 @@
 #include "engine/loop/moment_texts.h"
 #include "engine/loop/number_texts.h"
 #include "engine/values/text_parts.h"
+#include "engine/values/types.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/classes.h"
 
@@ -259,6 +260,17 @@ std::string_view typeName(Call& call) {
     store(value, cell);
     return ob_get_type_name(call.session(), &value);
 }
+int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const OB_DATA_NODE& value = registers[site.at[0]];
+    const uint64_t cell = load(value);
+    const bool isUsual = instruction->b == to_entry && !site.temporary && cell >> 48 < type_any &&
+                         !(cell >> 32 & (cell_array | cell_passing | cell_null));
+    if (!isUsual) return giveText<typeName>(session, registers, instruction);
+    OB_DATA_NODE& result = registers[instruction->a];
+    store(result, text_head | nearAddress(putBehind(result, fewOf(types::table[cell >> 48].name))));
+    return call_quick;
+}
 
 uint64_t place(Call& call) {
     const int32_t start = call.count() > 2 ? call.number(2) : 1;
@@ -408,7 +420,7 @@ constexpr Row rows[] = {
     {fnChar, giveNumber<character>, false},
     {fnDec, giveFraction<storeDec>, false},
     {fnDouble, giveFraction<storeDouble>, false},
-    {fnClassName, giveText<typeName>, true},
+    {fnClassName, giveTypeName, true},
     {fnFill, giveText<filled>, true},
     {fnInteger, giveNumber<toInteger>, false},
     {fnLeft, giveText<left>, true},

@@ -263,11 +263,32 @@ bool Translator::callScript(size_t count, bool hasObject, CallSite site) {
     stack_.resize(lowest);
     pushResult();
     next_ = behind + 2;
-    // What comes next tells whether the result is a text.
-    const uint16_t next = next_ < length_ ? code_[next_] : uint16_t{0};
-    const bool isText = next == SM_ASSIGN_STRING || next == SM_CAT_STRING || next == SM_ASSIGN_TIME;
-    sites_.back().takesShort = top().isShort = isText;
+    sites_.back().takesShort = top().isShort = isTextNext();
     return true;
+}
+
+// Whether the next opcodes take the value on top for a text, a date or a time.
+bool Translator::isTextNext() const {
+    const uint16_t* next = code_ + next_;
+    const uint32_t left = length_ - next_;
+    // What it is joined to or compared with.
+    constexpr uint32_t words_of_constant = 3, words_of_variable = 2;
+    const uint32_t pushed = left > words_of_constant && *next == SM_PUSH_CONST_STRING ? words_of_constant
+                            : left > words_of_variable && *next == SM_PUSH_LOCAL_VAR  ? words_of_variable
+                                                                                      : 0;
+    if (next_ >= length_) return false;
+    switch (next[pushed]) {
+    case SM_CAT_STRING:
+    case SM_EQ_STRING:
+    case SM_NE_STRING: return true;
+    case SM_ASSIGN_STRING:
+    case SM_ASSIGN_TIME:
+    case SM_LEN_STRING:
+    case SM_UPPER:
+    case SM_LOWER:
+    case SM_TRIM: return !pushed;
+    default: return false;
+    }
 }
 
 // The lowest entries of the stack stay during a call, where handlers and the collector see them.

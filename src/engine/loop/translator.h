@@ -237,6 +237,7 @@ private:
     bool callScript(size_t count, bool hasObject, CallSite site);
     void bringLowest(size_t count, bool keepsArguments);
     bool prepareArguments(size_t first);
+    bool isTextNext() const;
     uint32_t shapeOf(size_t first) const;   // of the arguments (frames.h)
     bool refer();
     bool needsRelease(uint32_t release) const;
