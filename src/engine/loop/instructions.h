@@ -255,7 +255,7 @@ int32_t accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* 
 OB_DATA_NODE* extendArray(obThis* session, ob_narray& array, uint32_t index);
 int32_t accessBound(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Texts (text_instructions.cpp). False for one that would be too long.
-inline constexpr int32_t frees_right = 1, frees_left = 2, is_negated = 4;
+inline constexpr int32_t frees_right = 1, frees_left = 2, is_negated = 4, is_joined_again = 8;
 bool equalTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& comparison);
 bool joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 bool appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append);

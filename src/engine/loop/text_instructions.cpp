@@ -13,12 +13,13 @@ using namespace interpreter::text_registers;
 
 namespace {
 
-// Both texts one after the other, in place of the first one when that has a block of its own.
-char* joined(obThis* session, char* block, std::string_view left, std::string_view right) {
+// Both texts one after the other, in place of the first one when that has a block of its own. A new one may get room for
+// what is joined to it next.
+char* joined(obThis* session, char* block, std::string_view left, std::string_view right, bool grows = false) {
     if (block) return texts::append(session, block, right.data(), static_cast<uint32_t>(right.size()));
-    const size_t size = left.size() + right.size() + 1;
+    const size_t size = left.size() + right.size() + 1, room = grows ? size + std::max<size_t>(size / 2, room_behind) : size;
     auto* text =
-        size < UINT32_MAX ? static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(size))) : nullptr;
+        room < UINT32_MAX ? static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(room))) : nullptr;
     if (!text) return nullptr;
     memcpy(text, left.data(), left.size());
     memcpy(text + left.size(), right.data(), right.size() + 1);
@@ -54,7 +55,7 @@ bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Inst
         if (isShort) {
             few = fewIn(registers[join.b], first) | fewIn(registers[join.c], second) << 8 * first.size();
         } else {
-            char* text = joined(session, block, first, second);
+            char* text = joined(session, block, first, second, join.d & is_joined_again);
             done = text;
             isTaken = text && block;
             word = text ? text_head | nearAddress(text) : word;
@@ -81,7 +82,7 @@ bool interpreter::appendText(obThis* session, OB_DATA_NODE* registers, const Ins
         if (!block && append.c == to_variable_with_room && old.size() + more.size() < room_behind) {
             now = putBehind(variable, fewIn(variable, old) | fewIn(registers[append.b], more) << 8 * old.size());
         } else {
-            now = joined(session, block, old, more);
+            now = joined(session, block, old, more, true);
         }
         if (now)
             setWord(variable, 0, now);

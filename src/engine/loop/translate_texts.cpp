@@ -110,6 +110,9 @@ bool Translator::join() {
         return true;
     }
     if (joinAtPlace(index, frees)) return true;
+    const int32_t made = stack_[index].kind == in_place ? stack_[index].made : -1;
+    if (made >= barrier_ && out_[static_cast<size_t>(made)].go == do_joinTexts)
+        out_[static_cast<size_t>(made)].d |= is_joined_again;
     const uint16_t left = readText(index), right = readText(index + 1);
     pop(), pop();
     push({.made = emit(do_joinTexts, entry(index), left, right, frees), .isShort = true});

@@ -95,6 +95,17 @@ char* own(obThis* session, char* text) {
 }
 
 char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
+    // Mostly there is room for it behind a short text that nobody else holds.
+    const heap::Block* block = heap::blockOf(text);
+    constexpr uint32_t unusual = heap::more_holders | heap::has_large_part | heap::has_debug_part | heap::is_lasting;
+    if (!(block->word & unusual) && !heap::separate_blocks) {
+        const size_t old = std::strlen(text);
+        if (old + pieceLength < heap::class_sizes[block->classIndex()]) {
+            std::memcpy(text + old, piece, pieceLength);
+            text[old + pieceLength] = 0;
+            return text;
+        }
+    }
     const uint32_t oldLength = length(text);
     const uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
     if (size >= UINT32_MAX) return nullptr;
