@@ -4,7 +4,6 @@
 // the name, so each thread remembers what it has found for both. Events that have no script, and those of the application,
 // go the way of the function, which is told in `window/triggered_events.cpp`.
 
-#include <array>
 #include <memory>
 
 #include "engine/calls/script_calls.h"
@@ -23,16 +22,37 @@ namespace {
 
 // An item of this enumeration bears the event's name after "On".
 constexpr ob_class_hndl event_code = 16402;
-constexpr size_t longest_name = 31;
-using Name = std::array<char, longest_name + 1>;
+
+// Up to 31 characters, in words that are compared at once.
+struct Name {
+    static constexpr size_t longest = 31;
+    Few first = 0, last = 0;
+
+    Name() = default;
+    explicit Name(std::string_view text)
+        : first(fewOf(text.substr(0, sizeof first))),
+          last(text.size() > sizeof first ? fewOf(text.substr(sizeof first)) : 0) {}
+    bool operator==(const Name&) const = default;
+};
 
 struct KnownEvent {
+    Name name;
     uint32_t type = 0, generation = 0;
-    Name name{};
     frames::RoutineCode* code = nullptr;
 };
 constexpr size_t most_known = 64;
-thread_local std::unique_ptr<KnownEvent[]> knownEvents;   // apart: a library has little room for data of threads
+
+// They lie apart, since a library has little room for data of threads. The model saves a call at each use.
+constinit thread_local KnownEvent* knownEvents __attribute__((tls_model("initial-exec")));
+struct OwnEvents {
+    std::unique_ptr<KnownEvent[]> events{new (std::nothrow) KnownEvent[most_known]};
+    OwnEvents() { knownEvents = events.get(); }
+    ~OwnEvents() { knownEvents = nullptr; }
+};
+KnownEvent* eventsOfThread() {
+    thread_local const OwnEvents own;
+    return knownEvents;
+}
 
 // Empty for what is no name of an event.
 std::string_view nameIn(obThis* session, const OB_DATA_NODE& cell) {
@@ -43,12 +63,13 @@ std::string_view nameIn(obThis* session, const OB_DATA_NODE& cell) {
     return item ? item + 2 : "";
 }
 
-size_t placeOf(std::string_view name, uint32_t type) {
-    const auto few = fewOf(name.substr(0, sizeof(Few)));
-    const uint64_t mixed = (static_cast<uint64_t>(few) ^ static_cast<uint64_t>(few >> 64) ^ name.size() ^ type);
-    return mixed * 0x9E3779B97F4A7C15 >> 58;
+KnownEvent* placeOf(const Name& name, uint32_t type) {
+    KnownEvent* events = knownEvents ? knownEvents : eventsOfThread();
+    const Few letters = name.first ^ name.last;
+    const uint64_t mixed = (static_cast<uint64_t>(letters) ^ static_cast<uint64_t>(letters >> 64) ^ type);
+    static_assert(most_known == 1 << (64 - 58));
+    return events ? events + (mixed * 0x9E3779B97F4A7C15 >> 58) : nullptr;
 }
-static_assert(most_known == 1 << (64 - 58));
 
 // Whether the call means the system's own function.
 bool firesEvent(obThis* session, OB_GROUP* group, const NamedSite& site, const OB_RUNTIME_CLASS* type,
@@ -84,30 +105,28 @@ frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* regi
     const OB_DATA_NODE& object = (&event - 1)->value;
     const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
     if (!type || (session->window_data && FN_RtSuspended(session))) return nullptr;
-    const std::string_view name = nameIn(session, event.value);
-    if (name.empty() || name.size() > longest_name) return nullptr;
-
-    if (!knownEvents) knownEvents.reset(new (std::nothrow) KnownEvent[most_known]);
-    if (!knownEvents) return nullptr;
-    KnownEvent& known = knownEvents[placeOf(name, nearAddress(type))];
+    const std::string_view text = nameIn(session, event.value);
+    if (text.empty() || text.size() > Name::longest) return nullptr;
+    const Name name(text);
+    KnownEvent* known = placeOf(name, nearAddress(type));
+    if (!known) return nullptr;
     const uint32_t generation = frames::codeGeneration;
-    if (known.type != nearAddress(type) || known.generation != generation || name != known.name.data()) {
+    if (known->type != nearAddress(type) || known->generation != generation || !(known->name == name)) {
         if (isMachineCode) return nullptr;
         OB_GROUP* group = frames::headOf(registers).code->group;
         frames::RoutineCode* code =
-            firesEvent(session, group, site, type, event) ? find(session, type, name.data()) : nullptr;
+            firesEvent(session, group, site, type, event) ? find(session, type, text.data()) : nullptr;
         if (!code) return nullptr;
-        known = {nearAddress(type), generation, {}, code};
-        name.copy(known.name.data(), name.size());
+        *known = {name, nearAddress(type), generation, code};
     }
-    const bool hasRoom =
-        registers + call->b + frames::cells_of_head + known.code->cells <= session->interpreter->callLimit;
-    if (!hasRoom || (isMachineCode && !known.code->machineCode)) return nullptr;
+    frames::RoutineCode* code = known->code;
+    const bool hasRoom = registers + call->b + frames::cells_of_head + code->cells <= session->interpreter->callLimit;
+    if (!hasRoom || (isMachineCode && !code->machineCode)) return nullptr;
     // Its name is needed no more.
     if (!site.lentTexts && event.value.type == type_string)
         freeText(session, registers, call->b - frames::cells_of_entry);
     event.value = {{0}, stack_flags, type_void};
-    return known.code;
+    return code;
 }
 
 int32_t interpreter::answerEvent(obThis*, OB_DATA_NODE* registers, const Instruction* instruction) {
