@@ -262,13 +262,22 @@ std::string_view typeName(Call& call) {
 }
 int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
-    const OB_DATA_NODE& value = registers[site.at[0]];
-    const uint64_t cell = load(value);
-    const bool isUsual = instruction->b == to_entry && !site.temporary && cell >> 48 < type_any &&
-                         !(cell >> 32 & (cell_array | cell_passing | cell_null));
-    if (!isUsual) return giveText<typeName>(session, registers, instruction);
+    const uint64_t cell = site.at[0] == no_register ? site.constants[0] : load(registers[site.at[0]]);
+    const auto type = static_cast<uint16_t>(cell >> 48);
+    const bool isUsual = (type < type_any || moments::isMoment(type)) && !(cell >> 32 & (cell_array | cell_passing));
+    if (!isUsual || type == type_void) return giveText<typeName>(session, registers, instruction);
+    if (site.temporary) freeTemporary(session, registers, site);
     OB_DATA_NODE& result = registers[instruction->a];
-    store(result, text_head | nearAddress(putBehind(result, fewOf(types::table[cell >> 48].name))));
+    const std::string_view name = types::table[type].name;
+    const bool isVariable = instruction->b != to_entry;
+    if (cell & null_bit && isVariable)
+        makeNull(session, result);
+    else if (cell & null_bit)
+        store(result, text_head | null_bit);
+    else if (!isVariable)
+        store(result, text_head | nearAddress(putBehind(result, fewOf(name))));
+    else if (!setText(session, result, name, static_cast<Place>(instruction->b)))
+        return raise(session, registers, instruction, error_no_memory);
     return call_quick;
 }
 

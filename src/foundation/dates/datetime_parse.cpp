@@ -164,8 +164,11 @@ private:
             name[length++] = *at_;
         }
         name[length] = 0;
+        auto beginsLike = [&name](const char* known) {   // most are told apart by their first letters
+            return (*known | *name) & 0x80 || (*known | 0x20) == (*name | 0x20);
+        };
         for (const formats::MonthName& known : formats::localeSettings().parsedMonths)
-            if (text::compareTextNoCase(known.name, name) == 0) {
+            if (beginsLike(known.name) && text::compareTextNoCase(known.name, name) == 0) {
                 values_[month] = known.month;
                 ++position_;
                 return understood;
