@@ -144,7 +144,7 @@ bool compare(obThis* session, const Operands& operands, OB_DATA_NODE& result) {
         const char *a = textIn(operands.left), *b = textIn(operands.right);
         constexpr bool isEquality =
             std::is_same_v<Relation, std::equal_to<>> || std::is_same_v<Relation, std::not_equal_to<>>;
-        holds = Relation()(isEquality ? !areEqual(a, b) : ot_ansi_strcmp(session, a, b), 0);
+        holds = Relation()(isEquality ? !areEqual(a, b) : texts::order(session, a, b), 0);
     } else {
         if (!readNumber(operands.left, x) || !readNumber(operands.right, y)) return false;
         holds = Relation()(x, y);

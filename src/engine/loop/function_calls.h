@@ -30,7 +30,7 @@ public:
     obThis* session() const { return session_; }
 
     // The function may say how much of it counts.
-    std::string_view text(uint32_t index, size_t most = SIZE_MAX) {
+    [[gnu::always_inline]] std::string_view text(uint32_t index, size_t most = SIZE_MAX) {
         const uint64_t cell = argument(index);
         constexpr uint64_t kind = headWord(cell_style | cell_array | cell_null, 0xFFFF);
         if ((cell & kind) != (text_head & kind)) [[unlikely]]

@@ -72,6 +72,10 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
     OB_DATA_NODE& result = registers[instruction->a];
     if (!text.data()) [[unlikely]]
         return raise(session, registers, instruction, error_no_memory);
+    if (instruction->b == to_entry && text.size() < room_behind && !site.temporary && !call.isNull()) {
+        store(result, text_head | nearAddress(putBehind(result, fewOf(text))));
+        return call_quick;
+    }
     if (instruction->b == to_entry) {
         if (!call.isNull()) {
             if (give(session, registers, instruction, call, text)) return call_quick;
@@ -281,14 +285,31 @@ int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction
     return call_quick;
 }
 
+// Where the pattern is found in a text from a place on, or 0.
+uint32_t placeOf(const char* text, const char* pattern, int32_t start) {
+    const size_t before = static_cast<size_t>(start) - 1;
+    if (start < 1 || !*pattern || (before && texts::lengthUpTo(text, before) < before)) return 0;
+    const char* from = text + before;
+    const char* found = pattern[1] ? strstr(from, pattern) : strchr(from, *pattern);
+    return found ? static_cast<uint32_t>(found - text + 1) : 0;
+}
 uint64_t place(Call& call) {
     const int32_t start = call.count() > 2 ? call.number(2) : 1;
-    // Of the text no more counts than that it reaches there.
-    const std::string_view text = call.text(0, static_cast<size_t>(std::max(start, 1))), pattern = call.text(1, 1);
-    if (start < 1 || text.size() < static_cast<size_t>(start) || pattern.empty()) return long_head;
-    const char *from = text.data() + start - 1, *wanted = pattern.data();
-    const char* found = wanted[1] ? strstr(from, wanted) : strchr(from, *wanted);
-    return long_head | (found ? static_cast<uint32_t>(found - text.data() + 1) : 0);
+    const char *text = call.text(0, 1).data(), *pattern = call.text(1, 1).data();
+    return long_head | placeOf(text, pattern, start);
+}
+int32_t givePlace(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    auto argument = [&](uint32_t i) {
+        return site.at[i] == no_register ? site.constants[i] : load(registers[site.at[i]]);
+    };
+    const uint64_t text = argument(0), pattern = argument(1), start = site.count > 2 ? argument(2) : long_head | 1;
+    constexpr uint64_t kind = headWord(cell_style | cell_array | cell_null, 0xFFFF);
+    const bool isUsual =
+        !(((text ^ text_head) | (pattern ^ text_head) | (start ^ long_head)) & kind) && !site.temporary;
+    if (!isUsual) return giveNumber<place>(session, registers, instruction);
+    store(registers[instruction->a], long_head | placeOf(textIn(text), textIn(pattern), toInt(start)));
+    return call_quick;
 }
 
 uint64_t length(Call& call) {
@@ -355,16 +376,8 @@ int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* 
 
 // Characters are ordered like texts of one character.
 int32_t orderOfCharacters(obThis* session, uint8_t a, uint8_t b) {
-    // Digits come before letters. Two of the same letter may differ in their case.
-    auto plain = [](uint8_t character) {
-        const auto lower = static_cast<uint8_t>(character | 0x20);
-        return text::isDigit(character) ? character : lower >= 'a' && lower <= 'z' ? lower : 0;
-    };
-    if (a == b) return 0;
-    const int32_t x = plain(a), y = plain(b);
-    if (x && y && x != y && !shIsDBCS()) return x - y;
     const char one[] = {static_cast<char>(a), 0}, other[] = {static_cast<char>(b), 0};
-    return ot_ansi_strcmp(session, one, other);
+    return texts::order(session, one, other);
 }
 template <class Relation>
 uint64_t areCharacters(Call& call) {
@@ -438,7 +451,7 @@ constexpr Row rows[] = {
     {fnLong, giveNumber<toLong>, false},
     {fnLower, giveText<inOtherCase<'A', ot_ansi_lower>>, true},
     {fnMid, giveText<middle>, true},
-    {fnPos, giveNumber<place>, false},
+    {fnPos, givePlace, false},
     {fnReplace, giveReplaced, true},
     {fnRight, giveText<right>, true},
     {fnRightTrim, giveText<trimmed<false, true>>, true},

@@ -44,7 +44,7 @@ int32_t compareWith(uint64_t left, uint64_t right, const InterpreterState* state
     const char* one = text_registers::textIn(left);
     const char* other = hasConstant ? text_registers::pooledText(*nearPointer<const uint64_t>(low(right)))
                                     : text_registers::textIn(right);
-    return isOrder ? ot_ansi_strcmp(state->session, one, other) : !text_registers::areEqual(one, other);
+    return isOrder ? texts::order(state->session, one, other) : !text_registers::areEqual(one, other);
 }
 
 }   // namespace

@@ -65,6 +65,20 @@ int32_t ot_ansi_strcmp(obThis*, const char* a, const char* b) {
     return shIsDBCS() ? _mbscmp(a, b) : lstrcmpA(a, b);
 }
 
+int32_t texts::order(obThis* session, const char* a, const char* b) {
+    size_t at = 0;
+    for (; a[at] == b[at]; ++at)
+        if (!a[at]) return 0;
+    // Digits come before letters. Two of the same letter may differ in their case.
+    auto plain = [](char character) {
+        const auto lower = static_cast<uint8_t>(character | 0x20);
+        const bool isDigit = character >= '0' && character <= '9';
+        return isDigit ? character : lower >= 'a' && lower <= 'z' ? int32_t{lower} : 0;
+    };
+    const int32_t x = plain(a[at]), y = plain(b[at]);
+    return x && y && x != y && !shIsDBCS() ? x - y : ot_ansi_strcmp(session, a, b);
+}
+
 // ---- texts that grow
 
 namespace texts {
