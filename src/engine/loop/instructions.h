@@ -161,6 +161,7 @@ struct SystemSite {
     uint16_t first = 0;              // the register where the entries of its arguments begin
     uint16_t temporary = 0;          // by argument: 1 for one that belongs to the call
     uint16_t pooled = 0;             // and 1 for a text among the constants
+    uint16_t numbers = 0;            // and 1 for one that is a number by its declaration, and has nothing to free
     uint16_t at[most_placed] = {};   // registers, or `no_register`
     uint64_t constants[most_placed] = {};
 };

@@ -42,6 +42,8 @@ OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, Sy
     for (uint32_t i = 0; i < formals; ++i) {
         const auto& formal = group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.proto->arg_descs)[i];
         if (formal.passMode() == pass_variable_list) return nullptr;
+        const bool isNumber = formal.type == type_long || formal.type == type_integer;
+        if (isNumber && !formal.isArray()) site.numbers |= 1u << i;
         if (formal.passMode() == pass_readonly) site.readOnly |= 1u << i;
         if (formal.passMode() == pass_reference) site.references |= 1u << i;
     }

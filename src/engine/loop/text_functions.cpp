@@ -97,6 +97,59 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
     return call_quick;
 }
 
+// ---- parts of texts
+
+// An argument as it lies there, and whether it is what such functions mostly get.
+uint64_t argumentOf(const OB_DATA_NODE* registers, const SystemSite& site, uint32_t index) {
+    return site.at[index] == no_register ? site.constants[index] : load(registers[site.at[index]]);
+}
+constexpr uint64_t kind_bits = headWord(cell_style | cell_array | cell_null, 0xFFFF);
+bool isText(uint64_t cell) {
+    return !((cell ^ text_head) & kind_bits);
+}
+bool isLong(uint64_t cell) {
+    return !((cell ^ long_head) & kind_bits);
+}
+
+std::string_view fromPlace(const char* text, int32_t start, int32_t length) {
+    const size_t offset = start < 2 ? 0 : static_cast<size_t>(start - 1);
+    const size_t end = texts::lengthUpTo(text, offset + static_cast<size_t>(std::max(length, 0)));
+    return end > offset ? std::string_view(text + offset, end - offset) : "";
+}
+std::string_view atStart(const char* text, int32_t length, int32_t) {
+    return {text, texts::lengthUpTo(text, static_cast<size_t>(std::max(length, 0)))};
+}
+std::string_view atEnd(const char* text, int32_t length, int32_t) {
+    return texts::atEnd({text, texts::length(text)}, length);
+}
+
+// The function gives a part of a text that stays where it is. Whatever is unusual is left to `general`.
+template <auto part, Function general>
+int32_t givePart(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const uint64_t text = argumentOf(registers, site, 0), one = argumentOf(registers, site, 1),
+                   other = site.count > 2 ? argumentOf(registers, site, 2) : long_head | INT32_MAX;
+    if (!isText(text) || !isLong(one) || !isLong(other) || site.temporary)
+        return general(session, registers, instruction);
+    const std::string_view found = part(textIn(text), toInt(one), toInt(other));
+    OB_DATA_NODE& result = registers[instruction->a];
+    if (instruction->b != to_entry) {
+        if (setText(session, result, found, static_cast<Place>(instruction->b))) return call_quick;
+        return raise(session, registers, instruction, error_no_memory);
+    }
+    const char* made;
+    if (found.size() < room_behind) {
+        made = putBehind(result, fewOf(found));
+    } else {
+        auto* copy = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(found.size() + 1)));
+        if (!copy) return raise(session, registers, instruction, error_no_memory);
+        copy[found.copy(copy, found.size())] = 0;
+        made = copy;
+    }
+    store(result, text_head | nearAddress(made));
+    return call_quick;
+}
+
 // ---- the functions
 
 std::string_view middle(Call& call) {
@@ -445,15 +498,15 @@ constexpr Row rows[] = {
     {fnClassName, giveTypeName, true},
     {fnFill, giveText<filled>, true},
     {fnInteger, giveNumber<toInteger>, false},
-    {fnLeft, giveText<left>, true},
+    {fnLeft, givePart<atStart, giveText<left>>, true},
     {fnLeftTrim, giveText<trimmed<true, false>>, true},
     {fnLen, giveNumber<length>, false},
     {fnLong, giveNumber<toLong>, false},
     {fnLower, giveText<inOtherCase<'A', ot_ansi_lower>>, true},
-    {fnMid, giveText<middle>, true},
+    {fnMid, givePart<fromPlace, giveText<middle>>, true},
     {fnPos, givePlace, false},
     {fnReplace, giveReplaced, true},
-    {fnRight, giveText<right>, true},
+    {fnRight, givePart<atEnd, giveText<right>>, true},
     {fnRightTrim, giveText<trimmed<false, true>>, true},
     {fnSpace, giveText<spaces>, true},
     {fnString, giveText<shown>, true},
@@ -471,8 +524,9 @@ Function interpreter::quickFunction(OB_NATIVE_FUNC function, bool* givesText) {
 }
 
 Function interpreter::quickFor(const SystemSite& site, Function quick) {
-    const bool isLetter = quick == giveText<middle> && site.count == 3 && site.at[2] == no_register &&
-                          toInt(site.constants[2]) == 1 && site.at[0] != no_register && !site.temporary;
+    const bool isLetter = quick == givePart<fromPlace, giveText<middle>> && site.count == 3 &&
+                          site.at[2] == no_register && toInt(site.constants[2]) == 1 && site.at[0] != no_register &&
+                          !site.temporary;
     return isLetter ? giveLetter : quick;
 }
 

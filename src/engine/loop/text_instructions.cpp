@@ -17,7 +17,8 @@ namespace {
 // what is joined to it next.
 char* joined(obThis* session, char* block, std::string_view left, std::string_view right, bool grows = false) {
     if (block) return texts::append(session, block, right.data(), static_cast<uint32_t>(right.size()));
-    const size_t size = left.size() + right.size() + 1, room = grows ? size + std::max<size_t>(size / 2, room_behind) : size;
+    const size_t size = left.size() + right.size() + 1,
+                 room = grows ? size + std::max<size_t>(size / 2, room_behind) : size;
     auto* text =
         room < UINT32_MAX ? static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(room))) : nullptr;
     if (!text) return nullptr;

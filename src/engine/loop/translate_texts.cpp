@@ -263,7 +263,7 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
             site.constants[i] = static_cast<uint32_t>(value.value) | static_cast<uint64_t>(value.head) << 32;
             continue;
         }
-        if (value.kind == in_place && !value.isCopied) site.temporary |= bit;
+        if (value.kind == in_place && !value.isCopied && !(site.numbers & bit)) site.temporary |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
     quick = quickFor(site, quick);
