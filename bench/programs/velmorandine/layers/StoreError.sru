@@ -1,0 +1,4 @@
+global type StoreError from ApplicationException
+public:
+   long Code
+end type
