@@ -165,6 +165,12 @@ bool mayOwn(const EXPR_STACK_NODE& entry) {
     return mayOwn(entry.value) && entry.value.data != &entry.bytes;
 }
 
+// And not an expression in its frame.
+bool runsRoutine(obThis* session) {
+    OB_DATA_NODE* registers = session->interpreter->registers;
+    return registers && frames::headOf(registers).code->routine->pcode == session->pcode_cell;
+}
+
 // What the code tells up to an instruction. Nothing is known of code that is not as the compiler writes it.
 OwnedEntries readCode(const uint16_t* words, const uint16_t* next, bool isScattered) {
     Stack stack(isScattered);
@@ -185,9 +191,8 @@ OwnedEntries ownedNow(obThis* session, const ob_pcode_blk& code) {
 }
 
 void releaseOwned(obThis* session, int32_t depth) {
-    OB_DATA_NODE* registers = session->interpreter->registers;
+    if (!runsRoutine(session)) return;
     const ob_pcode_blk* code = session->pcode_cell;
-    if (!registers || frames::headOf(registers).code->routine->pcode != code) return;
     const bool isScattered = session->interpreter->isScattered;
     const OwnedEntries owned = ownedNow(session, *code);
     EXPR_STACK_NODE* entries = session->expr_stack;
@@ -229,7 +234,7 @@ void interpreter::releaseArguments(obThis* session, const uint16_t* call, OB_DAT
     const ob_pcode_blk* code = session->pcode_cell;
     const uint16_t *words = code->code, *end = words + code->codeLength / sizeof *words;
     if (call < words || call >= end) return;
-    errors::KnownPlace* known = errors::knownPlace(session);
+    errors::KnownPlace* known = runsRoutine(session) ? errors::knownPlace(session) : nullptr;
     CallsOwn own = known ? known->arguments : CallsOwn{};
     if (!own.isKnown) own = {readArguments(words, call, end, std::min(count, 64u)), true};
     if (known) known->arguments = own;

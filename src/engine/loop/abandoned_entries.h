@@ -3,7 +3,8 @@
 // Compiled code frees the data of an entry, or gives it away, when it is done with it. So entries bear no mark that
 // tells whose data they show, and running code pays nothing. After an exception nobody comes to free them: then the
 // routine's code is read once more, from its start to the instruction that failed, to see which entries got data of
-// their own. Reference packets are known to the session (`references::releaseFrom`), and objects to the collector.
+// their own. That is remembered with the place (engine/error_places.h). Reference packets are known to the session
+// (`references::releaseFrom`), and objects to the collector.
 //
 // Translated code has everything in its entries when it calls a script or a handler. When another instruction fails, its
 // values are scattered: a text that is to be copied may still wait for that. What may not have been copied counts as
