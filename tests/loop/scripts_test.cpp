@@ -5,6 +5,44 @@
 namespace {
 
 constexpr Body bodies[] = {
+    {"several conditions at once", R"(
+        long i, n, none, sum
+        boolean b, even
+        SetNull(none)
+        for i = 1 to 200
+           even = Mod(i, 2) = 0
+           if i > 10 and i <= 150 and even and i <> 50 then n++
+           if i > 10 and even and none < 5 then n += 1000
+           b = i > 5 and i < 9 and even
+           if b or (i = 7 and n = 0 and not even) then n += 10
+           if i > 190 and i < 199 and even and Max(i, n) = i then i++
+           sum += i
+        end for
+        return String(n) + " " + String(sum) + String(i > 1 and n > 1 and even))",
+     "89 19320true"},
+    {"doubles and decimals in arrays, which grow, are copied and end", R"(
+        double a[], b[], grid[2 to 4, 3], none
+        decimal(2) prices[], others[]
+        string names[]
+        long i, k
+        for k = 1 to 3
+           for i = 1 to 150
+              a[i] = i / 4
+              prices[i] = i / 8
+              names[i] = "n" + String(i)
+              grid[Mod(i, 3) + 2, Mod(i, 2) + 1] += a[i] * 2
+           end for
+           b = a
+           others = prices
+           a[150] = 1
+           prices[1] = 2.345
+           SetNull(none)
+           b[2] = none
+           b[200] = 0.5
+        end for
+        return String(b[150] + a[150] + b[199] + b[200]) + String(IsNull(b[2])) + String(others[1] + prices[1]) + &
+           names[149] + String(grid[3, 2]) + String(UpperBound(b)))",
+     "39true2.48n1492737.5200"},
     {"thrown three levels down", R"(
         string s
         try

@@ -36,10 +36,38 @@ void calculateWithCare(OB_DATA_NODE* r, const Instruction& i, Calculation calcul
 template void calculateWithCare<false>(OB_DATA_NODE*, const Instruction&, Calculation);
 template void calculateWithCare<true>(OB_DATA_NODE*, const Instruction&, Calculation);
 
+namespace {
+
+// The quotient, rounded at once. `DivideDecimal` gives more places, and rounding those is the second time: false where that
+// might make a difference.
+bool divideQuickly(const SH_DEC& a, const SH_DEC& b, int32_t places, decimal::Small& quotient) {
+    using namespace decimal;
+    uint64_t dividend = low64(a), divisor = low64(b);
+    if (a.words[4] | b.words[4] || !dividend || !divisor || !hasFewPlaces(a) || !hasFewPlaces(b)) return false;
+    const int32_t raised = places + scaleOf(b) - scaleOf(a), size = std::abs(raised);
+    const int32_t more = dividendPlaces({0, dividend}, scaleOf(a), {0, divisor}, scaleOf(b)) - raised;
+    uint64_t& operand = raised < 0 ? divisor : dividend;
+    if (more <= 0 || more > result_places || size > result_places || operand > raisable[size]) return false;
+    operand *= powers_of_ten[size].low;
+    if (divisor >= powers_of_ten[more].low) return false;
+    const uint64_t rest = dividend % divisor;
+    quotient = {dividend / divisor + (rest >= divisor - rest), places, signOf(a) ^ signOf(b)};
+    return quotient.size != 0;
+}
+
+}   // namespace
+
 template <bool isConstant>
 bool divideWithCare(OB_DATA_NODE* r, const Instruction& i) {
     const SH_DEC& by = rightOf<isConstant>(r, i);
     if (!hasNull<isConstant>(r, i) && !(low64(by) | by.words[4])) return false;
+    decimal::Small quotient;
+    if (isRounded(i) && roundingOf(i) == decimal::Rounding::half_up && !hasNull<isConstant>(r, i) &&
+        divideQuickly(decimalAt(r, i.b), by, placesOf(i), quotient)) {
+        decimal::store(&decimalAt(r, i.a), quotient);
+        setHead(r, i);
+        return true;
+    }
     calculateWithCare<isConstant>(r, i, DivideDecimal);
     return true;
 }

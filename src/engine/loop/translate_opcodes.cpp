@@ -161,8 +161,8 @@ void Translator::step() {
     case SM_GE_DEC: return compare(do_notDecimalGE);
     case SM_AND:
     case SM_OR:
-        if (!jumpOnBoth(opcode == SM_OR)) calculate(opcode == SM_OR ? do_logicalOr : do_logicalAnd, 0);
-        return;
+        if (jumpOnBoth(opcode == SM_OR) || (opcode == SM_AND && joinConditions())) return;
+        return calculate(opcode == SM_OR ? do_logicalOr : do_logicalAnd, 0);
     case SM_NOT: return apply(do_logicalNot);
 
     case SM_JUMP:

@@ -36,7 +36,9 @@ void Translator::jumpIf(bool wanted, uint32_t target) {
     if (value.form != cell) throw Unknown();
     const size_t index = stack_.size();
     for (size_t i = 0; i < stack_.size(); ++i) bring(i, true);
-    if (value.kind == condition) {
+    if (value.kind == several && !wanted) {
+        jumpOnAll(value, index, static_cast<int32_t>(target));
+    } else if (value.kind == condition) {
         emit(value.relation + (wanted ? to_if : 0), value.a, value.b, value.value, static_cast<int32_t>(target));
     } else {
         if (value.kind != in_local) bringTo(value, entry(index), entry(index));
@@ -59,18 +61,66 @@ bool Translator::jumpOnBoth(bool isEither) {
     const size_t index = stack_.size() - 2;
     for (size_t i = index; i < stack_.size(); ++i) {
         if (stack_[i].form != cell) return false;
-        if (stack_[i].kind != condition && stack_[i].kind != in_local) bring(i);
+        const bool isListed = stack_[i].kind == several && !isEither;
+        if (stack_[i].kind != condition && stack_[i].kind != in_local && !isListed) bring(i);
     }
     const auto target = static_cast<int32_t>(code_[next_ + 1]);
     next_ += 2;
     behind_ = next_ * 2;
     const Value right = pop(), left = pop();
     for (size_t i = 0; i < stack_.size(); ++i) bring(i, true);
-    jumpOn(left, index, isEither, isEither ? ~(size() + 2) : target);
-    jumpOn(right, index + 1, false, target);
+    if (isEither)
+        jumpOn(left, index, true, ~(size() + 2));
+    else
+        jumpOnAll(left, index, target);
+    jumpOnAll(right, index + 1, target);
     barrier_ = size();
     reach(static_cast<uint32_t>(target));
     return true;
+}
+
+// Unless all of them hold.
+void Translator::jumpOnAll(const Value& value, size_t index, int32_t target) {
+    if (value.kind != several) return jumpOn(value, index, false, target);
+    for (const Value& one : conditions_[static_cast<size_t>(value.value)]) jumpOn(one, index, false, target);
+}
+
+// `a and b and c` isn't worked out when only a jump wants to know it: that tests one after the other. They wait in a list,
+// unless something can change meanwhile that they need.
+bool Translator::joinConditions() {
+    if (stack_.size() < 2) return false;
+    const size_t index = stack_.size() - 2;
+    const Value left = top(2), right = top();
+    if (!canList(left, index) || !canList(right, index + 1) || right.kind == in_place) return false;
+    if (left.kind == several) {
+        pop();
+        conditions_[static_cast<size_t>(left.value)].push_back(right);
+        return true;
+    }
+    pop(), pop();
+    conditions_.push_back({left, right});
+    push({.kind = several, .value = static_cast<int32_t>(conditions_.size() - 1)});
+    return true;
+}
+bool Translator::canList(const Value& value, size_t index) const {
+    if (value.form != cell || value.isAny) return false;
+    if (value.kind == several) return index + 2 == stack_.size();
+    if (value.kind == in_local) return routine_.initial[value.a].type == type_boolean && !value.copy;
+    if (value.kind == in_place) return true;   // its entry stays
+    return value.kind == condition && value.a < routine_.variableCells &&
+           (hasConstant(value) || value.b < routine_.variableCells);
+}
+// Works them out after all, in an entry.
+void Translator::bringConditions(Value& value, uint16_t to) {
+    const std::vector<Value> all = conditions_[static_cast<size_t>(value.value)];
+    const uint16_t free = std::max<uint16_t>(entry(stack_.size()), to + cells_of_entry);
+    for (size_t i = 0; i < all.size(); ++i) {
+        Value one = all[i];
+        if (!i && one.kind == in_place) continue;   // it lies there
+        bringTo(one, i ? free : to, i ? free : to);
+        if (i) emit(do_logicalAnd, to, to, free);
+    }
+    value.made = size() - 1;
 }
 
 // A jump back to a loop's test becomes the test, turned round; and one instruction with a step of the counter before it.

@@ -45,6 +45,7 @@ enum Kind : uint8_t {
     subscript,   // the first of several, in `a`, which is checked together with the next: `value` is its Dimension
     referred,    // the array for which the argument by reference in `a` stands: `words` is its opcode
     reference,   // to the variable `a`, or to what that argument stands for: `words` is its opcode
+    several,     // the conditions of a list, which all have to hold: `value` is its number
 };
 enum Form : uint8_t { cell, number, decimal };   // what its registers hold: a cell, or one with data after it
 
@@ -226,6 +227,10 @@ private:
     void jumpIf(bool wanted, uint32_t target);
     void jumpOn(const Value& value, size_t index, bool wanted, int32_t target);
     bool jumpOnBoth(bool isEither);
+    bool canList(const Value& value, size_t index) const;
+    bool joinConditions();
+    void jumpOnAll(const Value& value, size_t index, int32_t target);
+    void bringConditions(Value& value, uint16_t to);
     void reach(uint32_t target);
     void assign(uint32_t mask);
     void assignNumber();
@@ -249,6 +254,7 @@ private:
     void pushResult();
     void create();
     bool catchException();
+    bool isOwnNumber(const Value& value) const;
     void returnValue();
     void light(size_t operands, Form form);
     void alone(size_t operands, Form form);
@@ -320,6 +326,7 @@ private:
     std::vector<AccessSite> accesses_;
     std::vector<SystemSite> functions_;
     std::vector<uint64_t> constants_;
+    std::vector<std::vector<Value>> conditions_;   // the lists
     int32_t barrier_ = 0;   // what lies before may be reached in another way: nothing after it is fused with it
     bool isReachable_ = true;
     bool usesResult_ = false;   // the entry for what calls give

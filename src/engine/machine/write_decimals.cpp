@@ -48,9 +48,8 @@ Memory digitsOf(const Memory& record) {
 
 // With two arguments in rdi and rsi. The processor's stack may stand at any multiple of 8 here; r15 remembers where.
 void Writer::callFunction(uint32_t address) {
-    constexpr int32_t aligned = -16;
     code_.move(r15, rsp, true);
-    code_.calculate(bit_and, rsp, aligned, true);
+    code_.calculate(bit_and, rsp, stack_alignment, true);
     code_.constant(rax, address);
     code_.call(rax);
     code_.move(rsp, r15, true);
@@ -74,6 +73,57 @@ void Writer::sumDigits(const Memory& left, const Memory& right, bool subtracts, 
     code_.jumpIf(below, other);   // a carry
     code_.test(rdi, rdi, true);
     code_.jumpIf(negative, other);
+}
+
+// The same with a constant on the right.
+void Writer::sumWithConstant(const Memory& left, const SH_DEC& constant, bool subtracts, Label other) {
+    loadRaised(left, constant, other);
+    code_.calculate(subtracts ? subtract : add, rdi, rdx, true);
+    code_.jumpIf(below, other);
+    code_.test(rdi, rdi, true);
+    code_.jumpIf(negative, other);
+}
+
+// A record without a sign, and a constant with as many places: the digits of the record in rdi, its first word in rax, and the
+// digits of the constant in rdx.
+void Writer::loadRaised(const Memory& record, const SH_DEC& constant, Label other) {
+    const uint64_t digits = decimal::low64(constant);
+    const int32_t places = decimal::scaleOf(constant);
+    int32_t most = 0;   // by so many places it can be raised
+    while (most < decimal::result_places - places && digits <= decimal::raisable[most + 1]) ++most;
+    const Label hasPlaces = code_.label(), isRaised = code_.label();
+    code_.load(rax, record);
+    code_.calculate(compare, at(record, 12), 0);
+    code_.jumpIf(not_equal, other);
+    code_.load(rdi, digitsOf(record), true);
+    code_.calculate(compare, rax, places << 16);
+    code_.jumpIf(equal, hasPlaces);
+    code_.testByte(record, 1);
+    code_.jumpIf(not_equal, other);
+    code_.move(rcx, rax);
+    code_.shift(shift_right, rcx, 16);
+    code_.calculate(subtract, rcx, places);
+    code_.calculate(compare, rcx, most);
+    code_.jumpIf(above, other);
+    loadPower(rcx);
+    code_.constant64(rdx, digits);
+    code_.multiply(rdx, rcx, true);
+    code_.jump(isRaised);
+    code_.bind(hasPlaces);
+    code_.constant64(rdx, digits);
+    code_.bind(isRaised);
+}
+// Makes a number of places the power of ten.
+void Writer::loadPower(Register places) {
+    constexpr uint8_t shift = 4;
+    static_assert(sizeof(decimal::Magnitude) == 1 << shift);
+    code_.shift(shift_left, places, shift);
+    code_.calculate(add, places, static_cast<int32_t>(nearAddress(&decimal::powers_of_ten[0].low)));
+    code_.load(places, {places}, true);
+}
+bool Writer::isShort(const SH_DEC& constant) {
+    return !decimal::signOf(constant) && decimal::hasFewPlaces(constant) && !constant.words[4] &&
+           decimal::low64(constant) < decimal::quick_limit;
 }
 
 // The same for a product, which is in rax then. It is never 0. r9 has the new first word.
@@ -101,13 +151,30 @@ void Writer::multiplyDigits(const Memory& left, const Memory& right, Label other
         code_.calculate(bit_and, r9, ~0xFFFF | sign);
         return;
     }
-    // Drops places as decimal::roundQuickly does.
-    const int32_t places = decimals::placesOf(*at_);
-    const Label rounded = code_.label();
     code_.calculate(bit_and, r9, sign);
+    roundDigits(other);
+}
+
+// The digits in rax, with as many places as rdx tells, get those that the instruction wants, as decimal::roundQuickly does it.
+// r9 has the sign, and then the first word. They are never 0.
+void Writer::roundDigits(Label other) {
+    constexpr int32_t most = decimal::result_places;
+    const int32_t places = decimals::placesOf(*at_);
+    const Label rounded = code_.label(), drops = code_.label();
     if (places) code_.calculate(bit_or, r9, places << 16);
     code_.calculate(subtract, rdx, places);
     code_.jumpIf(equal, rounded);
+    if (places) {
+        code_.jumpIf(greater, drops);
+        code_.negate(rdx);
+        code_.constant(r8, nearAddress(decimal::raisable.data()));
+        code_.calculate(compare, rax, {r8, 0, rdx, 3}, true);
+        code_.jumpIf(above, other);
+        loadPower(rdx);
+        code_.multiply(rax, rdx, true);
+        code_.jump(rounded);
+    }
+    code_.bind(drops);
     code_.calculate(compare, rdx, most - places);
     code_.jumpIf(above, other);
     static_assert(sizeof(decimal::Reciprocal) == 24);
@@ -156,6 +223,10 @@ bool Writer::calculateDecimal(Label other) {
     const bool inPlace = operation_ >= do_addToDecimal;
     const Memory result = dataOf(i.a), left = dataOf(i.b), right = isConstant ? Memory{rsi, 0} : dataOf(i.c);
     const int kind = (operation_ - (inPlace ? do_addToDecimal : do_addDecimal)) / 2;   // adds, subtracts, multiplies
+    if (operation_ == do_roundDecimal || operation_ == do_longToDecimal) {
+        roundOperand(other);
+        return true;
+    }
     if (operation_ > do_takeFromDecimalK || kind > 2) return false;
     needValue(i.b);
     if (!isConstant) needValue(static_cast<uint32_t>(i.c));
@@ -166,19 +237,60 @@ bool Writer::calculateDecimal(Label other) {
         storeDecimal(result, r9, rax);
         return true;
     }
-    sumDigits(left, right, kind == 1, other);
+    const SH_DEC* constant = isConstant ? nearPointer<const SH_DEC>(static_cast<uint32_t>(i.c)) : nullptr;
+    if (constant && isShort(*constant))
+        sumWithConstant(left, *constant, kind == 1, other);
+    else
+        sumDigits(left, right, kind == 1, other);
     if (decimals::isRounded(i)) {
         code_.jumpIf(equal, other);   // zero loses its sign
+        forgetObjects();
+        code_.move(r9, rax);
         code_.move(rdx, rax);
+        code_.calculate(bit_and, r9, 1);
         code_.shift(shift_right, rdx, 16);
-        code_.calculate(compare, rdx, decimals::placesOf(i));
-        code_.jumpIf(not_equal, other);
+        code_.move(rax, rdi, true);
+        roundDigits(other);
+        storeDecimal(result, r9, rax);
+        return true;
     }
     if (inPlace)
         code_.store(digitsOf(result), rdi, true);
     else
         storeDecimal(result, rax, rdi);
     return true;
+}
+
+// Makes a decimal of a long, or one with other places of a decimal.
+void Writer::roundOperand(Label other) {
+    const Instruction& i = *at_;
+    needValue(i.b);
+    forgetObjects();
+    if (operation_ == do_longToDecimal) {
+        load(i.b);
+        code_.move(r9, rax);   // the sign, spread over all bits
+        code_.shift(shift_right_signed, r9, 31);
+        code_.calculate(exclusive_or, rax, r9);
+        code_.calculate(subtract, rax, r9);
+        code_.jumpIf(equal, other);
+        code_.calculate(exclusive_or, rdx, rdx);
+    } else {
+        constexpr int32_t most = decimal::result_places << 16 | 1;
+        code_.load(r9, dataOf(i.b));
+        code_.calculate(compare, r9, most);
+        code_.jumpIf(above, other);
+        code_.calculate(compare, at(dataOf(i.b), 12), 0);
+        code_.jumpIf(not_equal, other);
+        code_.move(rdx, r9);
+        code_.shift(shift_right, rdx, 16);
+        code_.load(rax, digitsOf(dataOf(i.b)), true);
+        code_.test(rax, rax, true);
+        code_.jumpIf(not_greater, other);
+    }
+    held_ = -1;
+    code_.calculate(bit_and, r9, 1);
+    roundDigits(other);
+    storeDecimal(dataOf(i.a), r9, rax);
 }
 
 void Writer::widenLong() {
@@ -306,6 +418,31 @@ void Writer::changeDecimal(uint32_t by, int32_t how) {
 
 // As numbers are compared: the function gives one below, at or above 0.
 void Writer::compareDecimals(uint32_t left, uint32_t right, bool hasConstant) {
+    const Label other = code_.label(), done = code_.label();
+    const SH_DEC* constant = hasConstant ? nearPointer<const SH_DEC>(right) : nullptr;
+    held_ = -1;
+    if (constant && isShort(*constant)) {
+        loadRaised(dataOf(left), *constant, other);
+        code_.test(rdi, rdi, true);
+        code_.jumpIf(negative, other);
+        code_.calculate(compare, rdi, rdx, true);
+        code_.jump(done);
+    } else if (!constant) {
+        code_.load(rax, dataOf(left));
+        code_.calculate(compare, rax, dataOf(right));
+        code_.jumpIf(not_equal, other);
+        code_.testByte(dataOf(left), 1);
+        code_.jumpIf(not_equal, other);
+        needShort(dataOf(left), dataOf(right), other);
+        code_.load(rdi, digitsOf(dataOf(left)), true);
+        code_.load(rdx, digitsOf(dataOf(right)), true);
+        code_.move(rax, rdi, true);
+        code_.calculate(bit_or, rax, rdx, true);
+        code_.jumpIf(negative, other);
+        code_.calculate(compare, rdi, rdx, true);
+        code_.jump(done);
+    }
+    code_.bind(other);
     code_.address(rdi, dataOf(left));
     if (hasConstant)
         code_.constant(rsi, right);
@@ -313,4 +450,5 @@ void Writer::compareDecimals(uint32_t left, uint32_t right, bool hasConstant) {
         code_.address(rsi, dataOf(right));
     callFunction(addressOf(decimals::compare));
     code_.test(rax, rax);
+    code_.bind(done);
 }

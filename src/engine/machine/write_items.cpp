@@ -18,6 +18,12 @@ const AccessSite& siteOf(const Instruction& instruction) {
     return *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
 }
 
+// The address of a new item after the last one. 0 when the loop has to make it.
+uint32_t growByOne(ob_dynarray* items, uint32_t subscript) {
+    if (!items->session) return 0;
+    return nearAddress(extendArray(items->session, *static_cast<ob_narray*>(items->initData), subscript - 1));
+}
+
 }   // namespace
 
 // ---- arrays
@@ -90,22 +96,52 @@ void Writer::findItem(bool extends) {
     code_.calculate(compare, rcx, used);
     if (extends) {
         const Label isThere = code_.label();
+        Growth growth{code_.label(), code_.label(), otherwise(), array, {}};
+        for (uint8_t number = 1; number <= xmm15; ++number)
+            if (const uint32_t index = numberIn_[number]; index && facts_[index].vector == number)
+                growth.numbers.emplace_back(static_cast<Vector>(number), index);
         code_.jumpIf(below, isThere);
         // The next one, when its block is there already. It begins as all others.
         code_.jumpIf(not_equal, otherwise());
         code_.compareByte({array, OFFSET(ob_dynarray, beginsPlain)}, 0);
-        code_.jumpIf(equal, otherwise());
+        code_.jumpIf(equal, growth.label);
         code_.calculate(compare, rcx, {array, OFFSET(ob_dynarray, room)});
-        code_.jumpIf(not_below, otherwise());
+        code_.jumpIf(not_below, growth.label);
         code_.store(used, rax);
         findCell();
         code_.load(rcx, {array, OFFSET(ob_dynarray, plainItem)}, true);
         code_.store({rdx}, rcx, true);
         code_.bind(isThere);
+        findCell();
+        code_.bind(growth.back);
+        growths_.push_back(std::move(growth));
+        return;
     } else {
         code_.jumpIf(not_below, otherwise());
     }
     findCell();
+}
+
+// With the subscript in eax. All registers stay as they are but those that `findItem` changes.
+void Writer::writeGrowths() {
+    for (const Growth& growth : growths_) {
+        constexpr Register kept[] = {rax, r8, r9, r10, r11, r15};
+        code_.bind(growth.label);
+        for (const Register one : kept) code_.push(one);
+        code_.move(rdi, growth.array);
+        code_.move(rsi, rax);
+        code_.move(r15, rsp, true);
+        code_.calculate(bit_and, rsp, stack_alignment, true);
+        code_.constant(rax, nearAddress(growByOne));
+        code_.call(rax);
+        code_.move(rsp, r15, true);
+        code_.move(rdx, rax);
+        for (size_t i = std::size(kept); i-- > 0;) code_.pop(kept[i]);
+        for (const auto& [number, index] : growth.numbers) code_.load(number, cell(index));
+        code_.test(rdx, rdx);
+        code_.jumpIf(equal, growth.other);
+        code_.jump(growth.back);
+    }
 }
 
 // One of several subscripts, from 0: the loop tells when it is out of its bounds.

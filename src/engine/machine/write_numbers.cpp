@@ -20,10 +20,13 @@ bool Writer::writeWhole() {
     const bool isAlone = operation_ == do_absoluteLong;
     const bool hasConstant =
         isAlone || operation_ == do_addLongK || operation_ == do_multiplyLongK || operation_ == do_addIntK;
-    const auto other = static_cast<uint32_t>(i.c);
-    needValue(i.b);
+    auto left = uint32_t{i.b}, other = static_cast<uint32_t>(i.c);
+    needValue(left);
     if (!hasConstant) needValue(other);
-    load(i.b);
+    const bool commutes = operation_ == do_addLong || operation_ == do_addInt || operation_ == do_multiplyLong ||
+                          operation_ == do_multiplyInt;
+    if (commutes && held_ == static_cast<int32_t>(other)) std::swap(left, other);
+    load(left);
     held_ = -1;
     switch (operation_) {
     case do_addLong:

@@ -51,11 +51,14 @@ void Writer::write() {
         code_.bind(labels_[index_]);
         if (isTarget_[index_]) beginAt(index_);
         forgetChangedObjects();
+        taken_ = std::exchange(passed_, {});
         isWritten_[index_] = writeInstruction();
         if (!isWritten_[index_]) {
             code_.jump(otherwise());
             entries_[index_] = 0;
         }
+        const uint32_t taken = std::exchange(taken_, {}).index;
+        if (taken != Passed::none && (taken != at_->a || operation_ == do_setField)) changed(taken);
         wasLeft = !isWritten_[index_] || callsScript(operation_);
         hasEnded = !isWritten_[index_] || operation_ == do_jump || operation_ == do_leap ||
                    (operation_ >= do_returnCell && operation_ <= do_returnNothing);
@@ -89,6 +92,7 @@ void Writer::meet(uint32_t target) {
     if (!meeting.isReached) {
         meeting.isReached = true;
         for (uint32_t i = 0; i < facts_.size(); ++i) {
+            if (i == taken_.index) continue;
             Fact fact = facts_[i];
             if (fact.vector < first_home) fact.vector = 0;
             if (fact.isValue || fact.vector) meeting.known.push_back({i, fact});
@@ -155,7 +159,7 @@ void Writer::writeEntries() {
 
 Label Writer::exitTo(Operation operation) {
     const Label label = code_.label();
-    exits_.push_back({label, nearAddress(at_) | static_cast<uint64_t>(operations[operation]) << 32});
+    exits_.push_back({label, nearAddress(at_) | static_cast<uint64_t>(operations[operation]) << 32, taken_});
     return label;
 }
 Label Writer::otherwise() {
@@ -166,8 +170,10 @@ Label Writer::otherwise() {
 
 void Writer::writeExits() {
     writeCorrections();
+    writeGrowths();
     for (const Exit& exit : exits_) {
         code_.bind(exit.label);
+        if (exit.passed.index != Passed::none) storeWhole(exit.passed.index, exit.passed.head);
         goTo(exit.place);
     }
     code_.bind(leave_);
@@ -185,11 +191,63 @@ void Writer::needValue(uint32_t index) {
 }
 void Writer::keep(uint32_t index, uint64_t head) {
     followWord(index);
+    if (takesNext(index))
+        passed_ = {index, head};
+    else
+        storeWhole(index, head);
+    facts_[index] = {.isValue = true};
+    held_ = static_cast<int32_t>(index);
+}
+void Writer::storeWhole(uint32_t index, uint64_t head) {
     code_.constant64(rdx, head);
     code_.calculate(bit_or, rax, rdx, true);
     code_.store(cell(index), rax, true);
-    facts_[index] = {.isValue = true};
-    held_ = static_cast<int32_t>(index);
+}
+
+// Whether the next instruction needs an entry only to take the number from there, before it changes eax. What lies in an
+// entry is taken once.
+bool Writer::takesNext(uint32_t index) const {
+    const uint32_t next = index_ + 1;
+    if (index < routine_.variableCells || next >= translation_.count || isTarget_[next]) return false;
+    const Instruction& i = start_[next];
+    const auto operation = static_cast<Operation>(translation_.operations[next]);
+    const auto c = static_cast<uint32_t>(i.c), d = static_cast<uint32_t>(i.d);
+    switch (operation) {
+    case do_addLongK:
+    case do_multiplyLongK:
+    case do_absoluteLong:
+    case do_addIntK:
+    case do_divideLongK:
+    case do_floorLongK:
+    case do_remainderLongK:
+    case do_divideUlongK:
+    case do_remainderUlongK:
+    case do_moveWord:
+    case do_convertWord:
+    case do_longToNumber:
+    case do_intToNumber:
+    case do_ulongToNumber:
+    case do_intToLong: return i.b == index;
+    case do_addLong:
+    case do_addInt:
+    case do_multiplyLong:
+    case do_multiplyInt: return (i.b == index) != (c == index);
+    case do_subtractLong:
+    case do_subtractInt:
+    case do_leastLong:
+    case do_greatestLong:
+    case do_remainderLong:
+    case do_quotientLong: return i.b == index && c != index;
+    case do_getItem:
+    case do_getItemNumber:
+    case do_getItemDecimal:
+    case do_itemPlace: return d == index && i.b != index;
+    case do_setItem: return d == index && i.b != index && i.a != index;
+    case do_setItemK: return d == index && i.b != index;
+    case do_setField: return i.a == index && i.b != index;
+    case do_setThrough: return i.b == index && i.a != index;
+    default: return false;
+    }
 }
 void Writer::keepNumberHead(uint32_t index, uint32_t head) {
     if (held_ == static_cast<int32_t>(index)) held_ = -1;

@@ -23,6 +23,8 @@ using namespace interpreter;
 
 inline constexpr uint32_t decimal_head = pointer_flags | static_cast<uint32_t>(type_decimal) << 16;
 
+inline constexpr int32_t stack_alignment = -16;   // of the processor's stack, as functions of C++ want it
+
 class Writer {
 public:
     // With an earlier one, it relies on what that has found out about the places where ways through the code meet.
@@ -33,8 +35,8 @@ public:
     const std::vector<uint8_t>& code() const { return code_.bytes(); }
     // Where the code of an instruction begins, when the loop may come in there; else 0.
     uint32_t entryAt(uint32_t index) const { return entries_[index]; }
-    bool isWritten(uint32_t index) const { return isWritten_[index]; }   // else the loop does it
-    bool isSound() const;                                                // what it relied on does hold on all ways
+    bool isWritten(uint32_t index) const { return isWritten_[index]; }                 // else the loop does it
+    bool isSound() const;   // what it relied on does hold on all ways
 
 private:
     // What is known of a register on the way through code that nothing else can enter.
@@ -122,7 +124,13 @@ private:
     bool writeDecimal();
     bool calculateDecimal(Label other);
     void sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other);
+    void sumWithConstant(const Memory& left, const SH_DEC& constant, bool subtracts, Label other);
+    void loadRaised(const Memory& record, const SH_DEC& constant, Label other);
+    void loadPower(Register places);
+    static bool isShort(const SH_DEC& constant);
     void multiplyDigits(const Memory& left, const Memory& right, Label other);
+    void roundDigits(Label other);
+    void roundOperand(Label other);
     void needShort(const Memory& one, const Memory& other, Label otherwise);
     void storeDecimal(const Memory& to, Register head, Register digits);
     void copyDecimal(const Memory& to, const Memory& from);
@@ -179,6 +187,7 @@ private:
     void findArray(uint32_t index, bool grows, Register to);
     Register findArray(bool grows);
     void findItem(bool extends);
+    void writeGrowths();
     void tagItem(uint32_t flag);
     bool writeItem();
     bool writeFieldOfItem();
@@ -243,6 +252,7 @@ private:
     void needValue(uint32_t index);   // else the loop takes over
     // eax becomes the value of a cell. It has no other bits.
     void keep(uint32_t index, uint64_t head);
+    void storeWhole(uint32_t index, uint64_t head);
     void keepNumberHead(uint32_t index, uint32_t head);   // its data is there
     void tag(uint32_t index, int32_t value) {             // the rest of an entry
         code_.store(tagOf(index), value);
@@ -326,10 +336,27 @@ private:
     };
     std::vector<Correction> corrections_;
 
+    struct Growth {   // an item after the last one, which a function makes
+        Label label, back, other;
+        Register array;
+        std::vector<std::pair<Vector, uint32_t>> numbers;   // what vectors have, and where it is
+    };
+    std::vector<Growth> growths_;
+
+    // ---- an intermediate value that stays in eax: the next instruction takes it, and nobody else
+    struct Passed {
+        static constexpr uint32_t none = UINT32_MAX;
+        uint32_t index = none;
+        uint64_t head = 0;
+    };
+    bool takesNext(uint32_t index) const;
+    Passed passed_, taken_;   // by the present instruction, and to it
+
     // ---- the ways back to the loop
     struct Exit {
         Label label;
         uint64_t place;
+        Passed passed;   // it has to be in its register then
     };
     std::vector<Exit> exits_;
     Label leave_;

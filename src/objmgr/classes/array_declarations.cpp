@@ -76,9 +76,12 @@ ob_narray* ob_init_array(obThis* session, const OB_ARRAY_DEF* definition, OB_GRO
         return ob_narray_create_dynamic(session, session->lvalue_pool, type, cell_size, definition->flags, 0, 1,
                                         ob_array_item_init_callback);
     const uint32_t count = fill ? ob_get_array_len(session, definition) : 0;
+    const bool hasPieces = count && (itemType == type_double || itemType == type_decimal);
     ob_narray* array =
         ob_narray_create_static(session, session->lvalue_pool, count, type, cell_size, definition->dimensions(),
-                                const_cast<OB_ARRAY_DEF*>(definition)->bounds(), definition->flags, 0, 1, nullptr);
+                                const_cast<OB_ARRAY_DEF*>(definition)->bounds(), definition->flags, 0, 1,
+                                hasPieces ? ob_array_item_init_callback : nullptr);
+    if (hasPieces) return array;
     for (uint32_t i = 0; array && i < count; ++i) {
         OB_DATA_NODE* item = array->cells() + i;
         ot_init_data_node(session, item, itemType, definition->flags);
@@ -132,6 +135,7 @@ int32_t array_constants::toConstant(obThis* session, OB_GROUP* group, OB_DATA_NO
     header.count = count;
     header.init = nullptr;
     header.items = header.extra = nullptr;
+    header.pieceSize = 0;
     const uint64_t length = storedSize(&header);
     if (length > INT32_MAX) return 0;
     std::vector<char> stored(length);

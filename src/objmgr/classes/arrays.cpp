@@ -11,6 +11,7 @@
 
 #include "engine/values/types.h"
 #include "engine/values/values.h"
+#include "foundation/memory/heap/pool.h"
 #include "foundation/process/trace.h"
 #include "objmgr/session/session.h"
 
@@ -23,11 +24,14 @@ struct Block {
     uint32_t first, end;   // numbers, counted from 1
     uint64_t length;       // in bytes
 
+    uint32_t pieces;   // where the data of the items begins
+
     Block(const ob_dynarray* array, uint32_t number) {
         const uint32_t bits = std::max<uint32_t>(ob_dynarray::highestBit(number) + 1, array->firstBits);
         first = bits == array->firstBits ? 1 : 1u << (bits - 1);
         end = static_cast<uint32_t>((uint64_t{1} << bits) - 1) + 1;
-        length = uint64_t{end - first} * array->itemSize;
+        pieces = (end - first) * array->itemSize;
+        length = uint64_t{end - first} * (array->itemSize + array->pieceSize);
     }
 };
 
@@ -45,6 +49,37 @@ void freeBlocksAfter(ob_dynarray* array, uint32_t room) {
         array->room = last.first - 1;
     }
 }
+
+// ---- data in the array's own memory
+
+constexpr SH_DEC zero = {.flags = 0, .scale = 2, .words = {}, .unused = 0};   // as `ZeroDecimal` gives it
+
+uint32_t dataSizeOf(uint16_t type) {
+    return type == type_double ? sizeof(double) : type == type_decimal ? sizeof zero : 0;
+}
+uint8_t pieceSizeOf(uint16_t type, uint16_t itemSize, uint16_t flags, const OB_ARRAY_INIT* init) {
+    const uint32_t size = dataSizeOf(type);
+    constexpr uint16_t other = cell_array | cell_passing | cell_null | cell_style;
+    if (!size || itemSize != sizeof(OB_DATA_NODE) || init != ob_array_item_init_callback ||
+        (flags & other) != styleFlags(ptr_style))
+        return 0;
+    return static_cast<uint8_t>(heap::cell_header_size + size);
+}
+
+char* pieceAt(ob_narray* array, uint32_t index) {
+    if (array->isBounded()) return reinterpret_cast<char*>(array->cells() + array->count) + index * array->pieceSize;
+    const ob_dynarray* items = array->growing();
+    const Block block(items, index + 1);
+    return static_cast<char*>(items->at(block.first - 1)) + block.pieces + (index + 1 - block.first) * items->pieceSize;
+}
+
+void beginItems(obThis* session, ob_narray* array, uint32_t first, uint32_t count) {
+    for (; first < count; ++first)
+        putInPiece(session, array, first, static_cast<uint16_t>(array->flags & ~cell_produced),
+                   array->type.handle == type_double ? static_cast<const void*>(zero.words) : &zero);
+}
+
+// ---- growing
 
 // The memory of new items, which may have been used before.
 void clearItems(ob_dynarray* array, uint32_t first, uint32_t count) {
@@ -75,6 +110,10 @@ bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise
     const uint32_t first = std::exchange(array->used, count);
     if (initialise && array->beginsPlain) {
         for (uint32_t i = first; i < count; ++i) std::memcpy(array->at(i), &array->plainItem, sizeof array->plainItem);
+        return true;
+    }
+    if (initialise && array->pieceSize) {
+        beginItems(session, static_cast<ob_narray*>(array->initData), first, count);
         return true;
     }
     clearItems(array, first, count);
@@ -181,7 +220,9 @@ ob_narray* ob_narray_create_static(obThis* session, STG_POOL* pool, uint32_t cou
                                    int32_t extra, int32_t holdsCells, OB_ARRAY_INIT* init) {
     const uint32_t boundsSize = dimensions * static_cast<uint32_t>(sizeof(OB_ARRAY_DIM));
     const uint64_t itemsSize = uint64_t{count} * itemSize;
-    const uint64_t length = sizeof(ob_narray) + boundsSize + itemsSize + (extra ? uint64_t{count} * 4 : 0);
+    const uint8_t pieceSize = extra ? uint8_t{0} : pieceSizeOf(type.handle, itemSize, flags, init);
+    const uint64_t length =
+        sizeof(ob_narray) + boundsSize + itemsSize + uint64_t{count} * (extra ? 4 : uint32_t{pieceSize});
     void* block = length > INT32_MAX ? nullptr : kzstg_alc(session->heap, static_cast<uint32_t>(length), pool);
     if (!block) return nullptr;
     std::memset(block, 0, length);
@@ -191,6 +232,11 @@ ob_narray* ob_narray_create_static(obThis* session, STG_POOL* pool, uint32_t cou
     char* items = reinterpret_cast<char*>(array->bounds() + dimensions);
     array->items = items;
     if (extra) array->extra = items + itemsSize;
+    array->pieceSize = pieceSize;
+    if (pieceSize) {
+        beginItems(session, array, 0, count);
+        return array;
+    }
     for (uint32_t i = 0; init && i < count && init(session, array, items + uint64_t{i} * itemSize); ++i) {
     }
     return array;
@@ -209,6 +255,8 @@ ob_narray* ob_narray_create_dynamic(obThis* session, STG_POOL* pool, ob_group_cl
         std::memcpy(&array->growing()->plainItem, &item, sizeof item);
         array->growing()->beginsPlain = true;
     }
+    array->pieceSize = extra ? uint8_t{0} : pieceSizeOf(type.handle, itemSize, flags, init);
+    if (array->items) array->growing()->pieceSize = array->pieceSize;
     if (array->items && (array->extra || !extra)) return array;
     ob_narray_free(session, array);
     return nullptr;
@@ -217,9 +265,9 @@ ob_narray* ob_narray_create_dynamic(obThis* session, STG_POOL* pool, ob_group_cl
 ob_narray* ob_narray_duplicate(obThis* session, STG_POOL* pool, const ob_narray* source) {
     auto* array = const_cast<ob_narray*>(source);
     if (array->isBounded()) {
-        ob_narray* copy =
-            ob_narray_create_static(session, pool, array->count, array->type, array->itemSize, array->dimensions,
-                                    array->bounds(), array->flags, array->extra != nullptr, array->holdsCells, nullptr);
+        ob_narray* copy = ob_narray_create_static(
+            session, pool, array->count, array->type, array->itemSize, array->dimensions, array->bounds(), array->flags,
+            array->extra != nullptr, array->holdsCells, array->pieceSize ? array->init.get() : nullptr);
         if (!copy) return nullptr;
         copy->init = array->init;
         copy->isMixed = array->isMixed;
@@ -237,6 +285,15 @@ ob_narray* ob_narray_duplicate(obThis* session, STG_POOL* pool, const ob_narray*
         return copy;
     if (copy) ob_narray_free(session, copy);
     return nullptr;
+}
+
+bool arrays::putInPiece(obThis* session, ob_narray* array, uint32_t index, uint16_t flags, const void* data) {
+    if (!array->pieceSize) return false;
+    const uint32_t size = dataSizeOf(array->type.handle);
+    void* piece =
+        heap::describePiece(pieceAt(array, index), heap::smallClassOf(size), session->lvalue_pool->heap->heapPool);
+    array->cellAt(index)->set(nearAddress(std::memcpy(piece, data, size)), flags, array->type.handle);
+    return true;
 }
 
 void ob_narray_clear(obThis* session, ob_narray* array) {

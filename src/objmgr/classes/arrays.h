@@ -53,6 +53,12 @@ inline bool isPlainNumber(uint16_t type) {
            type == type_unsignedlong || type == type_real || type == type_character;
 }
 
+// Doubles and decimals lie in the array's own memory, after its cells: each in a piece with the header of a block of the heap.
+// So they need no memory of their own, and whoever replaces or frees such a value does so as always.
+
+// The item gets such a value there, and its cell these flags. False for an array without pieces.
+bool putInPiece(obThis* session, ob_narray* array, uint32_t index, uint16_t flags, const void* data);
+
 // An unbounded array of cells in memory that isn't its own, with so many items for the caller to fill in. It never changes
 // after that, can't grow, and freeing it does nothing.
 uint32_t sizeOfLasting(uint32_t count);
