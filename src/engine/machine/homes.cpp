@@ -70,22 +70,29 @@ void visitWords(uint32_t operation, const Instruction& i, Visit visit) {
 
 // ---- which variables have one
 
-// What is done within a loop counts more.
+// What is done within a loop counts more. Numbers pay only in loops that call no script, which would lose them.
 void Writer::chooseHomes() {
     constexpr uint32_t most_loops = 6;
     constexpr size_t most_arrays = 3;
-    std::vector<int32_t> depth(translation_.count + 1);
-    for (uint32_t i = 0; i < translation_.count; ++i)
-        if (isJump(translation_.operations[i]) && start_[i].d <= 0) ++depth[targetOf(i)], --depth[i + 1];
+    std::vector<int32_t> depth(translation_.count + 1), depthOfPlain = depth;
+    std::vector<uint32_t> calls(translation_.count + 1);   // before an instruction
+    for (uint32_t i = 0; i < translation_.count; ++i) {
+        calls[i + 1] = calls[i] + callsScript(translation_.operations[i]);
+        if (!isJump(translation_.operations[i]) || start_[i].d > 0) continue;
+        const uint32_t begin = targetOf(i);
+        ++depth[begin], --depth[i + 1];
+        if (calls[begin] == calls[i]) ++depthOfPlain[begin], --depthOfPlain[i + 1];
+    }
     std::vector<Use> arrays, words;
-    uint32_t loops = 0;
+    uint32_t loops = 0, plain = 0;
     for (uint32_t i = 0; i < translation_.count; ++i) {
         loops += static_cast<uint32_t>(depth[i]);
+        plain += static_cast<uint32_t>(depthOfPlain[i]);
         const uint32_t operation = translation_.operations[i];
         const uint64_t weight = uint64_t{1} << 4 * std::min(loops, most_loops);
         if (isAccess(operation) && start_[i].b < routine_.variableCells)
             note(arrays, start_[i].b, growsAt(start_[i]), weight);
-        if (!loops) continue;
+        if (!plain) continue;
         visitWords(operation, start_[i], [&](uint32_t index) {
             if (index >= routine_.variableCells) return;
             const OB_DATA_NODE& variable = routine_.initial[index];
@@ -213,8 +220,9 @@ void Writer::loadWord(Register to, uint32_t index) {
         code_.load(to, cell(index));
 }
 void Writer::loadInt(Register to, uint32_t index) {
-    if (const Home* home = openWord(index)) {
-        code_.widenShort(to, home->place, true);
+    const Home* home = openWord(index);
+    if (home || held_ == static_cast<int32_t>(index)) {
+        code_.widenShort(to, home ? home->place : rax, true);
     } else {
         code_.loadShort(to, cell(index));
         code_.widenShort(to, to, true);

@@ -151,7 +151,14 @@ void Writer::takeResult() {
     const Instruction& i = *at_;
     const Memory data = {rdx, sizeof(OB_DATA_NODE)};
     switch (operation_) {
-    case do_returnCell: code_.load(rax, cell(i.a), true); break;
+    case do_returnCell:
+        if (taken_.index != i.a) {
+            code_.load(rax, cell(i.a), true);
+            break;
+        }
+        code_.constant64(rcx, taken_.head);
+        code_.calculate(bit_or, rax, rcx, true);
+        break;
     case do_returnEntry:
         // What lies in the entry is left to the loop, and so is a real, which may be the largest.
         code_.load(rax, cell(i.a), true);

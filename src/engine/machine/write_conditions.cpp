@@ -18,7 +18,12 @@ bool Writer::writeLogic() {
     case do_ifTrue:
     case do_notTrue:
         needValue(i.a);
-        code_.compareShort(cell(i.a), operation_ == do_ifTrue);
+        if (taken_.index == i.a) {
+            code_.widenShort(rax, rax, false);
+            code_.calculate(compare, rax, operation_ == do_ifTrue);
+        } else {
+            code_.compareShort(cell(i.a), operation_ == do_ifTrue);
+        }
         code_.jumpIf(equal, target());
         return true;
     case do_isNull:
@@ -56,23 +61,42 @@ bool Writer::writeLogic() {
 
 // ---- comparisons
 
-Writer::Comparison Writer::comparison() const {
+namespace {
+
+// The same relation with the operands exchanged.
+Condition turned(Condition relation) {
+    switch (relation) {
+    case less: return greater;
+    case greater: return less;
+    case not_less: return not_greater;
+    case not_greater: return not_less;
+    default: return relation;
+    }
+}
+
+}   // namespace
+
+Writer::Comparison Writer::comparison(Operation operation, const Instruction& i) {
     // As RELATION_NAMES and COMPARISONS order them (instructions.def).
     constexpr Condition relations[] = {equal, not_equal, less, not_greater, greater, not_less};
     constexpr uint32_t relation_count = std::size(relations), form_count = 6;
-    const uint32_t number = operation_ - do_notLongEQ, form = number / relation_count % form_count;
+    const uint32_t number = operation - do_notLongEQ, form = number / relation_count % form_count;
     const bool hasConstant = form % 2, gives = form >= 4;
     return {.of = static_cast<Compared>(number / relation_count / form_count),
             .relation = relations[number % relation_count],
-            .left = gives ? at_->b : at_->a,
-            .right = gives || hasConstant ? static_cast<uint32_t>(at_->c) : at_->b,
+            .left = gives ? i.b : i.a,
+            .right = gives || hasConstant ? static_cast<uint32_t>(i.c) : i.b,
             .hasConstant = hasConstant,
             .gives = gives,
             .isNegated = form < 2};
 }
 
 bool Writer::writeComparison() {
-    const Comparison compared = comparison();
+    Comparison compared = comparison(operation_, *at_);
+    if (compared.of == of_longs && !compared.hasConstant && held_ == static_cast<int32_t>(compared.right)) {
+        std::swap(compared.left, compared.right);
+        compared.relation = turned(compared.relation);
+    }
     needValue(compared.left);
     if (!compared.hasConstant) needValue(compared.right);
     Condition condition = compared.relation;

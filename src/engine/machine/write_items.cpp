@@ -226,6 +226,7 @@ bool Writer::writeItem() {
     case do_getItem:
         if (writeFieldOfItem()) return true;
         findItem(false);
+        if (passWord(place, false)) return true;
         code_.load(rax, place, true);
         code_.store(cell(i.a), rax, true);
         changed(i.a);
@@ -334,7 +335,7 @@ bool Writer::writeFieldOfItem() {
         takeNumber(place);
     } else if (operation == do_getFieldDecimal) {
         takeDecimal(place);
-    } else {
+    } else if (isDone_ = true; !passWord(place, true)) {
         takeCell(place);
         tagField(held->place);
     }

@@ -88,6 +88,25 @@ void Writer::takeDecimal(const Memory& cell) {
     keepNumberHead(at_->a, decimal_head);
 }
 
+// When the next instruction only wants the number in a cell, it gets that in eax. No register has the cell then.
+bool Writer::passWord(const Memory& from, bool mayBeConstant) {
+    if (!takesNext(at_->a, false)) return false;
+    const Memory head = {from.base, from.offset + 4};
+    code_.testByte(head, cell_null);
+    code_.jumpIf(not_equal, otherwise());
+    if (mayBeConstant) {
+        code_.load(rcx, head);
+        code_.calculate(bit_and, rcx, cell_style);
+        code_.calculate(compare, rcx, styleFlags(const_style));
+        code_.jumpIf(equal, otherwise());
+    }
+    code_.load(rax, from);
+    passed_ = {at_->a, long_head};
+    facts_[at_->a] = {.isValue = true};
+    held_ = at_->a;
+    return true;
+}
+
 // The cell itself, unless it stands for a constant.
 void Writer::takeCell(const Memory& from) {
     code_.load(rax, from, true);
@@ -153,6 +172,7 @@ bool Writer::writeField() {
     switch (operation_) {
     case do_getField:
         findField();
+        if (passWord(place, true)) return true;
         takeCell(place);
         tagField(rsi);
         return true;
@@ -228,7 +248,10 @@ bool Writer::writeVariable() {
     code_.jumpIf(not_equal, otherwise());
     code_.shift(shift_right, rdx, 32, true);
     switch (operation_) {
-    case do_getVariable: takeCell(place); break;
+    case do_getVariable:
+        if (passWord(place, true)) return true;
+        takeCell(place);
+        break;
     case do_getVariableNumber: takeNumber(place); return true;
     case do_getVariableDecimal: takeDecimal(place); return true;
     case do_variablePlace: takePlace(); break;
@@ -345,6 +368,7 @@ bool Writer::writeArgument() {
         takeDecimal({rdx});
         return true;
     }
+    if (passWord({rdx}, true)) return true;
     code_.load(rax, {rdx}, true);
     code_.store(cell(i.a), rax, true);
     changed(i.a);

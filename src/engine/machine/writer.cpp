@@ -58,7 +58,8 @@ void Writer::write() {
             entries_[index_] = 0;
         }
         const uint32_t taken = std::exchange(taken_, {}).index;
-        if (taken != Passed::none && (taken != at_->a || operation_ == do_setField)) changed(taken);
+        const bool givesResult = !isJump(operation_) && operation_ != do_setField && operation_ != do_returnCell;
+        if (taken != Passed::none && (taken != at_->a || !givesResult)) changed(taken);
         wasLeft = !isWritten_[index_] || callsScript(operation_);
         hasEnded = !isWritten_[index_] || operation_ == do_jump || operation_ == do_leap ||
                    (operation_ >= do_returnCell && operation_ <= do_returnNothing);
@@ -191,7 +192,7 @@ void Writer::needValue(uint32_t index) {
 }
 void Writer::keep(uint32_t index, uint64_t head) {
     followWord(index);
-    if (takesNext(index))
+    if (takesNext(index, true))
         passed_ = {index, head};
     else
         storeWhole(index, head);
@@ -205,14 +206,22 @@ void Writer::storeWhole(uint32_t index, uint64_t head) {
 }
 
 // Whether the next instruction needs an entry only to take the number from there, before it changes eax. What lies in an
-// entry is taken once.
-bool Writer::takesNext(uint32_t index) const {
-    const uint32_t next = index_ + 1;
+// entry is taken once. The cell may be asked for besides when all of it is known.
+bool Writer::takesNext(uint32_t index, bool isWhole) const {
+    const uint32_t next = index_ + 1 + isDone_;
     if (index < routine_.variableCells || next >= translation_.count || isTarget_[next]) return false;
     const Instruction& i = start_[next];
     const auto operation = static_cast<Operation>(translation_.operations[next]);
     const auto c = static_cast<uint32_t>(i.c), d = static_cast<uint32_t>(i.d);
+    if (operation >= do_notLongEQ && operation < do_notNumberEQ) {
+        const Comparison compared = comparison(operation, i);
+        const bool isRight = !compared.hasConstant && compared.right == index;
+        return compared.of == of_longs ? (compared.left == index) != isRight : compared.left == index && !isRight;
+    }
     switch (operation) {
+    case do_ifTrue:
+    case do_notTrue: return i.a == index;
+    case do_returnCell: return i.a == index && isWhole;
     case do_addLongK:
     case do_multiplyLongK:
     case do_absoluteLong:

@@ -35,8 +35,8 @@ public:
     const std::vector<uint8_t>& code() const { return code_.bytes(); }
     // Where the code of an instruction begins, when the loop may come in there; else 0.
     uint32_t entryAt(uint32_t index) const { return entries_[index]; }
-    bool isWritten(uint32_t index) const { return isWritten_[index]; }                 // else the loop does it
-    bool isSound() const;   // what it relied on does hold on all ways
+    bool isWritten(uint32_t index) const { return isWritten_[index]; }   // else the loop does it
+    bool isSound() const;                                                // what it relied on does hold on all ways
 
 private:
     // What is known of a register on the way through code that nothing else can enter.
@@ -112,7 +112,7 @@ private:
         bool isOrder() const { return relation != equal && relation != not_equal; }
     };
     bool writeLogic();
-    Comparison comparison() const;   // the present instruction
+    static Comparison comparison(Operation operation, const Instruction& i);
     bool writeComparison();
     void compareWhole(const Comparison& compared);
     void compareDoubles(const Comparison& compared);
@@ -349,7 +349,8 @@ private:
         uint32_t index = none;
         uint64_t head = 0;
     };
-    bool takesNext(uint32_t index) const;
+    bool takesNext(uint32_t index, bool isWhole) const;
+    bool passWord(const Memory& cell, bool mayBeConstant);
     Passed passed_, taken_;   // by the present instruction, and to it
 
     // ---- the ways back to the loop

@@ -123,6 +123,12 @@ bool extend(obThis* session, ob_dynarray* array, uint32_t count, bool initialise
     return true;
 }
 
+// An unbounded array, with its store.
+struct GrowingArray {
+    ob_narray array;
+    ob_dynarray items;
+};
+
 // An unbounded array's own `init` gets the array, not its store.
 int32_t initialiseItem(obThis* session, ob_dynarray* items, void* item) {
     auto* array = static_cast<ob_narray*>(items->initData);
@@ -136,7 +142,7 @@ ob_dynarray* extraOf(const ob_narray* array) {
 ob_narray header(ob_group_class_id type, OB_ARRAY_KIND kind, uint16_t flags, uint32_t count, uint16_t itemSize,
                  uint16_t dimensions, int32_t holdsCells, OB_ARRAY_INIT* init) {
     return {type, kind, flags, count, itemSize, dimensions, init, nullptr, nullptr, static_cast<uint16_t>(holdsCells),
-            0};
+            0,    0};
 }
 
 uint32_t elementCount(uint16_t dimensions, const OB_ARRAY_DIM* bounds) {
@@ -158,16 +164,25 @@ void forEachCell(ob_narray* array, Visit visit) {
 
 // ---- the growing store
 
-ob_dynarray* ob_dynarray_create(obThis* session, STG_POOL* pool, uint16_t itemSize, uint16_t blockSize,
-                                int32_t (*init)(obThis*, ob_dynarray*, void*), void* initData) {
-    auto* array = newRecord<ob_dynarray>(session->heap, pool);
-    if (!array) return nullptr;
+namespace {
+
+// `array` is all zeros.
+void begin(obThis* session, ob_dynarray* array, STG_POOL* pool, uint16_t itemSize, uint16_t blockSize,
+           int32_t (*init)(obThis*, ob_dynarray*, void*), void* initData) {
     array->session = session;
     array->pool = pool;
     array->itemSize = itemSize;
     array->firstBits = static_cast<uint8_t>(ob_dynarray::highestBit(std::max<uint32_t>(blockSize, 1)) + 1);
     array->init = init;
     array->initData = initData;
+}
+
+}   // namespace
+
+ob_dynarray* ob_dynarray_create(obThis* session, STG_POOL* pool, uint16_t itemSize, uint16_t blockSize,
+                                int32_t (*init)(obThis*, ob_dynarray*, void*), void* initData) {
+    auto* array = newRecord<ob_dynarray>(session->heap, pool);
+    if (array) begin(session, array, pool, itemSize, blockSize, init, initData);
     return array;
 }
 
@@ -244,20 +259,22 @@ ob_narray* ob_narray_create_static(obThis* session, STG_POOL* pool, uint32_t cou
 
 ob_narray* ob_narray_create_dynamic(obThis* session, STG_POOL* pool, ob_group_class_id type, uint16_t itemSize,
                                     uint16_t flags, int32_t extra, int32_t holdsCells, OB_ARRAY_INIT* init) {
-    auto* array = newRecord<ob_narray>(session->heap, pool);
-    if (!array) return nullptr;
+    auto* whole = newRecord<GrowingArray>(session->heap, pool);
+    if (!whole) return nullptr;
+    ob_narray* array = &whole->array;
     *array = header(type, array_unbounded, flags, 0, itemSize, 1, holdsCells, init);
-    array->items = ob_dynarray_create(session, pool, itemSize, items_in_block, init ? initialiseItem : nullptr, array);
+    begin(session, &whole->items, pool, itemSize, items_in_block, init ? initialiseItem : nullptr, array);
+    array->items = &whole->items;
     if (extra) array->extra = ob_dynarray_create(session, pool, itemSize, items_in_block, nullptr, nullptr);
-    if (array->items && init == ob_array_item_init_callback && isPlainNumber(type.handle)) {
+    if (init == ob_array_item_init_callback && isPlainNumber(type.handle)) {
         OB_DATA_NODE item;
         init(session, array, &item);
         std::memcpy(&array->growing()->plainItem, &item, sizeof item);
         array->growing()->beginsPlain = true;
     }
     array->pieceSize = extra ? uint8_t{0} : pieceSizeOf(type.handle, itemSize, flags, init);
-    if (array->items) array->growing()->pieceSize = array->pieceSize;
-    if (array->items && (array->extra || !extra)) return array;
+    whole->items.pieceSize = array->pieceSize;
+    if (array->extra || !extra) return array;
     ob_narray_free(session, array);
     return nullptr;
 }
@@ -305,7 +322,7 @@ void ob_narray_clear(obThis* session, ob_narray* array) {
 void ob_narray_free(obThis* session, ob_narray* array) {
     if (!array) return;
     if (!array->isBounded()) {
-        ob_dynarray_free(session, array->growing());
+        ob_dynarray_clear(session, array->growing());   // which lies in the same block
         ob_dynarray_free(session, extraOf(array));
     }
     kzstg_fee(session->heap, array);
