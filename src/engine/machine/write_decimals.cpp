@@ -58,28 +58,47 @@ void Writer::callFunction(uint32_t address) {
     loseHomes();
 }
 
-// Two records with the same sign and as many places, one of them at `left`: their digits with a carry are added, or the
-// right ones subtracted. The sum is in rdi then, and the first word of the records in rax. `other` is where all else goes.
+// Two records with as many places, one of them at `left`: the digits of their sum or difference are in rdi then, and its first
+// word in rax. `other` is where all else goes.
 void Writer::sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other) {
-    constexpr int32_t most = decimal::result_places << 16 | 1;
+    constexpr int32_t most = decimal::result_places << 16 | 1, sign = 1;
+    const Label haveOtherSigns = code_.label(), summed = code_.label();
+    needShort(left, right, other);
     code_.load(rax, left);
-    code_.calculate(compare, rax, right);
-    code_.jumpIf(not_equal, other);
     code_.calculate(compare, rax, most);
     code_.jumpIf(above, other);
-    needShort(left, right, other);
+    code_.move(rdx, rax);
+    code_.calculate(exclusive_or, rdx, right);
+    code_.calculate(compare, rdx, sign);
+    code_.jumpIf(above, other);
     code_.load(rdi, digitsOf(left), true);
+    code_.jumpIf(equal, haveOtherSigns);
     code_.calculate(subtracts ? subtract : add, rdi, digitsOf(right), true);
-    code_.jumpIf(below, other);   // a carry
+    settleSign(subtracts, other);
+    code_.jump(summed);
+    code_.bind(haveOtherSigns);
+    code_.calculate(subtracts ? add : subtract, rdi, digitsOf(right), true);
+    settleSign(!subtracts, other);
+    code_.bind(summed);
     code_.test(rdi, rdi, true);
     code_.jumpIf(negative, other);
+}
+// After digits were subtracted or added: a difference below 0 turns the sign, and a sum has no carry.
+void Writer::settleSign(bool isDifference, Label other) {
+    if (!isDifference) return code_.jumpIf(below, other);
+    const Label isSettled = code_.label();
+    code_.jumpIf(not_below, isSettled);
+    code_.calculate(exclusive_or, rdi, -1, true);
+    code_.calculate(add, rdi, 1, true);
+    code_.calculate(exclusive_or, rax, 1);
+    code_.bind(isSettled);
 }
 
 // The same with a constant on the right.
 void Writer::sumWithConstant(const Memory& left, const SH_DEC& constant, bool subtracts, Label other) {
     loadRaised(left, constant, other);
     code_.calculate(subtracts ? subtract : add, rdi, rdx, true);
-    code_.jumpIf(below, other);
+    settleSign(subtracts, other);
     code_.test(rdi, rdi, true);
     code_.jumpIf(negative, other);
 }
@@ -254,10 +273,7 @@ bool Writer::calculateDecimal(Label other) {
         storeDecimal(result, r9, rax);
         return true;
     }
-    if (inPlace)
-        code_.store(digitsOf(result), rdi, true);
-    else
-        storeDecimal(result, rax, rdi);
+    storeDecimal(result, rax, rdi);
     return true;
 }
 
@@ -396,10 +412,13 @@ void Writer::changeDecimal(uint32_t by, int32_t how) {
         code_.calculate(bit_and, rsi, cell_qualifier);
         code_.calculate(compare, rsi, all_places << 1);
         code_.jumpIf(equal, summed);
-        code_.shift(shift_right, rax, 15);
-        code_.calculate(compare, rax, rsi);
+        code_.move(rdx, rax);
+        code_.shift(shift_right, rdx, 16);
+        code_.shift(shift_right, rsi, 1);
+        code_.calculate(compare, rdx, rsi);
         code_.jumpIf(not_equal, other);
         code_.bind(summed);
+        code_.store({rcx}, rax);
         code_.store(digitsOf({rcx}), rdi, true);
         code_.jump(done);
     }

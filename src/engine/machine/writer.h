@@ -124,6 +124,7 @@ private:
     bool writeDecimal();
     bool calculateDecimal(Label other);
     void sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other);
+    void settleSign(bool isDifference, Label other);
     void sumWithConstant(const Memory& left, const SH_DEC& constant, bool subtracts, Label other);
     void loadRaised(const Memory& record, const SH_DEC& constant, Label other);
     void loadPower(Register places);
