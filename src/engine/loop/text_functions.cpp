@@ -23,6 +23,7 @@ FUNCTION(fnDouble);
 FUNCTION(fnClassName);
 FUNCTION(fnFill);
 FUNCTION(fnInteger);
+FUNCTION(fnLastPos);
 FUNCTION(fnLeft);
 FUNCTION(fnLeftTrim);
 FUNCTION(fnLen);
@@ -365,6 +366,14 @@ int32_t givePlace(obThis* session, OB_DATA_NODE* registers, const Instruction* i
     return call_quick;
 }
 
+uint64_t lastPlace(Call& call) {
+    const bool isLimited = call.count() > 2;
+    const int32_t limit = isLimited ? call.number(2) : INT32_MAX;
+    const std::string_view text = call.text(0, static_cast<size_t>(std::max(limit, 0))), pattern = call.text(1);
+    if (shIsDBCS()) call.isNotMine();
+    return long_head | (pattern.empty() ? 0 : static_cast<uint32_t>(text.rfind(pattern) + 1));
+}
+
 uint64_t length(Call& call) {
     return long_head | low(call.text(0).size());
 }
@@ -498,6 +507,7 @@ constexpr Row rows[] = {
     {fnClassName, giveTypeName, true},
     {fnFill, giveText<filled>, true},
     {fnInteger, giveNumber<toInteger>, false},
+    {fnLastPos, giveNumber<lastPlace>, false},
     {fnLeft, givePart<atStart, giveText<left>>, true},
     {fnLeftTrim, giveText<trimmed<true, false>>, true},
     {fnLen, giveNumber<length>, false},

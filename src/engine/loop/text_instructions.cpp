@@ -72,6 +72,14 @@ bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Inst
 bool interpreter::appendText(obThis* session, OB_DATA_NODE* registers, const Instruction& append) {
     OB_DATA_NODE& variable = registers[append.a];
     const uint64_t right = load(registers[append.b]);
+    // Mostly a few letters come behind a text that has room for them.
+    if (!((load(variable) | right) & null_bit) && liesBehind(registers[append.b]) && blockOf(variable)) {
+        const std::string_view more = wholeTextOf(registers[append.b]);
+        if (char* end = texts::endWithRoom(variable.text, static_cast<uint32_t>(more.size() + 1))) {
+            memcpy(end, more.data(), more.size() + 1);
+            return true;
+        }
+    }
     bool done = true;
     if (variable.isNull() || right & null_bit) {
         makeNull(session, variable);

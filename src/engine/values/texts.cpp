@@ -108,19 +108,25 @@ char* own(obThis* session, char* text) {
     return copy;
 }
 
-char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
-    // Mostly there is room for it behind a short text that nobody else holds.
-    const heap::Block* block = heap::blockOf(text);
+// Whether it fills a small block that nobody else holds.
+static bool isPlain(char* text) {
     constexpr uint32_t unusual = heap::more_holders | heap::has_large_part | heap::has_debug_part | heap::is_lasting;
-    if (!(block->word & unusual) && !heap::separate_blocks) {
-        const size_t old = std::strlen(text);
-        if (old + pieceLength < heap::class_sizes[block->classIndex()]) {
-            std::memcpy(text + old, piece, pieceLength);
-            text[old + pieceLength] = 0;
-            return text;
-        }
-    }
+    return !(heap::blockOf(text)->word & unusual) && !heap::separate_blocks;
+}
+
+char* endWithRoom(char* text, uint32_t bytes) {
+    if (!isPlain(text)) return nullptr;
+    const size_t length = std::strlen(text);
+    return length + bytes <= heap::class_sizes[heap::blockOf(text)->classIndex()] ? text + length : nullptr;
+}
+
+char* append(obThis* session, char* text, const char* piece, uint32_t pieceLength) {
     const uint32_t oldLength = length(text);
+    if (isPlain(text) && oldLength + pieceLength < heap::class_sizes[heap::blockOf(text)->classIndex()]) {
+        std::memcpy(text + oldLength, piece, pieceLength);
+        text[oldLength + pieceLength] = 0;
+        return text;
+    }
     const uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
     if (size >= UINT32_MAX) return nullptr;
     const bool isOwn = !isShared(text);
