@@ -31,6 +31,10 @@ bool isText(uint64_t cell) {
 bool isDouble(uint64_t cell) {   // handlers leave it with the style of entries
     return isOf(cell, ptr_style, type_double) || isOf(cell, stack_style, type_double);
 }
+bool isMoment(uint64_t cell) {
+    return moments::isMoment(static_cast<uint16_t>(cell >> 48)) &&
+           isOf(cell, ptr_style, static_cast<uint16_t>(cell >> 48));
+}
 // Whether the whole value lies in the cell. It is not null.
 bool isWord(uint64_t cell) {
     const uint64_t style = cell >> 32 & (cell_style | cell_array | cell_passing | cell_null);
@@ -64,6 +68,10 @@ bool giveCopy(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from,
         char* text = copyOf(session, from, isConstant);
         if (!text) return false;
         store(to, text_head | nearAddress(text));
+    } else if (isMoment(cell) && low(cell)) {
+        void* moment = values::copyBytes(session, from.data, sizeof(SH_TIME));
+        if (!moment) return false;
+        store(to, headWord(pointer_flags, from.type) | nearAddress(moment));
     } else {
         OB_DATA_NODE copy = from;
         ot_duplicate_any(session, &copy);
@@ -235,16 +243,12 @@ int32_t toText(obThis* session, OB_DATA_NODE* registers, const Instruction* inst
 
 }   // namespace
 
-bool interpreter::copyAny(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from) {
-    return giveCopy(session, entry, from, false);
-}
-
 int32_t interpreter::ownAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
     EXPR_STACK_NODE& entry = *entryAt(registers, instruction->a);
     if (!giveCopy(session, entry, registers[site.at[0]], false))
         return raise(session, registers, instruction, error_no_memory);
-    entry.group = static_cast<uint16_t>(site.constants[0]);
+    if (site.constants[0] != has_own_tag) entry.group = static_cast<uint16_t>(site.constants[0]);
     entry.lvalue = 0;
     return call_quick;
 }
@@ -281,25 +285,31 @@ int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const I
         return call_quick;
     }
     const uint64_t old = load(*target), cell = from ? load(*from) : site.constants[0];
-    const bool isUsual = isWord(cell) || ((isDouble(cell) || isText(cell)) && low(cell));
-    const bool wasUsual = isWord(old) || old & null_bit || liesBehind(*target) || isText(old);
+    const bool isUsual = isWord(cell) || ((isDouble(cell) || isText(cell) || isMoment(cell)) && low(cell));
+    const bool hadData = isText(old) || isDouble(old) || isMoment(old);
+    const bool wasUsual = isWord(old) || old & null_bit || liesBehind(*target) || hadData;
     if (!isUsual || !wasUsual) return assignOther(session, registers, instruction, site, *target);
     if (from == target) return call_quick;
-    char* block = isText(old) ? blockOf(*target) : nullptr;
+    char* block = hadData ? blockOf(*target) : nullptr;
     const std::string_view text = isText(cell) ? beginningOf(*from, room_behind) : "";
     if (isWord(cell)) {
         store(*target, cell);
     } else if (isDouble(cell) && hasRoom) {
         storeNumber(target, 0, numberAt(from->data));
+    } else if (isMoment(cell) && hasRoom) {
+        const SH_TIME moment = *from->time;
+        if (site.temporary) freeTemporary(session, registers, site);
+        putMoment(*target, headWord(pointer_flags, static_cast<uint16_t>(cell >> 48)), &moment);
     } else if (isText(cell) && hasRoom && text.size() < room_behind) {
         const Few few = fewIn(*from, text);
         if (site.temporary) freeText(session, registers, site.at[0]);
         store(*target, text_head | nearAddress(putBehind(*target, few)));
     } else {
-        const bool isTaken = site.temporary && isText(cell) && !liesBehind(*from);
-        void* now = isTaken        ? from->data.get()
-                    : isText(cell) ? copyOf(session, *from, site.pooled)
-                                   : values::copyBytes(session, from->data, sizeof(double));
+        const bool isTaken = site.temporary && !isDouble(cell) && !liesBehind(*from);
+        void* now = isTaken ? from->data.get()
+                    : isText(cell)
+                        ? copyOf(session, *from, site.pooled)
+                        : values::copyBytes(session, from->data, isDouble(cell) ? sizeof(double) : sizeof(SH_TIME));
         if (!now) return raise(session, registers, instruction, error_no_memory);
         store(*target, headWord(pointer_flags, from->type) | nearAddress(now));
     }

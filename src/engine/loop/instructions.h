@@ -304,12 +304,12 @@ Function quickOpcode(uint16_t opcode, bool* givesText);
 
 // Values of any type (any_instructions.cpp). The first gives an operator or a conversion, or null.
 Function quickAny(uint16_t opcode);
+inline constexpr uint64_t has_own_tag = UINT64_MAX;   // of an entry that gets a copy of what it has
 int32_t ownAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // into an entry
 // To a variable, or to the place whose address is in the entry `a`.
 int32_t assignAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Whether an argument needs no more to become a variable of any type. The data of a number moves beside it.
 bool staysAny(const OB_DATA_NODE& declared, OB_DATA_NODE& argument);
-bool copyAny(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from);
 
 // Ends a frame within the loop before its routine has. The instruction that called it.
 const Instruction* endFrame(obThis* session, OB_DATA_NODE* registers);

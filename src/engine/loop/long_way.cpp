@@ -176,8 +176,8 @@ int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const
     return 1;
 }
 
-// A value of any type that has data of its own, and gets a copy of them.
-static bool copyItem(obThis* session, OB_DATA_NODE* registers, const Instruction& instruction, const AccessSite& site) {
+// The cell of a value of any type, whose data stay where they are.
+static bool lendItem(obThis*, OB_DATA_NODE* registers, const Instruction& instruction, const AccessSite& site) {
     if ((*site.place != SM_INDEX_ANY && *site.place != SM_INDEX_ERR_CHK_ANY) || site.argument) return false;
     const OB_DATA_NODE &array = registers[instruction.b], &subscript = registers[instruction.d];
     ob_narray* items = array.isNull() || array.isReference() || subscript.isNull() ? nullptr : array.array.get();
@@ -185,17 +185,18 @@ static bool copyItem(obThis* session, OB_DATA_NODE* registers, const Instruction
     if (!items || index >= (items->isBounded() ? items->count : items->growing()->used)) return false;
     const auto* item =
         items->isBounded() ? items->cells() + index : static_cast<const OB_DATA_NODE*>(items->growing()->at(index));
-    if (!item || item->type >= simple_type_count || item->isArray()) return false;
+    if (!item) return false;
     EXPR_STACK_NODE& entry = *entryAt(registers, instruction.a);
-    if (!copyAny(session, entry, *item)) return false;
-    entry.group = no_group;
+    entry.group = site.tag == AccessSite::tag_of_entry ? entryAt(registers, instruction.b)->group
+                                                       : static_cast<uint16_t>(site.tag);
+    entry.value = *item;
     entry.lvalue = 0;
     return true;
 }
 
 int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
-    if (copyItem(session, registers, *instruction, site)) return 1;
+    if (lendItem(session, registers, *instruction, site)) return 1;
     const OB_DATA_NODE array = registers[instruction->b], subscript = registers[instruction->d];
     LongWay way(session, registers, instruction, site.base);
     if (!site.argument)

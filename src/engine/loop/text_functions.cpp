@@ -322,7 +322,8 @@ int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
     const uint64_t cell = site.at[0] == no_register ? site.constants[0] : load(registers[site.at[0]]);
     const auto type = static_cast<uint16_t>(cell >> 48);
-    const bool isUsual = (type < type_any || moments::isMoment(type)) && !(cell >> 32 & (cell_array | cell_passing));
+    const bool isUsual = (type < type_any || moments::isMoment(type) || (type == type_any && cell & null_bit)) &&
+                         !(cell >> 32 & (cell_array | cell_passing));
     if (!isUsual || type == type_void) return giveText<typeName>(session, registers, instruction);
     if (site.temporary) freeTemporary(session, registers, site);
     OB_DATA_NODE& result = registers[instruction->a];

@@ -234,6 +234,7 @@ bool Translator::item(bool isChecked) {
           .a = isReference ? array : uint16_t{0},
           .made = emit(operation, entry(index), array, addSite(site), subscript),
           .isItem = operation == do_itemPlace && !isReference,
+          .isCopied = operation == do_getItemAny,
           .isItemReference = isReference});
     return true;
 }

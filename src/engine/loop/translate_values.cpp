@@ -89,11 +89,11 @@ void Translator::bring(size_t index, bool whole) {
         return;
     }
     if (stack_[index].isCopied && stack_[index].isAny) {
-        const uint16_t tag = static_cast<uint16_t>(stack_[index].tag);
+        const uint32_t tag = stack_[index].tag;
         SystemSite site;
         site.count = 1;
+        site.constants[0] = stack_[index].kind == in_local ? tag : has_own_tag;
         site.at[0] = readText(index);
-        site.constants[0] = tag;
         functions_.push_back(site);
         emit(do_function, entry(index), text_registers::to_entry, static_cast<int32_t>(functions_.size() - 1),
              static_cast<int32_t>(nearAddress(ownAny)));
