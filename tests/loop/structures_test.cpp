@@ -199,6 +199,17 @@ constexpr Body bodies[] = {
         SetNull(p)
         return IsNull(Same(p)))",
      "true"},
+    {"compared, with fields of any type", R"(
+        s_note a, b
+        string s
+        s = String(a = b)
+        a.what = 5
+        s += String(a = b)
+        b.what = "5"
+        s += String(a = b)
+        a.what = "5"
+        return s + String(a = b))",
+     "truefalsefalsetrue"},
     {"objects in it are made and ended as often as ever", R"(
         n_log log
         string s
@@ -215,6 +226,7 @@ TEST(Structures, AreCopiedAsFarAsAnybodyCanTell) {
     runBodies({{"n_test.sru", functions},
                {"s_point.srs",
                 "global type s_point structure\n double x\n double y\n string name\n long marks[]\nend type\n"},
+               {"s_note.srs", "global type s_note structure\n any what\nend type\n"},
                {"s_line.srs", "global type s_line structure\n s_point start\n s_point finish\nend type\n"},
                {"n_log.sru", "global type n_log from NonVisualObject\n long Ended\nend type\n"},
                {"n_part.sru",

@@ -232,10 +232,23 @@ int32_t ot_is_value_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32_
         return a->value == b->value;
     }
     if (a->type == type_character) return a->character == b->character;
+    if (a->type == type_any) return b->type == type_any;   // it has no value yet
     int32_t difference = 0;
     if (!order(session, *a, *b, &difference)) notHandled("Value comparison: type not handled", 181);
     return difference == 0;
 }
+
+namespace {
+
+// Whether two fields or items are of one kind; so a value is never read as what it isn't.
+bool sameKind(const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
+    if (a.isArray() != b.isArray()) return false;
+    if (!a.isClassType()) return a.type == b.type;
+    constexpr uint16_t kind = cell_style | cell_autoinstantiate;
+    return b.isClassType() && ((a.flags ^ b.flags) & (a.style() == ptr_style ? kind : cell_style)) == 0;
+}
+
+}   // namespace
 
 int32_t ot_is_struct_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32_t* null) {
     if (!a->instance || !b->instance) return a->value == b->value;
@@ -249,7 +262,8 @@ int32_t ot_is_struct_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32
         if (first.isArray() && second.isArray())
             equal = ot_is_array_eq(session, first.array, second.array, null);
         else
-            equal = first.isArray() == second.isArray() && ot_is_value_eq(session, &first, &second, null);
+            equal = (first.isNull() || second.isNull() || sameKind(first, second)) &&
+                    ot_is_value_eq(session, &first, &second, null);
     }
     return equal;
 }
@@ -264,14 +278,6 @@ int32_t ot_is_array_eq(obThis* session, ob_narray* a, ob_narray* b, int32_t* nul
 
 namespace {
 
-// Whether two items are of one kind; so a value is never read as what it isn't.
-bool sameKind(const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
-    if (a.isArray() != b.isArray()) return false;
-    if (!a.isClassType()) return a.type == b.type;
-    constexpr uint16_t kind = cell_style | cell_autoinstantiate;
-    return b.isClassType() && ((a.flags ^ b.flags) & (a.style() == ptr_style ? kind : cell_style)) == 0;
-}
-
 int32_t equalItems(obThis* session, ob_narray* a, ob_narray* b, bool uniform, int32_t* null) {
     uint32_t count = ot_array_num_items(session, a);
     const OB_DATA_NODE* first = count ? ot_array_index(session, a, 0) : nullptr;
@@ -280,8 +286,6 @@ int32_t equalItems(obThis* session, ob_narray* a, ob_narray* b, bool uniform, in
         if (!left || !right) return 0;
         if (uniform && (left->type != first->type || right->type != first->type)) return 0;
         if (!sameKind(*left, *right)) return 0;
-        const bool hasNoValueYet = left->type == type_any && !left->isArray();
-        if (hasNoValueYet && !left->isNull() && !right->isNull()) continue;
         bool equal = left->isArray() ? ot_is_array_eq(session, left->array, right->array, null)
                                      : ot_is_value_eq(session, left, right, null);
         if (!equal || *null) return 0;
