@@ -91,6 +91,23 @@ constexpr Body bodies[] = {
         end for
         return Kept)",
      "longer than a register"},
+    {"an overflow that a function gives", R"(
+        any a
+        long i, n
+        for i = 1 to 3
+            try
+                a = Given(1.7976931348623157e308)
+            catch (RuntimeError e)
+                n += e.Number
+            end try
+            try
+                a = Largest()
+            catch (RuntimeError f)
+                n += f.Number * 100
+            end try
+        end for
+        return n)",
+     "7575"},
     {"arrays of which only the bounds are needed", R"(
         string all[] = {"one", "two"}
         return UpperBound(Given(all)) * 100 + UpperBound({1, 2, 3}) * 10 + LowerBound(Given(all)))",
@@ -214,7 +231,15 @@ end function
 )";
 
 TEST(Scripts, CalculateWithValuesOfAnyType) {
-    runBodies({{"n_test.sru", functions}, {"n_keeper.sru", R"(global type n_keeper from NonVisualObject
+    runBodies({{"n_test.sru", functions},
+               {"largest.srf", R"(global function any Largest ()
+   double d = 1.7976931348623157e308
+   any a
+   a = d
+   return a
+end function
+)"},
+               {"n_keeper.sru", R"(global type n_keeper from NonVisualObject
 end type
 public function any Given (n_test object)
    return object

@@ -46,6 +46,13 @@ inline double numberAt(const void* place) {
     memcpy(&value, place, sizeof value);
     return value;
 }
+// The largest finite number is what operators leave after an overflow.
+inline bool isLargest(const OB_DATA_NODE& value) {
+    if (value.type != type_real && value.type != type_double) return false;
+    if (value.isNull() || value.isArray()) return false;
+    return value.type == type_real ? value.real == std::numeric_limits<float>::max()
+                                   : numberAt(value.number) == std::numeric_limits<double>::max();
+}
 // What is null has a value all the same, and dividing by it may be an error. A variable counts as zero, whatever it held
 // before, and a result as what it was worked out from.
 inline double countedNumber(OB_DATA_NODE* r, uint32_t index) {

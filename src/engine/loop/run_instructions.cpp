@@ -398,7 +398,7 @@ Outcome runInstructions(obThis* session) {
         RESUME;
     }
     OP(returnEntry) {
-        if (W(ip->a) >> 48 == type_real && low(W(ip->a)) == __builtin_bit_cast(uint32_t, largest_real)) [[unlikely]]
+        if (isLargest(r[ip->a])) [[unlikely]]
             goto largestOfCall;
         LEAVE;
         expression::copy(*reinterpret_cast<EXPR_STACK_NODE*>(caller + call->a),

@@ -160,12 +160,14 @@ void Writer::takeResult() {
         code_.calculate(bit_or, rax, rcx, true);
         break;
     case do_returnEntry:
-        // What lies in the entry is left to the loop, and so is a real, which may be the largest.
+        // What lies in the entry is left to the loop, and so is a real or a double, which may be the largest.
+        static_assert(type_double == type_real + 1);
         code_.load(rax, cell(i.a), true);
         code_.move(rcx, rax, true);
         code_.shift(shift_right, rcx, 48, true);
-        code_.calculate(compare, rcx, type_real);
-        code_.jumpIf(equal, otherwise());
+        code_.calculate(subtract, rcx, type_real);
+        code_.calculate(compare, rcx, 1);
+        code_.jumpIf(not_above, otherwise());
         code_.address(rcx, dataOf(i.a));
         code_.calculate(compare, rcx, rax);
         code_.jumpIf(equal, otherwise());
