@@ -74,7 +74,8 @@ int32_t rtRoutineInfo(obThis* session, ob_group_class_id type, ob_obinst* instan
     out->name = texts->textAt(prototype.name);
     if (prototype.isEvent() && *out->name == '+') ++out->name;
     out->alias = textAt(prototype.alias);
-    out->library = textAt(prototype.library);
+    if (const auto kind = prototype.kind(); kind == routine_dll || kind == routine_system_dll)
+        out->library = texts->textAt(prototype.library);
     out->returnType = prototype.return_type;
     out->isEvent = prototype.isEvent();
     out->access = prototype.access();

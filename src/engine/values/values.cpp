@@ -305,7 +305,7 @@ void ot_move_value_to_const_pool(obThis* session, OB_DATA_NODE* cell, int32_t* o
 }
 
 void ot_add_value_to_const_pool(obThis* session, OB_DATA_NODE* cell, int32_t* ok) {
-    *ok = cell->style() != ptr_style || !cell->value || addConstant(session, cell);
+    *ok = cell->style() != ptr_style || !cell->value || (session->current_group && addConstant(session, cell));
 }
 
 void ot_add_obref_to_const_pool(obThis* session, OB_DATA_NODE* cell, uint16_t groupId, int32_t* ok) {
