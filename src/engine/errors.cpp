@@ -283,6 +283,7 @@ void rt_report_uncaught_exception(obThis* session) {
         rt_call_error_hook(session, record.get(), 1);
         return;
     }
+    session->exception_reported = 1;
     if (callerHandles && (session->mode == mode_idle || session->mode == mode_quiet)) return;
 
     if (isScripts && session->appl_instance) rt_set_error_object(session, record.get(), 0);

@@ -1,13 +1,18 @@
 // What hosts, engines and debuggers do with the routines of a class: ask about them, call them, and work out expressions.
 
 #include <fstream>
+#include <thread>
 
 #include "../compiler/fixture.h"
 #include "engine/loop/opcodes.h"
 #include "engine/values/references.h"
+#include "objmgr/calls/call_stack.h"
 #include "objmgr/calls/calls.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/instances/collector.h"
+#include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/session_memory.h"
 
 namespace {
 
@@ -48,6 +53,9 @@ end function
 public function double Half (double d, string text, date day)
    return d / 2 + Len(text) + Day(day)
 end function
+public function long Share (long n)
+   return 12 / n
+end function
 event long Asked (long n)
    return n + 1
 end event
@@ -70,6 +78,7 @@ TEST_F(HostCalls, LearnWhatARoutineTakes) {
     EXPECT_EQ(info.returnType, type_long);
     EXPECT_EQ(info.access, uint32_t{access_private});
     EXPECT_EQ(info.isEvent + info.hasVariableList, 0u);
+    EXPECT_EQ(info.library, nullptr);
     ASSERT_EQ(info.argumentCount, 4u);
     EXPECT_STREQ(info.argumentNames[1], "list");
     EXPECT_EQ(info.arguments[0].flags, cell_by_reference);
@@ -91,6 +100,15 @@ TEST_F(HostCalls, LearnWhatARoutineTakes) {
     ASSERT_EQ(rtRoutineInfo(session, type, nullptr, class_function, 0, rowOf("asked"), &info), 1);
     EXPECT_EQ(info.isEvent, 1u);
     rt_free_call_info_values(session, &info);
+}
+
+// A host that handles errors itself has only the status to see them by.
+TEST_F(HostCalls, TellWhetherItsScriptHasFailed) {
+    for (const uint32_t number : {4u, 0u, 3u}) {
+        const OB_DATA_NODE cell{{number}, long_flags, type_long};
+        EXPECT_EQ(rtRoutineExec(session, {}, object, class_of_instance, 1, &cell, 1, rowOf("share"), 0, 1),
+                  number ? call_done : call_failed);
+    }
 }
 
 // Whoever fires an event may know less of it, or more, than the class has declared.
@@ -173,6 +191,52 @@ TEST_F(HostCalls, OfDebuggersWorkExpressionsOut) {
     EXPECT_EQ(value({SM_PUSH_CONST_LONG, 5, 0, SM_PUSH_CONST_LONG, 6, 0, SM_MULT_LONG}), "30");
     EXPECT_EQ(value({SM_PUSH_CONST_LONG, 5, 0, SM_CNV_LONG_TO_DOUBLE, 1}), "5");
     EXPECT_EQ(value({SM_PUSH_CONST_LONG, 5, 0, SM_NOOP}), "none");
+}
+
+// The threads of a host have stacks beyond 4 GB, where no cell can name a variable.
+TEST(HostThreads, CallWithVariablesOfTheirOwn) {
+    std::thread([] {
+        Compiled application(Compiled::Sources{{"n_far.sru", R"(global type n_far from NonVisualObject
+   string Name
+end type
+public function long Change (ref string text, ref string same, ref long n, ref n_far other)
+   text += "!"
+   n = Len(same)
+   other = create n_far
+   other.Name = text
+   return n / 0
+end function
+)"}});
+        ASSERT_EQ(application.messages, "");
+        obThis* session = application.session();
+        ob_group_class_id type;
+        type.handle = ob_search_class_in_liblist(session, "n_far", &type.group);
+        ob_obinst* object;
+        ASSERT_EQ(rt_create_obinst(session, "n_far", &object), 1);
+
+        OB_DATA_NODE variables[] = {{{nearAddress(ob_dup_string(session, "text"))}, pointer_flags, type_string},
+                                    {{0}, long_flags, type_long},
+                                    {{0}, pointer_flags, type.handle}};
+        ASSERT_GT(reinterpret_cast<uintptr_t>(variables), UINT32_MAX);
+        OB_DATA_NODE arguments[4];
+        ob_push_current_group(session, groupOf(session, type.group));
+        for (int i = 0; i < 4; ++i) {
+            const RT_REFERENCE_TARGET target{nullptr, &variables[i ? i - 1 : 0]};
+            EXPECT_EQ(rtReferenceArgCreate(session, &arguments[i], &target), 1);
+        }
+        ob_pop_current_group(session, 0);
+        for (int call = 0; call < 2; ++call)
+            EXPECT_EQ(rtRoutineExecByName(session, "change", type, object, class_of_instance, 1, arguments, 4, 0, 1),
+                      call_failed);
+        EXPECT_STREQ(variables[0].text, "text!!");
+        EXPECT_EQ(variables[1].longValue, 6);
+        ASSERT_TRUE(variables[2].instance);
+        ob_run_garbage_collection(session, 1);
+        EXPECT_STREQ(static_cast<const char*>(ob_get_ptr_field(session, variables[2].instance, 1)), "text!!");
+        for (OB_DATA_NODE& argument : arguments) rtReferenceArgFree(session, &argument);
+        ob_clear_instance_ref(session, &variables[2].instance);
+        ot_free_out_node(session, &variables[0]);
+    }).join();
 }
 
 }   // namespace

@@ -56,8 +56,9 @@ void expectCalls(const std::vector<Call>& calls) {
         const int32_t status =
             rtRoutineExecByName(session, call.name, {session->typedef_group_id, system_functions}, nullptr,
                                 class_function, 1, cells.data(), static_cast<int32_t>(cells.size()), 0, 0);
-        std::string result = status ? "status " + std::to_string(status) : "";
-        if (OB_DATA_NODE* value = status ? nullptr : rtReturnValGet(session)) {
+        const bool hasRun = status == call_done || status == call_failed;
+        std::string result = hasRun ? "" : "status " + std::to_string(status);
+        if (OB_DATA_NODE* value = hasRun ? rtReturnValGet(session) : nullptr) {
             result = application.show(*value);
             rtReturnValFree(session);
         }

@@ -47,6 +47,10 @@ OB_DATA_NODE declarationOf(ob_obinst* instance, int32_t field) {
     return type->image[field];
 }
 
+OB_DATA_NODE* variableOf(const OT_REFPAK* packet) {
+    return packet->cell || packet->isBrief ? packet->cell.get() : packet->hostVariable;
+}
+
 // Hands the value to the place that the packet stands for. `toCell` writes it into a cell and answers whether it did.
 // A field leaves in the value what it didn't take over.
 template <class ToCell>
@@ -54,7 +58,7 @@ int32_t storeThrough(obThis* session, OT_REFPAK* packet, OB_DATA_NODE& value, To
     OB_DATA_NODE* cell;
     int32_t done = 1;
     switch (packet->kind) {
-    case reference_cell: return packet->cell ? toCell(packet->cell.get()) : 0;
+    case reference_cell: cell = variableOf(packet); return cell ? toCell(cell) : 0;
     case reference_field:
         if (!packet->instance) return 0;
         packet->instance->setField(static_cast<uint32_t>(packet->field), &value);
@@ -105,7 +109,11 @@ void storeData(obThis* session, OT_REFPAK* packet, void* data, uint16_t type, in
 
 OT_REFPAK* ot_build_simple_refpak(obThis* session, OB_DATA_NODE* cell, uint16_t groupId) {
     OT_REFPAK* packet = newPacket(session, reference_cell, groupId, *cell);
-    if (packet) packet->cell = cell;
+    if (!packet) return nullptr;
+    if (reinterpret_cast<uintptr_t>(cell) >> 32)
+        packet->hostVariable = cell;
+    else
+        packet->cell = cell;
     return packet;
 }
 
@@ -160,7 +168,7 @@ namespace references {
 
 OB_DATA_NODE* target(obThis* session, const OT_REFPAK* packet) {
     switch (packet->kind) {
-    case reference_cell: return packet->cell;
+    case reference_cell: return variableOf(packet);
     case reference_field: return ot_get_field_lv(session, packet->instance, packet->field);
     case reference_item: return ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
     default: return nullptr;
@@ -221,6 +229,35 @@ OT_REFPAK* copy(obThis* session, const OT_REFPAK* packet) {
         return nullptr;
     }
     return copy;
+}
+
+namespace {
+
+// With an object, its place among those that hold it moves along.
+void moveVariable(obThis* session, OB_DATA_NODE* from, OB_DATA_NODE* to) {
+    *to = *from;
+    if (!from->holdsObject() || !from->instance) return;
+    ob_obinst* instance = from->instance;
+    if (ob_obinst_remove_ref(instance, &from->instance) >= 0)
+        ob_insert_inst_ref_dbg(session, instance, &to->instance, __FILE__, __LINE__);
+}
+
+}   // namespace
+
+NearVariable::NearVariable(obThis* session, OT_REFPAK* packet) : session_(session), packet_(packet), value_{} {
+    OB_DATA_NODE* variable = packet->hostVariable;
+    if (variable->isReference()) {   // another argument stands for the same one
+        packet->cell = variable->variable;
+        return;
+    }
+    moveVariable(session, variable, &value_);
+    variable->set(nearAddress(&value_), cell_by_reference, variable->type);
+    packet->cell = &value_;
+}
+
+NearVariable::~NearVariable() {
+    if (packet_->cell == &value_) moveVariable(session_, &value_, packet_->hostVariable);
+    packet_->cell = nullptr;
 }
 
 }   // namespace references

@@ -79,14 +79,6 @@ std::string nameOf(obThis* session, ob_group_class_id type) {
     return name ? name : "";
 }
 
-const OB_DATA_NODE* referencedCell(obThis* session, const OT_REFPAK* packet) {
-    switch (packet->kind) {
-    case reference_field: return ot_get_field_lv(session, packet->instance, packet->field);
-    case reference_item: return ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
-    default: return packet->cell;
-    }
-}
-
 void packObject(obThis* session, ob_obinst* instance, Parcel& out) {
     out.kind = Parcel::object;
     if (!instance) return;
@@ -135,7 +127,7 @@ std::unique_ptr<Parcel> packCell(obThis* session, const OB_DATA_NODE& cell) {
         out->kind = Parcel::reference;
         if (isClass(cell.reference->type))
             out->className = nameOf(session, {cell.reference->group, cell.reference->type});
-        if (const OB_DATA_NODE* target = referencedCell(session, cell.reference))
+        if (const OB_DATA_NODE* target = references::target(session, cell.reference))
             out->items.push_back(packCell(session, *target));
     } else if (cell.isArray()) {
         packArray(session, cell.isNull() ? nullptr : cell.array.get(), *out);

@@ -12,6 +12,7 @@
 #include "engine/errors.h"
 #include "engine/loop/interpreter.h"
 #include "engine/values/arguments.h"
+#include "engine/values/references.h"
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
 #include "objmgr/calls/call_stack.h"
@@ -19,6 +20,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
+#include "platform/near_stack.h"
 #include "platform/text.h"
 
 namespace calls {
@@ -192,7 +194,9 @@ bool isWithoutScript(obThis* session, const PreparedCall& call) {
     return call.kind == routine_script && !scriptOf(session, call).routine;
 }
 
-HRESULT run(obThis* session, PreparedCall* call, ob_obinst* instance) {
+namespace {
+
+HRESULT runByKind(obThis* session, PreparedCall* call, ob_obinst* instance) {
     EntriesSkipped none(session, 0);   // of the calls from within
     switch (call->kind) {
     case routine_dll: return runOutside(session, *call, instance);
@@ -204,6 +208,17 @@ HRESULT run(obThis* session, PreparedCall* call, ob_obinst* instance) {
         return ob_definition_called;
     default: return runScript(session, *call, instance);
     }
+}
+
+}   // namespace
+
+HRESULT run(obThis* session, PreparedCall* call, ob_obinst* instance) {
+    HRESULT result = not_started;
+    onNearStack([&] {
+        references::callWithVariables(session, {call->arguments, call->argumentCount},
+                                      [&] { result = runByKind(session, call, instance); });
+    });
+    return result;
 }
 
 }   // namespace calls

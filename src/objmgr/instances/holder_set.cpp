@@ -2,8 +2,52 @@
 
 #include <bit>
 #include <cstring>
+#include <exception>
+#include <new>
+#include <unordered_map>
+#include <vector>
 
 #include "foundation/memory/skzheap.h"
+#include "platform/lock.h"
+
+namespace {
+
+// Places beyond 4 GB. Each keeps its number for good: a host has few of them, and uses the same ones again.
+struct FarPlaces {
+    CRITICAL_SECTION lock;
+    std::vector<Near<ob_obinst>*> holders;
+    std::unordered_map<Near<ob_obinst>*, uint32_t> numbers;   // from 1
+};
+
+FarPlaces& farPlaces() {
+    alignas(FarPlaces) static char memory[sizeof(FarPlaces)];   // objects may end after all that the process destroys
+    static auto* const places = new (memory) FarPlaces;
+    return *places;
+}
+
+Near<ob_obinst> nowhere;   // stands for a place that found no memory
+
+}   // namespace
+
+uint32_t HolderSet::farPlace(Near<ob_obinst>* holder) try {
+    FarPlaces& far = farPlaces();
+    const Locked locked(far.lock);
+    uint32_t& number = far.numbers[holder];
+    if (!number) {
+        far.holders.push_back(holder);
+        number = static_cast<uint32_t>(far.holders.size());
+    }
+    return number << 2 | far_bit;
+} catch (const std::exception&) {
+    return far_bit;
+}
+
+Near<ob_obinst>* HolderSet::farHolder(uint32_t place) {
+    if (place == far_bit) return &nowhere;
+    FarPlaces& far = farPlaces();
+    const Locked locked(far.lock);
+    return far.holders[(place >> 2) - 1];
+}
 
 uint32_t HolderSet::externalCount() const {
     uint32_t found = isComplete() ? 0 : 1;
@@ -49,7 +93,7 @@ bool HolderSet::grow() {
 }
 
 bool HolderSet::removeFromMany(Near<ob_obinst>* holder) {
-    if (count_ & in_table) return removeFromTable(nearAddress(holder));
+    if (count_ & in_table) return removeFromTable(placeOf(holder));
     count_ &= ~is_lost;
     const bool isRemoved = remove(holder);
     count_ |= is_lost;

@@ -4,6 +4,9 @@
 // a hundred thousand others name as their parent is still registered and let go in the same time. The lowest bit of an
 // address is free and tells the external places.
 //
+// A variable of a host may lie anywhere, also the stack from which a host calls. Such a place has a number that stands for its
+// address; the next bit tells these.
+//
 // A place that finds no memory is lost: the object then never loses its last holder, and its memory stays even when it
 // is destroyed, since that place isn't made null.
 
@@ -30,7 +33,7 @@ public:
     bool isComplete() const { return !(count_ & is_lost); }
 
     void add(Near<ob_obinst>* holder, bool external) {
-        const uint32_t place = nearAddress(holder) | external;
+        const uint32_t place = placeOf(holder) | external;
         if (count_ >= few) [[unlikely]]
             return addToTable(place);
         few_[count_++] = place;
@@ -40,7 +43,7 @@ public:
     bool remove(Near<ob_obinst>* holder) {
         if (count_ > few) [[unlikely]]
             return removeFromMany(holder);
-        const uint32_t address = nearAddress(holder);
+        const uint32_t address = placeOf(holder);
         for (uint32_t i = count_; i-- > 0;) {   // the newest often goes first
             if ((few_[i] & ~external_bit) != address) continue;
             few_[i] = few_[--count_];
@@ -69,7 +72,7 @@ public:
         const bool hasTable = count_ & in_table;
         const uint32_t* places = hasTable ? table_.places.get() : few_;
         for (uint32_t i = 0, end = hasTable ? table_.capacity : number(); i < end; ++i)
-            if (places[i]) visit(nearPointer<Near<ob_obinst>>(places[i] & ~external_bit), places[i] & external_bit);
+            if (places[i]) visit(holderAt(places[i] & ~external_bit), places[i] & external_bit);
     }
     void forgetAll() {
         if (count_ & in_table) freeTable();
@@ -77,8 +80,18 @@ public:
     }
 
 private:
-    static constexpr uint32_t few = 4;
+    static constexpr uint32_t few = 4, far_bit = 2;
     static constexpr uint32_t in_table = 1u << 31, is_lost = 1u << 30;   // beside the number in `count_`
+
+    static uint32_t placeOf(Near<ob_obinst>* holder) {
+        const auto address = reinterpret_cast<uintptr_t>(holder);
+        return address >> 32 ? farPlace(holder) : static_cast<uint32_t>(address);
+    }
+    static Near<ob_obinst>* holderAt(uint32_t place) {
+        return place & far_bit ? farHolder(place) : nearPointer<Near<ob_obinst>>(place);
+    }
+    static uint32_t farPlace(Near<ob_obinst>* holder);
+    static Near<ob_obinst>* farHolder(uint32_t place);
 
     uint32_t number() const { return count_ & ~(in_table | is_lost); }
     void addToTable(uint32_t place);

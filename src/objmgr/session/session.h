@@ -228,11 +228,11 @@ struct obThis final : IUnknown {
     IUnknown* icontext;   // counted
     ContextLocator* context_locator;
     SH_LIST* typeinfo_sessions;
-    const char* module_name;   // the caller's; null for "rari80.dll"
-    int32_t host_errors;       // 1: errors are told to the host
-    int32_t exception_reported;
-    int32_t debug_resume;    // 1: the next run begins in mode_debugging
-    IUnknown* host_object;   // counted
+    const char* module_name;      // the caller's; null for "rari80.dll"
+    int32_t host_errors;          // 1: errors are told to the host
+    int32_t exception_reported;   // 1: one that nobody caught has ended what a host called
+    int32_t debug_resume;         // 1: the next run begins in mode_debugging
+    IUnknown* host_object;        // counted
     int32_t watch_active;
     GroupLoader* loader;                 // shared with sessions that have the same libraries; counted
     Near<ob_obinst> exception;           // thrown and not caught yet; registered
