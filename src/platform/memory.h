@@ -15,7 +15,8 @@ inline constexpr uint32_t MEM_DECOMMIT = 0x4000;
 inline constexpr uint32_t MEM_RELEASE = 0x8000;
 inline constexpr uint32_t MEM_LARGE_PAGES = 0x20000000;   // with MEM_RESERVE: for what will be filled, see `large_page`
 
-void* VirtualAlloc(void* address, uint32_t size, uint32_t type);    // null when there is no room
+// With MEM_RESERVE the address is a wish: what lies there already stays. Null when there is no room.
+void* VirtualAlloc(void* address, uint32_t size, uint32_t type);
 int32_t VirtualFree(void* address, uint32_t size, uint32_t type);   // 1, or 0 on failure
 
 // For a table that is far larger than what is used of it. It lies after all other variables, so that these share pages.
@@ -31,6 +32,13 @@ inline constexpr uint32_t large_page = 2 << 20;
 // There a large page is worth its time even for a program that uses a tenth of it. The pages are ones that will be
 // written anyway, and that nobody has touched yet.
 bool pagesAreDear(std::initializer_list<void*> pages);
+
+// Where the first thread's near stack lies and the frames of the first session; null where the system's code is part of a
+// program. The stack is used from its end and the frames from their beginning, with the image of the system classes between
+// them (place.cpp). So one page table of the processor serves all three; making one and ending it takes as long as several
+// page faults.
+extern char *firstStack, *firstFrames;
+inline constexpr uint32_t near_stack_size = (8 << 20) + (64 << 10);   // at least what a program's main thread has
 
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 

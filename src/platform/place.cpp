@@ -9,6 +9,8 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "platform/memory.h"
+
 extern "C" {
 extern const char __ehdr_start[] __attribute__((visibility("hidden")));
 // What every program runs, and texts and tables (cmake/start_order.py). Null where the linker put nothing in order.
@@ -30,7 +32,17 @@ void mapAtOnce(char* begin, const char* end) {
     madvise(first, static_cast<size_t>(end - first), MADV_POPULATE_READ);
 }
 
+// Between its tables and the image of the system classes the dynamic linker has closed the library's addresses. The first
+// stack ends where the image begins, and the frames begin where it ends.
+[[maybe_unused]] void useGap() {
+    platform::firstStack = reinterpret_cast<char*>(0x5680'0000);
+    platform::firstFrames = reinterpret_cast<char*>(0x5711'0000);
+    munmap(platform::firstStack, platform::near_stack_size);
+}
+
 }   // namespace
+
+constinit char *platform::firstStack, *platform::firstFrames;
 
 extern "C" __attribute__((visibility("hidden"))) void enterLibrary() {
     if (linked_for != __ehdr_start) {
@@ -38,6 +50,9 @@ extern "C" __attribute__((visibility("hidden"))) void enterLibrary() {
         [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, text, sizeof text - 1);
         std::abort();
     }
+#ifndef KZ_SANITIZE   // whose library has no image
+    useGap();
+#endif
     mapAtOnce(start_code, start_code_end);
     mapAtOnce(start_constants, start_constants_end);
 }

@@ -153,7 +153,7 @@ void leaveFrame(obThis* session) {
 
 KZ_API void ot_init_expr_stack(obThis* session) {
     auto* state = newRecord<InterpreterState>(session->heap);
-    void* memory = state ? VirtualAlloc(nullptr, stretch, MEM_RESERVE | MEM_COMMIT) : nullptr;
+    void* memory = state ? VirtualAlloc(platform::firstFrames, stretch, MEM_RESERVE | MEM_COMMIT) : nullptr;
     if (!memory) {
         kzstg_fee(session->heap, state);
         return;
