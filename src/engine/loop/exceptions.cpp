@@ -62,6 +62,16 @@ bool appendTry(obThis* session, const RT_TRY_RECORD& content) {
     InterpreterState& state = *session->interpreter;
     return append(session, state.tryRecords, state.unusedTries, content);
 }
+// What the instruction tells.
+void complete(RT_TRY_RECORD& record) {
+    if (!record.begin) return;
+    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(record.begin->c));
+    const uint32_t variableCells = frames::headOf(record.registers).code->variableCells;
+    record.catchOffset = words[1];
+    record.finallyOffset = words[2];
+    record.stackDepth = (record.begin->a - variableCells) / frames::cells_of_entry;
+}
+
 bool appendGosub(obThis* session, const RT_GOSUB_RECORD& content) {
     InterpreterState& state = *session->interpreter;
     return append(session, state.gosubRecords, state.unusedGosubs, content);
@@ -96,8 +106,8 @@ void exceptions::freeRecords(obThis* session) {
 KZ_API void ob_push_exception(obThis* session, uint32_t catchOffset, uint32_t finallyOffset) {
     TraceBlock traced(session->trace_ctx, trace_records, "ob_push_exception");
     OB_DATA_NODE* registers = session->interpreter->registers;
-    if (!appendTry(session, {nullptr, catchOffset, finallyOffset, registers, interpreter::stackDepth(session), in_try,
-                             nullptr, nullptr}))
+    if (!appendTry(session, {nullptr, registers, in_try, nullptr, nullptr, catchOffset, finallyOffset,
+                             interpreter::stackDepth(session)}))
         return;
     TRACE(trace_records, "Pushing catchLoc = %x, finallyLoc = %x, routine_level = %d\n", catchOffset, finallyOffset,
           session->active_calls);
@@ -107,6 +117,7 @@ KZ_API RT_TRY_RECORD* ob_pop_exception(obThis* session) {
     InterpreterState& state = *session->interpreter;
     RT_TRY_RECORD* record = state.tryRecords;
     if (!record) return nullptr;
+    complete(*record);
     TRACE(trace_records, "Popping catchLoc = %x, finallyLoc = %04x, routine_level = %d\n", record->catchOffset,
           record->finallyOffset, session->active_calls);
     // An exception that was thrown meanwhile takes its place.
@@ -160,6 +171,7 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
         ot_set_null_return_val(session, type_any);
         return 0;
     }
+    complete(*record);
     move(session, &record->exception, &session->exception);
     switch (record->state) {
     case in_try:
@@ -182,23 +194,34 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
 // ---- for the loop
 
 void interpreter::beginTry(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c));
-    const uint32_t depth = (instruction->a - frames::headOf(registers).code->variableCells) / frames::cells_of_entry;
-    const auto* clauses = reinterpret_cast<const char*>(instruction) + instruction->d;
-    appendTry(session, {nullptr, words[1], words[2], registers, depth, in_try, nullptr,
-                        instruction->d ? reinterpret_cast<const Instruction*>(clauses) : nullptr});
+    InterpreterState& state = *session->interpreter;
+    RT_TRY_RECORD* record = state.unusedTries;
+    if (!record) [[unlikely]] {
+        appendTry(session, {nullptr, registers, in_try, nullptr, instruction, 0, 0, 0});
+        return;
+    }
+    state.unusedTries = record->outer;
+    record->outer = state.tryRecords;
+    record->registers = registers;
+    record->state = in_try;
+    record->exception = nullptr;
+    record->begin = instruction;
+    state.tryRecords = record;
 }
 
 const interpreter::Instruction* interpreter::enterClauses(obThis* session, OB_DATA_NODE* registers) {
     RT_TRY_RECORD* record = session->interpreter->tryRecords;
-    if (!record || record->registers != registers || record->state != in_try || !record->clauses) return nullptr;
-    const Instruction* clauses = record->clauses;   // destructors may run
+    if (!record || record->registers != registers || record->state != in_try) return nullptr;
+    const Instruction* begin = record->begin;
+    if (!begin || !begin->d) return nullptr;
+    complete(*record);
     move(session, &record->exception, &session->exception);
     record->state = in_catch;
-    abandonStack(session, *record);
+    abandonStack(session, *record);   // destructors may run
     programCounter(session) = record->catchOffset;
     TRACE(trace_jumps, "Jumping to Catch block.\n");
-    return session->halt ? nullptr : clauses;
+    if (session->halt) return nullptr;
+    return reinterpret_cast<const Instruction*>(reinterpret_cast<const char*>(begin) + begin->d);
 }
 
 bool interpreter::endTry(InterpreterState& state, const OB_DATA_NODE* registers) {
