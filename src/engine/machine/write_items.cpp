@@ -18,6 +18,18 @@ const AccessSite& siteOf(const Instruction& instruction) {
     return *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
 }
 
+bool isItemOf(uint32_t operation, const Instruction& access, uint32_t array) {
+    switch (operation) {
+    case do_getItem:
+    case do_getItemNumber:
+    case do_getItemDecimal:
+    case do_itemPlace: return access.b == array && access.a == array;
+    case do_setItem: return access.b == array && access.a != array;
+    case do_setItemK: return access.b == array;
+    default: return false;
+    }
+}
+
 // The address of a new item after the last one. 0 when the loop has to make it.
 uint32_t growByOne(ob_dynarray* items, uint32_t subscript) {
     if (!items->session) return 0;
@@ -57,16 +69,60 @@ void Writer::findArray(uint32_t index, bool grows, Register to) {
 
 // The same for the present instruction. In its home, or in rsi.
 Register Writer::findArray(bool grows) {
-    for (uint32_t i = 0; i < std::size(homes_); ++i) {
-        const Home& home = homes_[i];
-        if (home.index != at_->b || home.grows != grows) continue;
-        const auto bit = static_cast<uint8_t>(1u << i);
-        if (!(open_ & bit)) findArray(home.index, grows, home.place);
-        open_ |= bit;
-        effects_[index_].opens |= bit;
+    if (field_) return findFieldArray(grows);
+    for (const Home& home : homes_) {
+        if (home.index != at_->b || home.isWord || home.grows != grows) continue;
+        if (!(open_ & bitOf(home))) findArray(home.index, grows, home.place);
+        openHome(home);
         return home.place;
     }
     findArray(at_->b, grows, rsi);
+    return rsi;
+}
+
+// ---- arrays in fields
+//
+// Code such as `Keys[i + 1]` asks for the array before it works out the subscript. Where nothing but that comes between, the
+// array is only looked for with the item, and needs no entry. When anything is unusual, the loop begins again with the field.
+
+bool Writer::defersField() {
+    if (operation_ != do_getField || field_) return false;
+    const uint32_t array = at_->a, object = at_->b;
+    for (uint32_t next = index_ + 1; next < translation_.count && !isTarget_[next]; ++next) {
+        const Instruction& i = start_[next];
+        const uint32_t operation = translation_.operations[next];
+        const auto c = static_cast<uint32_t>(i.c), d = static_cast<uint32_t>(i.d);
+        if (isItemOf(operation, i, array) && d != array) {
+            field_ = at_;
+            changed(array);
+            return true;
+        }
+        const bool isPlain = operation == do_moveWord || operation == do_convertWord || operation == do_intToLong ||
+                             (operation >= do_addLong && operation <= do_quotientLong);
+        if (!isPlain || i.a < routine_.variableCells || i.a == array || i.a == object || i.b == array || c == array)
+            return false;
+    }
+    return false;
+}
+
+// For the present instruction; leaves it in rsi.
+Register Writer::findFieldArray(bool grows) {
+    const Instruction* access = std::exchange(at_, field_);
+    findField();
+    at_ = access;
+    const bool isNumber = operation_ == do_getItemNumber || operation_ == do_getItemDecimal;
+    const bool isStore = operation_ == do_setItem || operation_ == do_setItemK;
+    if (!isNumber && !isStore && !(operation_ == do_getItem && takesNext(at_->a, false))) tagField(rsi);
+    code_.load(rcx, {rdx, 4});
+    code_.calculate(bit_and, rcx, cell_array | cell_null | cell_style);
+    code_.calculate(compare, rcx, cell_array | styleFlags(ptr_style));
+    code_.jumpIf(not_equal, otherwise());
+    code_.load(rsi, {rdx});
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, otherwise());
+    code_.compareShort({rsi, OFFSET(ob_narray, kind)}, grows ? array_unbounded : array_bounded);
+    code_.jumpIf(not_equal, otherwise());
+    if (grows) code_.load(rsi, {rsi, OFFSET(ob_narray, items)});
     return rsi;
 }
 

@@ -52,11 +52,12 @@ void Writer::write() {
         if (isTarget_[index_]) beginAt(index_);
         forgetChangedObjects();
         taken_ = std::exchange(passed_, {});
-        isWritten_[index_] = writeInstruction();
+        isWritten_[index_] = defersField() || writeInstruction();
         if (!isWritten_[index_]) {
             code_.jump(otherwise());
             entries_[index_] = 0;
         }
+        if (field_ && operation_ >= do_getItem) field_ = nullptr;
         const uint32_t taken = std::exchange(taken_, {}).index;
         const bool givesResult = !isJump(operation_) && operation_ != do_setField && operation_ != do_returnCell;
         if (taken != Passed::none && (taken != at_->a || !givesResult)) changed(taken);
@@ -164,9 +165,13 @@ Label Writer::exitTo(Operation operation) {
     return label;
 }
 Label Writer::otherwise() {
-    const uint64_t place = nearAddress(at_) | static_cast<uint64_t>(operations[operation_]) << 32;
+    const Instruction* begin = field_ ? field_ : at_;
+    const Operation operation = field_ ? do_getField : operation_;
+    const uint64_t place = nearAddress(begin) | static_cast<uint64_t>(operations[operation]) << 32;
     if (!exits_.empty() && exits_.back().place == place) return exits_.back().label;
-    return exitTo(operation_);
+    const Label label = code_.label();
+    exits_.push_back({label, place, taken_});
+    return label;
 }
 
 void Writer::writeExits() {

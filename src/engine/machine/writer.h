@@ -187,6 +187,8 @@ private:
     static bool growsAt(const Instruction& access);
     void findArray(uint32_t index, bool grows, Register to);
     Register findArray(bool grows);
+    bool defersField();
+    Register findFieldArray(bool grows);
     void findItem(bool extends);
     void writeGrowths();
     void tagItem(uint32_t flag);
@@ -343,6 +345,8 @@ private:
         std::vector<std::pair<Vector, uint32_t>> numbers;   // what vectors have, and where it is
     };
     std::vector<Growth> growths_;
+
+    const Instruction* field_ = nullptr;   // that gets an array, which is looked for later
 
     // ---- an intermediate value that stays in eax: the next instruction takes it, and nobody else
     struct Passed {
