@@ -110,6 +110,24 @@ constexpr Body bodies[] = {
         Kept[1] = 7
         return Own(Kept) * 100 + Kept[1])",
      "750"},
+    {"items of a field's array, and none where a subscript leads nowhere", R"(
+        long i, n, none, sum
+        Kept[1] = 3
+        SetNull(none)
+        for i = 1 to 150
+           Kept[i + 1] = Kept[i] + Mod(Kept[i / 2 + 1], 8) - i / 4
+           sum += Kept[i * 2 - i] * Mod(i, 4)
+        end for
+        for i = 1 to 3
+           try
+              sum += Kept[i * 75 + 1]
+              sum += Kept[i + none]
+           catch (RuntimeError e)
+              n++
+           end try
+        end for
+        return String(sum) + " " + String(n) + " " + String(UpperBound(Kept)))",
+     "-196458 3 151"},
     {"that of a field, or of an argument by reference", R"(
         long b[] = {4, 5}, n
         Kept[1] = 7

@@ -105,10 +105,29 @@ void Writer::divideByVariable() {
     }
 }
 
+// The same by a power of two, with shifts. What they cut off below zero is added before.
+void Writer::divideByPower(uint8_t bits) {
+    load(at_->b);
+    held_ = -1;
+    if (operation_ != do_floorLongK) {
+        code_.move(rcx, rax);
+        code_.shift(shift_right_signed, rcx, 31);
+        code_.shift(shift_right, rcx, static_cast<uint8_t>(32 - bits));
+        code_.calculate(add, rax, rcx);
+    }
+    if (operation_ == do_remainderLongK) {
+        code_.calculate(bit_and, rax, at_->c - 1);
+        code_.calculate(subtract, rax, rcx);
+    } else {
+        code_.shift(shift_right_signed, rax, bits);
+    }
+}
+
 // The same by multiplying the number without its sign with a factor that stands for the division.
 void Writer::divideByConstant() {
     const Instruction& i = *at_;
     const bool isFloor = operation_ == do_floorLongK;
+    if (!(i.c & (i.c - 1))) return divideByPower(static_cast<uint8_t>(__builtin_ctz(static_cast<uint32_t>(i.c))));
     load(i.b);
     code_.move(rcx, rax);   // the sign, spread over all bits
     code_.shift(shift_right_signed, rcx, 31);

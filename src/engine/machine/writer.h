@@ -74,6 +74,7 @@ private:
     bool writeWhole();
     bool writeRemainder();
     void divideByVariable();
+    void divideByPower(uint8_t bits);
     void divideByConstant();
     bool writeNumberMove();
     bool writeNumber();
