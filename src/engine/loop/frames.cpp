@@ -172,8 +172,6 @@ KZ_API void ot_free_expr_stack(obThis* session) {
     exceptions::freeRecords(session);
     errors::forgetPlaces(session);
     VirtualFree(state->begin, stretch, MEM_RELEASE);
-    for (OB_OBJECT_LOCAL* spare : state->spares)
-        if (spare) spare->deleteThis(1);
     kzstg_fee(session->heap, state);
     session->interpreter = nullptr;
     session->expr_stack = session->expr_top = nullptr;

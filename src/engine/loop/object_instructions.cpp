@@ -119,11 +119,14 @@ ob_obinst* interpreter::exchangeObject(OB_DATA_NODE& place, const OB_DATA_NODE& 
 
 int32_t interpreter::endReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
                                  ob_obinst* object) {
-    const bool isVariable = operationOf(*frames::headOf(registers).code, instruction) == do_assignObject;
-    const uint32_t top =
-        isVariable ? instruction->b + frames::cells_of_entry : frames::headOf(registers).code->variableCells;
+    const frames::RoutineCode& code = *frames::headOf(registers).code;
+    const bool isField = operationOf(code, instruction) != do_assignObject, isVariable = !isField && !instruction->c;
+    const auto place = static_cast<uint32_t>(instruction->d);
+    const uint32_t top = isField      ? code.variableCells
+                         : isVariable ? place >> 16
+                                      : instruction->b + frames::cells_of_entry;
     frames::enter(session, registers, entryAt(registers, top));
-    programCounter(session) = static_cast<uint32_t>(instruction->d);
+    programCounter(session) = isVariable ? place & 0xFFFF : place;
     endIfUnused(session, object);
     return 1;
 }

@@ -445,7 +445,7 @@ Outcome runInstructions(obThis* session) {
     // ---- the way to machine code and back
 
     OP(count) {
-        goto* reinterpret_cast<void*>(static_cast<uintptr_t>(machine::count(*frames::headOf(r).code, ip)));
+        goto* reinterpret_cast<void*>(static_cast<uintptr_t>(machine::count(session, *frames::headOf(r).code, ip)));
     }
     OP(open) {
         if (!frames::openVariables(session, r)) goto unopened;

@@ -10,12 +10,12 @@
 
 bool structures::begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable) {
     if (!variable.holdsObject() || !(variable.flags & cell_autoinstantiate)) return false;
-    const KnownClass* known = findKnownClass(session, {code.group->id, variable.type});
+    const KnownClass* known = knownClass(*session->interpreter, {code.group->id, variable.type});
     if (!known || !known->type->has(class_is_value)) return false;
     OB_OBJECT_LOCAL* made = OB_OBJECT_LOCAL::createBare(session, known->type);
     if (!made) return false;
     variable.set(nearAddress(made), variable.flags & ~cell_null, variable.type);
-    made->holders.add(&variable.instance, false);
+    made->holders.setOnly(&variable.instance);
     return true;
 }
 
@@ -69,18 +69,22 @@ void interpreter::copyStructure(OB_DATA_NODE* registers, const Instruction* inst
 void interpreter::takeStructure(OB_DATA_NODE* registers, const Instruction* instruction) {
     OB_DATA_NODE& variable = registers[instruction->b];
     OB_OBJECT_LOCAL* object = structures::valueIn(variable);
-    const bool isTaken = object && object->holders.count() == 1 && object->holders.remove(&variable.instance);
-    copyStructure(registers, instruction);   // makes none of what nobody holds
-    if (isTaken) variable.value = 0;
+    if (!object || !object->holders.isOnly(&variable.instance)) return copyStructure(registers, instruction);
+    auto& entry = reinterpret_cast<EXPR_STACK_NODE&>(registers[instruction->a]);
+    entry.value = variable;
+    entry.group = static_cast<uint16_t>(instruction->c);
+    entry.lvalue = 0;
+    variable.value = 0;
+    object->holders.removeOnly();
 }
 
 namespace {
 
 // Nobody holds the next one yet.
-bool put(OB_DATA_NODE& variable, OB_OBJECT_LOCAL* old, OB_OBJECT_LOCAL* next) {
+inline bool put(OB_DATA_NODE& variable, OB_OBJECT_LOCAL* old, OB_OBJECT_LOCAL* next) {
     if (!old->holders.remove(&variable.instance)) return false;
     variable.instance = next;
-    next->holders.add(&variable.instance, false);
+    next->holders.setOnly(&variable.instance);
     if (!old->holders.count()) old->endUnused();
     return true;
 }
@@ -93,8 +97,14 @@ bool structures::replace(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
 }
 
 bool structures::assign(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
-    OB_OBJECT_LOCAL *old = valueIn(variable), *next = valueIn(value);
-    if (!old || !next || old->type != next->type || !isFlat(old) || !old->isSilent(class_no_destructor)) return false;
+    constexpr uint32_t kind = cell_null | cell_array | cell_style | cell_passing;
+    const bool areObjects = variable.value && value.value && variable.isClassType() && value.isClassType() &&
+                            (variable.flags & kind) == styleFlags(ptr_style) &&
+                            (value.flags & kind) == styleFlags(ptr_style);
+    if (!areObjects || baseOf(variable.instance)->type != baseOf(value.instance)->type) return false;
+    auto *old = static_cast<OB_OBJECT_LOCAL*>(variable.instance.get()),
+         *next = static_cast<OB_OBJECT_LOCAL*>(value.instance.get());
+    if (!old->type || !old->isSilent(class_is_data)) return false;
     if (!next->holders.count()) return put(variable, old, next);
     if (old != next && old->holders.count() != 1) return false;
     if (old != next) old->takeValues(*next);

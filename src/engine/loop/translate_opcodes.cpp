@@ -117,6 +117,10 @@ void Translator::step() {
 
     case SM_EQ_ULONG:
     case SM_EQ_LONG: return compare(do_notLongEQ);
+    case SM_EQ_OBINST:
+    case SM_NE_OBINST:
+        if (!comparesObjects()) return handler();
+        return compare(opcode == SM_EQ_OBINST ? do_notLongEQ : do_notLongNE);
     case SM_NE_ULONG:
     case SM_NE_LONG: return compare(do_notLongNE);
     case SM_LT_LONG: return compare(do_notLongLT);

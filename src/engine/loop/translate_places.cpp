@@ -52,7 +52,7 @@ bool Translator::storeField(int operation, uint32_t bits, Form form) {
     uint16_t from = 0;
     if (operands == 2) {
         if (top().form != form) return false;
-        if (operation == do_setFieldObject || operation == do_setFieldStructure) bring(stack_.size() - 1, true);
+        if (operation == do_setFieldStructure) bring(stack_.size() - 1, true);
         from = read(stack_.size() - 1);
         pop();
     }
@@ -79,14 +79,39 @@ bool Translator::assignHeld(Operation operation, uint16_t refused) {
     return true;
 }
 
+// To a variable it may come from another one. Should a script run then, it doesn't see these two entries.
+bool Translator::assignObjectToVariable() {
+    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell) return false;
+    const uint16_t local = top(2).a;
+    const OB_DATA_NODE& variable = routine_.initial[local];
+    if (!variable.holdsObject() || variable.flags & (cell_autoinstantiate | cell_passing)) return false;
+    const uint16_t from = read(stack_.size() - 1);
+    pop(), pop();
+    changing(local);
+    bringAll();
+    emit(do_assignObject, local, from, 0, static_cast<int32_t>(behind_ | uint32_t{entry(stack_.size())} << 16));
+    return true;
+}
+
 bool Translator::assignObject() {
-    if (assignHeld(do_assignObject, cell_autoinstantiate | cell_passing)) return true;
+    if (assignObjectToVariable()) return true;
     if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
     bringAll();   // a script may run
     emit(do_assignObject, entry(stack_.size() - 2), entry(stack_.size() - 1), static_cast<int32_t>(nearAddress(words_)),
          static_cast<int32_t>(behind_));
     pop(), pop();
     return true;
+}
+
+// Whether the two values on top are objects that others share, and so the same one or not. Structures are compared by their
+// fields. A variable tells what the other one is, too.
+bool Translator::comparesObjects() {
+    auto isShared = [this](const Value& value) {
+        const OB_DATA_NODE& variable = routine_.initial[value.a];
+        return value.kind == in_local && !value.isLent && variable.holdsObject() &&
+               !(variable.flags & (cell_autoinstantiate | cell_passing));
+    };
+    return !top().isAny && !top(2).isAny && (isShared(top()) || isShared(top(2)));
 }
 
 // ---- structures

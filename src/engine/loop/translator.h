@@ -280,6 +280,8 @@ private:
     bool storeItem(uint32_t mask);
     bool changeItem(int32_t how);
     bool assignHeld(Operation operation, uint16_t refused);
+    bool comparesObjects();
+    bool assignObjectToVariable();
     bool assignObject();
     void copyStructure();
     const OB_DATA_NODE* declaredArray();

@@ -86,16 +86,16 @@ bool isWorthEntering(const Writer& writer, const Translation& translation, uint3
     return false;
 }
 
-void write(frames::RoutineCode& routine) {
+void write(obThis* session, frames::RoutineCode& routine) {
     const Instruction* start = routine.start;
     auto& translation = const_cast<Translation&>(translationOf(start));
     Locked locked(writing);
     if (translation.machine) return;
     for (uint32_t i = 0; i < translation.count; ++i) setGo(start[i], operationOf(translation, i));   // no more counting
     if (!writeWays()) return;
-    Writer first(routine);
+    Writer first(session, routine);
     first.write();
-    Writer second(routine, &first);
+    Writer second(session, routine, &first);
     second.write();
     const Writer& writer = second.isSound() ? second : first;
     const std::vector<uint8_t>& code = writer.code();
@@ -129,10 +129,10 @@ void machine::prepare(const Translation& translation, Instruction* instructions)
             instructions[i + instructions[i].d / static_cast<int32_t>(sizeof(Instruction))].go = operations[do_count];
 }
 
-uint32_t machine::count(frames::RoutineCode& routine, const Instruction* instruction) {
+uint32_t machine::count(obThis* session, frames::RoutineCode& routine, const Instruction* instruction) {
     auto& translation = const_cast<Translation&>(translationOf(routine.start));
     const auto index = static_cast<uint32_t>(instruction - routine.start);
-    if (__atomic_add_fetch(&translation.rounds, 1, __ATOMIC_RELAXED) == warmth) write(routine);
+    if (__atomic_add_fetch(&translation.rounds, 1, __ATOMIC_RELAXED) == warmth) write(session, routine);
     return operations[operationOf(translation, index)];
 }
 

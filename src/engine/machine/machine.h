@@ -20,7 +20,9 @@
 //   write_places.cpp     fields of objects, shared variables, arguments by reference
 //   write_items.cpp      items of arrays
 //   write_objects.cpp    what variables and fields hold
+//   write_structures.cpp structures of numbers
 //   write_calls.cpp      calls between scripts, and their returns
+//   shared_code.cpp      what all routines call
 //   assembler.h          the processor's instructions
 //
 // Without support for a processor or without memory that can run, everything is left to the loop.
@@ -56,7 +58,7 @@ inline uint32_t warmth = 100;   // tests change it. 0 for no machine code at all
 // Marks the places in a new translation where rounds are counted.
 void prepare(const Translation& translation, Instruction* instructions);
 // The loop has come to such a place. Gives the address of the code that does the instruction there.
-uint32_t count(frames::RoutineCode& routine, const Instruction* instruction);
+uint32_t count(obThis* session, frames::RoutineCode& routine, const Instruction* instruction);
 void forget(const Translation& translation);   // before it is freed
 
 // An exception of C++ can't pass through machine code. It is kept meanwhile, and the loop throws it again.

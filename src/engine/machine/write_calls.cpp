@@ -236,6 +236,21 @@ bool Writer::writeReturn() {
     return true;
 }
 
+// A local variable with an object or a structure.
+void Writer::endObject(uint32_t variable, Label other) {
+    const OB_DATA_NODE& declared = routine_.initial[variable];
+    if (const OB_RUNTIME_CLASS* type = classOf(variable)) {
+        endStructure(variable, type, other);
+    } else if (declared.holdsObject() && !(declared.flags & (cell_autoinstantiate | cell_passing)) && leaveCode()) {
+        code_.address(rdi, cell(variable));
+        callShared(leaveCode());
+        code_.test(rax, rax);
+        code_.jumpIf(equal, other);
+    } else {
+        code_.jump(other);
+    }
+}
+
 // Variables whose data lies beside them own nothing, nor do those that are no holders of their objects. Others are freed
 // by a function.
 bool Writer::writeRelease() {
@@ -263,7 +278,10 @@ bool Writer::writeRelease() {
             code_.calculate(compare, {rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
             code_.jumpIf(equal, owns);
         } else if (routine_.initial[owner->place].isClassType()) {
-            code_.jump(owns);
+            if (owner->index < routine_.argumentCount)
+                code_.jump(owns);
+            else
+                endObject(owner->place, owns);
         } else {
             code_.address(rcx, dataOf(owner->place));
             code_.calculate(compare, rax, rcx);

@@ -58,6 +58,15 @@ void Writer::callFunction(uint32_t address) {
     loseHomes();
 }
 
+// Code that may call functions.
+void Writer::callShared(uint32_t code) {
+    code_.constant(rax, code);
+    code_.call(rax);
+    held_ = -1;
+    forgetNumbers();
+    loseHomes();
+}
+
 // Two records with as many places, one of them at `left`: the digits of their sum or difference are in rdi then, and its first
 // word in rax. `other` is where all else goes.
 void Writer::sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other) {

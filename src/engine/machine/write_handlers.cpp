@@ -119,7 +119,10 @@ bool Writer::writeObjectStore() {
         changed(i.a);
     }
     code_.address(rsi, cell(isField ? i.a : i.b));
-    callFunction(nearAddress(exchangeObject));
+    if (exchangeCode())
+        callShared(exchangeCode());
+    else
+        callFunction(nearAddress(exchangeObject));
     const Label done = code_.label();
     code_.test(rax, rax);
     code_.jumpIf(equal, done);

@@ -44,16 +44,18 @@ bool isMade(const frames::RoutineCode& code, const frames::Owner& owner) {
     return owner.index >= code.argumentCount && owner.beginning > frames::begins_beside;
 }
 
-// Only those of the routine itself, which get structures.
+// Only those of the routine itself, which get structures. Some may have theirs.
 uint32_t openOwn(OB_DATA_NODE* registers, InterpreterState* state) {
     const frames::RoutineCode& code = *frames::headOf(registers).code;
-    for (const frames::Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner) {
-        if (!isMade(code, *owner) || structures::begin(state->session, code, registers[owner->place])) continue;
-        while (owner-- > code.owners)
-            if (isMade(code, *owner)) structures::end(registers[owner->place]);
-        return 0;
-    }
-    return 1;
+    const frames::Owner* end = code.owners + code.ownerCount;
+    const bool haveAll = std::all_of(code.owners, end, [&](const frames::Owner& owner) {
+        OB_DATA_NODE& variable = registers[owner.place];
+        return !isMade(code, owner) || variable.value || structures::begin(state->session, code, variable);
+    });
+    if (haveAll) return 1;
+    for (const frames::Owner* owner = code.owners; owner < end; ++owner)
+        if (isMade(code, *owner)) structures::end(registers[owner->place]);
+    return 0;
 }
 
 uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
@@ -224,8 +226,10 @@ void Writer::writeOpening() {
         lent.push_back(i);
         canLend &= declared.isReference() || routine_.onlyRead >> i & 1 || array_arguments::canBorrow(routine_, i);
     }
-    const bool makesOwn = std::any_of(routine_.owners, routine_.owners + routine_.ownerCount,
-                                      [this](const frames::Owner& owner) { return isMade(routine_, owner); });
+    std::vector<uint32_t> own;
+    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
+        if (isMade(routine_, *owner)) own.push_back(owner->place);
+    const bool makesOwn = !own.empty();
     if (!makesOwn && lent.empty()) return;
     const Label isOpen = code_.label(), other = code_.label();
     auto call = [this](uint32_t function) {
@@ -236,8 +240,16 @@ void Writer::writeOpening() {
     };
     if (canLend) {
         for (const uint32_t index : lent) lend(index, other);
-        if (makesOwn) call(addressOf(openOwn));
-        makesOwn ? code_.jumpIf(not_equal, isOpen) : code_.jump(isOpen);
+        const Label others = code_.label();
+        for (const uint32_t variable : own)
+            if (const OB_RUNTIME_CLASS* type = classOf(variable)) openStructure(variable, type, others);
+        if (std::all_of(own.begin(), own.end(), [this](uint32_t variable) { return classOf(variable); }))
+            code_.jump(isOpen);
+        code_.bind(others);
+        if (makesOwn) {
+            call(addressOf(openOwn));
+            code_.jumpIf(not_equal, isOpen);
+        }
     }
     code_.bind(other);
     call(addressOf(open));
@@ -258,16 +270,27 @@ bool Writer::writeObject() {
     case do_create: function = addressOf(create); break;
     default: return false;
     }
+    const Label other = code_.label(), done = code_.label();
+    if (operation_ == do_assignStructure && !i.c && classOf(i.a)) {
+        replaceStructure(classOf(i.a), other);
+        code_.jump(done);
+    } else if (operation_ == do_takeStructure && classOf(i.b)) {
+        giveStructure(classOf(i.b), other);
+        code_.jump(done);
+    }
+    code_.bind(other);
     code_.move(rdi, rbx, true);
     code_.constant(rsi, nearAddress(at_));
     code_.move(rdx, rbp, true);
     callFunction(function);
     if (operation_ == do_copyStructure || operation_ == do_takeStructure) {
+        code_.bind(done);
         for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
         return true;
     }
     code_.test(rax, rax);
     code_.jumpIf(equal, otherwise());
+    code_.bind(done);
     forgetAll();
     if (operation_ == do_create) {
         code_.move(rsi, rax);

@@ -55,6 +55,19 @@ void Writer::findField() {
     code_.address(rdx, {rdx, 0, rcx, 3});
 }
 
+// Whether the next instruction takes the object in the entry `a`, and nothing else does.
+bool Writer::isCellEnough() const {
+    const uint32_t next = index_ + 1;
+    if (next >= translation_.count || isTarget_[next]) return false;
+    const Instruction& user = start_[next];
+    switch (translation_.operations[next]) {
+    case do_assignObject: return !user.c && user.b == at_->a;
+    case do_setFieldObject: return user.a == at_->a;
+    case do_isValid: return user.b == at_->a;
+    default: return false;
+    }
+}
+
 // What an entry has besides the cell of a field.
 void Writer::tagField(Register object) {
     code_.load(rcx, {object, OFFSET(OB_OBJECT, type)});
@@ -174,7 +187,7 @@ bool Writer::writeField() {
         findField();
         if (passWord(place, true)) return true;
         takeCell(place);
-        tagField(rsi);
+        if (!isCellEnough()) tagField(rsi);
         return true;
     case do_getFieldNumber:
         findField();

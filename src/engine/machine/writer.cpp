@@ -8,8 +8,10 @@
 using namespace machine;
 using namespace interpreter::registers;
 
-Writer::Writer(const frames::RoutineCode& code, const Writer* earlier)
-    : routine_(code),
+Writer::Writer(obThis* session, const frames::RoutineCode& code, const Writer* earlier)
+    : session_(session),
+      generation_(frames::codeGeneration),
+      routine_(code),
       translation_(translationOf(code.start)),
       start_(code.start),
       isTarget_(translation_.count + 1),

@@ -24,11 +24,16 @@ using namespace interpreter;
 inline constexpr uint32_t decimal_head = pointer_flags | static_cast<uint32_t>(type_decimal) << 16;
 
 inline constexpr int32_t stack_alignment = -16;   // of the processor's stack, as functions of C++ want it
+// `exchangeObject` for machine code (shared_code.cpp): the place is at rdi, the value at rsi, and the result in rax. It is
+// called as it is. 0 without memory.
+uint32_t exchangeCode();
+// The variable at rdi ends. 0 in rax, with nothing done, when it may be the last place of its object.
+uint32_t leaveCode();
 
 class Writer {
 public:
     // With an earlier one, it relies on what that has found out about the places where ways through the code meet.
-    explicit Writer(const frames::RoutineCode& code, const Writer* earlier = nullptr);
+    Writer(obThis* session, const frames::RoutineCode& code, const Writer* earlier = nullptr);
 
     // The code of the whole routine. It begins with the way in for calls.
     void write();
@@ -141,6 +146,7 @@ private:
     void callForCell(Register cell, uint32_t index, uint32_t function);
     void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
     void callFunction(uint32_t address);
+    void callShared(uint32_t code);
 
     // ---- what functions do (write_handlers.cpp)
     bool writeHandler();
@@ -211,6 +217,7 @@ private:
     bool writeField();
     bool writeThrough();
     bool writeVariable();
+    bool isCellEnough() const;
     void tagField(Register object);
     void findField();   // the address of its cell in rdx, that of the object in rsi
     void findNumber(const Memory& cell, uint16_t type = type_double);   // its address in rcx
@@ -232,6 +239,7 @@ private:
     void needHeldObject();
     void takeResult();
     bool writeReturn();
+    void endObject(uint32_t variable, Label other);
     bool writeRelease();
     bool writeDrop();
 
@@ -244,6 +252,18 @@ private:
     void lendObject(uint32_t index, Label other);
     bool writeObject();
     bool writeSelf();
+
+    // ---- structures of numbers (write_structures.cpp). What is unusual goes to `other`, with nothing changed
+    OB_RUNTIME_CLASS* classOf(uint32_t variable) const;
+    void openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
+    void endStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
+    void replaceStructure(const OB_RUNTIME_CLASS* type, Label other);
+    void giveStructure(const OB_RUNTIME_CLASS* type, Label other);
+    void needQuiet(Label other);
+    void onlyPlace(uint32_t variable, Register to);
+    void keepStructure(uint32_t variable, Register structure);
+    void needRestful(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
+    void restStructure(const OB_RUNTIME_CLASS* type);
 
     // ---- registers of the frame
     static Memory cell(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))}; }
@@ -271,6 +291,8 @@ private:
     }
 
     // ---- the routine, and its code
+    obThis* session_;
+    uint32_t generation_;   // of all code, as of when the writer began
     const frames::RoutineCode& routine_;
     const Translation& translation_;
     const Instruction* start_;

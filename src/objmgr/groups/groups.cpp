@@ -28,7 +28,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
-#include "objmgr/instances/instance.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session_memory.h"
 
 namespace {
@@ -384,15 +384,18 @@ KZ_API int32_t ob_is_group_unlocked(obThis* session, uint32_t groupId) {
 void groups::ob_free_group_instances(obThis* session, OB_GROUP* group) {
     const uint16_t id = group->id;
     if (!slotOf(session, id)) return;
+    freeSpares(session);
     for (uint32_t i = 0; session->groups[id].liveInstances && i < session->groups[id].instances.count; ++i)
         if (ob_obinst* object = session->groups[id].instanceAt(i))
             object->destroy(1, 1);   // nobody can free it later, should its destructor fail
+    freeSpares(session);
     emptyInstances(session, session->groups[id]);
 }
 
 KZ_API SH_LIST* ob_get_group_instlist_as_shlist(obThis* session, uint32_t groupId) {
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
+    freeSpares(session);
     if (!group || !slot || !slot->liveInstances) return nullptr;
     SH_LIST* list = shlist_new(session->heap, session->work_pool);
     for (uint32_t i = 0; list && i < slot->instances.count; ++i)

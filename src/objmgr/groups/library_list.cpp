@@ -21,6 +21,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/link.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
@@ -323,6 +324,7 @@ KZ_API int32_t ob_set_liblist(obThis* session, const char* const* names, int32_t
 }
 
 KZ_API int32_t ob_validate_liblist(obThis* session, const char* const* names, int32_t count) try {
+    freeSpares(session);
     for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
         if (node->kind == library_first || isAmong(node->name, names, count)) continue;
         for (uint16_t id : groupsOf(node))

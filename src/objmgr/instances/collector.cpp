@@ -282,12 +282,14 @@ public:
     Collection& operator=(const Collection&) = delete;
 
     void run() {
+        freeSpares(session_);
         clearMarks();
         markStacks();
         markGroups();
         if (session_->request_queue && session_->request_queue->markRequests() < 0) giveUp(session_);
         if (session_->gc_running == given_up) return;
         sweep();
+        freeSpares(session_);
         unload();
     }
 

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "engine/loop/frames.h"
 #include "engine/values/array_values.h"
 #include "engine/values/texts.h"
 #include "engine/values/value_data.h"
@@ -71,12 +72,14 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
         if (size) words += 1 + heap::roundUpToAlignment(size) / 8;
         ++(size ? own : made);
     }
-    const uint32_t size = sizeof(FieldPattern) + words * 8 + own * sizeof(FieldPattern::Own) + made * sizeof(uint16_t);
+    const uint32_t size =
+        sizeof(FieldPattern) + words * 8 + own * sizeof(FieldPattern::Own) + (count - own) * sizeof(uint16_t);
     auto* pattern = static_cast<FieldPattern*>(KzHeap_malloc(size));
     if (!pattern) return nullptr;
     auto* begin = reinterpret_cast<uint64_t*>(pattern + 1);
     auto* owners = reinterpret_cast<FieldPattern::Own*>(begin + words);
-    *pattern = {count, words, 0, 0, begin, owners, reinterpret_cast<uint16_t*>(owners + own)};
+    auto* others = reinterpret_cast<uint16_t*>(owners + own);
+    *pattern = {count, words, 0, 0, 0, begin, owners, others, others + made};
     memset(begin, 0, words * 8);
 
     uint32_t next = count;
@@ -84,13 +87,19 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
         const OB_DATA_NODE& initial = type.image[i];
         auto& cell = *reinterpret_cast<OB_DATA_NODE*>(begin + i);
         cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
-        if (isWord(initial) || beginsWithoutObject(initial)) continue;
+        if (isWord(initial) || beginsWithoutObject(initial)) {
+            pattern->plain[pattern->plainCount++] = static_cast<uint16_t>(i);
+            continue;
+        }
         const Data data = count <= most_fields ? initialData(type.group, initial) : Data{nullptr, 0};
         if (data.size) {
+            cell.value = 0;   // the address, in an object
             cell.setStyle(ptr_style);
             memcpy(heap::describePiece(begin + next, heap::smallClassOf(data.size), nullptr), data.from, data.size);
-            pattern->own[pattern->ownCount++] = {static_cast<uint16_t>(i), static_cast<uint16_t>(next + 1)};
-            next += 1 + heap::roundUpToAlignment(data.size) / 8;
+            const uint32_t length = heap::roundUpToAlignment(data.size) / 8;
+            pattern->own[pattern->ownCount++] = {static_cast<uint16_t>(i), static_cast<uint16_t>(next + 1),
+                                                 static_cast<uint16_t>(length)};
+            next += 1 + length;
         } else {
             cell.set(0, pointer_flags | cell_null, type_void);
             pattern->made[pattern->madeCount++] = static_cast<uint16_t>(i);
@@ -106,13 +115,6 @@ ob_narray* fieldArray(obThis* session, ob_narray* array) {
                                    array->dimensions, array->bounds(), array->flags, 0, 1, ob_array_item_init_callback);
 }
 
-// The structure in a structure that is nothing but data; null for any other field.
-OB_OBJECT_LOCAL* partIn(const OB_DATA_NODE& cell) {
-    if (!(cell.flags & cell_autoinstantiate) || !cell.holdsObject() || cell.isNull() || !cell.instance) return nullptr;
-    OB_OBJECT* part = baseOf(cell.instance);
-    return part->type && part->type->has(class_is_data) ? static_cast<OB_OBJECT_LOCAL*>(part) : nullptr;
-}
-
 bool makePart(obThis* session, OB_GROUP* group, OB_DATA_NODE& cell) {
     if (!(cell.flags & cell_autoinstantiate) || !cell.holdsObject() || cell.value) return false;
     const KnownClass* known = findKnownClass(session, {group->id, cell.type});
@@ -124,7 +126,7 @@ bool makePart(obThis* session, OB_GROUP* group, OB_DATA_NODE& cell) {
     return true;
 }
 
-void makeField(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {
+void makeValue(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {
     if (makePart(session, group, *cell)) return;
     if (cell->isArray()) {
         if (cell->style() == const_style)
@@ -151,6 +153,9 @@ const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type) {
 
 void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
     type->remove(class_is_known | class_is_value | class_is_data);
+    if (!type->fields) return;
+    type->add(class_has_changed);
+    ++frames::codeGeneration;   // none of its structures is used again
     KzHeap_free(std::exchange(type->fields, nullptr));
 }
 
@@ -158,12 +163,14 @@ void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
 
 void OB_OBJECT_LOCAL::makeFields(const FieldPattern& pattern) {
     copyPattern(pattern);
-    for (uint32_t i = 0, count = pattern.madeCount; i < count; ++i) {
-        const OB_DATA_NODE& initial = type->image[pattern.made[i]];
-        OB_DATA_NODE& cell = cells[pattern.made[i]];
-        cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
-        makeField(session, type->group, &cell);   // may run a script
-    }
+    for (uint32_t i = 0, count = pattern.madeCount; i < count; ++i) makeField(pattern.made[i]);   // may run a script
+}
+
+void OB_OBJECT_LOCAL::makeField(uint32_t index) {
+    const OB_DATA_NODE& initial = type->image[index];
+    OB_DATA_NODE& cell = cells[index];
+    cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
+    makeValue(session, type->group, &cell);
 }
 
 void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern& pattern) {
@@ -172,7 +179,12 @@ void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern
     for (const uint32_t count = std::min(from.cellCount, pattern.fieldCount); cellCount < count; ++cellCount) {
         OB_DATA_NODE& cell = cells[cellCount];
         cell = from.cells[cellCount];
-        const uint16_t place = own < end && own->field == cellCount ? own++->place : uint16_t{0};
+        uint16_t place = 0;
+        if (own < end && own->field == cellCount) {
+            place = own++->place;
+            words[place - 1] = pattern.words[place - 1];   // the header of its data
+            heap::blockOf(words + place)->owner = heap::blockOf(session->lvalue_pool->heap->heapPool);
+        }
         if (isWord(cell)) continue;
         if (cell.isNull()) {
             if (cell.style() == ptr_style) cell.value = 0;
@@ -181,9 +193,7 @@ void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern
         const bool isOwn = place && cell.value && cell.style() == ptr_style && !cell.isArray();
         const Data data = isOwn ? dataOf(cell.type, cell.data) : Data{nullptr, 0};
         if (data.size) {
-            void* copy = heap::describePiece(words + place - 1, heap::smallClassOf(data.size),
-                                             session->lvalue_pool->heap->heapPool);
-            cell.data = memcpy(copy, data.from, data.size);
+            cell.data = memcpy(words + place, data.from, data.size);
         } else if (OB_OBJECT_LOCAL* part = partIn(cell)) {
             ob_obinst* copy = nullptr;
             part->clone(&copy);
@@ -191,40 +201,6 @@ void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern
             if (copy) baseOf(copy)->holders.add(&cell.instance, false);
         } else {
             values::copyData(session, type->group->id, &cell);
-        }
-    }
-}
-
-void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
-    for (uint32_t i = 0; i < std::min(cellCount, from.cellCount); ++i) {
-        OB_DATA_NODE& cell = cells[i];
-        const OB_DATA_NODE& source = from.cells[i];
-        if (isWord(source)) {
-            cell = source;
-            continue;
-        }
-        auto hasData = [](const OB_DATA_NODE& one) { return one.value && !one.isNull() && one.style() == ptr_style; };
-        const bool bothHaveData = hasData(cell) && hasData(source) && !cell.isArray();
-        OB_OBJECT_LOCAL *part = partIn(cell), *other = partIn(source);
-        if (part && other && part->type == other->type && part->holders.count() == 1) {
-            part->takeValues(*other);
-            continue;
-        }
-        if (bothHaveData && cell.type == type_double) {
-            *cell.number = *source.number;
-        } else if (bothHaveData && cell.type == type_decimal) {
-            *cell.decimal = *source.decimal;
-        } else if (char* text = bothHaveData && cell.type == type_string
-                                    ? texts::replace(session, cell.text, source.text.get())
-                                    : nullptr) {
-            cell.text = text;
-        } else {
-            ot_free_out_node(session, &cell);
-            cell = source;
-            if (cell.isNull())
-                cell.value = 0;
-            else
-                values::copyData(session, type->group->id, &cell);
         }
     }
 }

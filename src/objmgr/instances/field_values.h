@@ -14,15 +14,17 @@
 struct FieldPattern {
     struct Own {
         uint16_t field, place;   // the word after the first cell where its data begins
+        uint16_t words;          // of that
     };
 
     uint32_t fieldCount;
-    uint32_t wordCount;   // of an object's cells and data, 8 bytes each
-    uint32_t ownCount;    // fields whose data lies there
-    uint32_t madeCount;   // fields that get a value of their own, such as an array or an object: null until then
+    uint32_t wordCount;    // of an object's cells and data, 8 bytes each
+    uint32_t ownCount;     // fields whose data lies there
+    uint32_t madeCount;    // fields that get a value of their own, such as an array or an object: null until then
+    uint32_t plainCount;   // all others
     uint64_t* words;
     Own* own;
-    uint16_t* made;
+    uint16_t *made, *plain;
 };
 
 const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type);   // null without memory

@@ -78,7 +78,7 @@ void HolderSet::addToTable(uint32_t place) {
 bool HolderSet::grow() {
     const uint32_t* places = count_ & in_table ? table_.places.get() : few_;
     const uint32_t placeCount = count_ & in_table ? table_.capacity : number();
-    const uint32_t capacity = count_ & in_table ? 2 * placeCount : 4 * few;
+    const uint32_t capacity = count_ & in_table ? 2 * placeCount : 16;
     auto* memory = static_cast<uint32_t*>(KzHeap_malloc(capacity * sizeof(uint32_t)));
     if (!memory) return false;
     std::memset(memory, 0, capacity * sizeof(uint32_t));

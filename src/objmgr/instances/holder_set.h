@@ -28,7 +28,9 @@ public:
     ~HolderSet() { forgetAll(); }
 
     uint32_t count() const { return count_ & ~in_table; }   // huge when places were lost
-    static constexpr int32_t offset_of_count = 0;           // for machine code, which only asks whether there are any
+    // For machine code: the places begin after the count, and lie there while there are few.
+    static constexpr int32_t offset_of_count = 0, offset_of_places = 4;
+    static constexpr uint32_t few = 6;
     uint32_t externalCount() const;
     bool isComplete() const { return !(count_ & is_lost); }
 
@@ -51,6 +53,14 @@ public:
         }
         return false;
     }
+
+    // The one place that has the object, a local one.
+    bool isOnly(const Near<ob_obinst>* holder) const { return count_ == 1 && few_[0] == nearAddress(holder); }
+    void setOnly(const Near<ob_obinst>* holder) {   // of an object that nobody had, or another place
+        few_[0] = nearAddress(holder);
+        count_ = 1;
+    }
+    void removeOnly() { count_ = 0; }
 
     // The same for a set with few places, which needs no other function. `address` is that of a local one, or has its lowest
     // bit set.
@@ -80,7 +90,7 @@ public:
     }
 
 private:
-    static constexpr uint32_t few = 4, far_bit = 2;
+    static constexpr uint32_t far_bit = 2;
     static constexpr uint32_t in_table = 1u << 31, is_lost = 1u << 30;   // beside the number in `count_`
 
     static uint32_t placeOf(Near<ob_obinst>* holder) {
@@ -115,6 +125,6 @@ private:
         Table table_;
     };
 };
-static_assert(sizeof(HolderSet) == 20);
+static_assert(sizeof(HolderSet) == 28);
 
 }   // namespace instances

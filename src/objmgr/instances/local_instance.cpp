@@ -7,6 +7,7 @@
 #include "objmgr/session/lifetime.h"
 
 #include <algorithm>
+#include <atomic>
 #include <new>
 #include <utility>
 
@@ -47,6 +48,7 @@ uint8_t marksOfValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t dept
     constexpr int32_t deepest = 8;
     if (depth > deepest || !isStructure(session, type)) return 0;
     uint8_t marks = class_is_value | class_is_data | class_no_destructor;
+    if (type->has(class_has_changed)) marks &= ~class_is_data;
     for (const OB_DATA_NODE* cell = type->image; cell < type->image + type->imageCount; ++cell) {
         if (cell->type == type_any) return 0;
         if (!cell->isClassType() || cell->flags & cell_enum) continue;
@@ -64,7 +66,11 @@ void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
     for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
         if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
-    type->add(marks | marksOfValue(session, type));
+    marks |= marksOfValue(session, type);
+    // Only with many such classes, two share a list.
+    static std::atomic<uint32_t> lists;
+    if (marks & class_is_data) type->spares = lists.fetch_add(1, std::memory_order_relaxed) % most_spares;
+    type->add(marks);
 }
 
 bool isMenu(obThis* session, OB_RUNTIME_CLASS* type) {
@@ -240,6 +246,7 @@ void OB_OBJECT_LOCAL::join(ob_obinst* within) {
 }
 
 HRESULT OB_OBJECT_LOCAL::clone(ob_obinst** out) {
+    if ((*out = cloneData())) return S_OK;
     TraceBlock trace(session->trace_ctx, trace_lists, "OB_OBJECT_LOCAL copy constructor");
     const FieldPattern* pattern = fieldPatternOf(type);
     OB_OBJECT_LOCAL* copy = allocate(session, type, pattern);

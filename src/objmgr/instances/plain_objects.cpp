@@ -70,47 +70,6 @@ void instances::ob_group_instlist_remove(obThis* session, OB_GROUP* group, int32
     strikeOff(slot, index);
 }
 
-// ---- spare structures
-//
-// One that has ended waits for the next of its class, so a calculation with structures needs no memory for each step. Nobody
-// else knows it meanwhile, and only its block counts: it gets its fields anew.
-
-namespace {
-
-OB_OBJECT_LOCAL*& placeOfSpare(obThis* session, const OB_RUNTIME_CLASS* type) {
-    return session->interpreter->spares[nearAddress(type) / alignof(OB_RUNTIME_CLASS) % most_spares];
-}
-
-}   // namespace
-
-OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::takeSpare(obThis* session, const OB_RUNTIME_CLASS* type,
-                                            const FieldPattern& pattern) {
-    if (!type->has(class_is_data) || !session->interpreter) return nullptr;
-    OB_OBJECT_LOCAL* spare = placeOfSpare(session, type);
-    const bool fits = spare && spare->type == type && spare->cellCount == pattern.fieldCount &&
-                      spare->dataWords == pattern.wordCount - pattern.fieldCount;
-    if (!fits) return nullptr;
-    placeOfSpare(session, type) = nullptr;
-    spare->isEnding = false;
-    spare->mark = static_cast<uint8_t>(session->objects.sweeping);
-    return spare;
-}
-
-bool OB_OBJECT_LOCAL::becomeSpare() {
-    if (!type->has(class_is_data) || !session->interpreter || nativeObject || !holders.isComplete()) return false;
-    OB_OBJECT_LOCAL*& place = placeOfSpare(session, type);
-    if (place && place->type == type) return false;
-    const uint32_t count = cellCount;
-    leaveLists();
-    if (ob_obinst* last = freeFields()) endIfUnused(session, last);   // may need the place for a part
-    cellCount = count;
-    holders.forgetAll();
-    seenAt = 0;
-    if (place) place->deleteThis(1);
-    place = this;
-    return true;
-}
-
 // ---- making
 
 OB_OBJECT_LOCAL::OB_OBJECT_LOCAL(obThis* owner, OB_RUNTIME_CLASS* ofType, const FieldPattern& pattern)
@@ -137,37 +96,36 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
     if (!pattern.ownCount) return;
     heap::Block* pool = heap::blockOf(session->lvalue_pool->heap->heapPool);
     for (const FieldPattern::Own* own = pattern.own; own < pattern.own + pattern.ownCount; ++own) {
-        cells[own->field].data = words + own->place;
+        words[own->field] |= nearAddress(words + own->place);
         heap::blockOf(words + own->place)->owner = pool;
     }
 }
 
 [[gnu::flatten]] OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
+    if (session->check_menus || isWatched(session)) return nullptr;
+    if (OB_OBJECT_LOCAL* spare = takeSpare(session, type)) {
+        spare->renew();
+        return spare;
+    }
     const FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
     const OB_GROUP* group = type->group;
     const bool isUsual = pattern && (!pattern->madeCount || type->has(class_is_data)) && type->has(class_is_known) &&
                          !type->has(class_is_nested | class_is_menu) && group->compiled >= type->imageTime &&
                          group->id < session->group_count && session->groups[group->id].reference;
-    if (!isUsual || session->check_menus || isWatched(session)) return nullptr;
-    OB_OBJECT_LOCAL* object = takeSpare(session, type, *pattern);
-    if (!object) object = allocate(session, type, pattern);
+    OB_OBJECT_LOCAL* object = isUsual ? allocate(session, type, pattern) : nullptr;
     if (!object) return nullptr;
     if (pattern->madeCount)
         object->makeFields(*pattern);
     else
         object->copyPattern(*pattern);
-    object->listIndex = enlist(session, session->groups[group->id], object);
+    object->enlist();
     return object;
 }
 
 // ---- ending
 
-// Nothing would happen, and nobody wants to hear of it.
-bool OB_OBJECT_LOCAL::isSilent(uint8_t mark) const {
-    return type->has(mark) && !isWatched(session);
-}
-
 void OB_OBJECT_LOCAL::endUnused() {
+    if (becomeSpare()) return;
     obThis* owner = session;
     ++owner->active_calls;   // no collection meanwhile
     if (ob_obinst* next = endOne()) endIfUnused(owner, next);
@@ -179,12 +137,16 @@ ob_obinst* OB_OBJECT_LOCAL::endOne() {
         destroy(1, 1);
         return nullptr;
     }
-    isEnding = true;
     if (becomeSpare()) return nullptr;
+    isEnding = true;
     leaveLists();
     ob_obinst* next = freeFields();
     deleteThis(1);
     return next;
+}
+
+void OB_OBJECT_LOCAL::enlist() {
+    listIndex = ::enlist(session, session->groups[type->group->id], this);
 }
 
 void OB_OBJECT_LOCAL::leaveLists() {
@@ -206,6 +168,14 @@ ob_obinst* OB_OBJECT_LOCAL::letGo(OB_DATA_NODE& field) {
     return nullptr;
 }
 
+// A field owns its text, wherever that has come from.
+void OB_OBJECT_LOCAL::freeData(OB_DATA_NODE& field) {
+    if (field.type == type_string && !(field.flags & (cell_array | cell_passing)))
+        kzstg_fee(session->heap, field.text);
+    else
+        ot_free_out_node(session, &field);
+}
+
 // What the fields let go of may be destroyed, and run scripts. The last of these objects is left to the caller.
 ob_obinst* OB_OBJECT_LOCAL::freeFields() {
     const uint32_t count = std::exchange(cellCount, 0), ownBytes = dataWords * sizeof(uint64_t);
@@ -219,7 +189,7 @@ ob_obinst* OB_OBJECT_LOCAL::freeFields() {
         if (cell->holdsObject())
             last = letGo(*cell);
         else
-            ot_free_out_node(session, cell);
+            freeData(*cell);
     }
     return last;
 }

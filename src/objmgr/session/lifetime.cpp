@@ -20,6 +20,7 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/instances/remote_instance.h"
 #include "objmgr/session/context_services.h"
 #include "objmgr/session/request.h"
@@ -118,6 +119,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 }
 
 KZ_API void ob_mgr_terminate(obThis* session) {
+    freeSpares(session);
     compiler::endSession(session);
     if (session->shares_groups) giveBackGroups(session);
     if (!session->shares_groups && session->liblist) {

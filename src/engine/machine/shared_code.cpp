@@ -1,0 +1,137 @@
+// Machine code that all routines call.
+
+#include "engine/machine/code_memory.h"
+#include "engine/machine/writer.h"
+#include "objmgr/instances/local_instance.h"
+
+using namespace machine;
+
+namespace {
+
+constexpr int32_t place_count = OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count;
+constexpr int32_t first_place = OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_places;
+
+// A function of C++, with its arguments in place. It ends the code.
+void finishBy(Assembler& code, uint32_t function) {
+    code.move(r15, rsp, true);
+    code.calculate(bit_and, rsp, -16, true);
+    code.constant(rax, function);
+    code.call(rax);
+    code.move(rsp, r15, true);
+    code.leave();
+}
+
+// The old object loses the place, which most often is its last one.
+void removePlace(Assembler& code, Label many) {
+    const Label nobody = code.label(), isLast = code.label(), next = code.label();
+    code.test(rdx, rdx);
+    code.jumpIf(equal, nobody);
+    code.load(rcx, {rdx, place_count});
+    code.calculate(subtract, rcx, 1);
+    code.calculate(compare, rcx, HolderSet::few);
+    code.jumpIf(not_below, many);
+    code.move(rsi, rcx);
+    code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
+    code.jumpIf(equal, isLast);
+    code.bind(next);
+    code.calculate(subtract, rsi, 1);
+    code.jumpIf(below, nobody);
+    code.calculate(compare, rdi, {rdx, first_place, rsi, 2});
+    code.jumpIf(not_equal, next);
+    code.load(rdi, {rdx, first_place, rcx, 2});
+    code.store({rdx, first_place, rsi, 2}, rdi);
+    code.bind(isLast);
+    code.store({rdx, place_count}, rcx);
+    code.test(rcx, rcx);
+    code.jumpIf(not_equal, nobody);
+    code.move(rax, rdx);
+    code.leave();
+    code.bind(nobody);
+    code.calculate(exclusive_or, rax, rax);
+    code.leave();
+}
+
+uint32_t removeAmongMany(OB_DATA_NODE& place, ob_obinst* old) {
+    HolderSet& holders = baseOf(old)->holders;
+    holders.remove(&place.instance);
+    return holders.count() ? 0 : nearAddress(old);
+}
+
+}   // namespace
+
+uint32_t machine::leaveCode() {
+    static const uint32_t address = [] {
+        Assembler code;
+        const Label isLast = code.label(), next = code.label(), none = code.label();
+        code.load(rdx, Memory{rdi});
+        code.load(rcx, {rdx, place_count});
+        code.calculate(subtract, rcx, 1);
+        code.jumpIf(not_greater, none);
+        code.calculate(compare, rcx, HolderSet::few);
+        code.jumpIf(not_below, none);
+        code.move(rsi, rcx);
+        code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
+        code.jumpIf(equal, isLast);
+        code.bind(next);
+        code.calculate(subtract, rsi, 1);
+        code.jumpIf(below, none);
+        code.calculate(compare, rdi, {rdx, first_place, rsi, 2});
+        code.jumpIf(not_equal, next);
+        code.load(rax, {rdx, first_place, rcx, 2});
+        code.store({rdx, first_place, rsi, 2}, rax);
+        code.bind(isLast);
+        code.store({rdx, place_count}, rcx);
+        code.store(Memory{rdi}, 0);
+        code.constant(rax, 1);
+        code.leave();
+        code.bind(none);
+        code.calculate(exclusive_or, rax, rax);
+        code.leave();
+        code.finish();
+        return keepCode(code.bytes());
+    }();
+    return address;
+}
+
+uint32_t machine::exchangeCode() {
+    static const uint32_t address = [] {
+        Assembler code;
+        const Label becomesNull = code.label(), store = code.label(), many = code.label(), other = code.label();
+        code.load(rdx, Memory{rdi});
+        code.load(rax, Memory{rsi}, true);
+        code.testByte({rsi, 4}, cell_null);
+        code.jumpIf(not_equal, becomesNull);
+        code.move(rax, rax);
+        code.calculate(compare, rax, rdx);
+        code.jumpIf(equal, other);
+        code.test(rax, rax);
+        code.jumpIf(equal, other);
+        code.load(rcx, {rax, place_count});
+        code.calculate(compare, rcx, HolderSet::few);
+        code.jumpIf(not_below, other);
+        code.store({rax, first_place, rcx, 2}, rdi);
+        code.calculate(add, rcx, 1);
+        code.store({rax, place_count}, rcx);
+        code.load(rcx, {rdi, 4});
+        code.calculate(bit_and, rcx, ~int32_t{cell_null});
+        code.bind(store);
+        code.shift(shift_left, rcx, 32, true);
+        code.calculate(bit_or, rcx, rax, true);
+        code.store(Memory{rdi}, rcx, true);
+        removePlace(code, many);
+
+        code.bind(becomesNull);
+        code.calculate(exclusive_or, rax, rax);
+        code.load(rcx, {rdi, 4});
+        code.calculate(bit_or, rcx, cell_null);
+        code.jump(store);
+        code.bind(many);
+        code.move(rsi, rdx);
+        finishBy(code, nearAddress(removeAmongMany));
+        code.bind(other);
+        finishBy(code, nearAddress(interpreter::exchangeObject));
+        code.finish();
+        return keepCode(code.bytes());
+    }();
+    return address;
+}
