@@ -12,9 +12,10 @@ bool isItem(uint16_t opcode) {
            opcode == SM_INDEX_ERR_CHK_DBL || opcode == SM_INDEX_DEC || opcode == SM_INDEX_ERR_CHK_DEC;
 }
 
-// Whether what begins after the push of an array takes an item of it, its bound or a copy.
-bool isReading(obThis* session, const frames::RoutineCode& code, const OB_DATA_NODE& array, const uint16_t* words,
-               const uint16_t* end) {
+}   // namespace
+
+bool array_arguments::isOnlyRead(obThis* session, const frames::RoutineCode& code, const OB_DATA_NODE& array,
+                                 const uint16_t* words, const uint16_t* end) {
     int32_t depth = 1;   // with the array
     for (; words < end; words += 1 + opcode::operand_words[*words]) {
         const int32_t change = opcode::changeOfDepth(words);
@@ -28,8 +29,6 @@ bool isReading(obThis* session, const frames::RoutineCode& code, const OB_DATA_N
     }
     return false;
 }
-
-}   // namespace
 
 uint32_t array_arguments::onlyRead(obThis* session, const frames::RoutineCode& code) {
     constexpr uint32_t most = 32;
@@ -48,7 +47,7 @@ uint32_t array_arguments::onlyRead(obThis* session, const frames::RoutineCode& c
         const uint32_t index = words[1];
         if ((!isPush && !isPlace) || index >= most || !(found >> index & 1)) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[index]];
-        if (isPlace || !isReading(session, code, declared, words + 2, end)) found &= ~(1u << index);
+        if (isPlace || !isOnlyRead(session, code, declared, words + 2, end)) found &= ~(1u << index);
     }
     return found;
 }

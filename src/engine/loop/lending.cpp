@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/loop/array_arguments.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/opcodes.h"
@@ -34,12 +35,20 @@ bool goToField(obThis* session, const frames::RoutineCode& code, Declared& at, c
 
 constexpr uint32_t words_of_push = 3;   // of a descriptor
 
+// An array of simple values in a structure, after the push of its descriptor: whether it is read where it lies.
+bool isArrayRead(obThis* session, const frames::RoutineCode& code, const Declared& at, const uint16_t* access,
+                 const uint16_t* end) {
+    const OB_DATA_NODE array{{0}, at.flags, at.type};
+    return at.flags & cell_array && !at.isClassType() && at.type != type_any && *access == SM_DOT &&
+           array_arguments::isOnlyRead(session, code, array, access + 2, end);
+}
+
 // Whether what begins after the push of a structure only reads it: one of its fields with a simple value, or the whole
 // for a copy.
 bool isReading(obThis* session, const frames::RoutineCode& code, Declared at, const uint16_t* words,
                const uint16_t* end) {
     while (end - words >= 5 && *words == SM_PUSH_CONST_REF) {
-        if (!goToField(session, code, at, words)) return false;
+        if (!goToField(session, code, at, words)) return isArrayRead(session, code, at, words + words_of_push, end);
         words += words_of_push;
         if (*words == SM_DOT_DOUBLE || *words == SM_DOT_DEC) return true;
         if (*words != SM_DOT) return false;
@@ -97,7 +106,10 @@ const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, c
     const bool isOwn = *words != SM_PUSH_LOCAL_ARGREF;
     words += 1 + opcode::operand_words[*words];
     for (bool isFirst = true; at.isStructure() && end - words >= 5 && *words == SM_PUSH_CONST_REF; isFirst = false) {
-        if (!goToField(session, code, at, words)) return nullptr;
+        if (!goToField(session, code, at, words)) {
+            words += words_of_push;
+            return isArrayRead(session, code, at, words, end) ? words + 2 : nullptr;
+        }
         words += words_of_push;
         const uint16_t access = *words;
         words += 2;

@@ -277,6 +277,9 @@ bool Writer::writeObject() {
     } else if (operation_ == do_takeStructure && classOf(i.b)) {
         giveStructure(classOf(i.b), other);
         code_.jump(done);
+    } else if (const OB_RUNTIME_CLASS* type = createdClass()) {
+        Writer::createObject(type, other);
+        code_.jump(done);
     }
     code_.bind(other);
     code_.move(rdi, rbx, true);

@@ -1,11 +1,12 @@
 // Structures of numbers and short values, in machine code.
 //
-// Such a structure is made of one that waits (objmgr/instances/spare_structures.cpp), and waits again when it ends. The code
+// Such a structure is made of one that waits (objmgr/instances/spare_objects.cpp), and waits again when it ends. The code
 // knows what its class has in the fields as long as no code is freed anywhere. It looks at everything before it changes
 // anything, so all unusual cases are left to the functions of write_objects.cpp.
 
 #include "engine/machine/writer.h"
 #include "foundation/process/trace.h"
+#include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
 
 using namespace machine;
@@ -20,7 +21,7 @@ Memory global(const void* place) {
     return {machine::no_index, static_cast<int32_t>(nearAddress(place))};
 }
 Memory spare(const OB_RUNTIME_CLASS* type, size_t member) {
-    const size_t list = OFFSET(InterpreterState, spares) + type->spares * sizeof(SpareStructures);
+    const size_t list = OFFSET(InterpreterState, spares) + (type->spares - 1u) * sizeof(SpareObjects);
     return {rbp, static_cast<int32_t>(list + member)};
 }
 Memory fieldOf(Register object, uint32_t word) {
@@ -29,16 +30,32 @@ Memory fieldOf(Register object, uint32_t word) {
 
 }   // namespace
 
+namespace {
+
+// Whether its objects have nothing but a few numbers and short values, and what others share.
+bool isSmall(const OB_RUNTIME_CLASS* type) {
+    constexpr uint32_t most_fields = 8;
+    return type->spares && type->fields && !type->fields->madeCount && type->fields->fieldCount <= most_fields;
+}
+
+}   // namespace
+
 // That of a variable with a structure of its own; null for all others.
 OB_RUNTIME_CLASS* Writer::classOf(uint32_t variable) const {
-    constexpr uint32_t most_fields = 8;
     const OB_DATA_NODE& declared = routine_.initial[variable];
     if (!declared.holdsObject() || !(declared.flags & cell_autoinstantiate) || declared.flags & cell_passing)
         return nullptr;
     const KnownClass* known = findKnownClass(session_, {routine_.group->id, declared.type});
-    if (!known || !known->type->has(class_is_data)) return nullptr;
-    const FieldPattern* pattern = known->type->fields;
-    return pattern && !pattern->madeCount && pattern->fieldCount <= most_fields ? known->type.get() : nullptr;
+    return known && known->type->has(class_is_data) && isSmall(known->type) ? known->type.get() : nullptr;
+}
+
+// That of the objects which the instruction creates, when they have no constructor.
+OB_RUNTIME_CLASS* Writer::createdClass() const {
+    if (operation_ != do_create) return nullptr;
+    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(at_->c));
+    const uint64_t found = site.isCurrent() ? readShared(site.found[0]) : 0;
+    auto* type = nearPointer<OB_RUNTIME_CLASS>(static_cast<uint32_t>(found));
+    return type && !CallSite::codeIn(found) && type->has(class_no_constructor) && isSmall(type) ? type : nullptr;
 }
 
 // Nobody watches, and the class is as it was.
@@ -68,20 +85,20 @@ void Writer::keepStructure(uint32_t variable, Register structure) {
     held_ = -1;
 }
 
-// A local variable begins.
-void Writer::openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other) {
+// Leaves an object that has waited in rdx, with the values of a new one.
+void Writer::takeSpare(const OB_RUNTIME_CLASS* type, Label other) {
     const FieldPattern& pattern = *type->fields;
     needQuiet(other);
-    code_.load(rdx, spare(type, offsetof(SpareStructures, first)), true);
+    code_.load(rdx, spare(type, offsetof(SpareObjects, first)), true);
     code_.test(rdx, rdx, true);
     code_.jumpIf(equal, other);
     code_.calculate(compare, {rdx, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type)));
     code_.jumpIf(not_equal, other);
-    code_.calculate(compare, spare(type, offsetof(SpareStructures, generation)), static_cast<int32_t>(generation_));
+    code_.calculate(compare, spare(type, offsetof(SpareObjects, generation)), static_cast<int32_t>(generation_));
     code_.jumpIf(not_equal, other);
     code_.load(rax, {rdx, OFFSET(OB_OBJECT_LOCAL, nextToFollow)});
-    code_.store(spare(type, offsetof(SpareStructures, first)), rax, true);
-    code_.calculate(subtract, spare(type, offsetof(SpareStructures, count)), 1);
+    code_.store(spare(type, offsetof(SpareObjects, first)), rax, true);
+    code_.calculate(subtract, spare(type, offsetof(SpareObjects, count)), 1);
     code_.load(rax, {rdi, OFFSET(obThis, objects.sweeping)});
     code_.calculate(bit_or, rax, static_cast<int32_t>((pattern.wordCount - pattern.fieldCount) << 16));
     code_.store({rdx, marks}, rax);
@@ -97,9 +114,25 @@ void Writer::openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Labe
             else
                 code_.store(fieldOf(rdx, word), 0, true);
         }
+}
+
+// A local variable begins.
+void Writer::openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other) {
+    takeSpare(type, other);
     onlyPlace(variable, rax);
     code_.store({rdx, holders}, rax, true);
     keepStructure(variable, rdx);
+}
+
+// An object, in its entry and in rax.
+void Writer::createObject(const OB_RUNTIME_CLASS* type, Label other) {
+    takeSpare(type, other);
+    const uint32_t entry = at_->a - frames::cells_of_entry;
+    code_.constant64(rax, static_cast<uint64_t>(pointer_flags | type->handle << 16) << 32);
+    code_.calculate(bit_or, rax, rdx, true);
+    code_.store(cell(entry), rax, true);
+    code_.store(tagOf(entry), type->group->id);
+    code_.move(rax, rdx);
 }
 
 // Goes on when the structure at rsi, which nobody has but the variable, could wait for the next one.
@@ -124,14 +157,14 @@ void Writer::needRestful(uint32_t variable, const OB_RUNTIME_CLASS* type, Label 
         code_.calculate(compare, head, static_cast<int32_t>(pattern.words[own->field] >> 32));
         code_.jumpIf(not_equal, other);
     }
-    code_.load(rdi, spare(type, offsetof(SpareStructures, first)), true);
+    code_.load(rdi, spare(type, offsetof(SpareObjects, first)), true);
     code_.test(rdi, rdi, true);
     code_.jumpIf(equal, isFirst);
     code_.calculate(compare, {rdi, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type)));
     code_.jumpIf(not_equal, other);
-    code_.calculate(compare, spare(type, offsetof(SpareStructures, generation)), static_cast<int32_t>(generation_));
+    code_.calculate(compare, spare(type, offsetof(SpareObjects, generation)), static_cast<int32_t>(generation_));
     code_.jumpIf(not_equal, other);
-    code_.calculate(compare, spare(type, offsetof(SpareStructures, count)), most_waiting);
+    code_.calculate(compare, spare(type, offsetof(SpareObjects, count)), most_waiting);
     code_.jumpIf(not_below, other);
     code_.bind(isFirst);
 }
@@ -140,9 +173,9 @@ void Writer::needRestful(uint32_t variable, const OB_RUNTIME_CLASS* type, Label 
 void Writer::restStructure(const OB_RUNTIME_CLASS* type) {
     const FieldPattern& pattern = *type->fields;
     code_.store({rsi, OFFSET(OB_OBJECT_LOCAL, nextToFollow)}, rdi);
-    code_.store(spare(type, offsetof(SpareStructures, first)), rsi, true);
-    code_.calculate(add, spare(type, offsetof(SpareStructures, count)), 1);
-    code_.store(spare(type, offsetof(SpareStructures, generation)), static_cast<int32_t>(generation_));
+    code_.store(spare(type, offsetof(SpareObjects, first)), rsi, true);
+    code_.calculate(add, spare(type, offsetof(SpareObjects, count)), 1);
+    code_.store(spare(type, offsetof(SpareObjects, generation)), static_cast<int32_t>(generation_));
     code_.store({rsi, holders}, 0);
     code_.store({rsi, marks}, static_cast<int32_t>(1 << 8 | (pattern.wordCount - pattern.fieldCount) << 16));
     code_.store({rsi, OFFSET(OB_OBJECT, seenAt)}, 0);

@@ -255,6 +255,9 @@ private:
 
     // ---- structures of numbers (write_structures.cpp). What is unusual goes to `other`, with nothing changed
     OB_RUNTIME_CLASS* classOf(uint32_t variable) const;
+    OB_RUNTIME_CLASS* createdClass() const;
+    void takeSpare(const OB_RUNTIME_CLASS* type, Label other);
+    void createObject(const OB_RUNTIME_CLASS* type, Label other);
     void openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
     void endStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
     void replaceStructure(const OB_RUNTIME_CLASS* type, Label other);

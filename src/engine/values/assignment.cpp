@@ -292,9 +292,19 @@ int32_t ot_check_obinst_assignable(obThis* session, ob_obinst* instance, uint16_
     return 0;
 }
 
+// A structure of nothing but data gets what is in the fields of another one of its class. False for all else.
+static bool copyFields(const OB_DATA_NODE& target, ob_obinst* value) {
+    OB_OBJECT_LOCAL* old = partIn(target);
+    if (!old || old->type != baseOf(value)->type || !baseOf(value)->holders.count()) return false;
+    if (old == value || !old->holders.isOnly(&target.instance) || !old->isSilent(class_is_data)) return false;
+    old->takeValues(*static_cast<OB_OBJECT_LOCAL*>(value));
+    return true;
+}
+
 int32_t ot_assign_obinst_checked(obThis* session, OB_DATA_NODE* target, ob_obinst* value, int32_t null,
                                  uint16_t groupId) {
     if (!null && value) {
+        if (copyFields(*target, value)) return 1;
         if (!ot_check_obinst_assignable(session, value, groupId, target->type)) return 0;
         value = objectFor(session, value, {groupId, target->type});
     }

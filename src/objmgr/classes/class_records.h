@@ -284,7 +284,7 @@ struct OB_RUNTIME_CLASS {
     uint32_t imageTime;     // when the image was made, in seconds since 1970; 0 for when it was loaded
     FieldPattern* fields;   // what a new object is copied from (instances/field_values.h); null before the first one
     uint8_t marks;          // what making the first object found out, as below. Sessions share it
-    uint8_t spares;         // which list of structures that wait is for this class (engine/loop/frames.h)
+    uint8_t spares;         // the list where its objects wait (engine/loop/frames.h); 0 when they don't
 
     ob_group_class_id id() const;
     bool has(uint8_t mark) const { return __atomic_load_n(&marks, __ATOMIC_RELAXED) & mark; }

@@ -73,13 +73,13 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
         ++(size ? own : made);
     }
     const uint32_t size =
-        sizeof(FieldPattern) + words * 8 + own * sizeof(FieldPattern::Own) + (count - own) * sizeof(uint16_t);
+        sizeof(FieldPattern) + words * 8 + own * sizeof(FieldPattern::Own) + (2 * count - own) * sizeof(uint16_t);
     auto* pattern = static_cast<FieldPattern*>(KzHeap_malloc(size));
     if (!pattern) return nullptr;
     auto* begin = reinterpret_cast<uint64_t*>(pattern + 1);
     auto* owners = reinterpret_cast<FieldPattern::Own*>(begin + words);
     auto* others = reinterpret_cast<uint16_t*>(owners + own);
-    *pattern = {count, words, 0, 0, 0, begin, owners, others, others + made};
+    *pattern = {count, words, 0, 0, 0, 0, begin, owners, others, others + made, others + count - own};
     memset(begin, 0, words * 8);
 
     uint32_t next = count;
@@ -89,6 +89,7 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
         cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
         if (isWord(initial) || beginsWithoutObject(initial)) {
             pattern->plain[pattern->plainCount++] = static_cast<uint16_t>(i);
+            if (beginsWithoutObject(initial)) pattern->held[pattern->heldCount++] = static_cast<uint16_t>(i);
             continue;
         }
         const Data data = count <= most_fields ? initialData(type.group, initial) : Data{nullptr, 0};

@@ -22,9 +22,10 @@ struct FieldPattern {
     uint32_t ownCount;     // fields whose data lies there
     uint32_t madeCount;    // fields that get a value of their own, such as an array or an object: null until then
     uint32_t plainCount;   // all others
+    uint32_t heldCount;    // of these, the ones for objects that others share
     uint64_t* words;
     Own* own;
-    uint16_t *made, *plain;
+    uint16_t *made, *plain, *held;
 };
 
 const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type);   // null without memory

@@ -60,6 +60,17 @@ uint8_t marksOfValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t dept
     return marks;
 }
 
+// Whether an object that has ended is as good as new but for its values, and ends no others than those that it holds itself.
+bool mayWait(const OB_RUNTIME_CLASS* type, uint8_t marks) {
+    if (type->imageCount > most_fields_of_spare || (marks | type->marks) & (class_is_nested | class_is_menu | class_has_changed))
+        return false;
+    return marks & class_is_data ||
+           std::all_of(type->image, type->image + type->imageCount, [](const OB_DATA_NODE& cell) {
+               const bool isShared = cell.holdsObject() && !cell.value && !(cell.flags & cell_autoinstantiate);
+               return cell.type != type_any && (!cell.isClassType() || cell.flags & cell_enum || isShared);
+           });
+}
+
 // What creating its objects asks of a class again and again.
 void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     uint8_t marks = class_is_known;
@@ -67,9 +78,10 @@ void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
         if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
     marks |= marksOfValue(session, type);
-    // Only with many such classes, two share a list.
-    static std::atomic<uint32_t> lists;
-    if (marks & class_is_data) type->spares = lists.fetch_add(1, std::memory_order_relaxed) % most_spares;
+    static std::atomic<uint32_t> lists;   // with many such classes, two share one
+    type->spares = 0;
+    if (mayWait(type, marks))
+        type->spares = static_cast<uint8_t>(1 + lists.fetch_add(1, std::memory_order_relaxed) % most_spares);
     type->add(marks);
 }
 

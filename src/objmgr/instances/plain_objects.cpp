@@ -125,7 +125,8 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
 // ---- ending
 
 void OB_OBJECT_LOCAL::endUnused() {
-    if (becomeSpare()) return;
+    ob_obinst* none = nullptr;
+    if (type->has(class_is_data) && becomeSpare(none)) return;
     obThis* owner = session;
     ++owner->active_calls;   // no collection meanwhile
     if (ob_obinst* next = endOne()) endIfUnused(owner, next);
@@ -137,10 +138,11 @@ ob_obinst* OB_OBJECT_LOCAL::endOne() {
         destroy(1, 1);
         return nullptr;
     }
-    if (becomeSpare()) return nullptr;
+    ob_obinst* next = nullptr;
+    if (becomeSpare(next)) return next;
     isEnding = true;
     leaveLists();
-    ob_obinst* next = freeFields();
+    next = freeFields();
     deleteThis(1);
     return next;
 }

@@ -1,17 +1,21 @@
-// Structures that wait for the next of their class.
+// Objects that wait for the next of their class.
 //
-// A calculation with structures makes and ends several of them in each step. Where one consists of nothing but data
-// (`class_is_data`), nobody notices its end. So it keeps its block, its numbers and the structures that are parts of it, and
-// the next one of its class begins there. What lies elsewhere, such as a long text or an array, is freed at once.
+// A program makes and ends objects all the time: the nodes of a list, or a structure in each step of a calculation. Where no
+// script runs at the end of one, nobody notices that it keeps its block, its numbers and the structures that are parts of it,
+// and that the next one of its class begins there. What lies elsewhere, such as a long text or an array, is freed at once.
 //
 // They stay in the lists of their groups' objects and count as ending, so nobody destroys them. Whoever wants to know which
 // objects there are frees them first.
 //
 // All objects of such a class have their fields as its pattern tells (field_values.h).
 
+#include <algorithm>
+#include <cstring>
+
 #include "engine/loop/frames.h"
+#include "engine/values/array_values.h"
 #include "engine/values/value_data.h"
-#include "objmgr/classes/array_records.h"
+#include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
@@ -19,12 +23,40 @@
 
 namespace {
 
-SpareStructures& sparesOf(obThis* session, const OB_RUNTIME_CLASS* type) {
-    return session->interpreter->spares[type->spares];
+SpareObjects& sparesOf(obThis* session, const OB_RUNTIME_CLASS* type) {
+    return session->interpreter->spares[type->spares - 1];
 }
 
 bool hasData(const OB_DATA_NODE& cell) {
     return cell.value && (cell.flags & (cell_style | cell_null)) == styleFlags(ptr_style);
+}
+
+// An array that can stay where it is: its items are a few numbers that lie in their cells.
+bool isPlainArray(const OB_DATA_NODE& cell) {
+    constexpr uint32_t types = 1u << type_integer | 1u << type_long | 1u << type_real | 1u << type_boolean |
+                               1u << type_unsignedinteger | 1u << type_unsignedlong;
+    constexpr uint32_t most_items = 100;
+    const bool hasArray = cell.isArray() && hasData(cell) && cell.type < simple_type_count && types >> cell.type & 1;
+    return hasArray && cell.array->isBounded() && cell.array->count - 1 < most_items && !cell.array->extra;
+}
+
+// False when they don't lie alike.
+bool copyItems(ob_narray& to, ob_narray& from) {
+    if (!from.isBounded() || from.count != to.count || from.dimensions != to.dimensions ||
+        std::memcmp(from.bounds(), to.bounds(), to.dimensions * sizeof(OB_ARRAY_DIM)))
+        return false;
+    std::memcpy(to.cells(), from.cells(), to.count * sizeof(OB_DATA_NODE));
+    return true;
+}
+
+// The items that the class declares, or what an item begins with.
+void renewItems(obThis* session, ob_narray& array, const OB_DATA_NODE& declared) {
+    if (declared.style() == ptr_style && declared.array && declared.array->items &&
+        copyItems(array, *declared.array))
+        return;
+    OB_DATA_NODE* items = array.cells();
+    ob_array_item_init_callback(session, &array, items);
+    std::fill(items + 1, items + array.count, *items);
 }
 
 }   // namespace
@@ -32,27 +64,57 @@ bool hasData(const OB_DATA_NODE& cell) {
 // ---- the end
 
 inline bool OB_OBJECT_LOCAL::canRest() const {
-    return isSilent(class_is_data) && !isEnding && !nativeObject && !parent && session->running &&
+    return type->spares && isSilent(class_no_destructor) && !isEnding && !nativeObject && !parent && session->running &&
            cellCount == type->fields->fieldCount;
 }
 
 // Nobody has it any more.
-[[gnu::flatten]] bool OB_OBJECT_LOCAL::becomeSpare() {
+[[gnu::flatten]] bool OB_OBJECT_LOCAL::becomeSpare(ob_obinst*& next) {
     if (!canRest() || holders.count()) return false;
-    SpareStructures& spares = sparesOf(session, type);
+    SpareObjects& spares = sparesOf(session, type);
     const uint32_t generation = frames::codeGeneration.load(std::memory_order_relaxed);
     OB_OBJECT_LOCAL* first = spares.first;
-    if (first && (first->type != type || spares.generation != generation)) {
-        freeSpares(spares);
-        first = nullptr;
-    }
+    if (first && (first->type != type || spares.generation != generation)) freeSpares(spares);
     if (spares.count == most_waiting) return false;
     rest();
     spares.generation = generation;
-    nextToFollow = first;
+    nextToFollow = spares.first;   // parts may have come meanwhile
     spares.first = this;
     ++spares.count;
+    if (type->fields->heldCount) next = letGoOfAll();
     return true;
+}
+
+namespace {
+
+// The objects that nobody has any more, in their order. Each may run a script, which finds the others as they were.
+void endInOrder(obThis* session, ob_obinst** objects, uint32_t count) {
+    if (!count) return;
+    const HeldObject last(session, objects[count - 1]);
+    endInOrder(session, objects, count - 1);
+}
+
+}   // namespace
+
+// The last of the objects that may have to end is left to the caller.
+ob_obinst* OB_OBJECT_LOCAL::letGoOfAll() {
+    const FieldPattern& pattern = *type->fields;
+    ob_obinst* unused[most_fields_of_spare];
+    uint32_t count = 0;
+    for (const uint16_t *held = pattern.held, *end = held + pattern.heldCount; held < end; ++held) {
+        OB_DATA_NODE& cell = cells[*held];
+        if (!cell.value) continue;
+        ob_obinst* object = cell.instance;
+        HolderSet& others = baseOf(object)->holders;
+        others.remove(&cell.instance);
+        cell.value = 0;
+        if (!others.count()) unused[count++] = object;
+    }
+    if (count < 2) return count ? unused[0] : nullptr;
+    obThis* owner = session;   // this object may be another one by the time when these have ended
+    HeldObject last(owner, unused[count - 1]);
+    endInOrder(owner, unused, count - 1);
+    return last.letGo();
 }
 
 // The cell of each number or text is as in a new object afterwards, and points at its place in the block.
@@ -77,6 +139,7 @@ void OB_OBJECT_LOCAL::rest() {
             part->rest();
             continue;
         }
+        if (isPlainArray(cell)) continue;
         ot_free_out_node(session, &cell);
         cell.value = 0;
     }
@@ -85,10 +148,10 @@ void OB_OBJECT_LOCAL::rest() {
 void instances::freeSpares(obThis* session) {
     for (obThis* other = session->lent_to; other; other = other->next_lent) freeSpares(other);
     if (!session->interpreter) return;
-    for (SpareStructures& spares : session->interpreter->spares) OB_OBJECT_LOCAL::freeSpares(spares);
+    for (SpareObjects& spares : session->interpreter->spares) OB_OBJECT_LOCAL::freeSpares(spares);
 }
 
-void OB_OBJECT_LOCAL::freeSpares(SpareStructures& spares) {
+void OB_OBJECT_LOCAL::freeSpares(SpareObjects& spares) {
     while (OB_OBJECT_LOCAL* spare = spares.first) {
         spares.first = spare->nextToFollow;
         spare->freeResting();
@@ -97,8 +160,11 @@ void OB_OBJECT_LOCAL::freeSpares(SpareStructures& spares) {
 }
 
 void OB_OBJECT_LOCAL::freeResting() {
-    for (const OB_DATA_NODE* cell = cells; cell < cells + cellCount; ++cell)
-        if (OB_OBJECT_LOCAL* part = partIn(*cell)) part->freeResting();
+    for (OB_DATA_NODE* cell = cells; cell < cells + cellCount; ++cell)
+        if (OB_OBJECT_LOCAL* part = partIn(*cell))
+            part->freeResting();
+        else if (cell->isArray())
+            ot_free_out_node(session, cell);
     leaveLists();
     deleteThis(1);
 }
@@ -107,8 +173,8 @@ void OB_OBJECT_LOCAL::freeResting() {
 
 // Without values yet. Null when none waits.
 [[gnu::flatten]] OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::takeSpare(obThis* session, const OB_RUNTIME_CLASS* type) {
-    if (!type->has(class_is_data) || !session->interpreter) return nullptr;
-    SpareStructures& spares = sparesOf(session, type);
+    if (!type->spares || !session->interpreter) return nullptr;
+    SpareObjects& spares = sparesOf(session, type);
     OB_OBJECT_LOCAL* spare = spares.first;
     if (!spare || spare->type != type || spares.generation != frames::codeGeneration.load(std::memory_order_relaxed))
         return nullptr;
@@ -140,6 +206,8 @@ void OB_OBJECT_LOCAL::renew() {
     for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made)
         if (OB_OBJECT_LOCAL* part = partIn(cells[*made]))
             part->renew();
+        else if (cells[*made].isArray() && cells[*made].value)
+            renewItems(session, *cells[*made].array, type->image[*made]);
         else
             makeField(*made);
 }
@@ -147,7 +215,7 @@ void OB_OBJECT_LOCAL::renew() {
 // ---- copies
 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
-    if (!canRest()) return nullptr;
+    if (!type->has(class_is_data) || !canRest()) return nullptr;
     OB_OBJECT_LOCAL* copy = takeSpare(session, type);
     if (!copy) {
         copy = allocate(session, type, type->fields);
@@ -189,6 +257,7 @@ void OB_OBJECT_LOCAL::takeValue(OB_DATA_NODE& cell, const OB_DATA_NODE& source) 
     OB_OBJECT_LOCAL *part = partIn(cell), *other = partIn(source);
     if (part && other && part->type == other->type && part->holders.isOnly(&cell.instance))
         return part->takeValues(*other);
+    if (isPlainArray(cell) && isPlainArray(source) && copyItems(*cell.array, *source.array)) return;
     if (hasData(cell) && hasData(source) && !cell.isArray()) {
         if (cell.type == type_double) {
             *cell.number = *source.number;
