@@ -81,12 +81,116 @@ constexpr Body bodies[] = {
      "dropped a0 a1 a2 -a "},
 };
 
+constexpr Body ending[] = {
+    {"an object ends with two others, and unused ones are collected meanwhile", R"(
+        n_pair pair
+        Log = ""
+        pair = create n_pair
+        pair.One = create n_last
+        pair.One.Owner = this
+        pair.Other = create n_last
+        pair.Other.Owner = this
+        pair.Other.Name = "b"
+        SetNull(pair)
+        return Log)",
+     "-a -b "},
+};
+
 TEST(Objects, LiveAsLongAsOlderRoutinesHaveThem) {
     if (interpreter::onlyPlain) GTEST_SKIP() << "the caller's entries keep objects until the next collection";
     runBodies({{"n_test.sru", test},
                {"n_part.sru", part},
                {"n_mote.sru", "global type n_mote from NonVisualObject\nend type\n"}},
               bodies);
+}
+
+TEST(Objects, EndWithTheOneThatHasThem) {
+    runBodies(
+        {{"n_test.sru", "global type n_test from NonVisualObject\n string Log\nend type\n"},
+         {"n_pair.sru", "global type n_pair from NonVisualObject\n n_last One\n n_last Other\nend type\n"},
+         {"n_last.sru",
+          "global type n_last from NonVisualObject\n n_test Owner\n string Name = \"a\"\nend type\n"
+          "event long Destructor ()\n GarbageCollect()\n Owner.Log += \"-\" + Name + \" \"\n return 0\nend event\n"}},
+        ending);
+}
+
+// ---- an object may lie where another one of its class was
+
+constexpr char filled[] = R"(global type n_filled from NonVisualObject
+   long Size = 5
+   string Name = "none"
+   double Ratio
+   decimal(2) Price = 1.5
+   long Marks[2]
+   s_spot Spot
+   n_filled Next
+   n_filled Other
+end type
+public function string Shown ()
+   string s
+   if IsNull(Ratio) or IsNull(Price) then s = "null "
+   if IsValid(Next) or IsValid(Other) then s += "held "
+   if Price <> 1.5 then s += "price "
+   return s + String(Size) + Name + String(Ratio + Marks[2]) + Spot.name + String(Spot.x + Spot.marks[1])
+end function
+public subroutine Fill (long n)
+   Size = n
+   Name = "a name that needs a block of its own"
+   SetNull(Ratio)
+   SetNull(Price)
+   Marks[2] = n
+   Spot.name = "far"
+   Spot.x = n
+   Spot.marks[1] = n
+end subroutine
+)";
+
+constexpr Body anew[] = {
+    {"an object", R"(
+        n_filled one
+        string s
+        long i
+        for i = 1 to 300
+            one = create n_filled
+            s = one.Shown()
+            one.Fill(i)
+            one.Next = create n_filled
+            one.Next.Fill(i)
+            one.Other = one.Next
+        end for
+        return s)",
+     "5none00"},
+    {"a structure", R"(
+        string s
+        long i
+        for i = 1 to 300
+            s = Shown(i)
+        end for
+        return s)",
+     "000"},
+};
+
+TEST(Objects, BeginAnew) {
+    runBodies({{"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function string Shown (long n)
+   s_spot spot, copy
+   s_pair pair
+   string s
+   s = spot.name + String(spot.x) + String(spot.marks[1]) + String(pair.a + pair.b)
+   spot.name = "a name that needs a block of its own"
+   SetNull(spot.x)
+   spot.marks[1] = n
+   copy = spot
+   pair.a = n
+   SetNull(pair.b)
+   return s
+end function
+)"},
+               {"n_filled.sru", filled},
+               {"s_spot.srs", "global type s_spot structure\n string name\n double x\n long marks[3]\nend type\n"},
+               {"s_pair.srs", "global type s_pair structure\n double a\n long b\nend type\n"}},
+              anew);
 }
 
 }   // namespace
