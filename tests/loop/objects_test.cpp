@@ -93,7 +93,7 @@ constexpr Body ending[] = {
         pair.Other.Name = "b"
         SetNull(pair)
         return Log)",
-     "-a -b "},
+     "-b -a "},
 };
 
 TEST(Objects, LiveAsLongAsOlderRoutinesHaveThem) {

@@ -62,7 +62,8 @@ uint8_t marksOfValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t dept
 
 // Whether an object that has ended is as good as new but for its values, and ends no others than those that it holds itself.
 bool mayWait(const OB_RUNTIME_CLASS* type, uint8_t marks) {
-    if (type->imageCount > most_fields_of_spare || (marks | type->marks) & (class_is_nested | class_is_menu | class_has_changed))
+    if (type->imageCount > most_fields_of_spare ||
+        (marks | type->marks) & (class_is_nested | class_is_menu | class_has_changed))
         return false;
     return marks & class_is_data ||
            std::all_of(type->image, type->image + type->imageCount, [](const OB_DATA_NODE& cell) {

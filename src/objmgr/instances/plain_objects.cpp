@@ -187,7 +187,10 @@ ob_obinst* OB_OBJECT_LOCAL::freeFields() {
     for (OB_DATA_NODE* cell = fields; cell < fields + count; ++cell) {
         const bool hasData = cell->value && (cell->flags & (cell_style | cell_null)) == styleFlags(ptr_style);
         if (!hasData || cell->value - ownData < ownBytes) continue;
-        if (last && (cell->isArray() || cell->isClassType())) endIfUnused(session, std::exchange(last, nullptr));
+        if (last && (cell->isArray() || cell->isClassType())) {
+            endIfUnused(session, std::exchange(last, nullptr));
+            if (!cell->value) continue;   // its script has destroyed what is here
+        }
         if (cell->holdsObject())
             last = letGo(*cell);
         else

@@ -51,8 +51,7 @@ bool copyItems(ob_narray& to, ob_narray& from) {
 
 // The items that the class declares, or what an item begins with.
 void renewItems(obThis* session, ob_narray& array, const OB_DATA_NODE& declared) {
-    if (declared.style() == ptr_style && declared.array && declared.array->items &&
-        copyItems(array, *declared.array))
+    if (declared.style() == ptr_style && declared.array && declared.array->items && copyItems(array, *declared.array))
         return;
     OB_DATA_NODE* items = array.cells();
     ob_array_item_init_callback(session, &array, items);
@@ -87,11 +86,13 @@ inline bool OB_OBJECT_LOCAL::canRest() const {
 
 namespace {
 
-// The objects that nobody has any more, in their order. Each may run a script, which finds the others as they were.
+// The objects that nobody has any more, in their order. Each may run a script, which can still destroy the others.
 void endInOrder(obThis* session, ob_obinst** objects, uint32_t count) {
     if (!count) return;
-    const HeldObject last(session, objects[count - 1]);
+    Near<ob_obinst> last = objects[count - 1];
+    ob_obinst_add_ref(last, &last, 1, nullptr, 0);
     endInOrder(session, objects, count - 1);
+    ob_clear_instance_ref(session, &last);
 }
 
 }   // namespace
@@ -112,9 +113,12 @@ ob_obinst* OB_OBJECT_LOCAL::letGoOfAll() {
     }
     if (count < 2) return count ? unused[0] : nullptr;
     obThis* owner = session;   // this object may be another one by the time when these have ended
-    HeldObject last(owner, unused[count - 1]);
+    Near<ob_obinst> last = unused[count - 1];
+    ob_obinst_add_ref(last, &last, 1, nullptr, 0);
     endInOrder(owner, unused, count - 1);
-    return last.letGo();
+    ob_obinst* next = last.get();
+    ob_clear_instance_ref_no_del(owner, &last);
+    return next;
 }
 
 // The cell of each number or text is as in a new object afterwards, and points at its place in the block.
