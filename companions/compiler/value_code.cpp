@@ -519,6 +519,12 @@ Holds ValueCode::pushCall(const Value& value) {
                 releases.push_back({SM_FREE_REF_PAK_N, i});
         } else if (call.passing[i] == pass_readonly) {
             Holds holds = push(argument);
+            // Any values share their structures, which never change. That of a variable may.
+            const ValueType& type = asItLies(argument).type;
+            if (argument.type.isAny() && type.isObject() && type.isCopied && !call.isSystem) {
+                own(argument, holds);
+                holds = Holds::temporary;
+            }
             // A script may change the variable whose text it reads. Arrays are kept by the call.
             const bool isOwnVariable = argument.kind == ValueKind::variable && argument.storage == Storage::local;
             if (holds == Holds::borrowed && !argument.type.isArray && !call.isSystem &&

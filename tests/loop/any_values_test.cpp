@@ -137,6 +137,38 @@ constexpr Body bodies[] = {
         c = create n_test
         return String(a = b) + String(b <> a) + String(b = c))",
      "truefalsefalse"},
+    {"in structures, and structures in them", R"(
+        s_loose a, b
+        any x, y
+        string s
+        s = String(a = b)
+        a.Value = "text"
+        b.Value = 5
+        s += String(a = b)
+        b.Value = "te"
+        b.Value = b.Value + "xt"
+        x = a
+        y = b
+        s += String(a = b) + String(x = y)
+        n_keeper k
+        k = create n_keeper
+        x = k.Read(a)
+        a.Value = "new"
+        b = x
+        return s + b.Value)",
+     "truefalsetruetruetext"},
+    {"arrays of another class's types", R"(
+        any all
+        s_loose some[3]
+        n_test objects[]
+        n_keeper k
+        k = create n_keeper
+        all = k.Loose()
+        some = all
+        objects = k.Objects()
+        objects[1] = this
+        return some[2].Value + String(IsNull(some[3].Value)) + ClassName(objects[1]) + ClassName(objects[2]))",
+     "setfalsen_testn_test"},
     {"items that get another type than their array", R"(
         any a = {1, 2, 3}, b = {4, 5}
         a[2] = create n_test
@@ -244,7 +276,21 @@ end type
 public function any Given (n_test object)
    return object
 end function
-)"}},
+public function any Read (readonly any a)
+   return a
+end function
+public function any Loose ()
+   s_loose all[]
+   all[2].Value = "set"
+   return all
+end function
+public function any Objects ()
+   n_test all[]
+   all[2] = create n_test
+   return all
+end function
+)"},
+               {"s_loose.srs", "global type s_loose structure\n any value\nend type\n"}},
               bodies);
 }
 

@@ -158,6 +158,11 @@ Outcome compare(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& r
         return mismatch(session, left, right);
     } else if (outcome.null) {
         return outcome;
+    } else if (left.holdsObject() && right.holdsObject() && (left.flags | right.flags) & cell_autoinstantiate) {
+        int32_t null = 0;   // structures are compared by what they hold
+        outcome.order =
+            !ot_is_struct_eq(session, const_cast<OB_DATA_NODE*>(&left), const_cast<OB_DATA_NODE*>(&right), &null);
+        outcome.null = null != 0;
     } else if (types::attributeOf(a) == attribute_ordered && !(a == type_character && wanted == Wanted::equality)) {
         order(session, left, right, &outcome.order);
     } else if (a == type_blob) {
@@ -226,11 +231,16 @@ int32_t ot_is_value_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32_
         *null = 1;
         return 0;
     }
+    if (a->isClassType() != b->isClassType()) return 0;   // any values may be of two kinds
     if (a->isClassType()) {
         if (a->style() != ptr_style) return a->unsignedInteger == b->unsignedInteger;
         if ((a->flags | b->flags) & cell_autoinstantiate) return ot_is_struct_eq(session, a, b, null);
         return a->value == b->value;
     }
+    if (types::isNumeric(a->type) && types::isNumeric(b->type))
+        return orderOfNumbers(session, *a, *b, ot_math_type_convert(a->type, b->type)) == 0;
+    if (a->type != b->type) return 0;
+    if (a->type == type_any) return 1;   // neither has a value yet
     if (a->type == type_character) return a->character == b->character;
     if (a->type == type_any) return b->type == type_any;   // it has no value yet
     int32_t difference = 0;
