@@ -641,6 +641,17 @@ constexpr Body bodies[] = {
         Change(Places, Note, p[5])
         return p[1].x + p[2].x + p[3].x + UpperBound(p) * 100 + UpperBound(p[4].tail) * 10 + p[5].x)",
      "528"},
+    {"items after those of an array that had another type", R"(
+        long whole[3] = {1, 2, 70000}
+        decimal(1) parts[]
+        integer small[]
+        parts = whole
+        parts[4] = 1.25
+        small = whole
+        small[4] = 70001
+        small[6]++
+        return String(parts[4]) + " " + String(small[3]) + ClassName(small[4]) + String(small[4]) + String(small[6]))",
+     "1.3 4464integer44651"},
     {"arrays of several dimensions", R"(
         double m[2, 0 to 2], sum
         long t[3, 2], i, j, n

@@ -95,6 +95,16 @@ bool copyNumber(obThis* session, ob_narray* target, uint32_t index, const OB_DAT
     return isNumber && arrays::putInPiece(session, target, index, from.flags | more, from.data);
 }
 
+// An unbounded array that has got another type: what items begin as that it gets later.
+void setFirstValue(obThis* session, ob_narray* array) {
+    ob_dynarray& items = *array->growing();
+    items.beginsPlain = arrays::isPlainNumber(array->type.handle);
+    if (!items.beginsPlain) return;
+    OB_DATA_NODE item;
+    ob_array_item_init_callback(session, array, &item);
+    std::memcpy(&items.plainItem, &item, sizeof item);
+}
+
 // Copies and converts the first items; the ones after them get their initial value. A bounded target has room for
 // `total` items.
 void fill(obThis* session, ob_narray* target, ob_narray* source, uint16_t type, uint32_t total) {
@@ -113,6 +123,7 @@ void fill(obThis* session, ob_narray* target, ob_narray* source, uint16_t type, 
     else if (type != source->type.handle)
         target->flags = ot_default_node_flags(session, {source->type.group, type}) | cell_produced;
     if (!isClass(type)) target->type = {no_group, type};
+    if (!target->isBounded() && type != source->type.handle) setFirstValue(session, target);
     OB_GROUP* group = target->type.group == no_group ? nullptr : groupOf(session, target->type.group);
     for (uint32_t i = copied; i < total; ++i) {
         OB_DATA_NODE* item = ot_array_index(session, target, i);
