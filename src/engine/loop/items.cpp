@@ -179,6 +179,7 @@ int32_t replaceArray(obThis* session, ob_narray* array) {
 }
 // What an any value holds may be no array, or have items that don't fit. That error has been raised.
 int32_t replaceAny(obThis* session, ob_narray* array) {
+    if (!array) freeEntryValue(session, expression::top(session).value);
     replaceArray(session, array);
     return array || session->exception;
 }

@@ -320,4 +320,5 @@ void ot_detach_stack_value(obThis* session, int32_t depth) {
     if (!copies || cell.isNull()) return;
     ot_duplicate_any(session, &cell);
     if (!cell.isArray()) cell.flags = pointer_flags | (cell.flags & cell_null);
+    cell.flags &= static_cast<uint16_t>(~cell_passing);   // it is no longer the argument that was only read
 }
