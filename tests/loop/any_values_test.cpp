@@ -169,6 +169,20 @@ constexpr Body bodies[] = {
         objects[1] = this
         return some[2].Value + String(IsNull(some[3].Value)) + ClassName(objects[1]) + ClassName(objects[2]))",
      "setfalsen_testn_test"},
+    {"arrays that are only read", R"(
+        long whole[] = {1, 2}
+        any a, b = "no array"
+        n_keeper k
+        k = create n_keeper
+        a = k.Read(whole)
+        a = k.Read(k.Read({3, "four"}))
+        try
+            whole = b
+        catch (RuntimeError e)
+            whole[3] = a[1]
+        end try
+        return String(whole[3]) + a[2])",
+     "3four"},
     {"items that get another type than their array", R"(
         any a = {1, 2, 3}, b = {4, 5}
         a[2] = create n_test

@@ -101,7 +101,9 @@ bool store(obThis* session, const RoutineCode& code, OB_DATA_NODE& variable, OB_
         argument.value = 0;
     }
     variable.flags = static_cast<uint16_t>((variable.flags & ~cell_passing) | passing);
-    if (!isLentArray(variable) || ob_narray_keep(variable.array)) return true;
+    if (!isLentArray(variable)) return true;
+    structures::isLent(variable) = 0;   // it is kept until the routine ends, also in a variable of any type
+    if (ob_narray_keep(variable.array)) return true;
     rt_error(session, error_no_memory);
     return false;
 }
