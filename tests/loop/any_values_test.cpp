@@ -181,8 +181,13 @@ constexpr Body bodies[] = {
         catch (RuntimeError e)
             whole[3] = a[1]
         end try
+        try
+            k = b
+        catch (RuntimeError f)
+            whole[3]++
+        end try
         return String(whole[3]) + a[2])",
-     "3four"},
+     "4four"},
     {"items that get another type than their array", R"(
         any a = {1, 2, 3}, b = {4, 5}
         a[2] = create n_test

@@ -213,6 +213,7 @@ HANDLER(convertAnyToObject) {
         }
         result = mismatch(session, cell, type);
     }
+    freeEntryValue(session, cell);
     leaveNull(entry, type);
     return result;
 }
