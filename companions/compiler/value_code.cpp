@@ -396,6 +396,13 @@ Holds ValueCode::pushOperation(const Value& value) {
         code_.emit(value.opcode);
         return value.type.isAny() ? Holds::temporary : Holds::nothing;
     }
+    const bool comparesArrays = value.opcode == SM_EQ_ARRAY || value.opcode == SM_NE_ARRAY;
+    if (comparesArrays && !(isPlace(first) && isPlace(*second))) {   // the opcode for any values frees them
+        pushOwn(first);
+        pushOwn(*second);
+        code_.emit(value.opcode == SM_EQ_ARRAY ? SM_EQ_ANY : SM_NE_ANY);
+        return Holds::nothing;
+    }
     const Holds left = second ? pushBefore(first, *second) : push(first);
     const Holds right = second ? push(*second) : Holds::nothing;
     const uint16_t freeLeft = left == Holds::temporary, freeRight = right == Holds::temporary;

@@ -174,7 +174,7 @@ constexpr Body bodies[] = {
         any a, b = "no array"
         n_keeper k
         k = create n_keeper
-        a = k.Read(whole)
+        if {1, 2} = whole then a = k.Read(whole)
         a = k.Read(k.Read({3, "four"}))
         try
             whole = b
