@@ -116,6 +116,8 @@ int32_t giveNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* 
 
 // Those on dates and times (moment_functions.cpp). Null when there is none. `givesMoment`: into its entry or a variable.
 Function quickMomentFunction(OB_NATIVE_FUNC function, bool* givesMoment);
+// A date or a time of three constants is worked out at once. Null for all else.
+Function knownMoment(obThis* session, SystemSite& site);
 Function momentComparison(uint16_t opcode);
 
 }   // namespace interpreter

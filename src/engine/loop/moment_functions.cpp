@@ -153,6 +153,20 @@ uint64_t holds(Call& call) {
     return boolean_head | (!call.isNull() && Relation()(order(left, right), 0));
 }
 
+// A date or a time of constants, which the site has in their place.
+template <uint16_t type>
+int32_t giveKnown(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    SH_TIME value;
+    memcpy(&value, site.constants, sizeof value);
+    OB_DATA_NODE& result = registers[instruction->a];
+    if (instruction->b == to_entry)
+        putMoment(result, headWord(pointer_flags, type), &value);
+    else if (!setMoment(session, result, &value, static_cast<Place>(instruction->b)))
+        return raise(session, registers, instruction, error_no_memory);
+    return call_quick;
+}
+
 struct Row {
     OB_NATIVE_FUNC function;
     Function quick;
@@ -200,6 +214,19 @@ Function interpreter::quickMomentFunction(OB_NATIVE_FUNC function, bool* givesMo
     if (row == std::end(rows)) return nullptr;
     *givesMoment = row->givesMoment;
     return row->quick;
+}
+
+Function interpreter::knownMoment(obThis* session, SystemSite& site) {
+    const bool isDate = site.function == fnDate;
+    const bool hasConstants = site.count == 3 && std::all_of(site.at, site.at + site.count,
+                                                             [](uint16_t place) { return place == no_register; });
+    if (!hasConstants || (!isDate && site.function != fnTime)) return nullptr;
+    Call call(session, nullptr, site);
+    const SH_TIME value = isDate ? date(call) : time(call);
+    if (call.isOther() || call.isNull()) return nullptr;
+    memcpy(site.constants, &value, sizeof value);
+    site.count = 0;
+    return isDate ? giveKnown<type_date> : giveKnown<type_time>;
 }
 
 Function interpreter::momentComparison(uint16_t opcode) {

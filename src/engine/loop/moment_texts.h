@@ -20,19 +20,23 @@ public:
     // The length, or 0 for what takes more care.
     size_t write(std::string_view mask) {
         if (mask.size() > longest_mask || !isUsual()) return 0;
-        while (!mask.empty()) {
-            const char letter = mask.front();
-            const size_t count = std::min(mask.find_first_not_of(letter), mask.size());
-            mask.remove_prefix(count);
-            if (std::string_view(" .-/:,").find(letter) != std::string_view::npos)
-                at_ = std::fill_n(at_, count, letter);
-            else if (!element(letter, count))
-                return 0;
+        for (const char *letter = mask.data(), *end = letter + mask.size(); letter < end;) {
+            if (isBetween(*letter)) {
+                *at_++ = *letter++;
+                continue;
+            }
+            const char* next = letter + 1;
+            while (next < end && *next == *letter) ++next;
+            if (!element(*letter, static_cast<size_t>(next - letter))) return 0;
+            letter = next;
         }
         return static_cast<size_t>(at_ - first_);
     }
 
 private:
+    static bool isBetween(char letter) {
+        return letter == ' ' || (letter >= ',' && letter <= '/') || letter == ':';   // also - and .
+    }
     // A time alone has zeros for the day, and is shown with the first one of 1900.
     bool isUsual() const {
         const bool isDay = value_.day ? value_.day <= 31 && value_.month < 12 : !value_.year && !value_.month;

@@ -266,7 +266,10 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
         if (value.kind == in_place && !value.isCopied && !(site.numbers & bit)) site.temporary |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
-    quick = quickFor(site, quick);
+    if (const interpreter::Function known = knownMoment(session_, site))
+        quick = known;
+    else
+        quick = quickFor(site, quick);
     functions_.push_back(site);
     stack_.resize(first);
     push({.form = form,
