@@ -70,7 +70,9 @@ TextAccess accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id 
     return textAccessOf(reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, found.group, &routine, name)));
 }
 
-frames::RoutineCode* remember(CallSite& site, uint32_t type, frames::RoutineCode* code) {
+}   // namespace
+
+frames::RoutineCode* interpreter::remember(CallSite& site, uint32_t type, frames::RoutineCode* code) {
     const uint32_t generation = frames::codeGeneration;
     if (type && readShared(site.generation) != generation) {   // the only place of a function is never empty again
         for (uint64_t& place : site.found) writeShared(place, 0);
@@ -91,8 +93,6 @@ frames::RoutineCode* remember(CallSite& site, uint32_t type, frames::RoutineCode
     site.setCurrent(generation);
     return code;
 }
-
-}   // namespace
 
 frames::RoutineCode* interpreter::scriptOf(obThis* session, OB_GROUP* group, ob_class_hndl type, ob_vtable_id row) {
     const Row found = rowOf(session, group, type, row);

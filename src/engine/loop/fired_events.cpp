@@ -96,15 +96,9 @@ frames::RoutineCode* find(obThis* session, const OB_RUNTIME_CLASS* type, const c
     return isPlain && !event->argumentCount ? event : nullptr;
 }
 
-}   // namespace
-
-frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
-                                             bool isMachineCode) {
-    const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
-    EXPR_STACK_NODE& event = *entryAt(registers, call->b - frames::cells_of_entry);
-    const OB_DATA_NODE& object = (&event - 1)->value;
-    const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
-    if (!type || (session->window_data && FN_RtSuspended(session))) return nullptr;
+// The same for the name in the entry. In machine code only one that is remembered.
+frames::RoutineCode* eventNamed(obThis* session, OB_DATA_NODE* registers, const NamedSite& site,
+                                const OB_RUNTIME_CLASS* type, const EXPR_STACK_NODE& event, bool isMachineCode) {
     const std::string_view text = nameIn(session, event.value);
     if (text.empty() || text.size() > Name::longest) return nullptr;
     const Name name(text);
@@ -119,7 +113,25 @@ frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* regi
         if (!code) return nullptr;
         *known = {name, nearAddress(type), generation, code};
     }
-    frames::RoutineCode* code = known->code;
+    return known->code;
+}
+
+}   // namespace
+
+frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
+                                             bool isMachineCode) {
+    auto& site = *nearPointer<NamedSite>(static_cast<uint32_t>(call->c));
+    EXPR_STACK_NODE& event = *entryAt(registers, call->b - frames::cells_of_entry);
+    const OB_DATA_NODE& object = (&event - 1)->value;
+    const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
+    if (!type || (session->window_data && FN_RtSuspended(session))) return nullptr;
+    const bool isConstant = site.pooledTexts;
+    frames::RoutineCode* code = isConstant && site.isCurrent() ? site.codeFor(nearAddress(type)) : nullptr;
+    if (!code) {
+        code = eventNamed(session, registers, site, type, event, isMachineCode);
+        if (!code) return nullptr;
+        if (isConstant && !isMachineCode) remember(site, nearAddress(type), code);
+    }
     const bool hasRoom = registers + call->b + frames::cells_of_head + code->cells <= session->interpreter->callLimit;
     if (!hasRoom || (isMachineCode && !code->machineCode)) return nullptr;
     // Its name is needed no more.

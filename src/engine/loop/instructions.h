@@ -216,6 +216,9 @@ const Instruction* fail(obThis* session, OB_DATA_NODE* registers, const Instruct
 frames::RoutineCode* findFunction(obThis* session, OB_DATA_NODE* registers, CallSite& site);
 frames::RoutineCode* findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
                                 const Instruction* call);
+// For the next calls from here: the routine that a class has, or 0 for one that belongs to none. Null when its arguments lie in
+// another way; such a call is remembered as one that leaves the loop.
+frames::RoutineCode* remember(CallSite& site, uint32_t type, frames::RoutineCode* code);
 // What an ancestor's row stands for, as it is in `found`: above a number other than 0, the code, or 0 for an event
 // without a script. 0 for all else.
 uint64_t findAncestor(obThis* session, OB_DATA_NODE* registers, CallSite& site);
