@@ -66,10 +66,13 @@ public:
     // Room for a text of that length. Null without memory.
     char* make(size_t length) {
         char* text = few_;
-        if (length >= room_behind) text = made_ = static_cast<char*>(values::newBytes(session_, size32(length)));
+        if (length >= sizeof few_) text = made_ = static_cast<char*>(values::newBytes(session_, size32(length)));
         if (text) text[length] = 0;
         return text;
     }
+    // For a text that is written before its length is known.
+    static constexpr size_t room_for_few = 64;
+    char* room() { return few_; }
     char* takeMade() { return std::exchange(made_, nullptr); }
 
 private:
@@ -88,7 +91,7 @@ private:
     const SystemSite& site_;
     bool isNull_ = false, isOther_ = false;
     char* made_ = nullptr;
-    char few_[room_behind];
+    char few_[room_for_few];
 };
 
 inline void freeTemporary(obThis* session, OB_DATA_NODE* registers, const SystemSite& site) {

@@ -255,10 +255,11 @@ std::string_view filled(Call& call) {
     return {made, length};
 }
 
-std::string_view copied(Call& call, const char* text, size_t length) {
+// What was written into the call's room. Nothing means that it takes more care.
+std::string_view written(Call& call, size_t length) {
+    static_assert(Call::room_for_few > number_texts::longest && Call::room_for_few > moment_texts::longest);
     if (!length) call.isNotMine();
-    char* made = call.make(length);
-    return made ? std::string_view(static_cast<char*>(memcpy(made, text, length)), length) : std::string_view();
+    return {call.room(), length};
 }
 
 size_t writeByMask(char* text, uint64_t cell, std::string_view mask) {   // 0 for what takes more care
@@ -279,10 +280,8 @@ size_t writeByMask(char* text, uint64_t cell, std::string_view mask) {   // 0 fo
 }
 
 std::string_view shownByMask(Call& call, uint64_t cell) {
-    static_assert(number_texts::longest >= moment_texts::longest);
-    char text[number_texts::longest];
     const std::string_view mask = call.text(1);
-    return copied(call, text, call.isNull() ? 0 : writeByMask(text, cell, mask));
+    return written(call, call.isNull() ? 0 : writeByMask(call.room(), cell, mask));
 }
 
 // Numbers, booleans and texts.
@@ -292,15 +291,15 @@ std::string_view shown(Call& call) {
     if (call.isOther()) return "";
     if (call.count() > 1) return shownByMask(call, cell);
     if (call.isNull()) return "";
-    char text[number_texts::longest];
+    char* text = call.room();
     switch (cell >> 48) {
     case type_integer:
     case type_long: {
         const int32_t value = cell >> 48 == type_long ? toInt(cell) : static_cast<int16_t>(cell);
-        return copied(call, text, static_cast<size_t>(std::to_chars(text, std::end(text), value).ptr - text));
+        return written(call, static_cast<size_t>(std::to_chars(text, text + Call::room_for_few, value).ptr - text));
     }
-    case type_double: return copied(call, text, number_texts::write(text, *nearPointer<const double>(low(cell))));
-    case type_decimal: return copied(call, text, number_texts::write(text, *nearPointer<const SH_DEC>(low(cell))));
+    case type_double: return written(call, number_texts::write(text, *nearPointer<const double>(low(cell))));
+    case type_decimal: return written(call, number_texts::write(text, *nearPointer<const SH_DEC>(low(cell))));
     case type_boolean: return static_cast<uint16_t>(cell) ? "true" : "false";
     case type_string: return call.text(0);
     default: break;
