@@ -3,6 +3,7 @@
 //
 // What they mean is told in `sysfunc/`. An argument of another type than usual leaves the call to the function there.
 
+#include <array>
 #include <charconv>
 #include <functional>
 
@@ -317,6 +318,15 @@ std::string_view typeName(Call& call) {
     store(value, cell);
     return ob_get_type_name(call.session(), &value);
 }
+// The names of the simple types, which are short texts.
+const std::array<Few, simple_type_count>& shortNames() {
+    static const auto names = [] {
+        std::array<Few, simple_type_count> all{};
+        for (size_t type = 0; type < all.size(); ++type) all[type] = fewOf(types::table[type].name);
+        return all;
+    }();
+    return names;
+}
 int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
     const uint64_t cell = site.at[0] == no_register ? site.constants[0] : load(registers[site.at[0]]);
@@ -326,16 +336,17 @@ int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction
     if (!isUsual || type == type_void) return giveText<typeName>(session, registers, instruction);
     if (site.temporary) freeTemporary(session, registers, site);
     OB_DATA_NODE& result = registers[instruction->a];
-    const std::string_view name = types::table[type].name;
     const bool isVariable = instruction->b != to_entry;
-    if (cell & null_bit && isVariable)
-        makeNull(session, result);
-    else if (cell & null_bit)
+    if (!(cell & null_bit) && (!isVariable || (liesBehind(result) && !result.isNull()))) {
+        putBehind(result, shortNames()[type]);
+        if (!isVariable) store(result, text_head | nearAddress(&result + 1));
+    } else if (!isVariable) {
         store(result, text_head | null_bit);
-    else if (!isVariable)
-        store(result, text_head | nearAddress(putBehind(result, fewOf(name))));
-    else if (!setText(session, result, name, static_cast<Place>(instruction->b)))
+    } else if (cell & null_bit) {
+        makeNull(session, result);
+    } else if (!setText(session, result, types::table[type].name, static_cast<Place>(instruction->b))) {
         return raise(session, registers, instruction, error_no_memory);
+    }
     return call_quick;
 }
 
