@@ -77,6 +77,17 @@ constexpr Body bodies[] = {
         end for
         return s)",
      "01none0408"},
+    {"as texts by masks, and from texts", R"(
+        string masks[] = {"yyyy-mm-dd hh:mm:ss", "d.m.yy", "mm hh:m", "mmm d", "hh:mm AM/PM"}, s
+        datetime both
+        long i
+        both = DateTime(Date("2025-03-01"), Time("7:05 pm"))
+        for i = 1 to 5
+            s += String(both, masks[i]) + "|" + String(Time(both), masks[i]) + "|"
+        end for
+        if IsDate("2024-02-30") or not IsTime("12:30") or Date("x") <> Date(1900, 1, 1) then s += "?"
+        return s)",
+     "2025-03-01 19:05:00|1900-01-01 19:05:00|1.3.25|1.1.00|03 19:5|01 19:5|Mar 1|Jan 1|07:05 PM|07:05 PM|"},
     {"of any type", R"(
         any a, b
         date d = Date(2020, 1, 1)

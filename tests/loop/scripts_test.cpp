@@ -594,6 +594,17 @@ constexpr Body bodies[] = {
         end try
         return s)",
      "begun 85"},
+    {"numbers by masks", R"(
+        string masks[] = {"0", "000", "0.00", "#,##0.0", "0.##", "#", "0.0%"}, s
+        double d = -1234567.875
+        decimal e = 0.50
+        long i, n = 42
+        for i = 1 to 7
+            s += String(d, masks[i]) + "|" + String(e, masks[i]) + "|" + String(n, masks[i]) + " "
+        end for
+        return s)",
+     "-1234568|1|42 -1234568|001|042 -1234567.88|0.50|42.00 -1,234,567.9|0.5|42.0 -1234567.88|0.5|42. "
+     "-1234568|1|42 -123456787.5%|50.0%|4200.0% "},
     {"arguments for an object that is not there", R"(
         string s = "longer than a register", texts[] = {"one text", "another"}
         blob b = Blob("data of a blob")
