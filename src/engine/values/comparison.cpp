@@ -242,23 +242,10 @@ int32_t ot_is_value_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32_
     if (a->type != b->type) return 0;
     if (a->type == type_any) return 1;   // neither has a value yet
     if (a->type == type_character) return a->character == b->character;
-    if (a->type == type_any) return b->type == type_any;   // it has no value yet
     int32_t difference = 0;
     if (!order(session, *a, *b, &difference)) notHandled("Value comparison: type not handled", 181);
     return difference == 0;
 }
-
-namespace {
-
-// Whether two fields or items are of one kind; so a value is never read as what it isn't.
-bool sameKind(const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
-    if (a.isArray() != b.isArray()) return false;
-    if (!a.isClassType()) return a.type == b.type;
-    constexpr uint16_t kind = cell_style | cell_autoinstantiate;
-    return b.isClassType() && ((a.flags ^ b.flags) & (a.style() == ptr_style ? kind : cell_style)) == 0;
-}
-
-}   // namespace
 
 int32_t ot_is_struct_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32_t* null) {
     if (!a->instance || !b->instance) return a->value == b->value;
@@ -272,8 +259,7 @@ int32_t ot_is_struct_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32
         if (first.isArray() && second.isArray())
             equal = ot_is_array_eq(session, first.array, second.array, null);
         else
-            equal = (first.isNull() || second.isNull() || sameKind(first, second)) &&
-                    ot_is_value_eq(session, &first, &second, null);
+            equal = first.isArray() == second.isArray() && ot_is_value_eq(session, &first, &second, null);
     }
     return equal;
 }
@@ -287,6 +273,14 @@ int32_t ot_is_array_eq(obThis* session, ob_narray* a, ob_narray* b, int32_t* nul
 }
 
 namespace {
+
+// Whether two items are of one kind; so a value is never read as what it isn't.
+bool sameKind(const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
+    if (a.isArray() != b.isArray()) return false;
+    if (!a.isClassType()) return a.type == b.type;
+    constexpr uint16_t kind = cell_style | cell_autoinstantiate;
+    return b.isClassType() && ((a.flags ^ b.flags) & (a.style() == ptr_style ? kind : cell_style)) == 0;
+}
 
 int32_t equalItems(obThis* session, ob_narray* a, ob_narray* b, bool uniform, int32_t* null) {
     uint32_t count = ot_array_num_items(session, a);

@@ -15,8 +15,8 @@ namespace {
 // Places beyond 4 GB. Each keeps its number for good: a host has few of them, and uses the same ones again.
 struct FarPlaces {
     CRITICAL_SECTION lock;
-    std::vector<Near<ob_obinst>*> holders;
-    std::unordered_map<Near<ob_obinst>*, uint32_t> numbers;   // from 1
+    std::vector<const Near<ob_obinst>*> holders;
+    std::unordered_map<const Near<ob_obinst>*, uint32_t> numbers;   // from 1
 };
 
 FarPlaces& farPlaces() {
@@ -29,7 +29,7 @@ Near<ob_obinst> nowhere;   // stands for a place that found no memory
 
 }   // namespace
 
-uint32_t HolderSet::farPlace(Near<ob_obinst>* holder) try {
+uint32_t HolderSet::farPlace(const Near<ob_obinst>* holder) try {
     FarPlaces& far = farPlaces();
     const Locked locked(far.lock);
     uint32_t& number = far.numbers[holder];
@@ -46,7 +46,7 @@ Near<ob_obinst>* HolderSet::farHolder(uint32_t place) {
     if (place == far_bit) return &nowhere;
     FarPlaces& far = farPlaces();
     const Locked locked(far.lock);
-    return far.holders[(place >> 2) - 1];
+    return const_cast<Near<ob_obinst>*>(far.holders[(place >> 2) - 1]);
 }
 
 uint32_t HolderSet::externalCount() const {

@@ -55,9 +55,9 @@ public:
     }
 
     // The one place that has the object, a local one.
-    bool isOnly(const Near<ob_obinst>* holder) const { return count_ == 1 && few_[0] == nearAddress(holder); }
+    bool isOnly(const Near<ob_obinst>* holder) const { return count_ == 1 && few_[0] == placeOf(holder); }
     void setOnly(const Near<ob_obinst>* holder) {   // of an object that nobody had, or another place
-        few_[0] = nearAddress(holder);
+        few_[0] = placeOf(holder);
         count_ = 1;
     }
     void removeOnly() { count_ = 0; }
@@ -93,14 +93,14 @@ private:
     static constexpr uint32_t far_bit = 2;
     static constexpr uint32_t in_table = 1u << 31, is_lost = 1u << 30;   // beside the number in `count_`
 
-    static uint32_t placeOf(Near<ob_obinst>* holder) {
+    static uint32_t placeOf(const Near<ob_obinst>* holder) {
         const auto address = reinterpret_cast<uintptr_t>(holder);
         return address >> 32 ? farPlace(holder) : static_cast<uint32_t>(address);
     }
     static Near<ob_obinst>* holderAt(uint32_t place) {
         return place & far_bit ? farHolder(place) : nearPointer<Near<ob_obinst>>(place);
     }
-    static uint32_t farPlace(Near<ob_obinst>* holder);
+    static uint32_t farPlace(const Near<ob_obinst>* holder);
     static Near<ob_obinst>* farHolder(uint32_t place);
 
     uint32_t number() const { return count_ & ~(in_table | is_lost); }
