@@ -296,7 +296,7 @@ void rt_report_uncaught_exception(obThis* session) {
     errors::show(session, record.get());
     TRACE(32, "Initiating shutdown code\n");
     if (!debugged) endWindows(session);
-    session->halt = 1;
+    session->halt = session->ended_by_error = 1;
 }
 
 int32_t rt_call_error_hook(obThis* session, RT_ERROR_STRUCT* error, int32_t act) {

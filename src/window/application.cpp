@@ -88,6 +88,7 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
         hold(session, nearPointer<ob_obinst>(*message), data.message);
 
     data.restart = data.suspended = data.loopNesting = data.responseWindows = 0;
+    session->ended_by_error = 0;
     data.startTick = startTickOf(session);
     data.ddeTimeout = usual_dde_timeout;
     data.libraries = ob_get_mode(session) == mode_deployed ? copyOfLibraries(session) : nullptr;
@@ -108,10 +109,9 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
     if (!data.application) return 0;
     int32_t exitCode = 0;
     const ob_group_class_id type = data.applicationClass;
-    if (fire && !data.suspended) {
+    if (fire && !data.suspended)   // not after `halt`, which has fired the event or left it out
         rtRoutineExec(session, type, data.application, class_of_instance, 0, nullptr, 0, close_event, 1, 1);
-        if (data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
-    }
+    if (fire && data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
     OB_DATA_NODE* variable = variableOf(session, type);
     ob_destroy_obinst(session, data.application);
     ob_clear_instance_ref(session, &data.application);

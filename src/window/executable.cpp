@@ -115,7 +115,7 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         data->commandLine = kzstg_strdup(context, commandLine, nullptr);
         data->showCommand = executable.showCommand;
         exitCode = runApplication(session, application);
-        if (succeeded) *succeeded = !data->suspended;   // an error that nobody catches suspends the application
+        if (succeeded) *succeeded = !session->ended_by_error;
         rt_stop_run(session);
         ob_destroy_process_mgr();
     } else {

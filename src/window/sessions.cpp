@@ -190,8 +190,8 @@ int32_t runApplication(obThis* session, HMODULE executable, const char* library,
             runLoop(session);
             if (!data.restart) break;
         }
-        outcome.succeeded = !data.suspended;
         outcome.exitCode = FN_AppClose(session, 1);
+        outcome.succeeded = !session->ended_by_error;
         kzstg_fee(session->heap, data.commandLine);
         data.commandLine = nullptr;
     }

@@ -46,6 +46,16 @@ grep -q 'Executing event +OPEN for class ENDS' ../built/ends.dbg
 "$kz" dump . Ends >../output
 grep -q SM_RETURN ../output
 
+# `halt` is an end like any other, with the status of the event Close unless that is left out.
+for ending in 'halt:7' 'halt now:0' 'Message.LongParameter = 3; halt now:3'; do
+    sed "s/^   Restart()/   ${ending%:*}/" ends.sra >../halts.sra
+    mkdir -p ../halts && sed 's/global type ends/global type halts/' ../halts.sra >../halts/halts.sra
+    rm -f ../halts/started
+    status=0
+    "$kz" run ../halts >../output 2>&1 || status=$?
+    [ "$status" = "${ending##*:}" ] || { echo "'$ending' gives exit status $status"; exit 1; }
+done
+
 # An error that nobody catches ends the application, and the status tells it.
 sed -i 's/   Restart()/   long none[2]; none[3] = 1/; /^event Close/,/^end event/d; /^   event Close/d' ends.sra
 rm started

@@ -123,6 +123,7 @@ struct obThis final : IUnknown {
     SH_LIST* transactions;                          // connected database transactions
     HWND dispatch_window;                           // whose event is dispatched; 1 while a project is linked
     int32_t halt;                                   // 1: every loop of the interpreter ends
+    int32_t ended_by_error;                         // 1: the application, since nobody caught it
     ob_group_class_id appl_class = {0, no_class};   // of the application object
     Near<ob_obinst> appl_instance;                  // registered
     STG_POOL* gosub_pool;
