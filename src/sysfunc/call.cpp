@@ -153,10 +153,6 @@ int32_t giveInteger(obThis* session, int32_t value, bool null) {
     return giveWord(session, static_cast<uint16_t>(value), short_flags, type_integer, null);
 }
 
-int32_t giveUnsignedInteger(obThis* session, uint32_t value, bool null) {
-    return giveWord(session, static_cast<uint16_t>(value), short_flags, type_unsignedinteger, null);
-}
-
 int32_t giveBoolean(obThis* session, bool value, bool null) {
     return giveWord(session, value, short_flags, type_boolean, null);
 }

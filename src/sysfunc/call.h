@@ -102,7 +102,6 @@ char* newText(obThis* session, size_t length);
 int32_t giveLong(obThis* session, int64_t value, bool null = false);
 int32_t giveUnsignedLong(obThis* session, uint32_t value, bool null = false);
 int32_t giveInteger(obThis* session, int32_t value, bool null = false);
-int32_t giveUnsignedInteger(obThis* session, uint32_t value, bool null = false);
 int32_t giveBoolean(obThis* session, bool value, bool null = false);
 int32_t giveCharacter(obThis* session, uint8_t value, bool null = false);
 int32_t giveReal(obThis* session, double value, bool null = false);

@@ -179,10 +179,6 @@ TEST_F(OperatorsTest, TextsGrowInPlace) {
 
     grown = texts::append(session, grown, grown, texts::length(grown));   // to itself
     EXPECT_EQ(grown, expected + expected);
-    grown[10000] = 0;
-    texts::changed(grown);
-    grown = texts::append(session, grown, "!", 1);
-    EXPECT_EQ(grown, expected.substr(0, 10000) + "!");
 }
 
 }   // namespace

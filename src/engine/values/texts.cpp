@@ -30,7 +30,7 @@ uint32_t roomOf(char* text) {
 
 }   // namespace
 
-// ---- new ones
+// ---- joining
 
 char* ot_string_cat(obThis* session, const char* a, const char* b) {
     if (!a && !b) return nullptr;
@@ -51,7 +51,7 @@ OB_BLOB* ot_binary_cat(obThis* session, const OB_BLOB* a, const OB_BLOB* b) {
     return blob;
 }
 
-// ---- texts
+// ---- case and order
 
 char* ot_ansi_upper(obThis*, char* text) {
     return shIsDBCS() ? fjstrupr(text) : CharUpperA(text);
@@ -185,10 +185,6 @@ char* replace(obThis* session, char* text, std::string_view by) {
     if (uint32_t* known = knownLength(to)) *known = size - 1;
     if (text && to != text) kzstg_fee(session->heap, text);
     return to;
-}
-
-void changed(char* text) {
-    if (uint32_t* known = knownLength(text)) *known = 0;
 }
 
 }   // namespace texts
