@@ -5,6 +5,7 @@
 #include <string>
 
 #include "../session_fixture.h"
+#include "engine/values/array_values.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"

@@ -1,5 +1,6 @@
 // Arrays as values: with texts, converted, compared, copied.
 
+#include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 
 #include "engine/values/assignment.h"

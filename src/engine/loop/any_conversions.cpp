@@ -4,6 +4,7 @@
 // its data, since any values are pushed with copies.
 
 #include "engine/loop/handlers.h"
+#include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 #include "engine/values/conversion.h"
 #include "engine/values/types.h"

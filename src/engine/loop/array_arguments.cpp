@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/loop/handlers.h"
+#include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 
 namespace {

@@ -8,6 +8,7 @@
 
 #include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
+#include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
 #include "engine/values/references.h"

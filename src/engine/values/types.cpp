@@ -10,15 +10,19 @@
 
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
 #include "platform/text.h"
 
 namespace {
 
 using namespace types;
+using classes::ClassPlace;
+using classes::definitionOf;
 
 struct TypeWord {
     const char* name;
@@ -56,22 +60,9 @@ constexpr TypeWord type_words[] = {
     {"vartype", type_any},
 };
 
-struct Definition {
-    OB_GROUP* group;
-    ob_class_hndl type;
-    bool operator==(const Definition&) const = default;
-};
-
-// Where a class is defined; no group when it can't be resolved.
-Definition definitionOf(obThis* session, OB_GROUP* group, ob_class_hndl type) {
-    Definition definition{group, type};
-    if (!ob_class_indirect(session, &definition.group, &definition.type)) definition.group = nullptr;
-    return definition;
-}
-
 bool isSameClass(obThis* session, OB_GROUP* groupA, ob_class_hndl a, OB_GROUP* groupB, ob_class_hndl b) {
-    Definition first = definitionOf(session, groupA, a);
-    return first.group && first == definitionOf(session, groupB, b);
+    const ClassPlace first = definitionOf(session, groupA, a);
+    return first && first == definitionOf(session, groupB, b);
 }
 
 OB_GROUP* groupOfClass(obThis* session, ob_group_class_id type) {

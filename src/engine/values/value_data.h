@@ -10,8 +10,8 @@
 #include "engine/values/cell.h"
 #include "engine/values/values.h"
 #include "foundation/memory/storage.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/instances/holders.h"
-#include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
 

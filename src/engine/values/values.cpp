@@ -138,64 +138,74 @@ void ot_init_data_node(obThis*, OB_DATA_NODE* cell, uint16_t type, uint16_t flag
     osAssert("OBINST_STYLE obsolete now, In ot_init_data_node", "ottools", 432);
 }
 
+namespace {
+
+void takeData(obThis* session, OB_DATA_NODE* cell, const void* data, uint32_t size, STG_POOL* pool) {
+    void* copy = kzstg_alc(session->heap, size, pool);
+    if (copy) std::memcpy(copy, data, size);
+    cell->data = copy;
+    if (!copy) cell->setNull(true);
+}
+
+// The word is the length until then.
+void makeFixedBlob(obThis* session, OB_DATA_NODE* cell, STG_POOL* pool) {
+    const uint32_t length = cell->value;
+    void* blob = length <= longest_blob ? kzstg_alc(session->heap, length + blob_overhead, pool) : nullptr;
+    if (blob) std::memset(blob, 0, length + blob_overhead);
+    cell->data = blob;
+    if (blob)
+        cell->blob->length = length;
+    else
+        cell->setNull(true);
+    cell->setStyle(ptr_style);
+}
+
+int32_t makeObject(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group) {
+    ob_obinst* instance = nullptr;
+    const HRESULT result = OB_OBJECT_LOCAL::create(session, group, cell->type, nullptr, &instance);
+    cell->instance = result < 0 ? nullptr : instance;
+    cell->setNull(!cell->instance);
+    hold(cell);
+    return result < 0 ? result : 0;
+}
+
+}   // namespace
+
 int32_t ot_init_var_value(obThis* session, OB_DATA_NODE* cell, OB_GROUP* group, STG_POOL* pool) {
-    auto take = [&](const void* data, uint32_t size) {
-        void* copy = kzstg_alc(session->heap, size, pool);
-        if (copy)
-            std::memcpy(copy, data, size);
-        else
-            cell->setNull(true);
-        cell->data = copy;
-    };
     if (cell->isReference()) return 0;
     if (cell->type == type_blob && cell->style() == long_style) {
-        uint32_t length = cell->value;
-        auto* blob = length <= longest_blob
-                         ? static_cast<OB_BLOB*>(kzstg_alc(session->heap, length + blob_overhead, pool))
-                         : nullptr;
-        if (blob) {
-            std::memset(blob, 0, length + blob_overhead);
-            blob->length = length;
-        }
-        cell->blob = blob;
-        if (!blob) cell->setNull(true);
-        cell->setStyle(ptr_style);
+        makeFixedBlob(session, cell, pool);
         return 0;
     }
     if (cell->style() != ptr_style || cell->isArray() || cell->value) return 0;
     switch (cell->type) {
     case type_double: {
-        double zero = 0;
-        take(&zero, sizeof zero);
+        const double zero = 0;
+        takeData(session, cell, &zero, sizeof zero, pool);
         return 0;
     }
     case type_decimal: {
         SH_DEC zero{};
-        take(ZeroDecimal(&zero), sizeof zero);
+        takeData(session, cell, ZeroDecimal(&zero), sizeof zero, pool);
         return 0;
     }
-    case type_string: take("", 1); return 0;
+    case type_string: takeData(session, cell, "", 1, pool); return 0;
     case type_blob: {
-        const uint8_t empty[blob_overhead]{};
-        take(empty, sizeof empty);
+        constexpr uint8_t empty[blob_overhead]{};
+        takeData(session, cell, empty, sizeof empty, pool);
         return 0;
     }
     case type_date:
     case type_time:
     case type_datetime: {
         const SH_TIME time = moments::first(cell->type);
-        take(&time, sizeof time);
+        takeData(session, cell, &time, sizeof time, pool);
         return 0;
     }
     default: break;
     }
-    if (!cell->isClassType() || !(cell->flags & cell_autoinstantiate) || session->mode == mode_compiling) return 0;
-    ob_obinst* instance = nullptr;
-    HRESULT result = OB_OBJECT_LOCAL::create(session, group, cell->type, nullptr, &instance);
-    cell->instance = result < 0 ? nullptr : instance;
-    cell->setNull(!cell->instance);
-    hold(cell);
-    return result < 0 ? result : 0;
+    const bool hasOwnObject = cell->isClassType() && (cell->flags & cell_autoinstantiate);
+    return hasOwnObject && session->mode != mode_compiling ? makeObject(session, cell, group) : 0;
 }
 
 int32_t ot_localize_var_value(obThis* session, OB_GROUP* group, OB_DATA_NODE* cell) {

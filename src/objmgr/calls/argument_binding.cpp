@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 #include "engine/values/conversion.h"
 #include "engine/values/references.h"

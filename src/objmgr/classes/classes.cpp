@@ -10,6 +10,8 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/fields.h"
+#include "objmgr/classes/known_classes.h"
+#include "objmgr/classes/name_search.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
@@ -117,6 +119,37 @@ const char* ob_get_type_name(obThis* session, const OB_DATA_NODE* cell) {
     OB_GROUP* group = nullptr;
     ob_class_hndl type = ob_get_obinst_class_and_group(session, cell->instance, &group);
     return nameOf(definitionOf(session, group, type));
+}
+
+int32_t ob_validate_type_name(obThis* session, uint32_t groupId, const char* name) {
+    OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
+    return group && ob_find_type_by_name(session, group, LowerName(session, name)) != no_class;
+}
+
+// ---- kinds
+
+namespace {
+
+// That of the definition; null for all that is no class or enumerated type.
+const ob_class_entry* entryOfClass(obThis* session, ob_group_class_id type) {
+    const ClassScope scope = scopeOf(type.handle);
+    if (scope != scope_system && scope != scope_group) return nullptr;
+    session->last_status = 0;
+    OB_GROUP* group = scope == scope_system ? session->typedef_group : groupOf(session, type.group);
+    return group ? ob_get_class_entry(session, &group, type.handle) : nullptr;
+}
+
+}   // namespace
+
+int32_t ob_is_class_enum(obThis* session, ob_group_class_id type) {
+    const ob_class_entry* entry = entryOfClass(session, type);
+    return entry && entry->slot->kind() == slot_enum;
+}
+
+int32_t obIsClassAutoinstantiate(obThis* session, ob_group_class_id type) {
+    if (const KnownClass* known = findKnownClass(session, type)) return static_cast<int32_t>(known->isCopied);
+    const ob_class_entry* entry = entryOfClass(session, type);
+    return entry && entry->slot->kind() == slot_class && entry->slot->flags & slot_autoinstantiate;
 }
 
 // ---- relatives

@@ -1,20 +1,12 @@
 #include "objmgr/instances/instance_fields.h"
 
-#include <exception>
-#include <string>
-
 #include "engine/calls/routine_execution.h"
 #include "engine/values/arguments.h"
-#include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
-#include "foundation/text/multibyte.h"
-#include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/enumerations.h"
-#include "objmgr/classes/known_classes.h"
-#include "objmgr/classes/name_search.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
@@ -82,6 +74,43 @@ void clear(obThis* session, OB_DATA_NODE& field) {
 
 }   // namespace
 
+namespace {
+
+// A single value that is not null.
+void storeValue(obThis* session, OB_DATA_NODE& field, const OB_DATA_NODE& declared, OB_DATA_NODE* source) {
+    switch (declared.type) {
+    case type_integer:
+    case type_boolean:
+    case type_unsignedinteger: storeWord(field, source->unsignedInteger, *source); break;
+    case type_character: storeWord(field, source->character, *source); break;
+    case type_double:
+        if (auto* number = static_cast<double*>(ot_get_valptr(session, source)))
+            ot_assign_lvalue_double(session, &field, *number, 0);
+        ot_free_val_ptr(session, source);
+        break;
+    case type_decimal:
+        if (auto* decimal = static_cast<SH_DEC*>(ot_get_valptr(session, source))) {
+            SH_DEC value = *decimal;   // is rounded for the field
+            ot_assign_lvalue_dec(session, &field, &value, 0);
+        }
+        ot_free_val_ptr(session, source);
+        break;
+    case type_string:
+    case type_date:
+    case type_time:
+    case type_datetime: storeData(session, field, *source); break;
+    default:
+        if (!declared.isClassType())
+            storeWord(field, source->value, *source);
+        else if (declared.flags & cell_enum)
+            storeWord(field, source->unsignedInteger, *source);
+        else
+            ot_assign_lvalue_obinst(session, &field, source->instance, 0);
+    }
+}
+
+}   // namespace
+
 HRESULT OB_OBJECT_LOCAL::setField(uint32_t index, OB_DATA_NODE* source) {
     if (index >= cellCount) return E_FAIL;
     OB_DATA_NODE& field = cells[index];
@@ -98,43 +127,14 @@ HRESULT OB_OBJECT_LOCAL::setField(uint32_t index, OB_DATA_NODE* source) {
         source->value = 0;
     } else if (source->isNull()) {
         clear(session, field);
-    } else if (declared.isArray()) {
-        if (!source->isArray()) {
-            clear(session, field);
-            return E_FAIL;
-        }
+    } else if (!declared.isArray()) {
+        storeValue(session, field, declared, source);
+    } else if (source->isArray()) {
         ot_assign_lvalue_array(session, &field, source->array, 0);
         source->value = 0;
     } else {
-        switch (declared.type) {
-        case type_integer:
-        case type_boolean:
-        case type_unsignedinteger: storeWord(field, source->unsignedInteger, *source); break;
-        case type_character: storeWord(field, source->character, *source); break;
-        case type_double:
-            if (auto* number = static_cast<double*>(ot_get_valptr(session, source)))
-                ot_assign_lvalue_double(session, &field, *number, 0);
-            ot_free_val_ptr(session, source);
-            break;
-        case type_decimal:
-            if (auto* decimal = static_cast<SH_DEC*>(ot_get_valptr(session, source))) {
-                SH_DEC value = *decimal;   // is rounded for the field
-                ot_assign_lvalue_dec(session, &field, &value, 0);
-            }
-            ot_free_val_ptr(session, source);
-            break;
-        case type_string:
-        case type_date:
-        case type_time:
-        case type_datetime: storeData(session, field, *source); break;
-        default:
-            if (!declared.isClassType())
-                storeWord(field, source->value, *source);
-            else if (declared.flags & cell_enum)
-                storeWord(field, source->unsignedInteger, *source);
-            else
-                ot_assign_lvalue_obinst(session, &field, source->instance, 0);
-        }
+        clear(session, field);
+        return E_FAIL;
     }
     // Tells development tools that there is something to save. Groups of running programs are shared, and only read.
     if (session->design_time && !type->group->changed) type->group->changed = 1;
@@ -279,64 +279,4 @@ OB_DATA_NODE* ob_get_indirect_obdata(obThis* session, ob_obinst* instance, OB_FI
         ob_is_type_enum(session, session->typedef_group, value->type))
         field->itemName = ob_get_enum_item_name(session, session->typedef_group, value->type, value->unsignedInteger);
     return value;
-}
-
-// ---- arrays
-
-OB_DATA_NODE* ob_array_index(obThis* session, ob_narray* array, uint32_t item, uint16_t* type) {
-    OB_DATA_NODE* cell = nullptr;
-    if (!array->isBounded()) {
-        if (item) cell = static_cast<OB_DATA_NODE*>(ob_dynarray_index(session, array->growing(), item - 1, 1));
-    } else {
-        const uint32_t place = item - static_cast<uint32_t>(array->bounds()->lower);
-        if (place < array->count) cell = array->cells() + place;
-    }
-    if (type) *type = cell ? cell->type : uint16_t{type_void};
-    return cell;
-}
-
-OB_DATA_NODE* ob_array_item(obThis* session, ob_narray* array, uint32_t item) {
-    return ot_array_index(session, array, item - 1);
-}
-
-int32_t ob_array_get_index_from_subs(obThis* session, ob_narray* array, const int32_t* subscripts) {
-    return static_cast<int32_t>(ob_array_calc_index_from_bounds(session, array, subscripts));
-}
-
-// ---- types
-
-int32_t ob_validate_type_name(obThis* session, uint32_t groupId, const char* name) try {
-    OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
-    if (!group) return 0;
-    std::string lower = name;
-    text::lowerText(lower.data());
-    return ob_find_type_by_name(session, group, lower.c_str()) != no_class;
-} catch (const std::exception&) {
-    return 0;
-}
-
-namespace {
-
-// The entry that defines the type, and its group; null for all that is no class or enumerated type.
-const ob_class_entry* entryOf(obThis* session, ob_group_class_id type, OB_GROUP** group) {
-    const ClassScope scope = scopeOf(type.handle);
-    if (scope != scope_system && scope != scope_group) return nullptr;
-    session->last_status = 0;
-    *group = scope == scope_system ? session->typedef_group : groupOf(session, type.group);
-    return *group ? ob_get_class_entry(session, group, type.handle) : nullptr;
-}
-
-}   // namespace
-
-int32_t ob_is_class_enum(obThis* session, ob_group_class_id type) {
-    OB_GROUP* group;
-    const ob_class_entry* entry = entryOf(session, type, &group);
-    return entry && entry->slot->kind() == slot_enum;
-}
-
-int32_t obIsClassAutoinstantiate(obThis* session, ob_group_class_id type) {
-    if (const KnownClass* known = findKnownClass(session, type)) return static_cast<int32_t>(known->isCopied);
-    OB_GROUP* group;
-    const ob_class_entry* entry = entryOf(session, type, &group);
-    return entry && entry->slot->kind() == slot_class && entry->slot->flags & slot_autoinstantiate;
 }

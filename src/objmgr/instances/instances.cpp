@@ -8,6 +8,7 @@
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/groups.h"
