@@ -4,6 +4,7 @@
 // and leaves no traces of a call. For all others the stack is as the opcode would have it.
 
 #include "engine/calls/outside_functions.h"
+#include "engine/calls/simple_functions.h"
 #include "engine/loop/expression_stack.h"
 #include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
@@ -37,8 +38,8 @@ OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, Sy
         function = reinterpret_cast<OB_NATIVE_FUNC>(
             ot_bind_dll_routine(session, group, &prototype, group->types->classTexts->textAt(prototype.proto->name)));
     if (!function) return nullptr;
-    site.isAlone = arguments::areAlone(function) && formals <= most_placed;
-    site.onlyReads = site.isAlone && arguments::areOnlyRead(function);
+    site.isAlone = simple_functions::isAlone(function) && formals <= most_placed;
+    site.onlyReads = site.isAlone && simple_functions::onlyReads(function);
     for (uint32_t i = 0; i < formals; ++i) {
         const auto& formal = group->types->argumentTexts->at<OB_PROTO_ARG>(prototype.proto->arg_descs)[i];
         if (formal.passMode() == pass_variable_list) return nullptr;

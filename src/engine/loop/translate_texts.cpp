@@ -2,9 +2,9 @@
 
 #include <utility>
 
+#include "engine/calls/simple_functions.h"
 #include "engine/loop/function_calls.h"
 #include "engine/loop/translator.h"
-#include "engine/values/arguments.h"
 
 namespace translation {
 
@@ -290,11 +290,11 @@ bool Translator::callSystem() {
     if (called == SM_CLASS_CALL_DEC && site.count == 2 && top().kind == constant && top().head == int_head &&
         static_cast<int16_t>(top().value) >= 0 && top().value <= 18 && top(2).form == decimal && next_ + 5 < length_ &&
         code_[next_ + 4] == SM_POP_N_TIMES &&
-        (arguments::isRound(site.function) || arguments::isTruncate(site.function))) {
+        (simple_functions::isRound(site.function) || simple_functions::isTruncate(site.function))) {
         next_ += 6;
         behind_ = next_ * 2;
         const auto places = static_cast<uint32_t>(pop().value);
-        roundDecimal(places, arguments::isTruncate(site.function));
+        roundDecimal(places, simple_functions::isTruncate(site.function));
         return true;
     }
     next_ += 4;

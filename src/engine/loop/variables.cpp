@@ -7,6 +7,7 @@
 #include "objmgr/classes/variables.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/handlers.h"
+#include "engine/values/operators.h"
 #include "engine/values/references.h"
 #include "objmgr/groups/groups.h"
 
@@ -135,6 +136,16 @@ int32_t pushReference(obThis* session, const uint16_t* instruction) {
 }
 
 }   // namespace
+
+void ot_detach_stack_value(obThis* session, int32_t depth) {
+    OB_DATA_NODE& cell = expression::entry(session, static_cast<uint16_t>(depth)).value;
+    const bool hasData = cell.isArray() || cell.type == type_string || cell.type == type_blob ||
+                         cell.type == type_date || cell.type == type_time || cell.type == type_datetime;
+    if (!hasData || cell.isNull()) return;
+    ot_duplicate_any(session, &cell);
+    if (!cell.isArray()) cell.flags = pointer_flags | (cell.flags & cell_null);
+    cell.flags &= static_cast<uint16_t>(~cell_passing);   // it is no longer the argument that was only read
+}
 
 OPERATION(pushLocalVariable, push<Local>(session, instruction, pushCell));
 OPERATION(pushLocalVariableDouble, push<Local>(session, instruction, pushDouble));

@@ -5,53 +5,18 @@
 
 #include "engine/values/arguments.h"
 
-#include <algorithm>
-
 #include "engine/errors.h"
-#include "engine/loop/expression_stack.h"
 #include "engine/values/array_values.h"
 #include "engine/values/conversion.h"
-#include "engine/values/operators.h"
 #include "engine/values/references.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 
-// Functions that work on their arguments alone: they run no script and look at no variable.
-// clang-format off
-#define ALONE(X) \
-    X(fnAbs) X(fnArcCos) X(fnArcSin) X(fnArcTan) X(fnAsc) X(fnCeiling) X(fnChar) X(fnClassName) X(fnCos) X(fnDate) X(fnDateTime) X(fnDay) \
-    X(fnDayName) X(fnDayNumber) X(fnDaysAfter) X(fnDec) X(fnDouble) X(fnExp) X(fnFact) X(fnFill) X(fnFillC) \
-    X(fnFillW) X(fnHour) X(fnInt) X(fnIntHigh) X(fnIntLow) X(fnInteger) X(fnLastPos) X(fnLeft) X(fnLeftC) \
-    X(fnLeftTrim) X(fnLeftTrimW) X(fnLeftW) X(fnLen) X(fnLenW) X(fnLog) X(fnLogTen) X(fnLong) X(fnLong2) X(fnLower) \
-    X(fnMatch) X(fnMatchW) X(fnMax) X(fnMid) X(fnMidC) X(fnMidW) X(fnMin) X(fnMinute) X(fnMod) X(fnMonth) X(fnNow) \
-    X(fnPi) X(fnPos) X(fnPosW) X(fnRand) X(fnRandomize) X(fnReal) X(fnRelativeDate) X(fnRelativeTime) X(fnReplace) \
-    X(fnReplaceW) X(fnRight) X(fnRightC) X(fnRightTrim) X(fnRightTrimW) X(fnRightW) X(fnRound) X(fnSecond) \
-    X(fnSecondsAfter) X(fnSign) X(fnSin) X(fnSpace) X(fnSqrt) X(fnString) X(fnTan) X(fnTime) X(fnToday) X(fnTrim) \
-    X(fnTrimW) X(fnTruncate) X(fnUpper) X(fnWordCap) X(fnYear)
-// clang-format on
-#define X(name) KZ_API int32_t name(obThis* session, int32_t argumentCount);
-ALONE(X)
-#undef X
-
 namespace {
 
 using namespace values;
-
-constexpr OB_NATIVE_FUNC alone[] = {
-#define X(name) name,
-    ALONE(X)
-#undef X
-};
-
-constexpr OB_NATIVE_FUNC only_reading[] = {
-    fnAsc,    fnClassName,    fnDate,         fnDateTime, fnDay,     fnDayName,   fnDayNumber, fnDaysAfter,
-    fnDec,    fnDouble,       fnFill,         fnHour,     fnInteger, fnLastPos,   fnLeft,      fnLeftTrim,
-    fnLen,    fnLong,         fnLower,        fnMatch,    fnMid,     fnMinute,    fnMonth,     fnPos,
-    fnReal,   fnRelativeDate, fnRelativeTime, fnReplace,  fnRight,   fnRightTrim, fnSecond,    fnSecondsAfter,
-    fnString, fnTime,         fnTrim,         fnUpper,    fnWordCap, fnYear,
-};
 
 OB_DATA_NODE* next(obThis* session, int32_t* null) {
     OB_DATA_NODE* cell = session->args ? session->args + session->next_arg++ : nullptr;
@@ -89,10 +54,6 @@ void giveRecord(obThis* session, const void* data, uint32_t size, uint16_t type)
     if (data) std::memcpy(result->bytes, data, size);
     result->value.set(nearAddress(&result->bytes), pointer_flags | (data ? 0 : cell_null), type);
     result->group = no_group;
-}
-
-bool liesInRecord(const OB_DATA_NODE& cell) {
-    return !cell.isArray() && !cell.isReference() && (cell.type == type_double || cell.type == type_decimal);
 }
 
 }   // namespace
@@ -172,7 +133,7 @@ ob_obinst** ot_get_curr_obinst_expr(obThis* session, ob_obinst** out, int32_t* n
 // ---- the result
 
 void ot_set_return_val(obThis* session, OB_DATA_NODE* value) {
-    if (liesInRecord(*value)) {
+    if (holdsRecord(*value)) {
         giveRecord(session, value->isNull() ? nullptr : ot_get_valptr(session, value),
                    types::table[value->type].dataSize, value->type);
         freeOperand(session, value);
@@ -212,7 +173,7 @@ int32_t ot_no_return_val(obThis* session) {
 }
 
 void ot_set_return_from_entry(obThis* session, const EXPR_STACK_NODE* entry, uint16_t group) {
-    if (liesInRecord(entry->value)) {
+    if (holdsRecord(entry->value)) {
         giveRecord(session, entry->value.isNull() ? nullptr : entry->value.data.get(),
                    types::table[entry->value.type].dataSize, entry->value.type);
         return;
@@ -224,21 +185,6 @@ void ot_set_return_from_entry(obThis* session, const EXPR_STACK_NODE* entry, uin
 }
 
 // ---- for callers
-
-bool arguments::areOnlyRead(OB_NATIVE_FUNC function) {
-    return std::ranges::find(only_reading, function) != std::end(only_reading);
-}
-
-bool arguments::isRound(OB_NATIVE_FUNC function) {
-    return function == fnRound;
-}
-bool arguments::isTruncate(OB_NATIVE_FUNC function) {
-    return function == fnTruncate;
-}
-
-bool arguments::areAlone(OB_NATIVE_FUNC function) {
-    return std::ranges::find(alone, function) != std::end(alone);
-}
 
 void ot_set_arglist(obThis* session, OB_DATA_NODE* arguments, uint16_t* groups) {
     session->args = arguments;
@@ -271,7 +217,7 @@ OB_DATA_NODE* ot_take_return_cell(obThis* session, uint16_t* group) {
     if (!result) return nullptr;
     if (!session->return_set) result->value.type = type_void;
     session->return_set = 0;
-    if (liesInRecord(result->value)) result->value.data = &result->bytes;
+    if (holdsRecord(result->value)) result->value.data = &result->bytes;
     return &result->value;
 }
 
@@ -303,7 +249,7 @@ uint16_t ot_last_return_type(obThis* session) {
 OB_DATA_NODE* rtReturnValGet(obThis* session) {
     EXPR_STACK_NODE* result = session->last_return_cell;
     if (!result) return nullptr;
-    if (liesInRecord(result->value)) result->value.data = &result->bytes;
+    if (holdsRecord(result->value)) result->value.data = &result->bytes;
     return &result->value;
 }
 
@@ -311,14 +257,4 @@ void rtReturnValFree(obThis* session) {
     OB_DATA_NODE* cell = rtReturnValGet(session);
     // An object is held by others, or is found by the next collection.
     if (cell && (cell->isArray() || cell->type < simple_type_count)) rtDataFree(session, cell);
-}
-
-void ot_detach_stack_value(obThis* session, int32_t depth) {
-    OB_DATA_NODE& cell = expression::entry(session, static_cast<uint16_t>(depth)).value;
-    bool copies = cell.isArray() || cell.type == type_string || cell.type == type_blob || cell.type == type_date ||
-                  cell.type == type_time || cell.type == type_datetime;
-    if (!copies || cell.isNull()) return;
-    ot_duplicate_any(session, &cell);
-    if (!cell.isArray()) cell.flags = pointer_flags | (cell.flags & cell_null);
-    cell.flags &= static_cast<uint16_t>(~cell_passing);   // it is no longer the argument that was only read
 }

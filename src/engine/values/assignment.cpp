@@ -24,10 +24,6 @@ namespace {
 
 using namespace values;
 
-bool holdsRecord(const OB_DATA_NODE& cell) {
-    return (cell.type == type_double || cell.type == type_decimal) && !cell.isArray() && !cell.isReference();
-}
-
 // ---- doubles and decimals: reuse the place that the cell has
 
 template <class Record>

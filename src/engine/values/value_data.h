@@ -33,6 +33,11 @@ inline char* newText(obThis* session, const char* text) {
     return static_cast<char*>(copyBytes(session, text, static_cast<uint32_t>(std::strlen(text)) + 1));
 }
 
+// A double or decimal: its data may lie right after the cell.
+inline bool holdsRecord(const OB_DATA_NODE& cell) {
+    return (cell.type == type_double || cell.type == type_decimal) && !cell.isArray() && !cell.isReference();
+}
+
 // One byte more than its length belongs to each blob; it is 0.
 inline constexpr uint32_t blob_overhead = sizeof(OB_BLOB) + 1;
 inline constexpr uint32_t longest_blob = UINT32_MAX - blob_overhead;
