@@ -90,6 +90,10 @@ TEST(MessageBox, AsksThePersonAtTheTerminal) {
                                "e[2J?\r\n[Yes / No / Cancel] "),
               std::string::npos)
         << asked.shown;
+    // Text that is UTF-8 already, as people write it, and a control character in it.
+    EXPECT_NE(converse(MB_OK, "Gr\xC3\xBC\xC3\x9F\xC2\x9B, \xE2\x82\xAC", "\n")
+                  .shown.find("Gr\xC3\xBC\xC3\x9F, \xE2\x82\xAC"),
+              std::string::npos);
     EXPECT_EQ(converse(MB_OK, "text", "\n").answer, IDOK);
     EXPECT_EQ(converse(MB_ABORTRETRYIGNORE, "text", "\x04").answer, IDIGNORE);   // the end of the input
 }

@@ -61,7 +61,22 @@ bool platform::readFromPerson(char* line, uint32_t size) {
     return false;
 }
 
+ReadableText::ReadableText(const char* text) : rest_(text ? text : ""), isUtf8_(isUtf8(rest_)) {}
+
+std::string_view ReadableText::nextOfUtf8() {
+    uint32_t length = 0;
+    for (; *rest_ && length < piece_length; ++rest_) {
+        const auto byte = static_cast<uint8_t>(*rest_), after = static_cast<uint8_t>(rest_[1]);
+        if (byte == 0xC2 && after < 0xA0)   // a control character of two bytes
+            ++rest_;
+        else if (byte != 0x7F && (byte >= ' ' || byte == '\n' || byte == '\t'))
+            piece_[length++] = *rest_;
+    }
+    return {piece_, length};
+}
+
 std::string_view ReadableText::next() {
+    if (isUtf8_) return nextOfUtf8();
     char narrow[piece_length + 1];
     char16_t wide[piece_length + 1];
     uint32_t length = 0;
