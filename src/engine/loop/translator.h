@@ -176,6 +176,16 @@ private:
         return pool && (position & position_bits) < pool->dataUsed ? pool->at<void>(position) : nullptr;
     }
     void step();
+    // The tables of opcodes, by subject.
+    void placeOpcode();
+    void constantOpcode();
+    void storeOpcode();
+    void arithmeticOpcode();
+    void conditionOpcode();
+    void callOpcode();
+    void jumpOpcode();
+    void conversionOpcode();
+    void textOpcode();
     void pushLocal(uint16_t index, Form form);
     void pushConstant(Form form);
     void pushAny(uint16_t index);
