@@ -27,7 +27,8 @@ uint32_t wholeCharacters(const char* text, uint32_t length);   // the length wit
 int32_t lstrcmpA(const char* a, const char* b);
 int32_t lstrcmpiA(const char* a, const char* b);
 
-char* CharLowerA(char* text);   // in place, accented letters too; writes only bytes that change
+// In place, accented letters too, also in UTF-8. They write only bytes that change.
+char* CharLowerA(char* text);
 char* CharUpperA(char* text);
 
 namespace platform {

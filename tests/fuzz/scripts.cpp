@@ -35,6 +35,34 @@ constexpr Way ways[] = {
 constexpr unsigned seconds_for_a_run = 20;
 constexpr std::string_view blocks_left = "blocks left by each call: ";
 
+void callRepeatedly(Compiled& application) {
+    constexpr uint32_t calls = 3;
+    for (uint32_t i = 0; i < calls; ++i) std::printf("call: %s\n", application.call("n_test", "run").c_str());
+    // Some things come to be once, whenever that is.
+    uint32_t left = UINT32_MAX, blocks = blocksInUse(application.session());
+    for (uint32_t i = 0; i < calls; ++i) {
+        application.call("n_test", "run");
+        const uint32_t before = std::exchange(blocks, blocksInUse(application.session()));
+        left = std::min(left, blocks > before ? blocks - before : 0);
+    }
+    std::printf("%s%u\n", blocks_left.data(), left);
+}
+
+// Without what may differ from way to way.
+std::string comparable(std::string text) {
+    // What only a stack had may end at once or with the next collection.
+    size_t ended = 0;
+    for (size_t at; (at = text.find("Destructor ")) != std::string::npos; ++ended)
+        text.erase(at, text.find('\n', at) + 1 - at);
+    text += std::to_string(ended) + " destructors\n";
+    // An error in the middle of an expression may leave some of its values.
+    auto mentions = [&text](const char* part) { return text.find(part) != std::string::npos; };
+    if (const size_t left = text.find(blocks_left);
+        left != std::string::npos && (mentions(" at line ") || mentions("caught") || mentions("fault")))
+        text.replace(left + blocks_left.size(), text.find('\n', left) - left - blocks_left.size(), "0");
+    return text;
+}
+
 // What the script prints, and how it ends. In a process of its own, since it may end that.
 std::string run(Compiled& application, const Way& way) {
     const int file = memfd_create("trace", 0);
@@ -47,16 +75,7 @@ std::string run(Compiled& application, const Way& way) {
         alarm(seconds_for_a_run);
         interpreter::onlyPlain = way.onlyPlain;
         machine::warmth = way.warmth;
-        constexpr uint32_t calls = 3;
-        for (uint32_t i = 0; i < calls; ++i) std::printf("call: %s\n", application.call("n_test", "run").c_str());
-        // Some things come to be once, whenever that is.
-        uint32_t left = UINT32_MAX, blocks = blocksInUse(application.session());
-        for (uint32_t i = 0; i < calls; ++i) {
-            application.call("n_test", "run");
-            const uint32_t before = std::exchange(blocks, blocksInUse(application.session()));
-            left = std::min(left, blocks > before ? blocks - before : 0);
-        }
-        std::printf("%s%u\n", blocks_left.data(), left);
+        callRepeatedly(application);
         std::fflush(stdout);
         _exit(0);
     }
@@ -65,16 +84,7 @@ std::string run(Compiled& application, const Way& way) {
     std::string text(static_cast<size_t>(lseek(file, 0, SEEK_END)), 0);
     if (pread(file, text.data(), text.size(), 0) < 0) text = "?";
     close(file);
-    // What only a stack had may end at once or with the next collection.
-    size_t ended = 0;
-    for (size_t at; (at = text.find("Destructor ")) != std::string::npos; ++ended)
-        text.erase(at, text.find('\n', at) + 1 - at);
-    text += std::to_string(ended) + " destructors\n";
-    // An error in the middle of an expression may leave some of its values.
-    auto mentions = [&text](const char* part) { return text.find(part) != std::string::npos; };
-    if (const size_t left = text.find(blocks_left);
-        left != std::string::npos && (mentions(" at line ") || mentions("caught") || mentions("fault")))
-        text.replace(left + blocks_left.size(), text.find('\n', left) - left - blocks_left.size(), "0");
+    text = comparable(std::move(text));
     if (WIFSIGNALED(status)) text += std::string("\nkilled by ") + strsignal(WTERMSIG(status)) + "\n";
     if (WIFEXITED(status) && WEXITSTATUS(status)) text += "ended with " + std::to_string(WEXITSTATUS(status)) + "\n";
     return text;

@@ -68,6 +68,9 @@ TEST(Text, MapsLettersAndLeavesLiteralsAlone) {
     char accented[] = "\xC9T\xC9 \xD7 \x8A\x9F \xDF";
     EXPECT_STREQ(CharLowerA(accented), "\xE9t\xE9 \xD7 \x9A\xFF \xDF");
     EXPECT_STREQ(CharUpperA(accented), "\xC9T\xC9 \xD7 \x8A\x9F \xDF");
+    char utf8[] = "\xC3\x89T\xC3\xA9 \xC3\x97\xC3\xBF\xC3\x9F \xE2\x82\xAC";   // "ÉTé ×ÿß €", as people write it
+    EXPECT_STREQ(CharUpperA(utf8), "\xC3\x89T\xC3\x89 \xC3\x97\xC3\xBF\xC3\x9F \xE2\x82\xAC");
+    EXPECT_STREQ(CharLowerA(utf8), "\xC3\xA9t\xC3\xA9 \xC3\x97\xC3\xBF\xC3\x9F \xE2\x82\xAC");
     char plain[] = "\xC9T";
     EXPECT_STREQ(_strlwr(plain), "\xC9t");
     // A literal lies in memory that cannot be written.

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "platform/files/host_text.h"
 #include "platform/testing.h"
 
 using namespace platform;
@@ -84,6 +85,36 @@ char* mapCharacters(char* text, uint8_t (*map)(uint8_t)) {
     return text;
 }
 
+// Of a text that is UTF-8 (files/host_text.h): also the accented letters that follow 0xC3 there, since the western code
+// page has them in the same order. Others stay.
+void mapUtf8(char* text, uint8_t (*map)(uint8_t)) {
+    constexpr uint8_t before_accented = 0xC3, accented = 0xC0, difference = 0x40;
+    for (; *text; ++text) {
+        const auto byte = static_cast<uint8_t>(*text);
+        uint8_t mapped = byte < 0x80 ? map(byte) : byte;
+        if (byte == before_accented) {
+            const auto letter = static_cast<uint8_t>(*++text);
+            mapped = map(letter | difference);
+            mapped = mapped < accented ? letter : mapped & ~difference;
+        }
+        if (static_cast<char>(mapped) != *text) *text = static_cast<char>(mapped);
+    }
+}
+
+char* changeCase(char* text, uint8_t (*map)(uint8_t)) {
+    char* rest = text;   // after the plain letters that most texts consist of
+    for (; static_cast<int8_t>(*rest) > 0; ++rest) {
+        const char mapped = static_cast<char>(map(static_cast<uint8_t>(*rest)));
+        if (mapped != *rest) *rest = mapped;
+    }
+    if (!*rest) return text;
+    if (codePage() == western && isUtf8(rest))
+        mapUtf8(rest, map);
+    else
+        mapCharacters(rest, map);
+    return text;
+}
+
 uint32_t same(uint32_t character) {
     return character;
 }
@@ -140,11 +171,11 @@ uint8_t platform::upperByte(uint8_t byte) {
 }
 
 char* CharLowerA(char* text) {
-    return mapCharacters(text, lowerByte);
+    return changeCase(text, lowerByte);
 }
 
 char* CharUpperA(char* text) {
-    return mapCharacters(text, upperByte);
+    return changeCase(text, upperByte);
 }
 
 uint16_t platform::directionOf(uint8_t) {
