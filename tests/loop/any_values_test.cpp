@@ -211,6 +211,19 @@ constexpr Body bodies[] = {
         Kept[3] = 1
         return String(a) + b + String(Kept) + String(IsNull(a[2])))",
      "5five6true"},
+    {"a text that keeps its value after an error", R"(
+        any a = "longer than a register", b = 5, none[]
+        string s = "kept"
+        long i
+        for i = 1 to 4
+            try
+                if i < 3 then s = b else b = a + a + none[i]
+            catch (RuntimeError e)
+                a = a + String(i)
+            end try
+        end for
+        return s + a)",
+     "keptlonger than a register1234"},
     {"that don't fit", R"(
         any a = 5, b = "five", none
         long i, n, x

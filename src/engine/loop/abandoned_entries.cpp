@@ -89,6 +89,9 @@ bool mayWait(uint16_t opcode) {
     case SM_COPY_LVALUE_DATE:
     case SM_COPY_LVALUE_TIME:
     case SM_COPY_LVALUE_DATETIME:
+    case SM_PUSH_LOCAL_VAR_ANY:
+    case SM_INDEX_ANY:
+    case SM_INDEX_ERR_CHK_ANY:
     case SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED: return true;
     default: return false;
     }

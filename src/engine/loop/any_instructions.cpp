@@ -9,6 +9,7 @@
 #include <cmath>
 #include <functional>
 
+#include "engine/loop/exceptions.h"
 #include "engine/loop/expression_stack.h"
 #include "engine/loop/function_calls.h"
 #include "engine/loop/opcodes.h"
@@ -102,7 +103,10 @@ int32_t byHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* i
     const Instruction alone{0, top, site.first, static_cast<int32_t>(nearAddress(site.words.get())),
                             static_cast<int32_t>(offsetBehind(code, instruction))};
     const int32_t result = runAlone(session, registers, &alone);
-    if (result == 1 && instruction->b != to_entry)
+    // After an error a variable keeps its value, except in a finally block, which goes on.
+    const RT_TRY_RECORD* record = session->exception ? rt_top_try_record(session) : nullptr;
+    const bool goesOn = !session->exception || (record && record->state >= in_finally);
+    if (result == 1 && goesOn && instruction->b != to_entry)
         handText(session, registers[instruction->a], registers[site.first], instruction->b);
     return ended(session, result);
 }
