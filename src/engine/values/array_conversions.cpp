@@ -261,8 +261,9 @@ bool itemsFit(obThis* session, ob_narray* array, uint16_t type) {
 
 // An array whose items fit becomes one of the running code, whose type code it gets.
 void bringHere(obThis* session, ob_narray* array, uint16_t type) {
+    if (!isClass(type)) return;
     const ob_group_class_id here{session->current_group->id, type};
-    if (!isClass(type) || array->type == here) return;
+    if (array->type == here) return;
     array->type = here;
     for (uint32_t i = 0; i < ot_array_num_items(session, array); ++i)
         if (OB_DATA_NODE* item = ot_array_index(session, array, i); item && !item->isArray()) item->type = type;
