@@ -21,7 +21,7 @@ Memory global(const void* place) {
     return {machine::no_index, static_cast<int32_t>(nearAddress(place))};
 }
 Memory spare(const OB_RUNTIME_CLASS* type, size_t member) {
-    const size_t list = OFFSET(InterpreterState, spares) + (type->spares - 1u) * sizeof(SpareObjects);
+    const size_t list = OFFSET(InterpreterState, spares) + (type->spareList() - 1) * sizeof(SpareObjects);
     return {rbp, static_cast<int32_t>(list + member)};
 }
 Memory fieldOf(Register object, uint32_t word) {
@@ -35,7 +35,7 @@ namespace {
 // Whether its objects have nothing but a few numbers and short values, and what others share.
 bool isSmall(const OB_RUNTIME_CLASS* type) {
     constexpr uint32_t most_fields = 8;
-    return type->spares && type->fields && !type->fields->madeCount && type->fields->fieldCount <= most_fields;
+    return type->spareList() && type->fields && !type->fields->madeCount && type->fields->fieldCount <= most_fields;
 }
 
 }   // namespace

@@ -284,12 +284,15 @@ struct OB_RUNTIME_CLASS {
     uint32_t imageTime;     // when the image was made, in seconds since 1970; 0 for when it was loaded
     FieldPattern* fields;   // what a new object is copied from (instances/field_values.h); null before the first one
     uint8_t marks;          // what making the first object found out, as below. Sessions share it
-    uint8_t spares;         // the list where its objects wait (engine/loop/frames.h); 0 when they don't
+    uint8_t spares;         // see spareList. Sessions share it, too
 
     ob_group_class_id id() const;
     bool has(uint8_t mark) const { return __atomic_load_n(&marks, __ATOMIC_RELAXED) & mark; }
     void add(uint8_t mark) { __atomic_fetch_or(&marks, mark, __ATOMIC_RELAXED); }
     void remove(uint8_t mark) { __atomic_fetch_and(&marks, static_cast<uint8_t>(~mark), __ATOMIC_RELAXED); }
+
+    // The list where its ended objects wait for new ones (engine/loop/frames.h), from 1; 0 when they don't.
+    uint32_t spareList() const { return __atomic_load_n(&spares, __ATOMIC_RELAXED); }
 };
 
 // The first two stand for an event that has no script: it needs no call. They are taken back between runs, when scripts

@@ -62,14 +62,23 @@ uint8_t marksOfValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t dept
 
 // Whether an object that has ended is as good as new but for its values, and ends no others than those that it holds itself.
 bool mayWait(const OB_RUNTIME_CLASS* type, uint8_t marks) {
-    if (type->imageCount > most_fields_of_spare ||
-        (marks | type->marks) & (class_is_nested | class_is_menu | class_has_changed))
-        return false;
+    constexpr uint8_t unusual = class_is_nested | class_is_menu | class_has_changed;
+    if (type->imageCount > most_fields_of_spare || marks & unusual || type->has(unusual)) return false;
     return marks & class_is_data ||
            std::all_of(type->image, type->image + type->imageCount, [](const OB_DATA_NODE& cell) {
                const bool isShared = cell.holdsObject() && !cell.value && !(cell.flags & cell_autoinstantiate);
                return cell.type != type_any && (!cell.isClassType() || cell.flags & cell_enum || isShared);
            });
+}
+
+// Several sessions may come here at once: the first one chooses.
+void chooseSpareList(OB_RUNTIME_CLASS* type, bool mayWait) {
+    static std::atomic<uint32_t> lists;   // with many such classes, two share one
+    if (!mayWait) return __atomic_store_n(&type->spares, uint8_t{0}, __ATOMIC_RELAXED);
+    if (type->spareList()) return;
+    const auto list = static_cast<uint8_t>(1 + lists.fetch_add(1, std::memory_order_relaxed) % most_spares);
+    uint8_t none = 0;
+    __atomic_compare_exchange_n(&type->spares, &none, list, false, __ATOMIC_RELAXED, __ATOMIC_RELAXED);
 }
 
 // What creating its objects asks of a class again and again.
@@ -79,10 +88,7 @@ void learn(obThis* session, OB_RUNTIME_CLASS* type) {
     for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
         if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
     marks |= marksOfValue(session, type);
-    static std::atomic<uint32_t> lists;   // with many such classes, two share one
-    type->spares = 0;
-    if (mayWait(type, marks))
-        type->spares = static_cast<uint8_t>(1 + lists.fetch_add(1, std::memory_order_relaxed) % most_spares);
+    chooseSpareList(type, mayWait(type, marks));
     type->add(marks);
 }
 

@@ -24,7 +24,7 @@
 namespace {
 
 SpareObjects& sparesOf(obThis* session, const OB_RUNTIME_CLASS* type) {
-    return session->interpreter->spares[type->spares - 1];
+    return session->interpreter->spares[type->spareList() - 1];
 }
 
 bool hasData(const OB_DATA_NODE& cell) {
@@ -63,8 +63,8 @@ void renewItems(obThis* session, ob_narray& array, const OB_DATA_NODE& declared)
 // ---- the end
 
 inline bool OB_OBJECT_LOCAL::canRest() const {
-    return type->spares && isSilent(class_no_destructor) && !isEnding && !nativeObject && !parent && session->running &&
-           cellCount == type->fields->fieldCount;
+    return type->spareList() && isSilent(class_no_destructor) && !isEnding && !nativeObject && !parent &&
+           session->running && cellCount == type->fields->fieldCount;
 }
 
 // Nobody has it any more.
@@ -177,7 +177,7 @@ void OB_OBJECT_LOCAL::freeResting() {
 
 // Without values yet. Null when none waits.
 [[gnu::flatten]] OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::takeSpare(obThis* session, const OB_RUNTIME_CLASS* type) {
-    if (!type->spares || !session->interpreter) return nullptr;
+    if (!type->spareList() || !session->interpreter) return nullptr;
     SpareObjects& spares = sparesOf(session, type);
     OB_OBJECT_LOCAL* spare = spares.first;
     if (!spare || spare->type != type || spares.generation != frames::codeGeneration.load(std::memory_order_relaxed))
