@@ -21,27 +21,33 @@ void finishBy(Assembler& code, uint32_t function) {
     code.leave();
 }
 
+// Takes the place at rdi from the few of the object at rdx, which has rcx others. Changes rax and rsi.
+void takeOut(Assembler& code, Label isMissing) {
+    const Label isLast = code.label(), next = code.label();
+    code.move(rsi, rcx);
+    code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
+    code.jumpIf(equal, isLast);
+    code.bind(next);
+    code.calculate(subtract, rsi, 1);
+    code.jumpIf(below, isMissing);
+    code.calculate(compare, rdi, {rdx, first_place, rsi, 2});
+    code.jumpIf(not_equal, next);
+    code.load(rax, {rdx, first_place, rcx, 2});
+    code.store({rdx, first_place, rsi, 2}, rax);
+    code.bind(isLast);
+    code.store({rdx, place_count}, rcx);
+}
+
 // The old object loses the place, which most often is its last one.
 void removePlace(Assembler& code, Label many) {
-    const Label nobody = code.label(), isLast = code.label(), next = code.label();
+    const Label nobody = code.label();
     code.test(rdx, rdx);
     code.jumpIf(equal, nobody);
     code.load(rcx, {rdx, place_count});
     code.calculate(subtract, rcx, 1);
     code.calculate(compare, rcx, HolderSet::few);
     code.jumpIf(not_below, many);
-    code.move(rsi, rcx);
-    code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
-    code.jumpIf(equal, isLast);
-    code.bind(next);
-    code.calculate(subtract, rsi, 1);
-    code.jumpIf(below, nobody);
-    code.calculate(compare, rdi, {rdx, first_place, rsi, 2});
-    code.jumpIf(not_equal, next);
-    code.load(rdi, {rdx, first_place, rcx, 2});
-    code.store({rdx, first_place, rsi, 2}, rdi);
-    code.bind(isLast);
-    code.store({rdx, place_count}, rcx);
+    takeOut(code, nobody);
     code.test(rcx, rcx);
     code.jumpIf(not_equal, nobody);
     code.move(rax, rdx);
@@ -62,25 +68,14 @@ uint32_t removeAmongMany(OB_DATA_NODE& place, ob_obinst* old) {
 uint32_t machine::leaveCode() {
     static const uint32_t address = [] {
         Assembler code;
-        const Label isLast = code.label(), next = code.label(), none = code.label();
+        const Label none = code.label();
         code.load(rdx, Memory{rdi});
         code.load(rcx, {rdx, place_count});
         code.calculate(subtract, rcx, 1);
         code.jumpIf(not_greater, none);
         code.calculate(compare, rcx, HolderSet::few);
         code.jumpIf(not_below, none);
-        code.move(rsi, rcx);
-        code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
-        code.jumpIf(equal, isLast);
-        code.bind(next);
-        code.calculate(subtract, rsi, 1);
-        code.jumpIf(below, none);
-        code.calculate(compare, rdi, {rdx, first_place, rsi, 2});
-        code.jumpIf(not_equal, next);
-        code.load(rax, {rdx, first_place, rcx, 2});
-        code.store({rdx, first_place, rsi, 2}, rax);
-        code.bind(isLast);
-        code.store({rdx, place_count}, rcx);
+        takeOut(code, none);
         code.store(Memory{rdi}, 0);
         code.constant(rax, 1);
         code.leave();

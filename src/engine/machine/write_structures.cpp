@@ -28,10 +28,6 @@ Memory fieldOf(Register object, uint32_t word) {
     return {object, fields + static_cast<int32_t>(word * sizeof(uint64_t))};
 }
 
-}   // namespace
-
-namespace {
-
 // Whether its objects have nothing but a few numbers and short values, and what others share.
 bool isSmall(const OB_RUNTIME_CLASS* type) {
     constexpr uint32_t most_fields = 8;
@@ -85,6 +81,14 @@ void Writer::keepStructure(uint32_t variable, Register structure) {
     held_ = -1;
 }
 
+// Goes on when the first object that waits in the list of the class is one of it, as the class is now.
+void Writer::needSpareOf(const OB_RUNTIME_CLASS* type, Register first, Label other) {
+    code_.calculate(compare, {first, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type)));
+    code_.jumpIf(not_equal, other);
+    code_.calculate(compare, spare(type, offsetof(SpareObjects, generation)), static_cast<int32_t>(generation_));
+    code_.jumpIf(not_equal, other);
+}
+
 // Leaves an object that has waited in rdx, with the values of a new one.
 void Writer::takeSpare(const OB_RUNTIME_CLASS* type, Label other) {
     const FieldPattern& pattern = *type->fields;
@@ -92,10 +96,7 @@ void Writer::takeSpare(const OB_RUNTIME_CLASS* type, Label other) {
     code_.load(rdx, spare(type, offsetof(SpareObjects, first)), true);
     code_.test(rdx, rdx, true);
     code_.jumpIf(equal, other);
-    code_.calculate(compare, {rdx, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type)));
-    code_.jumpIf(not_equal, other);
-    code_.calculate(compare, spare(type, offsetof(SpareObjects, generation)), static_cast<int32_t>(generation_));
-    code_.jumpIf(not_equal, other);
+    needSpareOf(type, rdx, other);
     code_.load(rax, {rdx, OFFSET(OB_OBJECT_LOCAL, nextToFollow)});
     code_.store(spare(type, offsetof(SpareObjects, first)), rax, true);
     code_.calculate(subtract, spare(type, offsetof(SpareObjects, count)), 1);
@@ -108,11 +109,12 @@ void Writer::takeSpare(const OB_RUNTIME_CLASS* type, Label other) {
     }
     for (const FieldPattern::Own* own = pattern.own; own < pattern.own + pattern.ownCount; ++own)
         for (uint32_t word = own->place; word < own->place + uint32_t{own->words}; ++word) {
-            if (pattern.words[word]) code_.constant64(rax, pattern.words[word]);
-            if (pattern.words[word])
+            if (pattern.words[word]) {
+                code_.constant64(rax, pattern.words[word]);
                 code_.store(fieldOf(rdx, word), rax, true);
-            else
+            } else {
                 code_.store(fieldOf(rdx, word), 0, true);
+            }
         }
 }
 
@@ -160,10 +162,7 @@ void Writer::needRestful(uint32_t variable, const OB_RUNTIME_CLASS* type, Label 
     code_.load(rdi, spare(type, offsetof(SpareObjects, first)), true);
     code_.test(rdi, rdi, true);
     code_.jumpIf(equal, isFirst);
-    code_.calculate(compare, {rdi, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type)));
-    code_.jumpIf(not_equal, other);
-    code_.calculate(compare, spare(type, offsetof(SpareObjects, generation)), static_cast<int32_t>(generation_));
-    code_.jumpIf(not_equal, other);
+    needSpareOf(type, rdi, other);
     code_.calculate(compare, spare(type, offsetof(SpareObjects, count)), most_waiting);
     code_.jumpIf(not_below, other);
     code_.bind(isFirst);

@@ -256,6 +256,7 @@ private:
     // ---- structures of numbers (write_structures.cpp). What is unusual goes to `other`, with nothing changed
     OB_RUNTIME_CLASS* classOf(uint32_t variable) const;
     OB_RUNTIME_CLASS* createdClass() const;
+    void needSpareOf(const OB_RUNTIME_CLASS* type, Register first, Label other);
     void takeSpare(const OB_RUNTIME_CLASS* type, Label other);
     void createObject(const OB_RUNTIME_CLASS* type, Label other);
     void openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
