@@ -9,7 +9,7 @@
 #include <initializer_list>
 #include <vector>
 
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 #include "objmgr/classes/class_records.h"
 
 namespace compiler {

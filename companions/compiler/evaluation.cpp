@@ -1,7 +1,7 @@
 #include "evaluation.h"
 
 #include "checker.h"
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 #include "engine/values/values.h"
 #include "objmgr/groups/groups.h"
 #include "parser.h"

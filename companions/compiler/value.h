@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "diagnostics.h"
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 #include "foundation/decimals/decimal.h"
 #include "objmgr/classes/class_records.h"
 #include "value_type.h"

@@ -6,7 +6,7 @@
 #include "engine/embedded_sql.h"
 
 #include "engine/errors.h"
-#include "engine/loop/expression_stack.h"
+#include "engine/opcodes/expression_stack.h"
 #include "engine/values/arguments.h"
 #include "engine/values/values.h"
 #include "objmgr/instances/instance_fields.h"

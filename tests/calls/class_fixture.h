@@ -13,7 +13,7 @@
 
 #include "../values/fixture.h"
 #include "engine/loop/frames.h"
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 #include "engine/values/arguments.h"
 #include "objmgr/calls/calls.h"
 #include "objmgr/groups/groups.h"

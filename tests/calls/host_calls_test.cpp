@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "../compiler/fixture.h"
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 #include "engine/values/references.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/calls/calls.h"

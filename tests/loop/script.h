@@ -15,8 +15,8 @@
 
 #include "../session_fixture.h"
 #include "engine/loop/frames.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "objmgr/groups/group_records.h"
 
 // Instructions, one after the other. Constants of 32 bits take two words.

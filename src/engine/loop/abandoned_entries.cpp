@@ -8,8 +8,8 @@
 
 #include "engine/error_places.h"
 #include "engine/loop/frames.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/types.h"
 #include "objmgr/classes/class_records.h"
 

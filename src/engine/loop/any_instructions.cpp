@@ -10,9 +10,9 @@
 #include <functional>
 
 #include "engine/loop/exceptions.h"
-#include "engine/loop/expression_stack.h"
 #include "engine/loop/function_calls.h"
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/expression_stack.h"
+#include "engine/opcodes/opcodes.h"
 #include "engine/values/assignment.h"
 #include "engine/values/operators.h"
 

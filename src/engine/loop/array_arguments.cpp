@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 

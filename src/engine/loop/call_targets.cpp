@@ -4,8 +4,8 @@
 
 #include "engine/calls/outside_functions.h"
 #include "engine/calls/script_calls.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/system_classes/compiled_body.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/calls.h"

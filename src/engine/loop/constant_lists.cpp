@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "engine/loop/frame_layout.h"
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 #include "foundation/memory/heap/block.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/groups.h"

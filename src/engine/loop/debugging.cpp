@@ -11,8 +11,8 @@
 #include "engine/loop/debug_stops.h"
 
 #include "engine/loop/frames.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/upper_layers.h"
 #include "engine/values/values.h"
 #include "foundation/process/trace.h"

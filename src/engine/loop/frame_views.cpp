@@ -1,8 +1,8 @@
 // Looking at frames (frames.h): which routines run, and what their variables and entries hold.
 
 #include "engine/loop/frame_layout.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session.h"
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "engine/loop/array_arguments.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
-#include "engine/loop/opcodes.h"
 #include "engine/loop/structures.h"
+#include "engine/opcodes/handlers.h"
+#include "engine/opcodes/opcodes.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 

@@ -8,10 +8,10 @@
 
 #include "engine/calls/script_calls.h"
 #include "engine/loop/exceptions.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/text_registers.h"
+#include "engine/opcodes/handlers.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"

@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "engine/loop/field_access.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/registers.h"
+#include "engine/opcodes/handlers.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"

@@ -7,8 +7,8 @@
 #include <limits>
 
 #include "engine/errors.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/conversion.h"
 
 namespace interpreter::registers {

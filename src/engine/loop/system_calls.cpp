@@ -5,11 +5,11 @@
 
 #include "engine/calls/outside_functions.h"
 #include "engine/calls/simple_functions.h"
-#include "engine/loop/expression_stack.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/text_registers.h"
+#include "engine/opcodes/expression_stack.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/arguments.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"

@@ -4,9 +4,9 @@
 // temporary text grows instead, and so does the variable's own in `s = s + …`: building a text piece by piece costs no
 // copy of what is there already (engine/values/texts.h).
 
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/text_registers.h"
+#include "engine/opcodes/handlers.h"
 
 using namespace interpreter;
 using namespace interpreter::text_registers;

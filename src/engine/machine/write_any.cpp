@@ -3,8 +3,8 @@
 // Such an opcode runs by its handler (write_handlers.cpp). What is written here comes before the call of it, and leads there
 // with everything unchanged when it meets something else.
 
-#include "engine/loop/opcodes.h"
 #include "engine/machine/writer.h"
+#include "engine/opcodes/opcodes.h"
 
 using namespace machine;
 using namespace interpreter::registers;

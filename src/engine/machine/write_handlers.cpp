@@ -8,8 +8,8 @@
 
 #include "engine/loop/exceptions.h"
 #include "engine/loop/interpreter.h"
-#include "engine/loop/opcodes.h"
 #include "engine/machine/writer.h"
+#include "engine/opcodes/opcodes.h"
 
 using namespace machine;
 

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <string>
 
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 #include "engine/values/arguments.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/array_records.h"

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "engine/errors.h"
-#include "engine/loop/expression_stack.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/expression_stack.h"
 #include "engine/values/arguments.h"
 #include "engine/values/values.h"
 #include "foundation/process/trace.h"

@@ -3,7 +3,7 @@
 // There is a table for each subject. What isn't in one is looked for in the next; what is in none goes through its handler.
 
 #include "engine/loop/constant_lists.h"
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 
 namespace translation {
 

@@ -4,7 +4,7 @@
 // its variable at once. So `total = Round(price * rate, 2)` is one instruction.
 
 #include "engine/loop/decimal_instructions.h"
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 
 namespace translation {
 

@@ -5,8 +5,8 @@
 
 #include <cmath>
 
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/run_control.h"
 #include "engine/values/operators.h"
 #include "engine/values/texts.h"

@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/assignment.h"
 #include "engine/values/operators.h"
 #include "engine/values/references.h"

@@ -7,8 +7,8 @@
 
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/arguments.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"

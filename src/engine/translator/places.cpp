@@ -1,7 +1,7 @@
 // Fields of objects and items of arrays, while a routine is translated (translator.h).
 
 #include "engine/loop/structures.h"
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 #include "objmgr/instances/local_instance.h"
 
 namespace translation {

@@ -1,7 +1,7 @@
 // Calls and returns while a routine is translated, and opcodes that run by their handlers (translator.h).
 
 #include "engine/loop/text_registers.h"
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_references.h"
 

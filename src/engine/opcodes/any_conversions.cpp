@@ -3,7 +3,7 @@
 // Numbers are converted, and characters and texts into each other; all else must have the type itself. The entry owns
 // its data, since any values are pushed with copies.
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 #include "engine/values/conversion.h"

@@ -10,8 +10,8 @@
 #include <cstring>
 
 #include "engine/errors.h"
-#include "engine/loop/expression_stack.h"
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/expression_stack.h"
+#include "engine/opcodes/opcodes.h"
 #include "engine/values/array_values.h"
 #include "engine/values/values.h"
 #include "objmgr/groups/group_records.h"

@@ -5,7 +5,7 @@
 // entry's own. The result of a call waits meanwhile and is pushed last.
 
 #include "engine/loop/frames.h"
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/arguments.h"
 #include "engine/values/operators.h"
 #include "engine/values/references.h"

@@ -1,14 +1,14 @@
 // How a routine is translated (translator.cpp). The parts of the translator are
 //
-//   translator.cpp          the way through the code: jumps, and what is made of the instructions in the end
-//   translate_values.cpp    what lies on the stack, and variables
-//   translate_stores.cpp    what variables get, and how they change
-//   translate_numbers.cpp   calculations with numbers, and comparisons
-//   translate_decimals.cpp  the same for decimals
-//   translate_places.cpp    fields, and items of arrays
-//   translate_texts.cpp     texts, and built-in functions
-//   translate_calls.cpp     calls, returns, and opcodes that run by their handlers
-//   translate_opcodes.cpp   which of it an opcode means
+//   translator.cpp  the way through the code: jumps, and what is made of the instructions in the end
+//   values.cpp      what lies on the stack, and variables
+//   stores.cpp      what variables get, and how they change
+//   numbers.cpp     calculations with numbers, and comparisons
+//   decimals.cpp    the same for decimals
+//   places.cpp      fields, and items of arrays
+//   texts.cpp       texts, and built-in functions
+//   calls.cpp       calls, returns, and opcodes that run by their handlers
+//   opcodes.cpp     which of it an opcode means
 
 #pragma once
 
@@ -17,9 +17,9 @@
 #include <vector>
 
 #include "engine/calls/script_calls.h"
-#include "engine/loop/handlers.h"
 #include "engine/loop/instructions.h"
 #include "engine/loop/text_registers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/arguments.h"
 #include "objmgr/groups/group_records.h"
 

@@ -1,7 +1,7 @@
 // What lies on the stack while a routine is translated, and where it can be read (translator.h).
 
 #include "engine/loop/text_registers.h"
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 
 namespace translation {
 

@@ -4,11 +4,11 @@
 // are copied into the entry; any values get data of their own; the lvalue is the variable's address; and a reference is
 // a new packet through which a routine that is called may write.
 
-#include "objmgr/classes/variables.h"
 #include "engine/loop/frames.h"
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/operators.h"
 #include "engine/values/references.h"
+#include "objmgr/classes/variables.h"
 #include "objmgr/groups/groups.h"
 
 using namespace interpreter;

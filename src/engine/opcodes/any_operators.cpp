@@ -6,7 +6,7 @@
 #include <cmath>
 #include <functional>
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/operators.h"
 
 using namespace interpreter;

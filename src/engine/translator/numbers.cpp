@@ -1,6 +1,6 @@
 // Calculations with numbers while a routine is translated, and their comparisons (translator.h).
 
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 
 namespace translation {
 

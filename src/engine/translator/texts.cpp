@@ -4,7 +4,7 @@
 
 #include "engine/calls/simple_functions.h"
 #include "engine/loop/function_calls.h"
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 
 namespace translation {
 

@@ -5,7 +5,7 @@
 
 #include "engine/embedded_sql.h"
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/upper_layers.h"
 
 using namespace interpreter;

@@ -1,7 +1,7 @@
 // Numbers that variables get, and variables that change in place, while a routine is translated (translator.h). What is
-// stored in fields and items is told in translate_places.cpp.
+// stored in fields and items is told in places.cpp.
 
-#include "engine/loop/translator.h"
+#include "engine/translator/translator.h"
 
 namespace translation {
 

@@ -4,7 +4,7 @@
 
 #include "engine/values/conversion.h"
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "objmgr/session/session_memory.h"
 
 using namespace interpreter;

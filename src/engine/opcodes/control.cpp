@@ -1,7 +1,7 @@
 // Opcodes that lead a routine: jumps, its end, and the end of the run.
 
-#include "engine/loop/handlers.h"
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/run_control.h"
 #include "engine/values/arguments.h"
 

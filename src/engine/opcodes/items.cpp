@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "engine/loop/frames.h"
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/array_conversions.h"
 #include "engine/values/array_values.h"
 #include "engine/values/assignment.h"

@@ -1,8 +1,8 @@
 // The table of opcodes, and how an instruction changes the depth of the expression stack.
 
-#include "engine/loop/opcodes.h"
+#include "engine/opcodes/opcodes.h"
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
 
@@ -10,13 +10,13 @@ namespace {
 
 constexpr std::array<const char*, opcode_count> names = {
 #define OPCODE(number, name, operandWords, handler) #name,
-#include "engine/loop/opcodes.def"
+#include "engine/opcodes/opcodes.def"
 #undef OPCODE
 };
 
 constexpr std::array<uint16_t, opcode_count> numbers = {
 #define OPCODE(number, name, operandWords, handler) number,
-#include "engine/loop/opcodes.def"
+#include "engine/opcodes/opcodes.def"
 #undef OPCODE
 };
 static_assert([] {

@@ -1,6 +1,6 @@
 // Opcodes that create objects, enter the group of an embedded class, and join texts and blobs.
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/operators.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/class_references.h"

@@ -1,6 +1,6 @@
 // Opcodes that push constants, nulls, the result of a call, and the objects around the one that runs.
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"

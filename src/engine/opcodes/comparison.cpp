@@ -3,7 +3,7 @@
 // The right operand is on top, and a boolean replaces the left one. It is null when an operand is, but for "or", which
 // is null only when both are. Comparisons of texts, blobs and times free their operands when the code says so.
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/moments.h"
 #include "engine/values/operators.h"
 

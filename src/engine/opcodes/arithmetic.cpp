@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-#include "engine/loop/handlers.h"
+#include "engine/opcodes/handlers.h"
 #include "engine/values/conversion.h"
 #include "engine/values/operators.h"
 

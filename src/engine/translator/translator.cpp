@@ -8,9 +8,9 @@
 // Opcodes without an instruction of their own run by their handler. What the translator doesn't understand, such as a
 // jump into the middle of an expression, leaves the whole routine to the plain form.
 
-#include "engine/loop/translator.h"
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/structures.h"
+#include "engine/translator/translator.h"
 
 #include <algorithm>
 
