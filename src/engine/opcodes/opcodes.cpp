@@ -9,13 +9,13 @@
 namespace {
 
 constexpr std::array<const char*, opcode_count> names = {
-#define OPCODE(number, name, operandWords, handler) #name,
+#define OPCODE(number, name, operandWords, stackEffect, handler) #name,
 #include "engine/opcodes/opcodes.def"
 #undef OPCODE
 };
 
 constexpr std::array<uint16_t, opcode_count> numbers = {
-#define OPCODE(number, name, operandWords, handler) number,
+#define OPCODE(number, name, operandWords, stackEffect, handler) number,
 #include "engine/opcodes/opcodes.def"
 #undef OPCODE
 };
@@ -52,7 +52,7 @@ KZ_API int32_t rt_call_opcode_handler(uint32_t opcode, obThis* session, const ui
 KZ_API int32_t ob_get_pcode_stack_effect(obThis*, const uint16_t* instruction) {
     const uint16_t opcode = instruction[0];
     const int32_t effect = rt_pcode_stack_effect_index(opcode);
-    if (effect != opcode::by_operands) return effect;
+    if (effect != opcode::varies) return effect;
     switch (opcode) {
     case SM_RETURN: return instruction[1] ? -1 : 0;
     case SM_DBOPEN:
