@@ -52,7 +52,7 @@ bool isEvent(const CallSite& site) {
 // While an application is developed, a class may have changed since the code was compiled that calls it. The routine is
 // then looked up again. None when the arguments would have to be converted.
 ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type, const Instruction* call) {
-    const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    const auto& site = call->record<CallSite>();
     const frames::RoutineCode& caller = *frames::headOf(registers).code;
     if (!script_calls::isStale(session, caller.group, type)) return static_cast<ob_vtable_id>(site.row);
     const auto* id =
@@ -125,7 +125,7 @@ frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* re
 
 frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,
                                              const Instruction* call) {
-    auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    auto& site = call->record<CallSite>();
     if (session->interpreter->watched || !type) return nullptr;
     if (site.isCurrent() && static_cast<uint32_t>(readShared(site.outside)) == nearAddress(type)) return nullptr;
     const ob_vtable_id row = currentRow(session, registers, type, call);

@@ -39,7 +39,7 @@ namespace {
 
 // Of an argument whose entry the call has left.
 ob_narray* arrayOfArgument(OB_DATA_NODE* caller, const Instruction* call, uint32_t argument) {
-    const uint32_t count = nearPointer<CallSite>(static_cast<uint32_t>(call->c))->count;
+    const uint32_t count = call->record<CallSite>().count;
     return nearPointer<ob_narray>(caller[call->b - (count - argument) * frames::cells_of_entry + 1].value);
 }
 
@@ -113,7 +113,7 @@ bool isText(const OB_DATA_NODE& cell) {
 
 // Gives or sets a text field of the object, when the function does no more. False for all others.
 bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance) {
-    const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    const auto& site = call->record<CallSite>();
     const uint64_t outside = readShared(site.outside);
     const auto access = static_cast<TextAccess>(outside >> 32);
     if (!access || !instance || baseOf(instance)->type.address() != static_cast<uint32_t>(outside) ||
@@ -138,7 +138,7 @@ bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* cal
 int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                  ob_obinst* instance) {
     if (accessText(session, registers, call, instance)) return 1;
-    const auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(call->c));
+    const auto& site = call->record<CallSite>();
     const uint16_t* words = site.words;
     standAt(session, registers, call, entryAt(registers, std::min(call->a, call->b)));
     ItemsOfCall items(session, registers, call);
@@ -169,7 +169,7 @@ int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const
 }
 
 void interpreter::endUnheld(obThis* session, ob_obinst* instance, OB_DATA_NODE* registers, const Instruction* call) {
-    const uint32_t count = nearPointer<CallSite>(static_cast<uint32_t>(call->c))->count;
+    const uint32_t count = call->record<CallSite>().count;
     if (!count) return;   // its entry keeps it until objects are collected
     // An entry below the arguments doesn't keep it, but the result does.
     const bool hasArguments = call->b < call->a;
@@ -293,7 +293,7 @@ const Instruction* endPlainRoutines(obThis* session, const Instruction* instruct
     }
     if (at == instruction) return at;
     standAt(session, registers, at, top);
-    giveNull(*entryAt(registers, at->a), *nearPointer<CallSite>(static_cast<uint32_t>(at->c))->words);
+    giveNull(*entryAt(registers, at->a), *at->record<CallSite>().words);
     return at;
 }
 
@@ -333,8 +333,7 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
         const bool creates = operationOf(*frames::headOf(registers).code, call) == do_create;
         if (creates) endCreation(registers, call, !result);
         // A finally block of the caller goes on, and finds a null there.
-        if (!creates && result)
-            giveNull(*entryAt(registers, call->a), *nearPointer<CallSite>(static_cast<uint32_t>(call->c))->words);
+        if (!creates && result) giveNull(*entryAt(registers, call->a), *call->record<CallSite>().words);
     }
 }
 

@@ -52,7 +52,7 @@ inline bool give(OB_DATA_NODE* r, const Instruction& i, decimal::Small value) {
 
 template <bool isConstant>
 inline const SH_DEC& rightOf(OB_DATA_NODE* r, const Instruction& i) {
-    return isConstant ? *nearPointer<const SH_DEC>(static_cast<uint32_t>(i.c)) : decimalAt(r, i.c);
+    return isConstant ? i.record<const SH_DEC>() : decimalAt(r, i.c);
 }
 template <bool isConstant>
 inline bool hasNull(const OB_DATA_NODE* r, const Instruction& i) {

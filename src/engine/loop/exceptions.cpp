@@ -65,7 +65,7 @@ bool appendTry(obThis* session, const RT_TRY_RECORD& content) {
 // What the instruction tells.
 void complete(RT_TRY_RECORD& record) {
     if (!record.begin) return;
-    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(record.begin->c));
+    const auto* words = record.begin->words();
     const uint32_t variableCells = frames::headOf(record.registers).code->variableCells;
     record.catchOffset = words[1];
     record.finallyOffset = words[2];
@@ -221,7 +221,7 @@ const interpreter::Instruction* interpreter::enterClauses(obThis* session, OB_DA
     programCounter(session) = record->catchOffset;
     TRACE(trace_jumps, "Jumping to Catch block.\n");
     if (session->halt) return nullptr;
-    return reinterpret_cast<const Instruction*>(reinterpret_cast<const char*>(begin) + begin->d);
+    return begin->target();
 }
 
 bool interpreter::endTry(InterpreterState& state, const OB_DATA_NODE* registers) {
@@ -277,7 +277,7 @@ bool interpreter::catchException(obThis* session, OB_DATA_NODE* registers, const
     RT_TRY_RECORD* record = session->interpreter->tryRecords;
     if (!record || record->registers != registers || !record->exception) return false;
     OB_DATA_NODE& variable = registers[instruction->b];
-    auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(instruction->c));
+    auto& site = instruction->record<CallSite>();
     if (!takes(session, *frames::headOf(registers).code, variable.type, record->exception, site)) return false;
     OB_DATA_NODE caught{{}, pointer_flags, variable.type};
     caught.instance = record->exception;

@@ -202,7 +202,7 @@ bool frames::open(obThis* session, RoutineCode* code, ob_obinst* instance, OB_DA
     state.registers = state.viewed = registers;
     session->expr_stack = session->expr_top = entriesOf(registers);
     session->expr_capacity = static_cast<int32_t>((code->cells - code->variableCells) / cells_of_entry);
-    memset(session->expr_stack + session->expr_capacity - 1, 0, sizeof(EXPR_STACK_NODE));
+    memset(interpreter::callResultOf(session), 0, sizeof(EXPR_STACK_NODE));
 
     // Values are made after the frame is in place: they may run scripts, which get frames after it.
     ob_routine* caller = session->current_routine;
@@ -343,7 +343,7 @@ int32_t frames::openVariables(obThis* session, OB_DATA_NODE* registers) {
     for (const Owner* owner = code.owners; owner < code.owners + code.ownerCount; ++owner)
         if (owner->index >= code.argumentCount) openOwn(session, registers, code, *owner);
     if (!code.takesArguments) return 1;
-    const auto& site = *nearPointer<const interpreter::CallSite>(static_cast<uint32_t>(headOf(registers).resume->c));
+    const auto& site = headOf(registers).resume->record<const interpreter::CallSite>();
     for (uint32_t i = 0; i < code.argumentCount; ++i)
         if (needsWork(code.initial[code.registers[i]]) && !openArgument(session, registers, code, site, i)) return 0;
     return 1;

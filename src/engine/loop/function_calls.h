@@ -107,7 +107,7 @@ inline void freeTemporary(obThis* session, OB_DATA_NODE* registers, const System
 // The function gives the cell of a number.
 template <auto function>
 int32_t giveNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     Call call(session, registers, site);
     const uint64_t result = function(call);
     if (call.isOther()) [[unlikely]]

@@ -18,10 +18,29 @@ struct Entries;   // engine/machine/machine.h
 
 namespace interpreter {
 
+// What an instruction has the address of.
+template <class Record>
+Record* pointerIn(int32_t operand) {
+    return nearPointer<Record>(static_cast<uint32_t>(operand));
+}
+
 struct Instruction {
     uint32_t go;
     uint16_t a, b;
     int32_t c, d;
+
+    template <class Record>
+    Record& record() const {   // whose address is in `c`
+        return *pointerIn<Record>(c);
+    }
+    const uint16_t* words() const { return pointerIn<const uint16_t>(c); }   // of the opcode whose address is there
+    template <class Function>
+    Function function() const {   // whose address is in `d`
+        return reinterpret_cast<Function>(static_cast<uintptr_t>(static_cast<uint32_t>(d)));
+    }
+    const Instruction* target() const {   // of a jump
+        return reinterpret_cast<const Instruction*>(reinterpret_cast<const char*>(this) + d);
+    }
 };
 static_assert(sizeof(Instruction) == 16);
 

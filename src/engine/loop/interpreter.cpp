@@ -111,8 +111,7 @@ public:
     Entry(const Entry&) = delete;
     Entry& operator=(const Entry&) = delete;
 
-    // The last entry of the frame is kept for what calls give.
-    EXPR_STACK_NODE* callResult() const { return session_->expr_stack + session_->expr_capacity - 1; }
+    EXPR_STACK_NODE* callResult() const { return interpreter::callResultOf(session_); }
 
     // An expression runs in the frame of the routine that is there, above what that has on its stack.
     bool reserve(uint32_t entries) {

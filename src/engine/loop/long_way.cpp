@@ -62,8 +62,7 @@ public:
         entry.value.data = &entry.bytes;
     }
     bool run(const uint16_t* words) {
-        EXPR_STACK_NODE* callResult = session_->expr_stack + session_->expr_capacity - 1;
-        result_ = opcode::handlers[*words](session_, words, session_, callResult, 0);
+        result_ = runOpcode(session_, words);
         if (result_ != 1 || !session_->exception) return result_ == 1;
         const RT_TRY_RECORD* record = rt_top_try_record(session_);
         return record && record->state >= in_finally && rt_handle_pending_exception(session_);
@@ -131,12 +130,12 @@ private:
 int32_t interpreter::runAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     expose(session, registers, entryAt(registers, instruction->a), static_cast<uint32_t>(instruction->d));
     const Hidden below(session, entryAt(registers, instruction->b));
-    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c));
-    return opcode::handlers[*words](session, words, session, session->expr_stack + session->expr_capacity - 1, 0);
+    const auto* words = instruction->words();
+    return runOpcode(session, words);
 }
 
 int32_t interpreter::accessField(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
+    auto& site = instruction->record<AccessSite>();
     const frames::Head& head = frames::headOf(registers);
     // The field's descriptor is what the opcode before has pushed.
     const OB_DATA_NODE descriptor{{opcode::wideOperand(site.place - 3, 1)}, 0, type_void};
@@ -195,7 +194,7 @@ static bool lendItem(obThis*, OB_DATA_NODE* registers, const Instruction& instru
 }
 
 int32_t interpreter::accessItem(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<AccessSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<AccessSite>();
     if (lendItem(session, registers, *instruction, site)) return 1;
     const OB_DATA_NODE array = registers[instruction->b], subscript = registers[instruction->d];
     LongWay way(session, registers, instruction, site.base);
@@ -229,14 +228,14 @@ OB_DATA_NODE* interpreter::extendArray(obThis* session, ob_narray& array, uint32
 int32_t interpreter::accessBound(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     static constexpr uint16_t upper_bound[] = {SM_UPPERBOUND, 1};
     LongWay way(session, registers, instruction, instruction->a);
-    if (way.run(nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c)))) way.run(upper_bound);
+    if (way.run(instruction->words())) way.run(upper_bound);
     return way.result();
 }
 
 int32_t interpreter::accessThrough(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     LongWay way(session, registers, instruction, instruction->a + cells_of_free_entries);
     const EXPR_STACK_NODE& place = *entryAt(registers, instruction->a);
-    const auto* store = nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->d));
+    const auto* store = pointerIn<const uint16_t>(instruction->d);
     OB_DATA_NODE to = place.value;
     OT_REFPAK packet{};
     if (store[1] && !to.isReference()) {   // the opcode wants a packet again
@@ -259,13 +258,13 @@ int32_t interpreter::accessThrough(obThis* session, OB_DATA_NODE* registers, con
 
 int32_t interpreter::accessArgument(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     LongWay way(session, registers, instruction, instruction->a);
-    way.run(nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c)));
+    way.run(instruction->words());
     return way.result();
 }
 
 // The handler that pushes the address tells where the variable lies.
 int32_t interpreter::accessVariable(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    auto& site = *nearPointer<VariableSite>(static_cast<uint32_t>(instruction->c));
+    auto& site = instruction->record<VariableSite>();
     const uint32_t generation = frames::codeGeneration;
     const uint16_t opcode = *site.words;
     const bool isShared = opcode == SM_PUSH_SHARED_VAR || opcode == SM_PUSH_SHARED_VAR_LV ||

@@ -33,7 +33,7 @@ constexpr SH_TIME first_day = {0, 0, 0, 1, 0, 0, 0};
 // The function gives a date or a time.
 template <uint16_t type, auto function>
 int32_t giveMoment(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     Call call(session, registers, site);
     const SH_TIME value = function(call);
     if (call.isOther()) [[unlikely]]
@@ -156,7 +156,7 @@ uint64_t holds(Call& call) {
 // A date or a time of constants, which the site has in their place.
 template <uint16_t type>
 int32_t giveKnown(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     SH_TIME value;
     memcpy(&value, site.constants, sizeof value);
     OB_DATA_NODE& result = registers[instruction->a];

@@ -80,6 +80,13 @@ inline void storeDecimal(OB_DATA_NODE* cell, uint64_t null, const void* data) {
     copyDecimal(cell + 1, data);   // first, since the cell may lie over what it is made of
     store(*cell, headWord(pointer_flags, type_decimal) | null | nearAddress(cell + 1));
 }
+// What an instruction has in `c` or `d`: some bits, or the flags and type of a cell.
+inline uint32_t bits(int32_t operand) {
+    return static_cast<uint32_t>(operand);
+}
+inline uint64_t headIn(int32_t operand) {
+    return uint64_t{bits(operand)} << 32;
+}
 inline uint32_t low(uint64_t word) {
     return static_cast<uint32_t>(word);
 }

@@ -40,7 +40,7 @@ using namespace registers;
         goto* reinterpret_cast<void*>(static_cast<uintptr_t>(__atomic_load_n(&ip->go, __ATOMIC_RELAXED))); \
     } while (0)
 #define NEXT GO(ip + 1)
-#define JUMP GO(reinterpret_cast<const Instruction*>(reinterpret_cast<const char*>(ip) + ip->d))
+#define JUMP GO(ip->target())
 // After a function that may have run a script, with its `result`.
 #define NEXT_WHEN_DONE                                                       \
     do {                                                                     \
@@ -48,6 +48,7 @@ using namespace registers;
             goto settle;                                                     \
         NEXT;                                                                \
     } while (false)
+#define BY_HANDLER goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]))
 #define FAIL(number)    \
     do {                \
         error = number; \
@@ -82,7 +83,7 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(cell) {
-        SET(ip->a, static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32 | static_cast<uint32_t>(ip->c));
+        SET(ip->a, headIn(ip->d) | bits(ip->c));
         NEXT;
     }
     OP(move) {
@@ -90,40 +91,39 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(moveWord) {
-        SET(ip->a, static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32 |
-                       (W(ip->b) & (null_bit | static_cast<uint32_t>(ip->c))));
+        SET(ip->a, headIn(ip->d) | (W(ip->b) & (null_bit | bits(ip->c))));
         NEXT;
     }
     OP(convertWord) {   // null counts as zero from now on
-        const uint64_t x = W(ip->b), head = static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32;
-        SET(ip->a, head | (x & null_bit ? null_bit : low(x) & static_cast<uint32_t>(ip->c)));
+        const uint64_t x = W(ip->b), head = headIn(ip->d);
+        SET(ip->a, head | (x & null_bit ? null_bit : low(x) & bits(ip->c)));
         NEXT;
     }
     OP(push) {
         SET(ip->a, W(ip->b));
-        TAG(r, ip->a, static_cast<uint32_t>(ip->c));
+        TAG(r, ip->a, bits(ip->c));
         NEXT;
     }
     OP(tag) {
-        TAG(r, ip->a, static_cast<uint32_t>(ip->c));
+        TAG(r, ip->a, bits(ip->c));
         NEXT;
     }
     OP(address) {
         SET(ip->a, (W(ip->b) & ~uint64_t{UINT32_MAX}) | nearAddress(&r[ip->b]));
-        TAG(r, ip->a, static_cast<uint32_t>(ip->c));
+        TAG(r, ip->a, bits(ip->c));
         NEXT;
     }
     OP(refer) {   // the packet begins with its kind, the group and the type
         static_assert(reference_cell == 0 && offsetof(OT_REFPAK, flags) == 8 && offsetof(OT_REFPAK, cell) == 12);
         const uint64_t head = W(ip->b) >> 32 << 32;
         constexpr uint64_t is_brief = 1 << 16;
-        SET(ip->a + 1, static_cast<uint64_t>(static_cast<uint32_t>(ip->c)) << 32);
+        SET(ip->a + 1, headIn(ip->c));
         SET(ip->a + 2, uint64_t{nearAddress(&r[ip->b])} << 32 | is_brief | (head >> 32 & UINT16_MAX));
         SET(ip->a, (head & ~headWord(cell_passing, 0)) | headWord(cell_by_reference, 0) | nearAddress(&r[ip->a + 1]));
         NEXT;
     }
     OP(referItem) {
-        const ob_narray* array = arrayOfItem(session, r, static_cast<uint32_t>(ip->d));
+        const ob_narray* array = arrayOfItem(session, r, bits(ip->d));
         if (!array) FAIL(error_bad_subscript);
         const uint64_t item = W(ip->b), head = item >> 32 << 32;
         const uint32_t type = low(item >> 48),
@@ -183,13 +183,13 @@ Outcome runInstructions(obThis* session) {
     OP(moveNumber) {
         const uint64_t null = W(ip->b) & null_bit;
         const uint64_t data = null ? __builtin_bit_cast(uint64_t, countedNumber(r, ip->b)) : W(ip->b + 1);
-        SET(ip->a, static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32 | null | nearAddress(&r[ip->a + 1]));
+        SET(ip->a, headIn(ip->d) | null | nearAddress(&r[ip->a + 1]));
         SET(ip->a + 1, data);
         NEXT;
     }
     OP(constantNumber) {
-        SET(ip->a, static_cast<uint64_t>(static_cast<uint32_t>(ip->d)) << 32 | nearAddress(&r[ip->a + 1]));
-        SET(ip->a + 1, load(*nearPointer<OB_DATA_NODE>(static_cast<uint32_t>(ip->c))));
+        SET(ip->a, headIn(ip->d) | nearAddress(&r[ip->a + 1]));
+        SET(ip->a + 1, load(ip->record<OB_DATA_NODE>()));
         NEXT;
     }
     OP(moveDecimal) {
@@ -199,7 +199,7 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(constantDecimal) {
-        copyDecimal(&r[ip->a + 1], nearPointer<void>(static_cast<uint32_t>(ip->c)));
+        copyDecimal(&r[ip->a + 1], pointerIn<void>(ip->c));
         decimals::setHead(r, *ip);
         NEXT;
     }
@@ -226,9 +226,7 @@ Outcome runInstructions(obThis* session) {
     OP(light)
     OP(handler) {
         expose(session, r, entryAt(r, ip->a), ip->b);
-        const auto handler = reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(ip->d)));
-        result = handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(ip->c)), session,
-                         session->expr_stack + session->expr_capacity - 1, 0);
+        result = ip->function<RT_OPCODE_HANDLER>()(session, ip->words(), session, callResultOf(session), 0);
         NEXT_WHEN_DONE;
     }
     OP(alone) {
@@ -238,13 +236,13 @@ Outcome runInstructions(obThis* session) {
     OP(drop) {
         const uint64_t style = W(ip->a - frames::cells_of_entry) >> 32 & cell_style;
         if (style != styleFlags(ptr_style)) NEXT;
-        goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
+        BY_HANDLER;
     }
     OP(self) {
         const ob_obinst* instance = frames::headOf(r).instance;
         const OB_RUNTIME_CLASS* type = instance ? static_cast<const OB_OBJECT*>(instance)->type : nullptr;
         if (!type) [[unlikely]]
-            goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
+            BY_HANDLER;
         SET(ip->a, headWord(pointer_flags, type->handle) | nearAddress(instance));
         TAG(r, ip->a, type->group->id);
         NEXT;
@@ -256,7 +254,7 @@ Outcome runInstructions(obThis* session) {
     OP(endTry) {
         if (endTry(state, r)) [[likely]]
             NEXT;
-        goto* reinterpret_cast<void*>(static_cast<uintptr_t>(operations[do_handler]));
+        BY_HANDLER;
     }
     OP(catchException) {
         const bool isCaught = catchException(session, r, ip);
@@ -269,9 +267,7 @@ Outcome runInstructions(obThis* session) {
     OP(leap) {
         frames::enter(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->a));
         programCounter(session) = ip->b;
-        const auto handler = reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(ip->d)));
-        result = handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(ip->c)), session,
-                         session->expr_stack + session->expr_capacity - 1, 0);
+        result = ip->function<RT_OPCODE_HANDLER>()(session, ip->words(), session, callResultOf(session), 0);
         if (result != 1 || session->exception || session->halt) [[unlikely]]
             goto settle;
         GO(instructionAt(*frames::headOf(r).code, programCounter(session)));
@@ -283,7 +279,7 @@ Outcome runInstructions(obThis* session) {
         frames::RoutineCode* code;
         ob_obinst* instance;
         OP(callMethod) {
-            auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(ip->c));
+            auto& site = ip->record<CallSite>();
             if (ip->d < 0) {
                 instance = frames::headOf(r).instance;
             } else {
@@ -302,7 +298,7 @@ Outcome runInstructions(obThis* session) {
             goto enter;
         }
         OP(call) {
-            auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(ip->c));
+            auto& site = ip->record<CallSite>();
             instance = nullptr;
             const bool isCurrent = site.isCurrent();
             code = CallSite::codeIn(readShared(site.found[0]));
@@ -313,7 +309,7 @@ Outcome runInstructions(obThis* session) {
         }
         goto enter;
         OP(callAncestor) {
-            auto& site = *nearPointer<CallSite>(static_cast<uint32_t>(ip->c));
+            auto& site = ip->record<CallSite>();
             instance = frames::headOf(r).instance;
             const bool isCurrent = site.isCurrent();
             const uint64_t found = isCurrent ? readShared(site.found[0]) : findAncestor(session, r, site);
@@ -336,7 +332,7 @@ Outcome runInstructions(obThis* session) {
                 result = createByHandler(session, r, ip);
                 NEXT_WHEN_DONE;
             }
-            const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(ip->c));
+            const auto& site = ip->record<const CallSite>();
             code = CallSite::codeIn(readShared(site.found[0]));
             if (!code) GO(ip + 2);
         }
@@ -394,7 +390,7 @@ Outcome runInstructions(obThis* session) {
     OP(returnCell) {
         LEAVE;
         store(caller[call->a], W(ip->a));
-        TAG(caller, call->a, static_cast<uint32_t>(ip->c));
+        TAG(caller, call->a, bits(ip->c));
         RESUME;
     }
     OP(returnEntry) {

@@ -52,7 +52,7 @@ OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, Sy
 }
 
 int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(call->c));
+    const auto& site = call->record<const SystemSite>();
     const frames::RoutineCode& code = *frames::headOf(registers).code;
     // Nobody looks at the entries: they may not be in their place.
     frames::enter(session, registers, entryAt(registers, code.variableCells));
@@ -105,7 +105,7 @@ int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const I
 }
 
 int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(call->c));
+    const auto& site = call->record<const SystemSite>();
     const uint32_t count = site.count;
     EXPR_STACK_NODE* top = entryAt(registers, call->b);
     expose(session, registers, top, static_cast<uint32_t>(call->d));

@@ -48,7 +48,7 @@ namespace {
 
 // Puts the text into an entry, where the arguments may still lie.
 bool give(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, Call& call, std::string_view text) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     OB_DATA_NODE& result = registers[instruction->a];
     const bool isShort = text.size() < room_behind;
     const Few few = isShort ? fewOf(text) : 0;   // the text may lie where the result will
@@ -66,7 +66,7 @@ bool give(obThis* session, OB_DATA_NODE* registers, const Instruction* instructi
 // The function gives a text, for which it may have made a block.
 template <auto function>
 int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     Call call(session, registers, site);
     const std::string_view text = function(call);
     if (call.isOther()) [[unlikely]]
@@ -128,7 +128,7 @@ std::string_view atEnd(const char* text, int32_t length, int32_t) {
 // The function gives a part of a text that stays where it is. Whatever is unusual is left to `general`.
 template <auto part, Function general>
 int32_t givePart(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     const uint64_t text = argumentOf(registers, site, 0), one = argumentOf(registers, site, 1),
                    other = site.count > 2 ? argumentOf(registers, site, 2) : long_head | INT32_MAX;
     if (!isText(text) || !isLong(one) || !isLong(other) || site.temporary)
@@ -232,7 +232,7 @@ bool replacesInPlace(obThis* session, OB_DATA_NODE* registers, const Instruction
     return now;
 }
 int32_t giveReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     if (!replacesInPlace(session, registers, *instruction, site))
         return giveText<replaced>(session, registers, instruction);
     if (site.temporary) freeTemporary(session, registers, site);
@@ -328,7 +328,7 @@ const std::array<Few, simple_type_count>& shortNames() {
     return names;
 }
 int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     const uint64_t cell = site.at[0] == no_register ? site.constants[0] : load(registers[site.at[0]]);
     const auto type = static_cast<uint16_t>(cell >> 48);
     const bool isUsual = (type < type_any || moments::isMoment(type) || (type == type_any && cell & null_bit)) &&
@@ -364,7 +364,7 @@ uint64_t place(Call& call) {
     return long_head | placeOf(text, pattern, start);
 }
 int32_t givePlace(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     auto argument = [&](uint32_t i) {
         return site.at[i] == no_register ? site.constants[i] : load(registers[site.at[i]]);
     };
@@ -429,7 +429,7 @@ uint64_t toInteger(Call& call) {
 
 // `Mid(text, place, 1)`, the way through a text letter by letter. Whatever is unusual is left to `middle`.
 int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     const OB_DATA_NODE& from = registers[site.at[0]];
     const uint64_t text = load(from),
                    place = site.at[1] == no_register ? site.constants[1] : load(registers[site.at[1]]);
@@ -486,7 +486,7 @@ std::string_view letter(Call& call) {
 // The function gives a double or a decimal for a text.
 template <auto store>
 int32_t giveFraction(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     Call call(session, registers, site);
     decimal::Small number;
     if (!number_texts::read(call.text(0), number) || call.isOther() || call.isNull()) [[unlikely]]

@@ -122,7 +122,7 @@ static bool ownCopy(obThis* session, OB_DATA_NODE& entry, const OB_DATA_NODE& fr
 }
 
 bool interpreter::constantText(obThis*, OB_DATA_NODE* registers, const Instruction& constant) {
-    const auto* pool = nearPointer<const OB_CONPOOL>(static_cast<uint32_t>(constant.c));
+    const auto* pool = pointerIn<const OB_CONPOOL>(constant.c);
     store(registers[constant.a],
           headWord(pointer_flags, constant.b) | nearAddress(pool->textAt(static_cast<uint32_t>(constant.d))));
     return true;
@@ -169,7 +169,7 @@ bool interpreter::resultText(obThis* session, OB_DATA_NODE* registers, const Ins
         return true;
     }
     const Instruction* call = frames::headOf(registers).resume;
-    const bool takesShort = call && nearPointer<const CallSite>(static_cast<uint32_t>(call->c))->takesShort;
+    const bool takesShort = call && call->record<const CallSite>().takesShort;
     if (takesShort) return passText(session, registers, result);
     if (result.c == of_entry) return keepText(session, registers, result);
     return ownCopy(session, registers[result.a], from, result.c == of_constant);

@@ -122,6 +122,15 @@ inline void freeEntryValue(obThis* session, OB_DATA_NODE& cell) {
         ot_free_val_ptr(session, &cell);
 }
 
+// The last entry of the newest frame, which is kept for what calls give.
+inline EXPR_STACK_NODE* callResultOf(const obThis* session) {
+    return session->expr_stack + session->expr_capacity - 1;
+}
+// Runs an opcode by its handler.
+inline int32_t runOpcode(obThis* session, const uint16_t* words) {
+    return opcode::handlers[*words](session, words, session, callResultOf(session), 0);
+}
+
 // Does a call with arguments in cells. `type` and `module` name the class of a function of a class, `object` is that of
 // a routine of an object.
 int32_t callWithCells(obThis* session, const uint16_t* instruction, uint16_t type, uint16_t module, ob_obinst* object,

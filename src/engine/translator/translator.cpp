@@ -8,9 +8,9 @@
 // Opcodes without an instruction of their own run by their handler. What the translator doesn't understand, such as a
 // jump into the middle of an expression, leaves the whole routine to the plain form.
 
+#include "engine/translator/translator.h"
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/structures.h"
-#include "engine/translator/translator.h"
 
 #include <algorithm>
 
@@ -256,7 +256,7 @@ const Instruction* Translator::finish() {
         } else if (instruction.go == do_system || instruction.go == do_function) {
             instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));
         } else if (instruction.go == do_beginTry) {
-            const int32_t clauses = start_[nearPointer<const uint16_t>(static_cast<uint32_t>(instruction.c))[1] / 2];
+            const int32_t clauses = start_[instruction.words()[1] / 2];
             instruction.d =
                 clauses < 0 ? 0 : (clauses - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
         } else if (instruction.go == do_callNamed) {
