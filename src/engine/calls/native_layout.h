@@ -20,9 +20,10 @@ using Bytes = std::vector<uint8_t>;
 // Whether the cell holds an object of a class whose variables have objects of their own.
 bool isStructure(const OB_DATA_NODE& cell);
 
-// `type` is the declared one, of the items for an array, and `group` that in which it is valid.
 // A function may write to the text that it gets, but not to that of others who hold the same block.
 void ownText(obThis* session, OB_DATA_NODE& cell);
+
+// `type` is the declared one, of the items for an array, and `group` that in which it is valid.
 void append(obThis* session, Bytes& bytes, OB_DATA_NODE& cell, uint16_t type, uint16_t group);
 
 // Takes back what a function has changed. Returns the address after the value.

@@ -62,7 +62,8 @@ bool appendTry(obThis* session, const RT_TRY_RECORD& content) {
     InterpreterState& state = *session->interpreter;
     return append(session, state.tryRecords, state.unusedTries, content);
 }
-// What the instruction tells.
+
+// Of a block that translated code has begun: what its instruction tells.
 void complete(RT_TRY_RECORD& record) {
     if (!record.begin) return;
     const auto* words = record.begin->words();

@@ -1,10 +1,10 @@
 // Making frames and ending them (frames.h).
 
-#include "engine/loop/array_arguments.h"
 #include "engine/loop/frame_layout.h"
 
 #include "engine/error_places.h"
 #include "engine/errors.h"
+#include "engine/loop/array_arguments.h"
 #include "engine/loop/exceptions.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/structures.h"
@@ -135,6 +135,7 @@ void endVariables(obThis* session, OB_DATA_NODE* registers) {
         if (cell.value && cell.data != &cell + 1) ot_free_out_node(session, &cell);
     }
 }
+
 // The caller's frame is the newest again.
 void leaveFrame(obThis* session) {
     InterpreterState& state = *session->interpreter;

@@ -21,8 +21,6 @@
 
 using namespace interpreter;
 
-namespace {}   // namespace
-
 OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, SystemSite& site) {
     OB_GROUP* group = session->typedef_group;
     ob_class_hndl type = system_functions;
