@@ -177,7 +177,7 @@ bool runsRoutine(obThis* session) {
 // What the code tells up to an instruction. Nothing is known of code that is not as the compiler writes it.
 OwnedEntries readCode(const uint16_t* words, const uint16_t* next, bool isScattered) {
     Stack stack(isScattered);
-    for (; words < next; words += 1 + opcode::operand_words[*words])
+    for (; words < next; words = opcode::next(words))
         if (*words >= opcode_count || next - words <= opcode::operand_words[*words] || !stack.run(words))
             return {0, 0, INT32_MAX, true};
     return {stack.ownedBelow(stack.untouched()), stack.depth(), stack.untouched(), true};
@@ -217,13 +217,13 @@ void releaseOwned(obThis* session, int32_t depth) {
 // The arguments of a call that belong to it.
 uint64_t readArguments(const uint16_t* words, const uint16_t* call, const uint16_t* end, uint32_t count) {
     Stack stack(false);
-    for (; words < call; words += 1 + opcode::operand_words[*words])
+    for (; words < call; words = opcode::next(words))
         if (*words >= opcode_count || call - words <= opcode::operand_words[*words] || !stack.run(words)) return 0;
     const int32_t first = stack.depth() - static_cast<int32_t>(count);
     uint64_t owned = 0;
     for (uint32_t i = 0; i < count; ++i) owned |= uint64_t{stack.owns(first + static_cast<int32_t>(i))} << i;
     // The code after the call frees the others, or else `abandonEntries`.
-    for (words += 1 + opcode::operand_words[*words]; words + 1 < end; words += 2) {
+    for (words = opcode::next(words); words + 1 < end; words += 2) {
         if (*words != SM_FREE_NODE_N && *words != SM_FREE_REF_PAK_N) break;
         if (words[1] && words[1] <= count) owned &= ~(uint64_t{1} << (count - words[1]));
     }

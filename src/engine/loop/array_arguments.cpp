@@ -18,7 +18,7 @@ bool isItem(uint16_t opcode) {
 bool array_arguments::isOnlyRead(obThis* session, const frames::RoutineCode& code, const OB_DATA_NODE& array,
                                  const uint16_t* words, const uint16_t* end) {
     int32_t depth = 1;   // with the array
-    for (; words < end; words += 1 + opcode::operand_words[*words]) {
+    for (; words < end; words = opcode::next(words)) {
         const int32_t change = opcode::changeOfDepth(words);
         if (depth == 1 && change <= 0)
             return (*words == SM_UPPERBOUND && words[1] == 1) || *words == SM_TRANSFORM_UNBOUNDED_TO_UNBOUNDED;
@@ -41,14 +41,12 @@ uint32_t array_arguments::onlyRead(obThis* session, const frames::RoutineCode& c
     }
     const ob_pcode_blk& block = *code.routine->pcode;
     const uint16_t *words = block.code, *end = words + block.codeLength / sizeof(uint16_t);
-    for (; found && words < end; words += 1 + opcode::operand_words[*words]) {
-        const bool isPush = *words == SM_PUSH_LOCAL_VAR, isPlace = *words == SM_PUSH_LOCAL_VAR_LV ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_RP ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_ANY;
+    for (; found && words < end; words = opcode::next(words)) {
+        const bool mayChange = opcode::mayChangeLocal(*words);
         const uint32_t index = words[1];
-        if ((!isPush && !isPlace) || index >= most || !(found >> index & 1)) continue;
+        if ((*words != SM_PUSH_LOCAL_VAR && !mayChange) || index >= most || !(found >> index & 1)) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[index]];
-        if (isPlace || !isOnlyRead(session, code, declared, words + 2, end)) found &= ~(1u << index);
+        if (mayChange || !isOnlyRead(session, code, declared, words + 2, end)) found &= ~(1u << index);
     }
     return found;
 }

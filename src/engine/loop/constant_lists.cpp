@@ -12,9 +12,7 @@ using namespace constant_lists;
 
 namespace {
 
-const uint16_t* behind(const uint16_t* words) {
-    return words + 1 + opcode::operand_words[*words];
-}
+using opcode::next;
 
 // The types of items, and what pushes a constant that needs no conversion.
 struct Kind {
@@ -37,7 +35,7 @@ bool isOfBeginning(uint16_t opcode) {
 // Whether what begins after the push of an array takes its bound or an item, within its bounds.
 bool isReading(const uint16_t* words, const uint16_t* end) {
     int32_t depth = 1;   // with the array
-    for (; words < end; words = behind(words)) {
+    for (; words < end; words = next(words)) {
         if (*words <= SM_JUMP) return false;
         const int32_t change = opcode::changeOfDepth(words);
         if (depth == 1 && change <= 0) return *words == SM_UPPERBOUND && words[1] == 1;
@@ -68,10 +66,10 @@ Lists::Lists(const OB_GROUP& group, const ob_routine& routine, uint32_t argument
     const ob_pcode_blk& block = *routine.pcode;
     const uint16_t* words = block.code;
     end_ = words + block.codeLength / sizeof(uint16_t);
-    for (; words < end_ && count_ < most && isOfBeginning(*words); words = behind(words)) {
+    for (; words < end_ && count_ < most && isOfBeginning(*words); words = next(words)) {
         if (*words != SM_PUSH_LOCAL_VAR_LV || words[1] < argumentCount) continue;
-        List list{words[1], behind(words), behind(words)};
-        while (list.build < end_ && isPushOfConstant(*list.build)) list.build = behind(list.build);
+        List list{words[1], next(words), next(words)};
+        while (list.build < end_ && isPushOfConstant(*list.build)) list.build = next(list.build);
         if (isConstant(list) && isOnlyRead(list)) lists_[count_++] = list;
     }
 }
@@ -93,24 +91,23 @@ bool Lists::isConstant(const List& list) const {
     const OB_DATA_NODE& variable = routine_.names.at(list.variable)->cell;
     if (!variable.isArray() || variable.flags & cell_passing || variable.type != type) return false;
     uint32_t count = 0;
-    for (const uint16_t* words = list.values; words < list.build; words = behind(words), ++count) {
+    for (const uint16_t* words = list.values; words < list.build; words = next(words), ++count) {
         if (*words != kind->push) return false;
         if (type == type_integer || type == type_long) continue;
         if (!data(words)) return false;
         if (type == type_double) continue;
-        words = behind(words);
+        words = next(words);
         if (*words != SM_COPY_CONST_STRING || words[1] != 1) return false;
     }
     return count && count == list.build[3];
 }
 
 bool Lists::isOnlyRead(const List& list) const {
-    for (const uint16_t* words = routine_.pcode->code; words < end_; words = behind(words)) {
-        const bool isPush = *words == SM_PUSH_LOCAL_VAR, isPlace = *words == SM_PUSH_LOCAL_VAR_LV ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_RP ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_ANY;
-        if ((!isPush && !isPlace) || words[1] != list.variable || behind(words) == list.values) continue;
-        if (isPlace || !isReading(behind(words), end_)) return false;
+    for (const uint16_t* words = routine_.pcode->code; words < end_; words = next(words)) {
+        const bool mayChange = opcode::mayChangeLocal(*words);
+        if ((*words != SM_PUSH_LOCAL_VAR && !mayChange) || words[1] != list.variable || next(words) == list.values)
+            continue;
+        if (mayChange || !isReading(next(words), end_)) return false;
     }
     return true;
 }
@@ -119,7 +116,7 @@ uint32_t Lists::size() const {
     uint32_t size = 0;
     for (const List* list = lists_; list < lists_ + count_; ++list) {
         size += arrays::sizeOfLasting(list->build[3]);
-        for (const uint16_t* words = list->values; words < list->build; words = behind(words))
+        for (const uint16_t* words = list->values; words < list->build; words = next(words))
             if (const void* constant = data(words)) size += sizeOfData(*words, constant);
     }
     return size;
@@ -133,7 +130,7 @@ char* Lists::write(uint32_t variable, char* memory, OB_DATA_NODE* cell) const {
     ob_narray* array = arrays::placeLasting(memory, type, flags, count);
     memory += arrays::sizeOfLasting(count);
     uint32_t index = 0;
-    for (const uint16_t* words = list->values; words < list->build; words = behind(words)) {
+    for (const uint16_t* words = list->values; words < list->build; words = next(words)) {
         if (*words == SM_COPY_CONST_STRING) continue;
         uint32_t value = *words == SM_PUSH_CONST_INT ? words[1] : opcode::wideOperand(words, 1);
         if (const void* constant = data(words)) {

@@ -104,7 +104,7 @@ const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, c
         at = {code.group, variable.type, variable.flags};
     }
     const bool isOwn = *words != SM_PUSH_LOCAL_ARGREF;
-    words += 1 + opcode::operand_words[*words];
+    words = opcode::next(words);
     for (bool isFirst = true; at.isStructure() && end - words >= 5 && *words == SM_PUSH_CONST_REF; isFirst = false) {
         if (!goToField(session, code, at, words)) {
             words += words_of_push;
@@ -125,7 +125,7 @@ const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, c
 bool isQuiet(obThis* session, const frames::RoutineCode& code, const uint16_t* words, const uint16_t* end,
              bool changesOthers) {
     while (words < end) {
-        const uint16_t* next = words + 1 + opcode::operand_words[*words];
+        const uint16_t* next = opcode::next(words);
         const bool isPush = *words == SM_PUSH_LOCAL_VAR || *words == SM_PUSH_LOCAL_ARGREF || *words == SM_PUSH_THIS;
         if (isPush && next < end && (*next == SM_PUSH_CONST_REF || *next == SM_COPY_STRUCTURE_INSTANCE))
             next = behindFields(session, code, words, end, changesOthers);
@@ -169,16 +169,14 @@ frames::Unchanged structures::findUnchanged(obThis* session, const frames::Routi
     }
     const ob_pcode_blk& block = *code.routine->pcode;
     const uint16_t *begin = block.code, *end = begin + block.codeLength / sizeof(uint16_t);
-    for (const uint16_t* words = begin; found && words < end; words += 1 + opcode::operand_words[*words]) {
+    for (const uint16_t* words = begin; found && words < end; words = opcode::next(words)) {
         const uint32_t index = words[1];
-        const bool isPush = *words == SM_PUSH_LOCAL_VAR, isPlace = *words == SM_PUSH_LOCAL_VAR_LV ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_RP ||
-                                                                   *words == SM_PUSH_LOCAL_VAR_ANY;
-        if ((!isPush && !isPlace) || index >= most || !(found >> index & 1)) continue;
+        const bool mayChange = opcode::mayChangeLocal(*words);
+        if ((*words != SM_PUSH_LOCAL_VAR && !mayChange) || index >= most || !(found >> index & 1)) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[index]];
         const bool isStructure = declared.flags & cell_autoinstantiate;
         hasStructure |= isStructure;
-        if (isPlace ||
+        if (mayChange ||
             (isStructure && !isReading(session, code, {code.group, declared.type, declared.flags}, words + 2, end)))
             found &= ~(1u << index);
     }

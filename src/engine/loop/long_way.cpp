@@ -90,6 +90,7 @@ void pushStored(obThis* session, LongWay& way, const AccessSite& site, OB_DATA_N
     if (!site.hasConstant) return way.pushRegister(value);
     way.push({{site.value}, static_cast<uint16_t>(site.head), static_cast<uint16_t>(site.head >> 16)}, no_group);
 }
+
 constexpr Operation checked_stores[] = {do_setFieldNumber,     do_changeFieldNumber, do_setFieldDecimal,
                                         do_changeFieldDecimal, do_setFieldText,      do_setFieldObject,
                                         do_setFieldStructure};

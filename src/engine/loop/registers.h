@@ -24,7 +24,9 @@ inline constexpr uint64_t long_head = headWord(long_flags, type_long), int_head 
                           number_head = headWord(pointer_flags, type_double),
                           real_head = headWord(float_flags, type_real);
 inline constexpr uint64_t largest_bits = __builtin_bit_cast(uint64_t, std::numeric_limits<double>::max());
-inline constexpr uint32_t simple_tag = no_group;
+// What an entry has besides the cell, in one word: the group of its class, and whether it has the address of a variable or
+// an item.
+inline constexpr uint32_t simple_tag = no_group, place_bit = 1 << 16;
 
 // Of an any value it may be no array that is to be indexed.
 inline bool holdsArray(uint64_t word) {

@@ -18,24 +18,22 @@ using namespace interpreter;
 
 namespace {
 
-enum TargetMode : uint16_t { mode_cell = 0, mode_packet = 1, mode_own_packet = 2 };
-
 // Where an instruction stores. A packet of its own is released in the end.
 class Target {
 public:
     Target(obThis* session, const uint16_t* instruction, const EXPR_STACK_NODE& entry)
         : session_(session), mode_(instruction[1]), entry_(entry) {}
     ~Target() {
-        if (mode_ == mode_own_packet && packet()) references::release(session_, packet());
+        if (mode_ == opcode::target_own_packet && packet()) references::release(session_, packet());
     }
     Target(const Target&) = delete;
     Target& operator=(const Target&) = delete;
 
-    bool isCell() const { return mode_ == mode_cell; }
+    bool isCell() const { return mode_ == opcode::target_cell; }
     // A finally block goes on after an error, which has left no place to store in.
     bool isNowhere() const { return !entry_.value.value; }
     OB_DATA_NODE* cell() const { return entry_.value.variable; }
-    OT_REFPAK* packet() const { return mode_ == mode_cell ? nullptr : entry_.value.reference.get(); }
+    OT_REFPAK* packet() const { return mode_ == opcode::target_cell ? nullptr : entry_.value.reference.get(); }
     uint16_t group() const { return entry_.group; }
     // The cell to read from; null when the place is gone.
     OB_DATA_NODE* present() const {

@@ -192,8 +192,7 @@ void Translator::callFunction() {
     if (!isCall || code_[next_ + 3]) return handler();
     const uint32_t next = next_, behind = behind_;
     words_ = code_ + next_;
-    next_ += 4;
-    behind_ = next_ * 2;
+    take(4);
     CallSite site;
     site.type = function[1];
     site.selector = function[2];
@@ -483,8 +482,7 @@ bool Translator::catchException() {
     if (!variable || !variable->holdsObject() || variable->flags & (cell_autoinstantiate | cell_passing)) return false;
     const uint16_t local = routine_.registers[words_[1]];
     bringAll();
-    next_ += 1;
-    behind_ = next_ * 2;
+    take(1);
     sites_.emplace_back();
     const uint16_t to = entry(stack_.size());
     push({.made = emit(do_catchException, to, local, static_cast<int32_t>(sites_.size() - 1),

@@ -20,7 +20,7 @@ Instruction* Translator::makerOf(const Value& value) {
 
 // The variable that the value below the top stands for. `no_register` when it is none with a decimal.
 uint16_t Translator::decimalVariable() {
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != decimal) return no_register;
+    if (!storesToCell() || stack_.size() < 2 || !isPlace(top(2)) || top().form != decimal) return no_register;
     const OB_DATA_NODE& variable = routine_.initial[top(2).a];
     return variable.type == type_decimal && !variable.isArray() ? top(2).a : no_register;
 }

@@ -67,8 +67,7 @@ void Translator::negateNumber() {
     const bool roundsDown = next_ + 1 < length_ && code_[next_] == SM_CEILING && code_[next_ + 1] == SM_NEGATE_DOUBLE &&
                             !isTarget_[next_] && !isTarget_[next_ + 1];
     if (!roundsDown) return ofNumber(do_negateNumber);
-    next_ += 2;
-    behind_ = next_ * 2;
+    take(2);
     ofNumber(do_roundNumber, rounds_down);
 }
 
@@ -102,7 +101,7 @@ void Translator::compare(int operation) {
 }
 
 void Translator::convert(int operation, Form form) {
-    if (words_[1] != 1 || (top().form != cell) != (operation == do_numberToLong)) return handler();
+    if (!worksOnTop() || (top().form != cell) != (operation == do_numberToLong)) return handler();
     apply(operation, 0, form == decimal ? static_cast<int32_t>(decimal_head) : 0, form);
 }
 
@@ -148,7 +147,7 @@ bool Translator::divideLongs() {
 }
 
 void Translator::convertToWhole(uint32_t head) {
-    if (words_[1] != 1 || top().form != number) return handler();
+    if (!worksOnTop() || top().form != number) return handler();
     if (head == ulong_head) {
         if (const auto quotient = takeQuotient(do_ulongToNumber))
             return result(do_divideUlongK, quotient->of, quotient->by);
@@ -200,7 +199,7 @@ void Translator::compareUlong(int operation) {
 
 // Between types of whole numbers, unless the sign has to be spread.
 void Translator::convertWord(int32_t mask, uint32_t head) {
-    if (words_[1] != 1 || top().form != cell) return handler();
+    if (!worksOnTop() || top().form != cell) return handler();
     apply(do_convertWord, mask, static_cast<int32_t>(head));
 }
 

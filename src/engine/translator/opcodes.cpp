@@ -366,7 +366,7 @@ void Translator::callOpcode() {
     case SM_RETURN: return returnValue();
     case SM_ISVALID: return apply(do_isValid);
     case SM_COPY_STRUCTURE_INSTANCE:
-        if (words_[1] != 1 || top().form != cell) return handler();
+        if (!worksOnTop() || top().form != cell) return handler();
         return copyStructure();
     default: return jumpOpcode();
     }
@@ -413,7 +413,7 @@ void Translator::conversionOpcode() {
     const uint16_t opcode = *words_;
     switch (opcode) {
     case SM_CNV_INT_TO_LONG:
-        if (words_[1] != 1 || top().form != cell) return handler();
+        if (!worksOnTop() || top().form != cell) return handler();
         if (top().kind == constant) {
             const auto value = static_cast<int16_t>(top().value);
             pop();
@@ -434,29 +434,29 @@ void Translator::conversionOpcode() {
     case SM_CNV_ANY_TO_STRING: return calculateAny(1, cell, true);
     case SM_CNV_LONG_TO_DEC: return convert(do_longToDecimal, decimal);
     case SM_CNV_INT_TO_DEC:
-        if (words_[1] == 1 && top().form == cell) convert(do_intToLong, cell);
+        if (worksOnTop() && top().form == cell) convert(do_intToLong, cell);
         return convert(do_longToDecimal, decimal);
     case SM_CNV_DOUBLE_TO_DEC:
-        if (words_[1] != 1) return handler();
+        if (!worksOnTop()) return handler();
         return light(1, decimal);
     case SM_CNV_DEC_TO_DOUBLE:
-        if (words_[1] != 1 || top().form != decimal) return handler();
+        if (!worksOnTop() || top().form != decimal) return handler();
         {
             const uint16_t from = read(stack_.size() - 1);
             pop();
             return result(do_decimalToNumber, from, 0, 0, number);
         }
     case SM_CNV_FLOAT_TO_DOUBLE:
-        if (words_[1] != 1 || top().form != cell) return handler();
+        if (!worksOnTop() || top().form != cell) return handler();
         return widenReal(stack_.size() - 1);
     case SM_CNV_DOUBLE_TO_FLOAT:
-        if (words_[1] != 1 || top().form != number) return handler();
+        if (!worksOnTop() || top().form != number) return handler();
         return apply(do_numberToReal);
     case SM_CNV_INT_TO_FLOAT:
     case SM_CNV_UINT_TO_FLOAT:
     case SM_CNV_LONG_TO_FLOAT:
     case SM_CNV_ULONG_TO_FLOAT:
-        if (words_[1] != 1 || top().form != cell) return handler();
+        if (!worksOnTop() || top().form != cell) return handler();
         if (opcode == SM_CNV_UINT_TO_FLOAT) convertWord(0xFFFF, long_head);
         apply(opcode == SM_CNV_INT_TO_FLOAT     ? do_intToNumber
               : opcode == SM_CNV_ULONG_TO_FLOAT ? do_ulongToNumber
@@ -467,14 +467,14 @@ void Translator::conversionOpcode() {
     case SM_CNV_FLOAT_TO_UINT:
     case SM_CNV_FLOAT_TO_LONG:
     case SM_CNV_FLOAT_TO_ULONG:
-        if (words_[1] != 1 || top().form != cell) return handler();
+        if (!worksOnTop() || top().form != cell) return handler();
         widenReal(stack_.size() - 1);
         return convertToWhole(opcode == SM_CNV_FLOAT_TO_INT    ? int_head
                               : opcode == SM_CNV_FLOAT_TO_UINT ? uint_head
                               : opcode == SM_CNV_FLOAT_TO_LONG ? long_head
                                                                : ulong_head);
     case SM_CNV_INT_TO_ULONG:
-        if (words_[1] != 1 || top().form != cell) return handler();
+        if (!worksOnTop() || top().form != cell) return handler();
         apply(do_intToLong);
         return apply(do_convertWord, -1, static_cast<int32_t>(ulong_head));
     case SM_CNV_UINT_TO_INT:
@@ -488,19 +488,18 @@ void Translator::conversionOpcode() {
     case SM_CNV_UINT_TO_ULONG: return convertWord(0xFFFF, ulong_head);
     case SM_CNV_LONG_TO_ULONG: return convertWord(-1, ulong_head);
     case SM_CNV_CHAR_TO_STRING:
-        if (words_[1] != 1) return handler();
+        if (!worksOnTop()) return handler();
         if (next_ >= length_ || isTarget_[next_] || code_[next_] != SM_ASC || top().form != cell) return ofText(false);
-        next_ += 1 + opcode::operand_words[SM_ASC];   // the code of a character needs no text
-        behind_ = next_ * 2;
+        take(1 + opcode::operand_words[SM_ASC]);   // the code of a character needs no text
         return apply(do_moveWord, 0xFF, static_cast<int32_t>(int_head));
     case SM_CNV_DEC_TO_LONG:
     case SM_CNV_DEC_TO_INT:
     case SM_CNV_DEC_TO_UINT:
     case SM_CNV_DEC_TO_ULONG:
-        if (words_[1] != 1) return handler();
+        if (!worksOnTop()) return handler();
         return light(1, cell);
     case SM_CNV_STRING_TO_CHAR:
-        if (words_[1] != 1) return handler();
+        if (!worksOnTop()) return handler();
         if (top().kind == literal && top().head == type_string) return characterConstant();
         return ofText(words_[2]);
     default: return textOpcode();

@@ -48,7 +48,7 @@ void Translator::needObjects() {
 // Stores or adds the value on top, or a constant when there is none.
 bool Translator::storeField(int operation, uint32_t bits, Form form) {
     const size_t operands = operation == do_changeFieldK ? 1 : 2;
-    if (words_[1] != 2 || stack_.size() < operands || top(operands).kind != field) return false;
+    if (words_[1] != opcode::target_own_packet || stack_.size() < operands || top(operands).kind != field) return false;
     uint16_t from = 0;
     if (operands == 2) {
         if (top().form != form) return false;
@@ -67,7 +67,7 @@ bool Translator::storeField(int operation, uint32_t bits, Form form) {
 
 // A value for a plain variable of objects. One whose flags are among the refused goes the way of the opcode.
 bool Translator::assignHeld(Operation operation, uint16_t refused) {
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell) return false;
+    if (!storesToCell() || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell) return false;
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     if (!variable.holdsObject() || variable.flags & refused) return false;
@@ -81,7 +81,7 @@ bool Translator::assignHeld(Operation operation, uint16_t refused) {
 
 // To a variable it may come from another one. Should a script run then, it doesn't see these two entries.
 bool Translator::assignObjectToVariable() {
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell) return false;
+    if (!storesToCell() || stack_.size() < 2 || !isPlace(top(2)) || top().form != cell) return false;
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     if (!variable.holdsObject() || variable.flags & (cell_autoinstantiate | cell_passing)) return false;
@@ -95,7 +95,7 @@ bool Translator::assignObjectToVariable() {
 
 bool Translator::assignObject() {
     if (assignObjectToVariable()) return true;
-    if (words_[1] || stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
+    if (!storesToCell() || stack_.size() < 2 || !top(2).isItem || top().form != cell) return false;
     bringAll();   // a script may run
     emit(do_assignObject, entry(stack_.size() - 2), entry(stack_.size() - 1), static_cast<int32_t>(nearAddress(words_)),
          static_cast<int32_t>(behind_));
@@ -130,7 +130,7 @@ void Translator::copyStructure() {
 bool Translator::assignStructure() {
     if (stack_.size() < 2 || top().isAny) return false;
     if (storeField(do_setFieldStructure, behind_) || assignHeld(do_assignStructure, cell_passing)) return true;
-    if (words_[1] || !top(2).isItem || top().form != cell) return false;
+    if (!storesToCell() || !top(2).isItem || top().form != cell) return false;
     bringAll();   // a script may run
     emit(do_assignStructure, entry(stack_.size() - 2), entry(stack_.size() - 1), 1, static_cast<int32_t>(behind_));
     pop(), pop();
@@ -182,8 +182,7 @@ bool Translator::copyArray() {
 // The variable has the list from the beginning (constant_lists.h).
 void Translator::leaveOutList() {
     while (code_[next_] != SM_ASSIGN_ARRAY) next_ += 1 + opcode::operand_words[code_[next_]];
-    next_ += 1 + opcode::operand_words[SM_ASSIGN_ARRAY];
-    behind_ = next_ * 2;
+    take(1 + opcode::operand_words[SM_ASSIGN_ARRAY]);
 }
 
 // Whether an item that is to be changed may be one of an any value, which may hold no array. The opcode that stores into it
@@ -192,8 +191,7 @@ bool Translator::mayBeInAny(const uint16_t* access) const {
     const Value& array = stack_[stack_.size() - 2];
     if (array.kind == referred || (array.kind == in_local && routine_.initial[array.a].isArray())) return false;
     int32_t depth = 1;   // with the item's place
-    auto next = [](const uint16_t* words) { return words + 1 + opcode::operand_words[*words]; };
-    for (const uint16_t* words = next(access); words < code_ + length_; words = next(words)) {
+    for (const uint16_t* words = opcode::next(access); words < code_ + length_; words = opcode::next(words)) {
         depth += opcode::changeOfDepth(words);
         if (depth > 0) continue;
         if (*words == SM_ASSIGN_ANY) return words[2] == type_any;
@@ -251,8 +249,7 @@ bool Translator::item(bool isChecked) {
     if (isChecked) site.subscript = words_;
     site.place = access;
     site.base = entry(index);
-    next_ += 1;
-    behind_ = next_ * 2;
+    take(1);
     push({.form = form,
           .isWhole = true,
           .isAny = operation == do_getItemAny,
@@ -272,8 +269,7 @@ void Translator::dimension() {
     if (!isFused || stack_.size() < operands || top().form != cell || top(operands).form != cell) return handler();
     needObjects();
     const auto upper = static_cast<int32_t>(wide(1)), lower = static_cast<int32_t>(wide(3));
-    next_ += 1 + opcode::operand_words[*calculation];
-    behind_ = next_ * 2;
+    take(1 + opcode::operand_words[*calculation]);
     const uint16_t access = next_ < length_ && !isTarget_[next_] ? code_[next_] : uint16_t{0};
     const bool isItem = access == SM_INDEX || access == SM_INDEX_ERR_CHK || access == SM_INDEX_DOUBLE ||
                         access == SM_INDEX_ERR_CHK_DBL || access == SM_INDEX_DEC || access == SM_INDEX_ERR_CHK_DEC ||
@@ -301,10 +297,9 @@ void Translator::dimension() {
 
 // Whether the store in hand goes through the address of an item, or of what an argument by reference stands for.
 bool Translator::storesThrough(size_t operands, Form form) {
-    constexpr uint16_t mode_packet = 1;
     if (stack_.size() < operands || (operands == 2 && top().form != form)) return false;
-    if (!words_[1]) return top(operands).isItem;
-    if (words_[1] != mode_packet || !top(operands).isArgument) return false;
+    if (storesToCell()) return top(operands).isItem;
+    if (words_[1] != opcode::target_packet || !top(operands).isArgument) return false;
     if (operands == 2) read(stack_.size() - 1);   // nothing comes between the two instructions
     const uint16_t argument = top(operands).a;
     emit(do_argumentPlace, entry(stack_.size() - operands), argument, routine_.initial[argument].type);
@@ -331,7 +326,7 @@ bool Translator::storeItem(uint32_t mask) {
             instruction.a = top().a;
         }
         offsets_.back() = static_cast<uint16_t>(behind_);
-    } else if (top().kind == constant && !words_[1]) {
+    } else if (top().kind == constant && storesToCell()) {
         emit(do_setThroughK, entry(index), 0, static_cast<int32_t>(static_cast<uint32_t>(top().value) & mask));
     } else {
         const uint16_t from = read(index + 1);
@@ -345,7 +340,7 @@ bool Translator::storeItem(uint32_t mask) {
 bool Translator::changeItem(int32_t how) {
     if (!storesThrough(2)) return false;
     const size_t index = stack_.size() - 2;
-    if (top().kind == constant && how % 2 && !words_[1]) {
+    if (top().kind == constant && how % 2 && storesToCell()) {
         const auto by = static_cast<uint32_t>(top().value);
         emit(do_changeThroughK, entry(index), 0, static_cast<int32_t>(how < 0 ? 0 - by : by));
     } else {

@@ -8,7 +8,7 @@ namespace translation {
 // Stores a value that lies in the cell's word, in so many bits.
 void Translator::assign(uint32_t mask) {
     if (storeField(do_setField, mask) || storeItem(mask)) return;
-    if (words_[1] || !isPlace(top(2))) return handler();
+    if (!storesToCell() || !isPlace(top(2))) return handler();
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     const OB_STORAGE_STYLE style = variable.style();
@@ -44,7 +44,7 @@ void Translator::assign(uint32_t mask) {
 
 void Translator::assignNumber() {
     if (storeField(do_setFieldNumber, 0, number) || changeItem(do_setThroughNumber, 0, number)) return;
-    if (words_[1] || !isPlace(top(2)) || top().form != number) return handler();
+    if (!storesToCell() || !isPlace(top(2)) || top().form != number) return handler();
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     if (variable.type != type_double || variable.isArray()) return handler();
@@ -79,7 +79,7 @@ void Translator::changeNumber(int operation) {
     if (storeField(do_changeFieldNumber, static_cast<uint32_t>(how), number) ||
         changeItem(do_changeThroughNumber, how, number))
         return;
-    if (words_[1] || !isPlace(top(2)) || top().form != number) return handler();
+    if (!storesToCell() || !isPlace(top(2)) || top().form != number) return handler();
     const uint16_t local = top(2).a;
     if (routine_.initial[local].type != type_double || routine_.initial[local].isArray()) return handler();
     const uint16_t from = read(stack_.size() - 1);
@@ -107,7 +107,7 @@ void Translator::changeWhole(int operation, Value value) {
 }
 
 bool Translator::changeReal(int operation) {
-    if (words_[1] || !isPlace(top(2)) || !isOf(top(2).a, real_head) || top().form != cell) return false;
+    if (!storesToCell() || !isPlace(top(2)) || !isOf(top(2).a, real_head) || top().form != cell) return false;
     const uint16_t local = top(2).a;
     widenReal(stack_.size() - 1);
     top(2) = {.kind = in_local, .a = local};
@@ -129,7 +129,7 @@ void Translator::countLong(int32_t by) {
         pop();
         return;
     }
-    if (words_[1] || !isPlace(top())) return handler();
+    if (!storesToCell() || !isPlace(top())) return handler();
     if (isOf(top().a, ulong_head)) return changeWhole(do_addLong, {.kind = constant, .value = by});
     if (!isOf(top().a, long_head)) return handler();
     change(0, do_addLongK, {.kind = constant, .value = by}, false);
@@ -137,13 +137,13 @@ void Translator::countLong(int32_t by) {
 
 void Translator::countInt(int32_t by) {
     const int32_t how = 2 * by;
-    const bool isField = words_[1] == 2 && top().kind == field;
-    if (isField || (words_[1] ? top().isArgument : top().isItem)) {
+    const bool isField = words_[1] == opcode::target_own_packet && top().kind == field;
+    if (isField || (storesToCell() ? top().isItem : top().isArgument)) {
         push({.kind = constant, .value = 1, .head = int_head});
         if (!storeField(do_changeField, static_cast<uint32_t>(how))) changeItem(how);
         return;
     }
-    if (words_[1] || !isPlace(top())) return handler();
+    if (!storesToCell() || !isPlace(top())) return handler();
     if (isOf(top().a, uint_head)) return changeWhole(do_addLong, {.kind = constant, .value = by});
     if (!isOf(top().a, int_head)) return handler();
     change(0, do_addIntK, {.kind = constant, .value = by}, true);
@@ -154,7 +154,7 @@ void Translator::changeLong() {
     const bool multiplies = *words_ == SM_MULTASSIGN_LONG || *words_ == SM_MULTASSIGN_ULONG;
     const int32_t how = adds ? 1 : -1;
     if (!multiplies && (storeField(do_changeField, static_cast<uint32_t>(how)) || changeItem(how))) return;
-    if (words_[1] || !isPlace(top(2)) || top().form != cell) return handler();
+    if (!storesToCell() || !isPlace(top(2)) || top().form != cell) return handler();
     const int operation = multiplies ? do_multiplyLong : adds ? do_addLong : do_subtractLong;
     if (isOf(top(2).a, ulong_head)) return changeWhole(operation, pop());
     if (!isOf(top(2).a, long_head)) return handler();
@@ -169,7 +169,7 @@ void Translator::changeLong() {
 void Translator::changeInt(bool adds) {
     const int32_t how = adds ? 2 : -2;
     if (storeField(do_changeField, static_cast<uint32_t>(how)) || changeItem(how)) return;
-    if (words_[1] || !isPlace(top(2)) || top().form != cell) return handler();
+    if (!storesToCell() || !isPlace(top(2)) || top().form != cell) return handler();
     if (isOf(top(2).a, uint_head)) return changeWhole(adds ? do_addLong : do_subtractLong, pop());
     if (!isOf(top(2).a, int_head)) return handler();
     change(adds ? do_addInt : do_subtractInt, 0, pop(), true);

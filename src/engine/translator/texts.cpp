@@ -74,7 +74,7 @@ void Translator::returnText() {
 
 // An opcode that copies a text, a date or a time: the copy is made when somebody needs it.
 void Translator::copyText() {
-    if (words_[1] != 1 || top().form != cell) return handler();
+    if (!worksOnTop() || top().form != cell) return handler();
     if (top().isCopied) return light(1, cell);
     top().isCopied = !top().isShort;   // which has its own already
     // An argument that is only read may be a constant of the caller.
@@ -93,16 +93,15 @@ bool Translator::join() {
     const bool freesRight = (drop == SM_FREE_POP || drop == SM_FREE_FREE) && !top().isCopied,
                freesLeft = (drop == SM_POP_FREE || drop == SM_FREE_FREE) && !top(2).isCopied;
     const int32_t frees = (freesRight ? frees_right : 0) | (freesLeft ? frees_left : 0);
-    next_ += 1;
-    behind_ = next_ * 2;
+    take(1);
     // To a variable of its own: `s = s + …`.
     const bool appends = index >= 1 && !freesLeft && next_ + 1 < length_ && !isTarget_[next_] &&
-                         code_[next_] == SM_ASSIGN_STRING && !code_[next_ + 1] && isPlace(stack_[index - 1]) &&
-                         top(2).kind == in_local && top(2).a == stack_[index - 1].a && isText(top(2).a);
+                         code_[next_] == SM_ASSIGN_STRING && code_[next_ + 1] == opcode::target_cell &&
+                         isPlace(stack_[index - 1]) && top(2).kind == in_local && top(2).a == stack_[index - 1].a &&
+                         isText(top(2).a);
     if (appends) {
         const uint16_t local = top(2).a;
-        next_ += 2;
-        behind_ = next_ * 2;
+        take(2);
         const uint16_t from = readText(index + 1);
         pop(), pop(), pop();
         changing(local);
@@ -123,7 +122,9 @@ bool Translator::join() {
 bool Translator::isStored(size_t operands, const uint16_t* store) const {
     if (stack_.size() <= operands || (*store != SM_ASSIGN_STRING && *store != SM_ASSIGN_TIME)) return false;
     const Value& place = stack_[stack_.size() - operands - 1];
-    return store[1] == 0 ? place.isItem : store[1] == 1 ? place.isArgument : place.kind == field;
+    return store[1] == opcode::target_cell     ? place.isItem
+           : store[1] == opcode::target_packet ? place.isArgument
+                                               : place.kind == field;
 }
 
 // What an argument by reference stands for is looked up just before the store.
@@ -162,8 +163,7 @@ bool Translator::joinAtPlace(size_t index, int32_t frees) {
     const bool isField = place.kind == field;
     const int32_t join =
         emit(isField ? do_joinAtField : do_joinAtPlace, entry(index), isField ? place.a : entry(index - 1), 0, frees);
-    next_ += 2;
-    behind_ = next_ * 2;
+    take(2);
     storeText(entry(index), of_entry, store);
     if (isField) out_[static_cast<size_t>(join)].c = out_.back().c;   // the same field
     return true;
@@ -177,7 +177,7 @@ bool Translator::assignText() {
         storeText(from, owner, words_);
         return true;
     }
-    if (words_[1] || stack_.size() < 2 || !isPlace(top(2)) || !isText(top(2).a)) return false;
+    if (!storesToCell() || stack_.size() < 2 || !isPlace(top(2)) || !isText(top(2).a)) return false;
     const uint16_t local = top(2).a;
     const bool isCopied = top().isCopied;
     Value value = top();
@@ -291,14 +291,12 @@ bool Translator::callSystem() {
         static_cast<int16_t>(top().value) >= 0 && top().value <= 18 && top(2).form == decimal && next_ + 5 < length_ &&
         code_[next_ + 4] == SM_POP_N_TIMES &&
         (simple_functions::isRound(site.function) || simple_functions::isTruncate(site.function))) {
-        next_ += 6;
-        behind_ = next_ * 2;
+        take(6);
         const auto places = static_cast<uint32_t>(pop().value);
         roundDecimal(places, simple_functions::isTruncate(site.function));
         return true;
     }
-    next_ += 4;
-    behind_ = next_ * 2;
+    take(4);
     const bool isDropped = next_ + 1 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == site.count;
     if (site.isAlone && isDropped) {
         next_ += 2;

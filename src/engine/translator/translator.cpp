@@ -65,8 +65,7 @@ bool Translator::jumpOnBoth(bool isEither) {
         if (stack_[i].kind != condition && stack_[i].kind != in_local && !isListed) bring(i);
     }
     const auto target = static_cast<int32_t>(code_[next_ + 1]);
-    next_ += 2;
-    behind_ = next_ * 2;
+    take(2);
     const Value right = pop(), left = pop();
     for (size_t i = 0; i < stack_.size(); ++i) bring(i, true);
     if (isEither)

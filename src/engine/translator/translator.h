@@ -30,8 +30,7 @@ using namespace interpreter;
 using frames::cells_of_entry;
 using frames::cells_of_head;
 
-constexpr uint16_t simple_tag =
-    no_group;   // what an entry has besides the cell: the group, and above it the lvalue flag
+using registers::simple_tag;
 
 enum Kind : uint8_t {
     in_place,    // in its entry
@@ -168,6 +167,13 @@ private:
     }
 
     // ---- opcodes
+    // The next words belong to what the opcode in hand becomes.
+    void take(uint32_t words) {
+        next_ += words;
+        behind_ = next_ * 2;
+    }
+    bool worksOnTop() const { return words_[1] == 1; }   // of those whose first operand is the depth of an entry
+    bool storesToCell() const { return words_[1] == opcode::target_cell; }   // of stores
     const OB_DATA_NODE* simpleLocal(uint16_t index) const;
     uint32_t wide(uint32_t operand) const { return opcode::wideOperand(words_, operand); }
     // Of the routine that is translated, whichever runs.

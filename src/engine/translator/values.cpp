@@ -45,7 +45,7 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
                           static_cast<int32_t>(nearAddress(poolOf(static_cast<uint32_t>(value.value)))), value.value);
         break;
     case place:
-        value.made = emit(do_address, to, value.a, static_cast<int32_t>(routine_.group->id | 1u << 16));
+        value.made = emit(do_address, to, value.a, static_cast<int32_t>(routine_.group->id | registers::place_bit));
         value.isWhole = value.isPlace = true;
         break;
     case self: {
@@ -188,7 +188,7 @@ bool Translator::isAnyVariable(uint16_t local) const {
 // An operator or a conversion of such values.
 void Translator::calculateAny(size_t operands, Form form, bool givesText) {
     const bool isConversion = operands == 1;
-    if (isConversion && words_[1] != 1) return handler();
+    if (isConversion && !worksOnTop()) return handler();
     needObjects();
     SystemSite site;
     site.words = words_;
@@ -202,7 +202,7 @@ bool Translator::assignAny() {
     const Value target = stack_.size() == 2 ? top(2) : Value{};
     const bool isItem = target.isItem && target.kind == in_place,
                isVariable = isPlace(target) && isAnyVariable(target.a);
-    const bool isPlain = !words_[1] && words_[2] == type_any && (isItem || isVariable) && !top().isLent &&
+    const bool isPlain = storesToCell() && words_[2] == type_any && (isItem || isVariable) && !top().isLent &&
                          !top().copy && !top().isItemReference;
     if (!isPlain || top().kind == self || top().kind == reference || top().kind == place || top().kind == field)
         return false;
