@@ -58,6 +58,18 @@ public function double Through (ref s_point changed, s_point p)
    changed.x = 5
    return p.x
 end function
+public subroutine Swap (ref s_point a, ref s_point b)
+   s_point kept
+   kept = a
+   a = b
+   b = kept
+end subroutine
+public function long Wiped (ref long mark, ref s_point p)
+   s_point none
+   p = none
+   mark++
+   return mark
+end function
 public function double Bump (ref s_point p)
    p.x++
    return p.x
@@ -162,6 +174,28 @@ constexpr Body bodies[] = {
         Places[1] = p
         return s + String(Through(p, p)) + String(Places[1].x) + String(Places[2].x))",
      "1 2211 3211 6231 31 5 556"},
+    {"two items that change places", R"(
+        s_point p
+        long i
+        p.name = "a long name"
+        p.marks = {1, 2, 3}
+        Places[1] = p
+        p.name = "b"
+        p.marks = {4}
+        Places[2] = p
+        for i = 1 to 3
+            Swap(Places[1], Places[2])
+            Swap(Places[2], p)
+            Swap(p, p)
+        end for
+        Places[1].name += "!"
+        return Places[1].name + Places[2].name + p.name + String(UpperBound(p.marks) * 10 + Places[2].marks[1]))",
+     "a long name!bb14"},
+    {"an item of an array that goes meanwhile", R"(
+        s_point p
+        p.marks = {1, 2, 3}
+        return Wiped(p.marks[2], p) * 10 + UpperBound(p.marks))",
+     "30"},
     {"one in another", R"(
         s_line l
         s_point p

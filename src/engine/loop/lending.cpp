@@ -120,22 +120,67 @@ const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, c
     return end - words >= 2 && *words == SM_COPY_STRUCTURE_INSTANCE ? words + 2 : nullptr;
 }
 
-// With `changesOthers` it may store numbers and texts also where an argument by reference stands for, or in a part of that:
-// then it only frees no array.
+// ---- what goes when a structure gets another value
+
+OB_RUNTIME_CLASS* classOf(obThis* session, ob_group_class_id id) {
+    const KnownClass* known = findKnownClass(session, id);
+    return known ? known->type.get() : nullptr;
+}
+
+// Whether an argument by reference may stand for an item of an array in an object of that class.
+bool mayHaveItem(obThis* session, const frames::RoutineCode& code, const OB_RUNTIME_CLASS& type,
+                 const OB_DATA_NODE& array) {
+    return std::any_of(code.registers, code.registers + code.argumentCount, [&](uint16_t place) {
+        const OB_DATA_NODE* argument = place == frames::no_register ? nullptr : code.initial + place;
+        if (!argument || !argument->isReference()) return false;
+        if (argument->type == type_any || array.type == type_any) return true;
+        if (!isClass(argument->type) || !isClass(array.type)) return argument->type == array.type;
+        const OB_RUNTIME_CLASS* items = classOf(session, {type.group->id, array.type});
+        return !items || items == classOf(session, {code.group->id, argument->type});
+    });
+}
+
+// Whether nothing but memory goes with a structure of the class, and no array with such an item.
+bool goesQuietly(obThis* session, const frames::RoutineCode& code, ob_group_class_id id, int32_t depth = 0) {
+    constexpr int32_t deepest = 8;
+    OB_RUNTIME_CLASS* type = classOf(session, id);
+    if (!type || depth > deepest || !OB_OBJECT_LOCAL::isOfValues(session, type)) return false;
+    return std::all_of(type->image, type->image + type->imageCount, [&](const OB_DATA_NODE& field) {
+        if (field.isArray() && mayHaveItem(session, code, *type, field)) return false;
+        return !isClass(field.type) || field.flags & cell_enum ||
+               goesQuietly(session, code, {type->group->id, field.type}, depth + 1);
+    });
+}
+
+// The same for all that the routine can assign as a whole without its object and without a call.
+bool assignsQuietly(obThis* session, const frames::RoutineCode& code) {
+    return std::all_of(code.registers, code.registers + code.variableCount, [&](uint16_t place) {
+        if (place == frames::no_register) return true;
+        const OB_DATA_NODE& variable = code.initial[place];
+        return !isClass(variable.type) || variable.flags & cell_enum ||
+               goesQuietly(session, code, {code.group->id, variable.type});
+    });
+}
+
+// With `changesOthers` it may store numbers, texts and structures also where an argument by reference stands for, or numbers
+// and texts in a part of that: then it only frees no array.
 bool isQuiet(obThis* session, const frames::RoutineCode& code, const uint16_t* words, const uint16_t* end,
              bool changesOthers) {
+    bool hasObject = false, assigns = false;
     while (words < end) {
         const uint16_t* next = opcode::next(words);
+        hasObject |= *words == SM_PUSH_THIS;
+        assigns |= *words == SM_ASSIGN_ANCESTOR;
         const bool isPush = *words == SM_PUSH_LOCAL_VAR || *words == SM_PUSH_LOCAL_ARGREF || *words == SM_PUSH_THIS;
         if (isPush && next < end && (*next == SM_PUSH_CONST_REF || *next == SM_COPY_STRUCTURE_INSTANCE))
             next = behindFields(session, code, words, end, changesOthers);
         else if (!isHarmless(*words) && !(*words == SM_ASSIGN_ANY && words[2] == type_boolean) &&
-                 !(changesOthers && *words == SM_PUSH_LOCAL_ARGREF_LV))
+                 !(changesOthers && (*words == SM_PUSH_LOCAL_ARGREF_LV || *words == SM_ASSIGN_ANCESTOR)))
             return false;
         if (!next) return false;
         words = next;
     }
-    return true;
+    return !assigns || (!hasObject && assignsQuietly(session, code));
 }
 
 }   // namespace

@@ -4,6 +4,7 @@
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/interpreter.h"
 #include "engine/values/assignment.h"
+#include "engine/values/references.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
@@ -113,11 +114,14 @@ bool structures::assign(OB_DATA_NODE& variable, const OB_DATA_NODE& value) {
 
 int32_t interpreter::assignStructure(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& place = reinterpret_cast<const EXPR_STACK_NODE&>(registers[instruction->a]);
-    OB_DATA_NODE &variable = instruction->c ? *place.value.variable : registers[instruction->a],
+    const bool isPacket = instruction->c && place.value.isReference();
+    OB_DATA_NODE &variable = instruction->c && !isPacket ? *place.value.variable : registers[instruction->a],
                  &value = registers[instruction->b];
-    if (structures::assign(variable, value)) return 1;
+    if (!isPacket && structures::assign(variable, value)) return 1;
     frames::enter(session, registers, reinterpret_cast<EXPR_STACK_NODE*>(&value) - 1);
     programCounter(session) = static_cast<uint32_t>(instruction->d);
+    if (isPacket)
+        return ot_assign_ref_obinst(session, place.value.reference, value.instance, value.isNull(), value.type);
     if (structures::replace(variable, value)) return 1;
     return ot_assign_obinst_checked(session, &variable, value.instance, value.isNull(),
                                     instruction->c ? place.group : frames::headOf(registers).code->group->id);

@@ -26,8 +26,8 @@ bool isWord(const OB_DATA_NODE& cell) {
     return kind == styleFlags(long_style) || kind == styleFlags(short_style);
 }
 
-// An argument that is an object, or a structure.
-bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE& given, const CallSite& site) {
+// An argument that is an object, or a structure: of one that the routine changes, it becomes a copy.
+bool canPass(const frames::RoutineCode& code, uint32_t index, OB_DATA_NODE& given, const CallSite& site) {
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
     if (declared.isReference())
         return given.isReference() && given.reference && (code.freesNoArray || given.reference->isBrief != brief_item);
@@ -36,8 +36,13 @@ bool canPass(const frames::RoutineCode& code, uint32_t index, const OB_DATA_NODE
     if (!declared.holdsObject() || declared.flags & cell_passing) return false;
     if (!given.holdsObject() || given.isNull() || !given.instance) return false;
     if (!(declared.flags & cell_autoinstantiate)) return !(site.lent >> index & 1);
-    const OB_OBJECT_LOCAL* structure = structures::valueIn(given);
-    return structure && (!structure->holders.count() || structures::canLend(code, index, site.borrowed >> index & 1));
+    OB_OBJECT_LOCAL* structure = structures::valueIn(given);
+    if (!structure) return false;
+    if (!structure->holders.count() || structures::canLend(code, index, site.borrowed >> index & 1)) return true;
+    ob_obinst* copy = nullptr;
+    structure->clone(&copy);
+    if (copy) given.instance = copy;
+    return copy;
 }
 
 bool isMade(const frames::RoutineCode& code, const frames::Owner& owner) {
@@ -116,8 +121,9 @@ uint32_t assignValueToField(OB_DATA_NODE* registers, const Instruction* instruct
 }
 
 uint32_t assignValue(OB_DATA_NODE* registers, const Instruction* instruction) {
-    OB_DATA_NODE& variable = instruction->c ? *registers[instruction->a].variable : registers[instruction->a];
-    return structures::assign(variable, registers[instruction->b]);
+    OB_DATA_NODE& place = registers[instruction->a];
+    if (instruction->c && place.isReference()) return 0;
+    return structures::assign(instruction->c ? *place.variable : place, registers[instruction->b]);
 }
 
 uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {

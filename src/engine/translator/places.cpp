@@ -130,7 +130,7 @@ void Translator::copyStructure() {
 bool Translator::assignStructure() {
     if (stack_.size() < 2 || top().isAny) return false;
     if (storeField(do_setFieldStructure, behind_) || assignHeld(do_assignStructure, cell_passing)) return true;
-    if (!storesToCell() || !top(2).isItem || top().form != cell) return false;
+    if (top().form != cell || !storesThrough(2)) return false;
     bringAll();   // a script may run
     emit(do_assignStructure, entry(stack_.size() - 2), entry(stack_.size() - 1), 1, static_cast<int32_t>(behind_));
     pop(), pop();

@@ -186,12 +186,12 @@ void releaseUser(void* user) {
     if (!user) return;
     Block* block = blockOf(user);
     if (separate_blocks || !isPlain()) return release(block);
+    if (!isFreed(block) && letGo(block)) return;
     if (!(block->word & has_links)) return freeCell(block);
     if (isOwnBlock(block) && (block->owner || !block->next)) {
         if (block->owner) detach(block);
         if (returnOwnBlock(block)) return;
     }
-    if (!isFreed(block) && letGo(block)) return;
     release(block);
 }
 

@@ -147,6 +147,7 @@ private:
     void renew();
     OB_OBJECT_LOCAL* cloneData() const;   // null for an object that is more than that
     void takeValue(OB_DATA_NODE& field, const OB_DATA_NODE& from);
+    void putBack(OB_DATA_NODE& field, uint64_t cell);
     void freeResting();
     static void freeSpares(SpareObjects& spares);
     friend void instances::freeSpares(obThis* session);

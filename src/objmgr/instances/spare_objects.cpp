@@ -10,10 +10,10 @@
 // All objects of such a class have their fields as its pattern tells (field_values.h).
 
 #include <algorithm>
-#include <cstring>
 
 #include "engine/loop/frames.h"
 #include "engine/values/array_values.h"
+#include "engine/values/texts.h"
 #include "engine/values/value_data.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
@@ -31,6 +31,11 @@ bool hasData(const OB_DATA_NODE& cell) {
     return cell.value && (cell.flags & (cell_style | cell_null)) == styleFlags(ptr_style);
 }
 
+// The cell of a field whose data lies in the block of the object at `words`, as it is in a new object.
+inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own& own, const uint64_t* words) {
+    return pattern.words[own.field] | nearAddress(words + own.place);
+}
+
 // An array that can stay where it is: its items are a few numbers that lie in their cells.
 bool isPlainArray(const OB_DATA_NODE& cell) {
     constexpr uint32_t types = 1u << type_integer | 1u << type_long | 1u << type_real | 1u << type_boolean |
@@ -42,10 +47,13 @@ bool isPlainArray(const OB_DATA_NODE& cell) {
 
 // False when they don't lie alike.
 bool copyItems(ob_narray& to, ob_narray& from) {
-    if (!from.isBounded() || from.count != to.count || from.dimensions != to.dimensions ||
-        std::memcmp(from.bounds(), to.bounds(), to.dimensions * sizeof(OB_ARRAY_DIM)))
-        return false;
-    std::memcpy(to.cells(), from.cells(), to.count * sizeof(OB_DATA_NODE));
+    if (!from.isBounded() || from.count != to.count || from.dimensions != to.dimensions) return false;
+    const OB_ARRAY_DIM *bounds = to.bounds(), *others = from.bounds();
+    for (uint32_t i = 0; i < to.dimensions; ++i)
+        if (bounds[i].lower != others[i].lower || bounds[i].upper != others[i].upper) return false;
+    OB_DATA_NODE* items = to.cells();
+    const OB_DATA_NODE* source = from.cells();
+    for (uint32_t i = 0, count = to.count; i < count; ++i) items[i] = source[i];
     return true;
 }
 
@@ -121,21 +129,21 @@ ob_obinst* OB_OBJECT_LOCAL::letGoOfAll() {
     return next;
 }
 
+// A field whose data lay elsewhere has it in the object's block again.
+void OB_OBJECT_LOCAL::putBack(OB_DATA_NODE& field, uint64_t cell) {
+    if (hasData(field) && field.value != static_cast<uint32_t>(cell)) freeData(field);
+    field.set(static_cast<uint32_t>(cell), static_cast<uint16_t>(cell >> 32), static_cast<uint32_t>(cell >> 48));
+}
+
 // The cell of each number or text is as in a new object afterwards, and points at its place in the block.
 void OB_OBJECT_LOCAL::rest() {
     isEnding = true;
     seenAt = 0;
     const FieldPattern& pattern = *type->fields;
-    auto* words = reinterpret_cast<uint64_t*>(cells.get());
-    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own) {
-        const uint32_t place = nearAddress(words + own->place);
-        const uint64_t cell = pattern.words[own->field] | place;
-        if (words[own->field] == cell) [[likely]]
-            continue;
-        OB_DATA_NODE& old = cells[own->field];
-        if (hasData(old) && old.value != place) freeData(old);
-        words[own->field] = cell;
-    }
+    const auto* words = reinterpret_cast<const uint64_t*>(cells.get());
+    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own)
+        if (const uint64_t cell = cellAtPlace(pattern, *own, words); words[own->field] != cell) [[unlikely]]
+            putBack(cells[own->field], cell);
     for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made) {
         OB_DATA_NODE& cell = cells[*made];
         OB_OBJECT_LOCAL* part = partIn(cell);
@@ -239,17 +247,14 @@ void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
     for (const uint16_t *plain = pattern.plain, *end = plain + pattern.plainCount; plain < end; ++plain)
         words[*plain] = given[*plain];
     for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own) {
-        OB_DATA_NODE& cell = cells[own->field];
-        const OB_DATA_NODE& source = from.cells[own->field];
-        const bool areInBlock = cell.value == nearAddress(words + own->place) &&
-                                source.value == nearAddress(given + own->place) &&
-                                !((cell.flags | source.flags) & cell_null);
-        if (!areInBlock) {
-            const bool isText = cell.type == type_string && cell.value == nearAddress(words + own->place);
-            if (isText) cell.value = 0;   // nothing to free
-            takeValue(cell, source);
+        const uint64_t cell = cellAtPlace(pattern, *own, words);
+        if (given[own->field] != cellAtPlace(pattern, *own, given)) {
+            OB_DATA_NODE& old = cells[own->field];
+            if (old.type == type_string && words[own->field] == cell) old.value = 0;   // nothing to free
+            takeValue(old, from.cells[own->field]);
             continue;
         }
+        if (words[own->field] != cell) putBack(cells[own->field], cell);
         words[own->place] = given[own->place];
         if (own->words > 1) words[own->place + 1] = given[own->place + 1];
     }
@@ -257,19 +262,24 @@ void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
         takeValue(cells[*made], from.cells[*made]);
 }
 
+// Both cells are of the same field.
 void OB_OBJECT_LOCAL::takeValue(OB_DATA_NODE& cell, const OB_DATA_NODE& source) {
-    OB_OBJECT_LOCAL *part = partIn(cell), *other = partIn(source);
-    if (part && other && part->type == other->type && part->holders.isOnly(&cell.instance))
-        return part->takeValues(*other);
-    if (isPlainArray(cell) && isPlainArray(source) && copyItems(*cell.array, *source.array)) return;
-    if (hasData(cell) && hasData(source) && !cell.isArray()) {
-        if (cell.type == type_double) {
+    if (hasData(cell) && hasData(source) && cell.type == source.type && cell.isArray() == source.isArray()) {
+        if (cell.isArray()) {
+            if (isPlainArray(cell) && isPlainArray(source) && copyItems(*cell.array, *source.array)) return;
+        } else if (cell.type == type_string) {
+            if (cell.value == source.value) return;   // they share it already
+            char* text = texts::share(session, source.text);
+            freeData(cell);
+            return cell.set(nearAddress(text), source.flags | (text ? 0 : cell_null), source.type);
+        } else if (cell.type == type_double) {
             *cell.number = *source.number;
             return;
-        }
-        if (cell.type == type_decimal) {
+        } else if (cell.type == type_decimal) {
             *cell.decimal = *source.decimal;
             return;
+        } else if (OB_OBJECT_LOCAL* part = partIn(cell), *other = partIn(source); part && other) {
+            if (part->type == other->type && part->holders.isOnly(&cell.instance)) return part->takeValues(*other);
         }
     }
     if (hasData(cell)) cell.holdsObject() ? ot_free_out_node(session, &cell) : freeData(cell);
