@@ -614,10 +614,8 @@ ValuePtr Checker::compare(Operator op, Position at, ValuePtr left, ValuePtr righ
     for (const Comparison& comparison : comparisons) {
         if (comparison.type != type) continue;
         if (!comparison.opcodes[column]) return refused();
-        if (type != type_any) {
-            left = convert(std::move(left), simpleType(type));
-            right = convert(std::move(right), simpleType(type));
-        }
+        for (ValuePtr* value : {&left, &right})
+            if (type != type_any || (*value)->type.isEnumeration) *value = convert(std::move(*value), simpleType(type));
         return operation(at, comparison.opcodes[column], boolean, comparison.releaseWords, std::move(left),
                          std::move(right));
     }

@@ -130,6 +130,12 @@ const Value& asItLies(const Value& value) {
     return *inner;
 }
 
+// An any value gets an item of an enumeration whose type code means nothing to other classes.
+bool isUsersItem(const Value& value) {
+    const ValueType& from = value.operands[0]->type;
+    return value.type.isAny() && from.isEnumeration && !from.isArray && scopeOf(from.code) == scope_group;
+}
+
 }   // namespace
 
 // ---- constants
@@ -223,7 +229,8 @@ Holds ValueCode::peek(const Value& value) {
     case ValueKind::variable: return pushVariable(value, true);
     case ValueKind::field: return pushField(value, true);
     case ValueKind::item: return pushItem(value, true);
-    case ValueKind::conversion: return value.type.isAny() ? peek(*value.operands[0]) : push(value);
+    case ValueKind::conversion:
+        return value.type.isAny() && !isUsersItem(value) ? peek(*value.operands[0]) : push(value);
     default: return push(value);
     }
 }
@@ -452,8 +459,9 @@ bool ValueCode::pushGrowth(const Value& place, const Value& value) {
 Holds ValueCode::pushConversion(const Value& value) {
     const Value& from = *value.operands[0];
     const ValueType &to = value.type, &type = from.type;
-    if (to.isAny()) return push(from);
     const Holds holds = push(from);
+    if (isUsersItem(value)) code_.emit(SM_CNV_ANY_TO_ENUM, {1 | opcode::item_for_any, type.code});
+    if (to.isAny()) return holds;
     const uint16_t isTemporary = holds == Holds::temporary;
     const Holds result = hasDataOfItsOwn(to) ? Holds::temporary : Holds::nothing;
 

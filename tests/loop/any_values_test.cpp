@@ -157,6 +157,37 @@ constexpr Body bodies[] = {
         b = x
         return s + b.Value)",
      "truefalsetruetruetext"},
+    {"items of enumerations that come from another class", R"(
+        size one, two, three, none
+        any all[]
+        n_keeper k
+        k = create n_keeper
+        SetNull(none)
+        all[1] = k.Given(Medium)
+        all[2] = k.Size()
+        all[3] = dynamic k.Size()
+        k.Kept = none
+        all[4] = k.Kept
+        one = all[1]; two = all[2]; three = all[3]; none = all[4]
+        return String(one = Medium and two = Large and three = two and all[2] = Large and all[2] <> one) +
+            String(IsNull(none)) + ClassName(all[3]))",
+     "truetrue"},
+    {"items of two enumerations", R"(
+        colour red = Red
+        any a
+        n_keeper k
+        k = create n_keeper
+        long i
+        for i = 1 to 4
+            a = k.Size()
+            try
+                red = a
+            catch (RuntimeError e)
+                a = Left(e.Text, 45)
+            end try
+        end for
+        return a)",
+     "Cannot convert size in Any variable to colour"},
     {"arrays of another class's types", R"(
         any all
         s_loose some[3]
@@ -304,9 +335,17 @@ TEST(Scripts, CalculateWithValuesOfAnyType) {
 end function
 )"},
                {"n_keeper.sru", R"(global type n_keeper from NonVisualObject
+   any Kept
 end type
 public function any Given (n_test object)
    return object
+end function
+public function any Given (any value)
+   return value
+end function
+public function any Size ()
+   size large = Large
+   return large
 end function
 public function any Read (readonly any a)
    return a
@@ -322,6 +361,8 @@ public function any Objects ()
    return all
 end function
 )"},
+               {"size.sru", "global type size enumeration\n Small\n Medium\n Large\nend type\n"},
+               {"colour.sru", "global type colour enumeration\n Green\n Red\nend type\n"},
                {"s_loose.srs", "global type s_loose structure\n any value\nend type\n"}},
               bodies);
 }

@@ -120,7 +120,8 @@ TEST_F(ArraysTest, AreComparedItemByItem) {
     EXPECT_EQ(equal(a, bounded(type_string, {text("a"), null(text("b"))})), -1);
     EXPECT_EQ(equal(nullptr, nullptr), 1);
     EXPECT_EQ(equal(a, nullptr), 0);
-    EXPECT_EQ(equal(bounded(type_any, {longOf(1), text("1")}), bounded(type_any, {longOf(1), text("1")})), 0);
+    EXPECT_EQ(equal(bounded(type_any, {longOf(1), text("1")}), bounded(type_any, {longOf(1), text("1")})), 1);
+    EXPECT_EQ(equal(bounded(type_any, {longOf(1), text("1")}), bounded(type_any, {longOf(1), longOf(1)})), 0);
     EXPECT_EQ(equal(bounded(type_any, {longOf(1), longOf(2)}), bounded(type_any, {longOf(1), longOf(2)})), 1);
 
     const OB_DATA_NODE unset = plain(0, short_flags, type_any);

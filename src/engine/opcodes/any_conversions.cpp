@@ -17,10 +17,6 @@ using namespace interpreter;
 
 namespace {
 
-bool isEnum(const OB_DATA_NODE& cell) {
-    return cell.isClassType() && cell.style() == short_style;
-}
-
 int32_t mismatch(obThis* session, const OB_DATA_NODE& cell, uint16_t type) {
     const char* to = ot_get_class_name(session, session->current_group, type);
     return _rt_formatted_error(session, cell.type == type_any ? error_any_uninitialised : error_any_conversion,
@@ -88,13 +84,6 @@ bool isCharacterArray(const OB_DATA_NODE& cell) {
 // The group in which a class type of the running code is valid.
 OB_GROUP* groupOfType(const obThis* session, ob_class_hndl type) {
     return scopeOf(type) == scope_system ? session->typedef_group : session->current_group;
-}
-
-bool isSameEnum(obThis* session, ob_class_hndl a, ob_class_hndl b) {
-    OB_GROUP* groupA = groupOfType(session, a);
-    OB_GROUP* groupB = groupOfType(session, b);
-    return ob_class_indirect(session, &groupA, &a) == 1 && ob_class_indirect(session, &groupB, &b) == 1 && a == b &&
-           groupA == groupB;
 }
 
 int32_t objectFromArray(obThis* session, EXPR_STACK_NODE& entry, ob_class_hndl type) {
@@ -183,15 +172,26 @@ HANDLER(convertAnyToChar) {
     return 1;
 }
 
+// Also the other way: an item that an any value gets takes along in which group its type counts.
 HANDLER(convertAnyToEnum) {
-    EXPR_STACK_NODE& entry = operandOf(session, instruction);
+    EXPR_STACK_NODE& entry = expression::entry(session, instruction[1] & ~opcode::item_for_any);
+    const bool null = entry.value.isNull();
+    const OB_DATA_NODE wanted{{0}, short_flags | cell_enum, instruction[2]};
     int32_t result = 1;
+    if (instruction[1] & opcode::item_for_any) {
+        expression::set(entry, entry.value.unsignedInteger, wanted.flags, wanted.type, null);
+        types::noteGroup(entry.value, currentGroup(session));
+        return 1;
+    }
     if (holdsOneValue(session, entry.value, &result)) {
-        if (isEnum(entry.value) && isSameEnum(session, entry.value.type, instruction[2])) return 1;
-        result = mismatch(session, entry.value, instruction[2]);
+        if (types::areOfOneEnumeration(session, entry.value, wanted)) {
+            expression::set(entry, entry.value.unsignedInteger, wanted.flags, wanted.type, null);
+            return 1;
+        }
+        result = mismatch(session, entry.value, wanted.type);
     }
     freeEntryValue(session, entry.value);
-    expression::set(entry, 0, short_flags | cell_enum, instruction[2], true);
+    expression::set(entry, 0, wanted.flags, wanted.type, true);
     return result;
 }
 
@@ -202,7 +202,7 @@ HANDLER(convertAnyToObject) {
     if (cell.isArray()) return objectFromArray(session, entry, type);
     int32_t result = 1;
     if (holdsOneValue(session, cell, &result)) {
-        if (cell.isClassType() && !isEnum(cell)) {
+        if (cell.isClassType() && cell.style() != short_style) {
             if (cell.isNull() || !cell.instance) return 1;
             OB_GROUP* group = nullptr;
             const ob_class_hndl actual = ob_get_obinst_class_and_group(session, cell.instance, &group);

@@ -10,6 +10,7 @@
 #include "engine/loop/interpreter.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/values/arguments.h"
+#include "engine/values/types.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"
 
@@ -67,7 +68,9 @@ int32_t deliverAny(obThis* session, EXPR_STACK_NODE* callResult) {
         if (session->return_set && cell->value.type == type_double) return deliverDouble(session, callResult);
         if (session->return_set && cell->value.type == type_decimal) return deliverDec(session, callResult);
     }
-    return deliver(session, callResult);
+    const int32_t result = deliver(session, callResult);
+    types::noteGroup(callResult->value, callResult->group);
+    return result;
 }
 
 // By the four opcodes of a kind of call.

@@ -4,11 +4,12 @@
 // are copied into the entry; any values get data of their own; the lvalue is the variable's address; and a reference is
 // a new packet through which a routine that is called may write.
 
+#include "objmgr/classes/variables.h"
 #include "engine/loop/frames.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/values/operators.h"
 #include "engine/values/references.h"
-#include "objmgr/classes/variables.h"
+#include "engine/values/types.h"
 #include "objmgr/groups/groups.h"
 
 using namespace interpreter;
@@ -138,7 +139,9 @@ int32_t pushReference(obThis* session, const uint16_t* instruction) {
 }   // namespace
 
 void ot_detach_stack_value(obThis* session, int32_t depth) {
-    OB_DATA_NODE& cell = expression::entry(session, static_cast<uint16_t>(depth)).value;
+    EXPR_STACK_NODE& entry = expression::entry(session, static_cast<uint16_t>(depth));
+    OB_DATA_NODE& cell = entry.value;
+    types::noteGroup(cell, entry.group);
     const bool hasData = cell.isArray() || cell.type == type_string || cell.type == type_blob ||
                          cell.type == type_date || cell.type == type_time || cell.type == type_datetime;
     if (!hasData || cell.isNull()) return;

@@ -195,7 +195,10 @@ int32_t ot_set_lvalue(obThis* session, uint16_t groupId, OB_DATA_NODE* target, O
     }
     if (source->isNull()) {
         makeNull(session, target);
-        if (target->type == type_any) target->type = source->type;
+        if (target->type == type_any && types::isUsersItem(*source))
+            *target = *source;   // with the group of its type
+        else if (target->type == type_any)
+            target->type = source->type;
         return 1;
     }
     if (!fits(*target, *source)) return 0;
@@ -265,7 +268,7 @@ void ot_assign_lvalue_any(obThis* session, OB_DATA_NODE* target, OB_DATA_NODE* s
         return;
     }
     OB_DATA_NODE value = takeFrom(session, source);
-    if (value.isNull()) value.value = 0;
+    if (value.isNull() && types::hasData(value)) value.value = 0;
     if (value.type == type_decimal) value.flags |= cell_qualifier;
     if (value.type == type_blob) value.flags &= ~cell_qualifier;
     Replaced old(session, target);

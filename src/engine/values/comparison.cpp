@@ -134,7 +134,7 @@ bool isSystemClass(uint16_t type) {
 // Objects are of one kind when one's class is that of the other or its ancestor. Their type codes don't tell: each belongs
 // to the code that stored the value.
 bool areOfOneKind(obThis* session, const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
-    if (!a.holdsObject() || !b.holdsObject()) return false;
+    if (!a.holdsObject() || !b.holdsObject()) return types::areOfOneEnumeration(session, a, b);
     if (a.isNull() || b.isNull() || !a.instance || !b.instance || a.instance == b.instance) return true;
     OB_GROUP *groupA = nullptr, *groupB = nullptr;
     const ob_class_hndl typeA = ob_get_obinst_class_and_group(session, a.instance, &groupA),
@@ -153,7 +153,7 @@ Outcome compare(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& r
         if (outcome.null) return outcome;
         uint8_t first = ot_get_char_value(session, &left), second = ot_get_char_value(session, &right);
         outcome.order = wanted == Wanted::order ? kzstg_lchrcmp(first, second) : first != second;
-    } else if ((a != b && !areOfOneKind(session, left, right)) ||
+    } else if (((a != b || types::isUsersItem(left)) && !areOfOneKind(session, left, right)) ||
                (wanted == Wanted::order && types::attributeOf(a) != attribute_ordered)) {
         return mismatch(session, left, right);
     } else if (outcome.null) {
@@ -189,7 +189,7 @@ int32_t finish(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DAT
 int32_t ot_eq_any(obThis* session, OB_DATA_NODE* result, OB_DATA_NODE* left, OB_DATA_NODE* right) {
     // A group may know a system class under a name of its own.
     OB_DATA_NODE resolved[] = {*left, *right};
-    if (left->isClassType() && right->isClassType() && isSystemClass(left->type) != isSystemClass(right->type)) {
+    if (left->holdsObject() && right->holdsObject() && isSystemClass(left->type) != isSystemClass(right->type)) {
         OB_DATA_NODE& local = resolved[isSystemClass(left->type)];
         OB_GROUP* group = session->current_group;
         ob_class_hndl type = local.type;
@@ -267,9 +267,7 @@ int32_t ot_is_struct_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32
 int32_t ot_is_array_eq(obThis* session, ob_narray* a, ob_narray* b, int32_t* null) {
     if (!a || !b) return a == b;
     if (ot_array_num_items(session, a) != ot_array_num_items(session, b)) return 0;
-    constexpr ob_group_class_id any{no_group, type_any};
-    bool uniform = a->type == any && b->type == any;
-    return uniform ? ot_is_array_eq_uniform(session, a, b, null) : ot_is_array_eq_itemwise(session, a, b, null);
+    return ot_is_array_eq_itemwise(session, a, b, null);
 }
 
 namespace {

@@ -125,8 +125,19 @@ const char* types::nameOfValue(obThis* session, const OB_DATA_NODE& cell) {
     if (cell.isClassType() && !cell.isArray() && cell.style() == ptr_style && !cell.isNull() && cell.instance)
         cell.instance->getClassName(&name);
     else
-        name = ot_get_class_name(session, session->current_group, cell.type);
+        name = ot_get_class_name(session, groupOfValue(session, cell), cell.type);
     return name ? name : "";
+}
+
+OB_GROUP* types::groupOfValue(obThis* session, const OB_DATA_NODE& cell) {
+    const uint32_t noted = isUsersItem(cell) ? cell.value >> 16 : 0;
+    if (noted) return groupOf(session, static_cast<uint16_t>(noted - 1));
+    return scopeOf(cell.type) == scope_system ? session->typedef_group : session->current_group;
+}
+
+bool types::areOfOneEnumeration(obThis* session, const OB_DATA_NODE& a, const OB_DATA_NODE& b) {
+    const bool areItems = a.isClassType() && b.isClassType() && a.style() == short_style && b.style() == short_style;
+    return areItems && isSameClass(session, groupOfValue(session, a), a.type, groupOfValue(session, b), b.type);
 }
 
 int32_t ot_find_new_class(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name, OB_GROUP** outGroup,
