@@ -816,6 +816,19 @@ constexpr Body bodies[] = {
         end for
         return String(sum) + " " + String(rounded) + " " + String(Places) + " " + String(Long(Double(Places) * 100)))",
      "1.975000000000000000 8.37 21.43 2143"},
+    {"decimals that stop being usual ones within a loop", R"(
+        decimal balance = 0.50, fees, large = 92233720368547757.5, ratio = 1
+        decimal(2) half
+        long n
+        for n = 1 to 9
+            balance -= 0.20
+            fees += Round(balance * 0.05, 2)
+            half = n * 0.005
+            large += 0.20
+            ratio = (ratio + 0.5) * balance
+        end for
+        return String(balance) + " " + String(fees) + " " + String(half) + " " + String(large) + " " + String(ratio))",
+     "-1.30 -0.25 0.05 92233720368547759.3 -0.293748032500000000"},
     {"any values that are null", R"(
         any a, b, c
         double nothing

@@ -133,11 +133,12 @@ public:
     }
     void multiply(Register to, const Memory& from) { encode(0, false, 0x0FAF, to, from); }
     void multiply(Register to, Register from, bool wide = false) { encode(0, wide, 0x0FAF, to, from); }
-    void multiply(Register to, Register from, int32_t value) {
-        encode(0, false, 0x69, to, from);
+    void multiply(Register to, Register from, int32_t value, bool wide = false) {
+        encode(0, wide, 0x69, to, from);
         word(value);
     }
-    void multiplyWide(const Memory& by) { encode(0, true, 0xF7, 4, by); }             // rax; the result is in rdx:rax
+    void multiplyWide(const Memory& by) { encode(0, true, 0xF7, 4, by); }   // rax; the result is in rdx:rax
+    void multiplyWide(Register by) { encode(0, true, 0xF7, 4, by); }
     void shiftByCount(Shift what, Register to) { encode(0, true, 0xD3, what, to); }   // in cl
     void shift(Shift what, Register to, uint8_t bits, bool wide = false) {
         encode(0, wide, 0xC1, what, to);

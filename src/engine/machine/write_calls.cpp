@@ -34,6 +34,7 @@ void Writer::writeBeginning() {
         if (isBeside) code_.calculate(bit_or, rax, rcx, true);
         code_.store(cell(i), rax, true);
     }
+    for (const Known& known : knownAtBeginning()) facts_[known.index] = known.fact;
     writeOpening();
 }
 

@@ -35,15 +35,6 @@ uint32_t functionOf(Operation operation) {
     }
 }
 
-// A part of a record.
-Memory at(Memory record, int32_t offset) {
-    record.offset += offset;
-    return record;
-}
-Memory digitsOf(const Memory& record) {
-    return at(record, 4);
-}
-
 }   // namespace
 
 // With two arguments in rdi and rsi. The processor's stack may stand at any multiple of 8 here; r15 remembers where.
@@ -121,7 +112,7 @@ void Writer::loadRaised(const Memory& record, const SH_DEC& constant, Label othe
     while (most < decimal::result_places - places && digits <= decimal::raisable[most + 1]) ++most;
     const Label hasPlaces = code_.label(), isRaised = code_.label();
     code_.load(rax, record);
-    code_.calculate(compare, at(record, 12), 0);
+    code_.calculate(compare, highDigitsOf(record), 0);
     code_.jumpIf(not_equal, other);
     code_.load(rdi, digitsOf(record), true);
     code_.calculate(compare, rax, places << 16);
@@ -223,24 +214,24 @@ void Writer::roundDigits(Label other) {
 }
 
 void Writer::needShort(const Memory& one, const Memory& other, Label otherwise) {
-    code_.load(rdx, at(one, 12));
-    code_.calculate(bit_or, rdx, at(other, 12));
+    code_.load(rdx, highDigitsOf(one));
+    code_.calculate(bit_or, rdx, highDigitsOf(other));
     code_.jumpIf(not_equal, otherwise);
 }
 
 void Writer::storeDecimal(const Memory& to, Register head, Register digits) {
     code_.store(to, head);
     code_.store(digitsOf(to), digits, true);
-    code_.store(at(to, 12), 0);
+    code_.store(highDigitsOf(to), 0);
 }
 // In the pieces in which operations read and write it.
 void Writer::copyDecimal(const Memory& to, const Memory& from) {
     code_.load(rax, from);
     code_.load(rsi, digitsOf(from), true);
-    code_.load(rdi, at(from, 12));
+    code_.load(rdi, highDigitsOf(from));
     code_.store(to, rax);
     code_.store(digitsOf(to), rsi, true);
-    code_.store(at(to, 12), rdi);
+    code_.store(highDigitsOf(to), rdi);
     held_ = -1;
 }
 
@@ -304,7 +295,7 @@ void Writer::roundOperand(Label other) {
         code_.load(r9, dataOf(i.b));
         code_.calculate(compare, r9, most);
         code_.jumpIf(above, other);
-        code_.calculate(compare, at(dataOf(i.b), 12), 0);
+        code_.calculate(compare, highDigitsOf(dataOf(i.b)), 0);
         code_.jumpIf(not_equal, other);
         code_.move(rdx, r9);
         code_.shift(shift_right, rdx, 16);
@@ -332,9 +323,6 @@ void Writer::widenLong() {
 
 bool Writer::writeDecimal() {
     const Instruction& i = *at_;
-    const uint32_t head = static_cast<uint32_t>(i.d) & ~decimals::rounding_bits;
-    const Label other = code_.label(), done = code_.label();
-    bool isShort = true;
     if (operation_ == do_moveDecimal) {
         needValue(i.b);
         copyDecimal(dataOf(i.a), dataOf(i.b));
@@ -349,15 +337,30 @@ bool Writer::writeDecimal() {
         keepNumberHead(i.a, static_cast<uint32_t>(number_head >> 32));
         changed(i.a + 1u);
         return true;
-    } else if (operation_ == do_longToDecimal && !decimals::isRounded(i)) {
-        widenLong();
     } else {
-        isShort = false;
-        const uint32_t function = functionOf(operation_);
-        if (!function) return false;
+        return writeDecimalResult();
+    }
+    followPlaces(index_);
+    keepNumberHead(i.a, static_cast<uint32_t>(i.d) & ~decimals::rounding_bits);
+    changed(i.a + 1u);
+    changed(i.a + 2u);
+    return true;
+}
+
+// In the usual way, or as all decimals are calculated.
+bool Writer::writeDecimalResult() {
+    const Instruction& i = *at_;
+    const uint32_t head = static_cast<uint32_t>(i.d) & ~decimals::rounding_bits, function = functionOf(operation_);
+    if (!function) return false;
+    const uint32_t taken = digits_.index;
+    const Label done = code_.label(), other = code_.label(), stored = writeUsual(head, done);
+    if (operation_ == do_longToDecimal && !decimals::isRounded(i)) {
+        widenLong();
+        keepNumberHead(i.a, head);
+    } else {
         if (calculateDecimal(other)) {
             keepNumberHead(i.a, head);
-            code_.jump(done);
+            code_.jump(stored);
         }
         code_.bind(other);
         code_.move(rdi, rbx, true);
@@ -365,12 +368,15 @@ bool Writer::writeDecimal() {
         callFunction(function);
         code_.calculate(bit_and, rax, 1);
         code_.jumpIf(equal, otherwise());
-        code_.bind(done);
-        changed(i.a);
+        code_.testByte(headOf(i.a), cell_null);
+        code_.jumpIf(not_equal, exitAfterwards());
     }
-    if (isShort) keepNumberHead(i.a, head);
+    if (digits_.index == i.a) code_.jump(stored);
+    code_.bind(done);
+    if (taken != Digits::none && taken != i.a) changed(taken);
     changed(i.a + 1u);
     changed(i.a + 2u);
+    facts_[i.a] = {.numberHead = head, .isValue = true};
     return true;
 }
 
@@ -394,7 +400,7 @@ void Writer::assignDecimal(uint32_t from) {
     code_.shift(shift_right, rax, 15);
     code_.calculate(compare, rax, rsi);
     code_.jumpIf(not_equal, other);
-    code_.load(rax, at(value, 12));
+    code_.load(rax, highDigitsOf(value));
     code_.test(rax, rax);
     code_.jumpIf(not_equal, other);
     code_.load(rax, digitsOf(value), true);

@@ -25,9 +25,12 @@ Writer::Writer(obThis* session, const frames::RoutineCode& code, const Writer* e
     for (uint32_t i = 0; i <= translation_.count; ++i) labels_.push_back(code_.label());
     for (uint32_t i = 0; i < translation_.count; ++i)
         if (isJump(translation_.operations[i])) isTarget_[targetOf(i)] = true;
+    const bool beginsWithLoop = isTarget_[0];
     isTarget_[0] = true;
     expected_ = earlier ? earlier->meetings_ : std::vector<Meeting>(translation_.count + 1);
+    if (!earlier && !beginsWithLoop) expected_[0].known = knownAtBeginning();
     chooseHomes();
+    expectPlaces();
     if (earlier) planHomes(*earlier);
     if (earlier) std::copy(earlier->numberIn_ + first_home, std::end(earlier->numberIn_), numberIn_ + first_home);
 }
@@ -86,6 +89,20 @@ void Writer::forgetAll() {
 // A routine is written twice. The first time, nothing is known where a jump leads to, and so at the beginning of each
 // round of a loop. What is known at all jumps to a place, and on the way from above, then holds there the second time.
 // The loop may come in there too: its way in looks whether all of that is so.
+
+// Numbers that lie beside the cells of variables, from the first instruction on.
+std::vector<Writer::Known> Writer::knownAtBeginning() const {
+    std::vector<Known> known;
+    for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner) {
+        const OB_DATA_NODE& variable = routine_.initial[owner->place];
+        if (owner->beginning != frames::begins_beside || owner->place < routine_.argumentCells || variable.isNull())
+            continue;
+        if (variable.type != type_double && variable.type != type_decimal) continue;
+        const auto head = static_cast<uint32_t>(registers::load(variable) >> 32);
+        known.push_back({owner->place, {.numberHead = head, .isValue = true}});
+    }
+    return known;
+}
 
 // The present way leads to an instruction.
 void Writer::meet(uint32_t target) {
@@ -164,6 +181,12 @@ void Writer::writeEntries() {
 Label Writer::exitTo(Operation operation) {
     const Label label = code_.label();
     exits_.push_back({label, nearAddress(at_) | static_cast<uint64_t>(operations[operation]) << 32, taken_});
+    return label;
+}
+Label Writer::exitAfterwards() {
+    const Label label = code_.label();
+    const auto next = static_cast<Operation>(translation_.operations[index_ + 1]);
+    exits_.push_back({label, nearAddress(at_ + 1) | static_cast<uint64_t>(operations[next]) << 32, {}});
     return label;
 }
 Label Writer::otherwise() {

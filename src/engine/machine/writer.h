@@ -63,6 +63,7 @@ private:
     void writeEntries();
     Label otherwise();   // the loop does the present instruction
     Label exitTo(Operation operation);
+    Label exitAfterwards();   // the loop goes on with the next one
     uint32_t targetOf(uint32_t index) const {
         return index + static_cast<uint32_t>(start_[index].d / static_cast<int32_t>(sizeof(Instruction)));
     }
@@ -128,6 +129,7 @@ private:
     // ---- decimals (write_decimals.cpp)
     void widenLong();
     bool writeDecimal();
+    bool writeDecimalResult();
     bool calculateDecimal(Label other);
     void sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other);
     void settleSign(bool isDifference, Label other);
@@ -147,6 +149,18 @@ private:
     void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
     void callFunction(uint32_t address);
     void callShared(uint32_t code);
+
+    // ---- decimals as they usually are (write_usual_decimals.cpp)
+    void expectPlaces();
+    void followPlaces(uint32_t index);
+    int32_t exactPlaces(uint32_t operation, const Instruction& i) const;
+    bool isUsual(uint32_t operation, const Instruction& i) const;
+    bool takesDigits(uint32_t index) const;
+    void loadUsual(Register to, uint32_t index, Label unusual);
+    void raiseUsual(Register digits, int32_t places, Label unusual);
+    void calculateUsual(int32_t exact, Label unusual);
+    void roundUsual(int32_t dropped, Label unusual);
+    Label writeUsual(uint32_t head, Label done);
 
     // ---- what functions do (write_handlers.cpp)
     bool writeHandler();
@@ -277,6 +291,8 @@ private:
     static Memory frame(size_t offset) {
         return {rbx, static_cast<int32_t>(offset) - static_cast<int32_t>(sizeof(frames::Head))};
     }
+    static Memory digitsOf(Memory decimal) { return decimal.offset += 4, decimal; }   // the low 64 bits
+    static Memory highDigitsOf(Memory decimal) { return decimal.offset += 12, decimal; }
     void needValue(uint32_t index);   // else the loop takes over
     // eax becomes the value of a cell. It has no other bits.
     void keep(uint32_t index, uint64_t head);
@@ -326,6 +342,7 @@ private:
         std::vector<Known> known;
     };
     std::vector<Meeting> meetings_, expected_;
+    std::vector<Known> knownAtBeginning() const;
 
     // ---- the processor's registers that have arrays or whole numbers of variables, and objects which are items of arrays
     struct Home {
@@ -384,6 +401,16 @@ private:
     bool takesNext(uint32_t index, bool isWhole) const;
     bool passWord(const Memory& cell, bool mayBeConstant);
     Passed passed_, taken_;   // by the present instruction, and to it
+
+    // ---- decimals
+    std::vector<int32_t> places_;   // by register, the number that is expected; empty in a routine without decimals
+    struct Digits {
+        static constexpr uint32_t none = UINT32_MAX;
+        uint32_t index = none, head = 0;
+        int32_t places = 0;
+        Label stored{};   // where the next instruction goes on when the record is in the frame
+    };
+    Digits digits_;   // of a result that the next instruction takes from its register
 
     // ---- the ways back to the loop
     struct Exit {
