@@ -32,9 +32,15 @@ bool isText(uint64_t cell) {
 bool isDouble(uint64_t cell) {   // handlers leave it with the style of entries
     return isOf(cell, ptr_style, type_double) || isOf(cell, stack_style, type_double);
 }
+bool isDecimal(uint64_t cell) {
+    return isOf(cell, ptr_style, type_decimal) || isOf(cell, stack_style, type_decimal);
+}
 bool isMoment(uint64_t cell) {
     return moments::isMoment(static_cast<uint16_t>(cell >> 48)) &&
            isOf(cell, ptr_style, static_cast<uint16_t>(cell >> 48));
+}
+bool hasOwnData(uint64_t cell) {
+    return isText(cell) || isDouble(cell) || isDecimal(cell) || isMoment(cell);
 }
 // Whether the whole value lies in the cell. It is not null.
 bool isWord(uint64_t cell) {
@@ -45,6 +51,12 @@ bool isWord(uint64_t cell) {
 int32_t ended(const obThis* session, int32_t result) {
     if (result != 1) return call_failed;
     return session->exception || session->halt ? call_done : call_quick;
+}
+
+// In a variable of any type a decimal keeps all its places.
+void putDecimal(OB_DATA_NODE& variable, const void* data) {
+    storeDecimal(&variable, 0, data);
+    variable.flags |= cell_qualifier;
 }
 
 // ---- values of their own
@@ -62,7 +74,7 @@ bool giveCopy(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from,
         store(to, cell);
     } else if (isDouble(cell)) {
         storeNumber(&to, 0, low(cell) ? numberAt(from.data) : 0);
-    } else if (isOf(cell, ptr_style, type_decimal) || isOf(cell, stack_style, type_decimal)) {
+    } else if (isDecimal(cell)) {
         const SH_DEC zero = zeroDecimal();
         storeDecimal(&to, 0, low(cell) ? from.data.get() : &zero);
     } else if (isText(cell)) {
@@ -187,7 +199,7 @@ bool doUsual(obThis* session, const Operands& operands, uint16_t opcode, OB_DATA
 }
 
 int32_t operate(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     const uint16_t opcode = *site.words;
     const Operands operands(registers, site);
     if (opcode == SM_ADD_ANY && isText(operands.left) && isText(operands.right)) {
@@ -211,21 +223,21 @@ int32_t operate(obThis* session, OB_DATA_NODE* registers, const Instruction* ins
 // ---- conversions
 
 int32_t toLong(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     int32_t value;
     if (!readWhole(load(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
     store(registers[instruction->a], long_head | static_cast<uint32_t>(value));
     return call_quick;
 }
 int32_t toNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     double value;
     if (!readNumber(load(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
     storeNumber(&registers[instruction->a], 0, value);
     return call_quick;
 }
 int32_t toBoolean(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     const uint64_t cell = load(registers[site.at[0]]);
     if (!isOf(cell, short_style, type_boolean)) return byHandler(session, registers, instruction, site);
     store(registers[instruction->a], cell);
@@ -233,7 +245,7 @@ int32_t toBoolean(obThis* session, OB_DATA_NODE* registers, const Instruction* i
 }
 // A temporary text is taken over.
 int32_t toText(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     const OB_DATA_NODE& from = registers[site.at[0]];
     if (!isText(load(from))) return byHandler(session, registers, instruction, site);
     const Instruction move{0, instruction->a, site.at[0], instruction->b, of_another};
@@ -248,10 +260,76 @@ int32_t toText(obThis* session, OB_DATA_NODE* registers, const Instruction* inst
 }   // namespace
 
 int32_t interpreter::ownAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     EXPR_STACK_NODE& entry = *entryAt(registers, instruction->a);
     if (!giveCopy(session, entry, registers[site.at[0]], false))
         return raise(session, registers, instruction, error_no_memory);
+    if (site.constants[0] != has_own_tag) entry.group = static_cast<uint16_t>(site.constants[0]);
+    entry.lvalue = 0;
+    return call_quick;
+}
+
+namespace {
+
+// What is in an entry goes to another place. A number or a short text that lies there moves along.
+void moveValue(OB_DATA_NODE& to, const OB_DATA_NODE& from) {
+    const uint64_t cell = load(from);
+    if (!liesBehind(from) || cell & null_bit)
+        store(to, cell);
+    else if (isDouble(cell))
+        storeNumber(&to, 0, numberAt(from.data));
+    else if (from.type == type_decimal)
+        storeDecimal(&to, 0, from.data);
+    else if (isMoment(cell))
+        putMoment(to, headLike(from), from.time);
+    else
+        store(to, text_head | nearAddress(putBehind(to, fewIn(from, wholeTextOf(from)))));
+}
+
+// A copy of what a variable or an item has. A short text, a date or a time lies beside it.
+bool copyValue(obThis* session, OB_DATA_NODE& to, const OB_DATA_NODE& from) {
+    const uint64_t cell = load(from);
+    if (isMoment(cell) && low(cell)) {
+        putMoment(to, headLike(from), from.time);
+        return true;
+    }
+    if (isText(cell)) {
+        const std::string_view text = beginningOf(from, room_behind);
+        if (text.size() < room_behind) {
+            store(to, text_head | nearAddress(putBehind(to, fewIn(from, text))));
+            return true;
+        }
+    }
+    EXPR_STACK_NODE copy;
+    if (!giveCopy(session, copy, from, false)) return false;
+    moveValue(to, copy.value);
+    return true;
+}
+
+}   // namespace
+
+int32_t interpreter::passAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = instruction->record<const SystemSite>();
+    OB_DATA_NODE& argument = registers[instruction->a];
+    const OB_DATA_NODE& from = registers[site.at[0]];
+    if (site.temporary)
+        moveValue(argument, from);
+    else if (!copyValue(session, argument, from))
+        return raise(session, registers, instruction, error_no_memory);
+    return call_quick;
+}
+
+int32_t interpreter::resultAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+    const auto& site = instruction->record<const SystemSite>();
+    const Instruction* call = frames::headOf(registers).resume;
+    const bool takesShort = call && call->record<const CallSite>().takesShort;
+    if (!takesShort) {
+        if (!site.temporary) return ownAny(session, registers, instruction);
+        if (keepInBlock(session, registers[site.at[0]])) return call_quick;
+        return raise(session, registers, instruction, error_no_memory);
+    }
+    if (const int32_t end = passAny(session, registers, instruction); end != call_quick) return end;
+    EXPR_STACK_NODE& entry = *entryAt(registers, instruction->a);
     if (site.constants[0] != has_own_tag) entry.group = static_cast<uint16_t>(site.constants[0]);
     entry.lvalue = 0;
     return call_quick;
@@ -280,7 +358,7 @@ int32_t assignOther(obThis* session, OB_DATA_NODE* registers, const Instruction*
 }   // namespace
 
 int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = *nearPointer<const SystemSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const SystemSite>();
     const bool hasRoom = instruction->b == to_variable_with_room;
     OB_DATA_NODE* target = hasRoom ? &registers[instruction->a] : registers[instruction->a].variable.get();
     const OB_DATA_NODE* from = site.at[0] == no_register ? nullptr : &registers[site.at[0]];
@@ -289,33 +367,44 @@ int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const I
         return call_quick;
     }
     const uint64_t old = load(*target), cell = from ? load(*from) : site.constants[0];
-    const bool isUsual = isWord(cell) || ((isDouble(cell) || isText(cell) || isMoment(cell)) && low(cell));
-    const bool hadData = isText(old) || isDouble(old) || isMoment(old);
+    const bool isUsual = isWord(cell) || (hasOwnData(cell) && low(cell)), hadData = hasOwnData(old);
     const bool wasUsual = isWord(old) || old & null_bit || liesBehind(*target) || hadData;
     if (!isUsual || !wasUsual) return assignOther(session, registers, instruction, site, *target);
     if (from == target) return call_quick;
     char* block = hadData ? blockOf(*target) : nullptr;
     const std::string_view text = isText(cell) ? beginningOf(*from, room_behind) : "";
+    const bool isShort = isText(cell) && text.size() < room_behind;
+    if (isShort && block && isText(old) && !hasRoom) {   // in the block that is there
+        if (!setText(session, *target, text, to_variable))
+            return raise(session, registers, instruction, error_no_memory);
+        if (site.temporary) freeText(session, registers, site.at[0]);
+        return call_quick;
+    }
     if (isWord(cell)) {
         store(*target, cell);
     } else if (isDouble(cell) && hasRoom) {
         storeNumber(target, 0, numberAt(from->data));
+    } else if (isDecimal(cell) && hasRoom) {
+        const SH_DEC value = *from->decimal;
+        if (site.temporary) freeTemporary(session, registers, site);
+        putDecimal(*target, &value);
     } else if (isMoment(cell) && hasRoom) {
         const SH_TIME moment = *from->time;
         if (site.temporary) freeTemporary(session, registers, site);
         putMoment(*target, headWord(pointer_flags, static_cast<uint16_t>(cell >> 48)), &moment);
-    } else if (isText(cell) && hasRoom && text.size() < room_behind) {
+    } else if (isShort && hasRoom) {
         const Few few = fewIn(*from, text);
         if (site.temporary) freeText(session, registers, site.at[0]);
         store(*target, text_head | nearAddress(putBehind(*target, few)));
     } else {
-        const bool isTaken = site.temporary && !isDouble(cell) && !liesBehind(*from);
-        void* now = isTaken ? from->data.get()
-                    : isText(cell)
-                        ? copyOf(session, *from, site.pooled)
-                        : values::copyBytes(session, from->data, isDouble(cell) ? sizeof(double) : sizeof(SH_TIME));
+        const bool isTaken = site.temporary && !isDouble(cell) && !isDecimal(cell) && !liesBehind(*from);
+        const uint32_t size = isDouble(cell) ? sizeof(double) : isDecimal(cell) ? sizeof(SH_DEC) : sizeof(SH_TIME);
+        void* now = isTaken        ? from->data.get()
+                    : isText(cell) ? copyOf(session, *from, site.pooled)
+                                   : values::copyBytes(session, from->data, size);
         if (!now) return raise(session, registers, instruction, error_no_memory);
-        store(*target, headWord(pointer_flags, from->type) | nearAddress(now));
+        const uint16_t places = isDecimal(cell) ? cell_qualifier : 0;
+        store(*target, headWord(pointer_flags | places, from->type) | nearAddress(now));
     }
     if (block) kzstg_fee(session->heap, block);
     return call_quick;
@@ -325,7 +414,8 @@ bool interpreter::staysAny(const OB_DATA_NODE& declared, OB_DATA_NODE& argument)
     if (declared.type != type_any || declared.flags & (cell_array | cell_passing)) return false;
     const uint64_t cell = load(argument);
     if (isDouble(cell) && low(cell)) storeNumber(&argument, 0, numberAt(argument.data));
-    return isWord(cell) || ((isDouble(cell) || isText(cell)) && low(cell));
+    if (isDecimal(cell) && low(cell)) putDecimal(argument, argument.data);
+    return isWord(cell) || (hasOwnData(cell) && low(cell) && (!isMoment(cell) || liesBehind(argument)));
 }
 
 Function interpreter::quickAny(uint16_t opcode) {

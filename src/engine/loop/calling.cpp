@@ -155,8 +155,9 @@ int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const
             static_assert(size_of_brief == sizeof *data);
             arguments[i].data = memcpy(&data[i], from + 1, size_of_brief);
         }
-        if (form != frames::form_cell) {
-            memcpy(&data[i], from + 1, (form - 1) * sizeof *from);
+        const bool hasNumber = from->type == type_double || from->type == type_decimal;   // beside it
+        if (form != frames::form_cell || (hasNumber && text_registers::liesBehind(*from))) {
+            memcpy(&data[i], from + 1, sizeof data[i]);
             arguments[i].data = &data[i];
             arguments[i].setStyle(stack_style);
         }

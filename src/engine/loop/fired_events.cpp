@@ -120,7 +120,7 @@ frames::RoutineCode* eventNamed(obThis* session, OB_DATA_NODE* registers, const 
 
 frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                              bool isMachineCode) {
-    auto& site = *nearPointer<NamedSite>(static_cast<uint32_t>(call->c));
+    auto& site = call->record<NamedSite>();
     EXPR_STACK_NODE& event = *entryAt(registers, call->b - frames::cells_of_entry);
     const OB_DATA_NODE& object = (&event - 1)->value;
     const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "engine/loop/instructions.h"
@@ -116,6 +117,10 @@ int32_t giveNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* 
     store(registers[instruction->a], result | (call.isNull() ? null_bit : 0));
     return call_quick;
 }
+
+// ClassName (text_functions.cpp), and the names that it gives at once: 0 for all other types.
+const std::array<Few, simple_type_count>& namesOfTypes();
+int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 
 // Those on dates and times (moment_functions.cpp). Null when there is none. `givesMoment`: into its entry or a variable.
 Function quickMomentFunction(OB_NATIVE_FUNC function, bool* givesMoment);

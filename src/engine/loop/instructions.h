@@ -328,6 +328,9 @@ Function quickOpcode(uint16_t opcode, bool* givesText);
 Function quickAny(uint16_t opcode);
 inline constexpr uint64_t has_own_tag = UINT64_MAX;   // of an entry that gets a copy of what it has
 int32_t ownAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // into an entry
+// Make it an argument, and the result of a routine in its entry. With `temporary` it is what an entry has already.
+int32_t passAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
+int32_t resultAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // To a variable, or to the place whose address is in the entry `a`.
 int32_t assignAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 // Whether an argument needs no more to become a variable of any type. The data of a number moves beside it.

@@ -188,7 +188,7 @@ frames::RoutineCode* find(obThis* session, OB_GROUP* group, const Callers& calle
 
 frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                              ob_obinst** instance) {
-    auto& site = *nearPointer<NamedSite>(static_cast<uint32_t>(call->c));
+    auto& site = call->record<NamedSite>();
     const Callers callers(registers, call, site);
     *instance = callers.instance;
     if (!callers.type || session->interpreter->watched) return nullptr;
@@ -230,7 +230,7 @@ bool pass(obThis* session, const EXPR_STACK_NODE& entry, bool isLent, const OB_D
 }   // namespace
 
 frames::RoutineCode* interpreter::enterRemembered(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
-    const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
+    const auto& site = call->record<const NamedSite>();
     if (site.firesEvent) return enterEvent(session, registers, call, true);
     OB_DATA_NODE* callee = registers + call->b + frames::cells_of_head;
     const EXPR_STACK_NODE* entries = entryAt(registers, call->b) - site.count;
@@ -248,7 +248,7 @@ frames::RoutineCode* interpreter::enterRemembered(obThis* session, OB_DATA_NODE*
 }
 
 int32_t interpreter::callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
-    const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(call->c));
+    const auto& site = call->record<const NamedSite>();
     const uint16_t* words = site.words;
     enterFrame(session, registers, call->b);
     for (uint32_t i = 0; i < site.count; ++i) {

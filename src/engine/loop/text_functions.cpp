@@ -318,27 +318,30 @@ std::string_view typeName(Call& call) {
     store(value, cell);
     return ob_get_type_name(call.session(), &value);
 }
-// The names of the simple types, which are short texts.
-const std::array<Few, simple_type_count>& shortNames() {
+}   // namespace
+
+const std::array<Few, simple_type_count>& interpreter::namesOfTypes() {
     static const auto names = [] {
         std::array<Few, simple_type_count> all{};
-        for (size_t type = 0; type < all.size(); ++type) all[type] = fewOf(types::table[type].name);
+        for (uint16_t type = type_void + 1; type < all.size(); ++type)
+            if (type < type_any || moments::isMoment(type)) all[type] = fewOf(types::table[type].name);
         return all;
     }();
     return names;
 }
-int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
+
+int32_t interpreter::giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
     const uint64_t cell = site.at[0] == no_register ? site.constants[0] : load(registers[site.at[0]]);
     const auto type = static_cast<uint16_t>(cell >> 48);
-    const bool isUsual = (type < type_any || moments::isMoment(type) || (type == type_any && cell & null_bit)) &&
-                         !(cell >> 32 & (cell_array | cell_passing));
-    if (!isUsual || type == type_void) return giveText<typeName>(session, registers, instruction);
+    const Few name = type < simple_type_count && !(cell >> 32 & (cell_array | cell_passing)) ? namesOfTypes()[type] : 0;
+    const bool isNull = cell & null_bit;
+    if (!name && !(type == type_any && isNull)) return giveText<typeName>(session, registers, instruction);
     if (site.temporary) freeTemporary(session, registers, site);
     OB_DATA_NODE& result = registers[instruction->a];
     const bool isVariable = instruction->b != to_entry;
     if (!(cell & null_bit) && (!isVariable || (liesBehind(result) && !result.isNull()))) {
-        putBehind(result, shortNames()[type]);
+        putBehind(result, name);
         if (!isVariable) store(result, text_head | nearAddress(&result + 1));
     } else if (!isVariable) {
         store(result, text_head | null_bit);
@@ -349,6 +352,8 @@ int32_t giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction
     }
     return call_quick;
 }
+
+namespace {
 
 // Where the pattern is found in a text from a place on, or 0.
 uint32_t placeOf(const char* text, const char* pattern, int32_t start) {

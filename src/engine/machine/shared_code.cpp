@@ -88,6 +88,82 @@ uint32_t machine::leaveCode() {
     return address;
 }
 
+namespace {
+
+// What a variable has is dropped: it may lie beside it, but nowhere else. Changes rdx.
+void needNothingElsewhere(Assembler& code, Label other) {
+    const Label isFree = code.label();
+    code.load(rdx, {rdi, 4});
+    code.calculate(bit_and, rdx, cell_style | cell_null);
+    for (const OB_STORAGE_STYLE style : {long_style, short_style}) {
+        code.calculate(compare, rdx, styleFlags(style));
+        code.jumpIf(equal, isFree);
+    }
+    code.address(rdx, {rdi, sizeof(OB_DATA_NODE)});
+    code.calculate(compare, rdx, Memory{rdi});
+    code.jumpIf(equal, isFree);
+    code.testByte({rdi, 4}, cell_null);
+    code.jumpIf(equal, other);
+    code.bind(isFree);
+}
+
+uint32_t writeAnyCopy(AnyPlace place) {
+    constexpr int32_t kind = cell_style | cell_array | cell_passing | cell_null;
+    Assembler code;
+    const Label other = code.label(), isWord = code.label(), isBeside = code.label(), isOther = code.label();
+    if (place != AnyPlace::entry) needNothingElsewhere(code, other);
+    code.load(rax, Memory{rsi}, true);
+    code.move(rcx, rax, true);
+    code.shift(shift_right, rcx, 32, true);
+    code.calculate(compare, rcx, first_class_handle << 16);
+    code.jumpIf(not_below, other);
+    code.move(rdx, rcx);
+    code.calculate(bit_and, rdx, kind);
+    code.calculate(compare, rdx, styleFlags(long_style));
+    code.jumpIf(equal, isWord);
+    code.calculate(compare, rdx, styleFlags(short_style));
+    code.jumpIf(equal, isWord);
+    if (place != AnyPlace::item) {
+        code.calculate(compare, rdx, styleFlags(ptr_style));
+        code.jumpIf(equal, isBeside);
+    }
+    code.bind(other);
+    code.calculate(exclusive_or, rax, rax);
+    code.leave();
+
+    code.bind(isBeside);
+    code.address(rdx, {rsi, sizeof(OB_DATA_NODE)});
+    code.calculate(compare, rdx, rax);
+    code.jumpIf(not_equal, other);
+    code.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFF0000));
+    code.calculate(compare, rcx, type_decimal << 16);
+    code.jumpIf(not_equal, isOther);
+    code.calculate(bit_or, rcx, cell_qualifier);   // a decimal keeps all its places
+    code.bind(isOther);
+    code.calculate(bit_or, rcx, pointer_flags);
+    code.shift(shift_left, rcx, 32, true);
+    code.load(rdx, {rsi, sizeof(OB_DATA_NODE)}, true);   // both before either is written: the places may overlap
+    code.load(rsi, {rsi, 2 * sizeof(OB_DATA_NODE)}, true);
+    code.store({rdi, sizeof(OB_DATA_NODE)}, rdx, true);
+    code.store({rdi, 2 * sizeof(OB_DATA_NODE)}, rsi, true);
+    code.address(rax, {rdi, sizeof(OB_DATA_NODE)});
+    code.calculate(bit_or, rax, rcx, true);
+    code.bind(isWord);
+    code.store(Memory{rdi}, rax, true);
+    code.constant(rax, 1);
+    code.leave();
+    code.finish();
+    return keepCode(code.bytes());
+}
+
+}   // namespace
+
+uint32_t machine::copyAnyCode(AnyPlace place) {
+    static const uint32_t codes[] = {writeAnyCopy(AnyPlace::entry), writeAnyCopy(AnyPlace::variable),
+                                     writeAnyCopy(AnyPlace::item)};
+    return codes[static_cast<size_t>(place)];
+}
+
 uint32_t machine::exchangeCode() {
     static const uint32_t address = [] {
         Assembler code;

@@ -3,6 +3,7 @@
 // Such an opcode runs by its handler (write_handlers.cpp). What is written here comes before the call of it, and leads there
 // with everything unchanged when it meets something else.
 
+#include "engine/loop/function_calls.h"
 #include "engine/machine/writer.h"
 #include "engine/opcodes/opcodes.h"
 
@@ -132,4 +133,127 @@ bool Writer::writeAny(Label other) {
     }
     default: return false;
     }
+}
+
+// ---- what the loop does without a handler (engine/loop/any_instructions.cpp)
+
+// False for a function that has no usual case here.
+bool Writer::writeAnyFunction(Label other) {
+    const auto& site = at_->record<const SystemSite>();
+    const auto function = static_cast<uint32_t>(at_->d);
+    const bool copies = function == nearAddress(assignAny) || function == nearAddress(ownAny) ||
+                        function == nearAddress(passAny) || function == nearAddress(resultAny);
+    if (copies) return writeAnyCopy(site, other);
+    if (function == nearAddress(giveTypeName)) return writeTypeName(site, other);
+    return site.words && !site.function && quickAny(*site.words) && writeAnyOperator(site, other);
+}
+
+bool Writer::writeAnyCopy(const SystemSite& site, Label other) {
+    const auto function = static_cast<uint32_t>(at_->d);
+    const bool replaces = function == nearAddress(assignAny);
+    const AnyPlace place = !replaces                                         ? AnyPlace::entry
+                           : at_->b == text_registers::to_variable_with_room ? AnyPlace::variable
+                                                                             : AnyPlace::item;
+    const uint32_t code = copyAnyCode(place);
+    if (!code) return false;
+    if (const std::optional<std::string_view> text = shortConstantIn(site.at[0]); text && place == AnyPlace::variable) {
+        putTextBehind(site.at[0], *text);
+        code_.address(rax, dataOf(site.at[0]));
+        giveWord(site.at[0], text_registers::text_head);
+    }
+    if (function == nearAddress(resultAny)) {   // a short text lies in the entry only for who knows of that
+        code_.load(rcx, frame(offsetof(frames::Head, resume)));
+        code_.test(rcx, rcx);
+        code_.jumpIf(equal, other);
+        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
+        code_.compareByte({rcx, OFFSET(CallSite, takesShort)}, 0);
+        code_.jumpIf(equal, other);
+    }
+    if (place == AnyPlace::item) {
+        code_.load(rdi, cell(at_->a));   // 0 when a finally block goes on after an error
+        code_.test(rdi, rdi);
+        code_.jumpIf(equal, other);
+    } else {
+        code_.address(rdi, cell(at_->a));
+    }
+    if (site.at[0] == no_register)
+        code_.constant(rsi, nearAddress(&site.constants[0]));
+    else
+        code_.address(rsi, cell(site.at[0]));
+    callShared(code);
+    code_.test(rax, rax);
+    code_.jumpIf(equal, other);
+    const bool isEntry = function == nearAddress(ownAny) || function == nearAddress(resultAny);
+    if (isEntry && site.constants[0] != has_own_tag)
+        code_.store(tagOf(at_->a), static_cast<uint16_t>(site.constants[0]));
+    return true;
+}
+
+// What ClassName gives for a value that is no object.
+bool Writer::writeTypeName(const SystemSite& site, Label other) {
+    static_assert(sizeof(text_registers::Few) == 1 << 4);
+    if (site.at[0] == no_register || site.temporary) return false;
+    const bool isEntry = at_->b == text_registers::to_entry;
+    if (!isEntry) needTextBehind(at_->a, other);
+    code_.load(rcx, headOf(site.at[0]));
+    code_.move(rax, rcx);
+    code_.shift(shift_right, rcx, 16);
+    code_.calculate(bit_and, rax, cell_array | cell_passing | cell_null);
+    code_.jumpIf(not_equal, other);
+    code_.calculate(compare, rcx, simple_type_count);
+    code_.jumpIf(not_below, other);
+    code_.shift(shift_left, rcx, 4);
+    code_.constant(rdx, nearAddress(namesOfTypes().data()));
+    code_.load(rax, {rdx, 0, rcx}, true);
+    code_.load(rcx, {rdx, sizeof(uint64_t), rcx}, true);
+    code_.test(rax, rax, true);
+    code_.jumpIf(equal, other);
+    code_.store(dataOf(at_->a), rax, true);
+    code_.store(dataOf(at_->a + 1u), rcx, true);
+    if (!isEntry) return true;
+    code_.address(rax, dataOf(at_->a));
+    giveWord(at_->a, text_registers::text_head);
+    return true;
+}
+
+void Writer::loadLong(const SystemSite& site, uint32_t operand, Register to, Label other) {
+    const uint32_t index = site.at[operand];
+    if (index == no_register) {
+        code_.constant(to, low(site.constants[operand]));
+        return;
+    }
+    code_.load(to, headOf(index));
+    code_.calculate(bit_and, to, kind_and_type);
+    code_.calculate(compare, to, headOfType(long_style, type_long));
+    code_.jumpIf(not_equal, other);
+    code_.load(to, cell(index));
+}
+
+// Of whole numbers.
+bool Writer::writeAnyOperator(const SystemSite& site, Label other) {
+    for (uint32_t i = 0; i < site.count; ++i) {
+        const auto head = static_cast<uint32_t>(site.constants[i] >> 32);
+        const bool isWhole = head == headOfType(long_style, type_long) + cell_produced ||
+                             head == headOfType(short_style, type_integer) + cell_produced;
+        if (site.at[i] == no_register && !isWhole) return false;
+    }
+    const bool isRelation = *site.words >= SM_EQ_ANY && *site.words <= SM_LE_ANY;
+    if (site.count == 1 && *site.words != SM_CNV_ANY_TO_LONG && *site.words != SM_CNV_ANY_TO_DOUBLE) return false;
+    loadLong(site, 0, rax, other);
+    if (site.count == 2) loadLong(site, 1, rcx, other);
+    if (isRelation) {
+        code_.calculate(compare, rax, rcx);
+        code_.set(relationOf(*site.words), rax);
+    } else if (*site.words == SM_MULT_ANY) {
+        code_.multiply(rax, rcx);
+    } else if (site.count == 2) {
+        code_.calculate(*site.words == SM_ADD_ANY ? add : subtract, rax, rcx);
+    }
+    if (*site.words == SM_CNV_ANY_TO_DOUBLE) {
+        code_.toNumber(xmm0, rax);
+        code_.store(dataOf(at_->a), xmm0);
+        code_.address(rax, dataOf(at_->a));
+    }
+    giveWord(at_->a, isRelation ? boolean_head : *site.words == SM_CNV_ANY_TO_DOUBLE ? number_head : long_head);
+    return true;
 }

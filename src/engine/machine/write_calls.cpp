@@ -147,6 +147,15 @@ void Writer::needHeldObject() {
     code_.bind(isHeld);
 }
 
+// What lies after the cell, the first half of it in r9. The head above rax gets its new address.
+void Writer::moveData(const Memory& to, uint32_t from) {
+    code_.load(rcx, dataOf(from + 1), true);
+    code_.store(to, r9, true);
+    code_.store({to.base, to.offset + 8}, rcx, true);
+    code_.address(rcx, to);
+    code_.calculate(bit_or, rax, rcx, true);
+}
+
 // Puts the cell of the result into rax, and its data after the cell at rdx. `returnEntry` also leaves its tag in ecx.
 void Writer::takeResult() {
     const Instruction& i = *at_;
@@ -160,20 +169,31 @@ void Writer::takeResult() {
         code_.constant64(rcx, taken_.head);
         code_.calculate(bit_or, rax, rcx, true);
         break;
-    case do_returnEntry:
-        // What lies in the entry is left to the loop, and so is a real or a double, which may be the largest.
+    case do_returnEntry: {
+        // A real or a double may be the largest, which is an error.
         static_assert(type_double == type_real + 1);
+        const Label liesElsewhere = code_.label(), done = code_.label();
         code_.load(rax, cell(i.a), true);
+        code_.address(rcx, dataOf(i.a));
+        code_.calculate(compare, rcx, rax);
+        code_.jumpIf(not_equal, liesElsewhere);
+        code_.calculate(subtract, rax, rcx, true);
+        code_.load(r9, dataOf(i.a), true);
+        code_.constant64(rcx, largest_bits);
+        code_.calculate(compare, rcx, r9, true);
+        code_.jumpIf(equal, otherwise());
+        moveData(data, i.a);
+        code_.jump(done);
+        code_.bind(liesElsewhere);
         code_.move(rcx, rax, true);
         code_.shift(shift_right, rcx, 48, true);
         code_.calculate(subtract, rcx, type_real);
         code_.calculate(compare, rcx, 1);
         code_.jumpIf(not_above, otherwise());
-        code_.address(rcx, dataOf(i.a));
-        code_.calculate(compare, rcx, rax);
-        code_.jumpIf(equal, otherwise());
+        code_.bind(done);
         code_.load(rcx, tagOf(i.a));
         break;
+    }
     case do_returnText: {
         const Label liesElsewhere = code_.label();
         code_.load(rax, cell(i.a), true);
@@ -182,11 +202,7 @@ void Writer::takeResult() {
         code_.jumpIf(not_equal, liesElsewhere);
         code_.calculate(subtract, rax, rcx, true);
         code_.load(r9, dataOf(i.a), true);
-        code_.load(rcx, dataOf(i.a + 1u), true);
-        code_.store(data, r9, true);
-        code_.store({rdx, data.offset + 8}, rcx, true);
-        code_.address(rcx, data);
-        code_.calculate(bit_or, rax, rcx, true);
+        moveData(data, i.a);
         code_.bind(liesElsewhere);
         break;
     }
@@ -286,7 +302,15 @@ bool Writer::writeRelease() {
         } else {
             code_.address(rcx, dataOf(owner->place));
             code_.calculate(compare, rax, rcx);
-            code_.jumpIf(not_equal, owns);
+            if (routine_.initial[owner->place].type == type_any) {   // it may have its value in its word
+                code_.jumpIf(equal, next);
+                code_.load(rcx, headOf(owner->place));
+                code_.calculate(bit_and, rcx, cell_style);
+                code_.calculate(compare, rcx, styleFlags(ptr_style));
+                code_.jumpIf(equal, owns);
+            } else {
+                code_.jumpIf(not_equal, owns);
+            }
         }
         code_.bind(next);
     }

@@ -132,10 +132,6 @@ bool Writer::writeObjectStore() {
     return true;
 }
 
-void Writer::callForItem() {
-    callForInstruction(nearAddress(guarded<accessItem>));
-}
-
 bool Writer::writeTry() {
     if (operation_ == do_beginTry) {
         callForInstruction(nearAddress(enterTry));

@@ -290,21 +290,14 @@ bool Writer::writeItem() {
         tagItem(0);
         if (HeldObject* held = heldObject(i.b, static_cast<uint32_t>(i.d))) held->entry = i.a;
         return true;
-    case do_getItemAny: {
-        const Label other = code_.label(), done = code_.label();
+    case do_getItemAny:
         findItem(false);
-        code_.load(rcx, {rdx, 4});
-        needWord(cell_style, other);
         code_.load(rax, place, true);
         code_.store(cell(i.a), rax, true);
+        changed(i.a);
+        held_ = -1;
         tagItem(0);
-        code_.jump(done);
-        code_.bind(other);
-        callForItem();
-        code_.bind(done);
-        forgetAll();
         return true;
-    }
     case do_getItemNumber:
         findItem(false);
         takeNumber(place);

@@ -26,13 +26,17 @@ bool isWord(const OB_DATA_NODE& cell) {
     return kind == styleFlags(long_style) || kind == styleFlags(short_style);
 }
 
+bool isAny(const OB_DATA_NODE& declared) {
+    return declared.type == type_any && !(declared.flags & (cell_array | cell_passing));
+}
+
 // An argument that is an object, or a structure: of one that the routine changes, it becomes a copy.
 bool canPass(const frames::RoutineCode& code, uint32_t index, OB_DATA_NODE& given, const CallSite& site) {
     const OB_DATA_NODE& declared = code.initial[code.registers[index]];
     if (declared.isReference())
         return given.isReference() && given.reference && (code.freesNoArray || given.reference->isBrief != brief_item);
     if (declared.isArray()) return array_arguments::canBorrow(code, site, index, given);
-    if (declared.type == type_any) return !(declared.flags & (cell_array | cell_passing)) && isWord(given);
+    if (declared.type == type_any) return staysAny(declared, given);
     if (!declared.holdsObject() || declared.flags & cell_passing) return false;
     if (!given.holdsObject() || given.isNull() || !given.instance) return false;
     if (!(declared.flags & cell_autoinstantiate)) return !(site.lent >> index & 1);
@@ -127,7 +131,7 @@ uint32_t assignValue(OB_DATA_NODE* registers, const Instruction* instruction) {
 }
 
 uint32_t create(OB_DATA_NODE* registers, const Instruction* instruction, InterpreterState* state) {
-    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(instruction->c));
+    const auto& site = instruction->record<const CallSite>();
     if (!site.isCurrent()) return 0;
     const frames::RoutineCode* constructor = CallSite::codeIn(readShared(site.found[0]));
     return constructor && !constructor->machineCode ? 0
@@ -152,6 +156,8 @@ void Writer::lend(uint32_t index, Label other) {
         lendReference(index, other);
     else if (declared.isArray())
         lendArray(index, other);
+    else if (isAny(declared))
+        lendAny(index, other);
     else
         lendObject(index, other);
 }
@@ -175,6 +181,29 @@ void Writer::lendReference(uint32_t index, Label other) {
     if (routine_.freesNoArray) return;
     code_.compareShort({rax, OFFSET(OT_REFPAK, isBrief)}, brief_item);
     code_.jumpIf(equal, other);
+}
+
+// A value that lies in the variable, or beside it.
+void Writer::lendAny(uint32_t index, Label other) {
+    const uint32_t place = routine_.registers[index];
+    const Label done = code_.label();
+    code_.load(rcx, headOf(place));
+    code_.move(rdx, rcx);
+    code_.calculate(bit_and, rdx, cell_style | cell_array | cell_passing | cell_null);
+    for (const OB_STORAGE_STYLE style : {long_style, short_style}) {
+        code_.calculate(compare, rdx, styleFlags(style));
+        code_.jumpIf(equal, done);
+    }
+    code_.calculate(compare, rdx, styleFlags(ptr_style));
+    code_.jumpIf(not_equal, other);
+    code_.address(rax, dataOf(place));
+    code_.calculate(compare, rax, cell(place));
+    code_.jumpIf(not_equal, other);
+    code_.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFF0000));
+    code_.calculate(compare, rcx, type_decimal << 16);
+    code_.jumpIf(not_equal, done);
+    code_.store(headOf(place), static_cast<int32_t>(decimal_head | cell_qualifier));   // it keeps all its places
+    code_.bind(done);
 }
 
 void Writer::lendArray(uint32_t index, Label other) {
@@ -230,7 +259,8 @@ void Writer::writeOpening() {
         const OB_DATA_NODE& declared = routine_.initial[routine_.registers[i]];
         if (!frames::needsWork(declared)) continue;
         lent.push_back(i);
-        canLend &= declared.isReference() || routine_.onlyRead >> i & 1 || array_arguments::canBorrow(routine_, i);
+        canLend &= declared.isReference() || isAny(declared) || routine_.onlyRead >> i & 1 ||
+                   array_arguments::canBorrow(routine_, i);
     }
     std::vector<uint32_t> own;
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)

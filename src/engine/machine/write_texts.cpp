@@ -99,6 +99,7 @@ std::optional<std::string_view> Writer::shortConstantIn(uint32_t index) const {
 // have none.
 bool Writer::writeShortText(Label other) {
     const Instruction& i = *at_;
+    if (operation_ == do_equalTexts) return writeEqualTexts(other);
     const std::optional<std::string_view> constant = shortConstantIn(i.b);
     switch (operation_) {
     case do_assignText:
@@ -129,6 +130,20 @@ bool Writer::writeShortText(Label other) {
     return true;
 }
 
+// A short result and a constant, as in `ClassName(value) = "string"`.
+bool Writer::writeEqualTexts(Label other) {
+    const Instruction& i = *at_;
+    const std::optional<std::string_view> constant = shortConstantIn(static_cast<uint32_t>(i.c));
+    if (!constant || i.d & frees_right) return false;
+    needTextBehind(i.b, other);
+    compareTextBehind(i.b, *constant);
+    code_.set(i.d & is_negated ? not_equal : equal, rax);
+    code_.constant64(rdx, boolean_head);
+    code_.calculate(bit_or, rax, rdx, true);
+    code_.store(cell(i.a), rax, true);
+    return true;
+}
+
 void Writer::writeConstantText() {
     const Instruction& i = *at_;
     code_.constant(rcx, static_cast<uint32_t>(i.c));
@@ -149,7 +164,7 @@ bool Writer::writeText() {
         return true;
     }
     const Label other = code_.label(), done = code_.label();
-    if (writeShortText(other)) code_.jump(done);
+    if (operation_ == do_function ? writeAnyFunction(other) : writeShortText(other)) code_.jump(done);
     code_.bind(other);
     const Instruction& i = *at_;
     const bool isQuick = operation_ != do_function || static_cast<uint32_t>(i.d) != nearAddress(callAlone);

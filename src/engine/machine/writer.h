@@ -29,6 +29,14 @@ inline constexpr int32_t stack_alignment = -16;   // of the processor's stack, a
 uint32_t exchangeCode();
 // The variable at rdi ends. 0 in rax, with nothing done, when it may be the last place of its object.
 uint32_t leaveCode();
+// The cell at rdi gets the value of any type at rsi, as long as neither has data of its own elsewhere: else 0 in rax, with
+// nothing done.
+enum class AnyPlace : uint8_t {
+    entry,      // or an argument: with room for a number or a short text after it
+    variable,   // the same, and it has a value already
+    item,       // has one, and no room
+};
+uint32_t copyAnyCode(AnyPlace place);
 
 class Writer {
 public:
@@ -166,13 +174,17 @@ private:
     bool writeHandler();
     bool writeObjectStore();
     bool writeTry();
-    void callForItem();   // does what `getItemAny` leaves
 
     // ---- values of any type (write_any.cpp)
     bool writeAny(Label other);
     void needWord(int32_t mask, Label other);
     void loadWhole(uint32_t index, Register to, Label other);
     void giveWord(uint32_t index, uint64_t head);
+    bool writeAnyFunction(Label other);
+    bool writeAnyCopy(const SystemSite& site, Label other);
+    bool writeTypeName(const SystemSite& site, Label other);
+    bool writeAnyOperator(const SystemSite& site, Label other);
+    void loadLong(const SystemSite& site, uint32_t operand, Register to, Label other);
     void callForInstruction(uint32_t function);   // an interpreter::Function, which does it
 
     // ---- texts and built-in functions (write_texts.cpp)
@@ -184,6 +196,7 @@ private:
     void copyTextBehind(uint32_t to, uint32_t from);
     void putTextBehind(uint32_t to, std::string_view text);
     void pointAtTextBehind(uint32_t index);
+    bool writeEqualTexts(Label other);
     void compareTextBehind(uint32_t index, std::string_view text);
     void compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool isOrder);
 
@@ -251,6 +264,7 @@ private:
     bool writeNamedCall();
     void enterRoutine();
     void needHeldObject();
+    void moveData(const Memory& to, uint32_t from);
     void takeResult();
     bool writeReturn();
     void endObject(uint32_t variable, Label other);
@@ -262,6 +276,7 @@ private:
     void lend(uint32_t index, Label other);   // the argument; when it can't, it goes to `other`
     void testLent(uint32_t index, int32_t word);
     void lendReference(uint32_t index, Label other);
+    void lendAny(uint32_t index, Label other);
     void lendArray(uint32_t index, Label other);
     void lendObject(uint32_t index, Label other);
     bool writeObject();

@@ -195,6 +195,9 @@ private:
     void pushLocal(uint16_t index, Form form);
     void pushConstant(Form form);
     void pushAny(uint16_t index);
+    void giveAny(size_t index, uint16_t to, interpreter::Function give);
+    void passAny(size_t index, uint16_t to);
+    void returnAny();
     bool isAnyVariable(uint16_t local) const;
     void calculateAny(size_t operands, Form form, bool givesText);
     bool assignAny();

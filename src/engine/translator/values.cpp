@@ -185,6 +185,35 @@ bool Translator::isAnyVariable(uint16_t local) const {
     return variable.type == type_any && !variable.isArray() && !(variable.flags & cell_passing);
 }
 
+void Translator::giveAny(size_t index, uint16_t to, interpreter::Function give) {
+    const Value value = stack_[index];
+    SystemSite site;
+    site.count = 1;
+    site.constants[0] = value.kind == in_local ? value.tag : has_own_tag;
+    site.temporary = !value.isCopied;
+    site.at[0] = value.isCopied ? readText(index) : entry(index);
+    functions_.push_back(site);
+    emit(do_function, to, text_registers::to_entry, static_cast<int32_t>(functions_.size() - 1),
+         static_cast<int32_t>(nearAddress(give)));
+}
+// The routine that is called gets a value for itself.
+void Translator::passAny(size_t index, uint16_t to) {
+    if (stack_[index].kind != in_place && !stack_[index].isCopied) bring(index);
+    giveAny(index, to, interpreter::passAny);
+}
+void Translator::returnAny() {
+    const size_t index = stack_.size() - 1;
+    giveAny(index, entry(index), resultAny);
+    top() = {.isWhole = true, .tag = top().tag};
+    if (routine_.hasData || hasTries_) {
+        bringAll();
+        emit(do_release, entry(index + 1));
+    }
+    emit(do_returnEntry, entry(index), 0, static_cast<int32_t>(top().tag));
+    pop();
+    isReachable_ = false;
+}
+
 // An operator or a conversion of such values.
 void Translator::calculateAny(size_t operands, Form form, bool givesText) {
     const bool isConversion = operands == 1;
