@@ -7,6 +7,9 @@ At every start the dynamic linker would write thousands of addresses into the li
 writes to becomes a copy for the process. Where the library lies is known, so its own addresses can stand in the file. Only
 what refers to other libraries is left to the dynamic linker, and lies beside the names that it reads with it. The library
 checks its place when it is loaded (src/platform/place.cpp).
+
+The file is written in one go, also that of a program, which has none of these. So the system keeps it in large pieces of
+memory, and can map what every program runs as one of them (cmake/places.ld).
 """
 
 import pathlib
@@ -44,7 +47,7 @@ if any(data.startswith(b'libm.so', names + name) for name in needed):
     library.unlink()
     sys.exit('A mathematical function is missing in src/platform/late/functions.def: every program would load libm.so')
 
-begin, length, applied = (struct.unpack_from('<Q', data, values[tag])[0]
+begin, length, applied = (struct.unpack_from('<Q', data, values[tag])[0] if tag in values else 0
                           for tag in (table, table_size, relative_count))
 for i in range(applied):   # they come first
     address, kind, addend = struct.unpack_from('<QQQ', data, place(begin) + i * entry_size)
@@ -55,5 +58,6 @@ left = data[place(begin) + applied * entry_size:place(begin) + length]
 both = left + data[place(calls):place(calls) + size_of_calls]
 data[place(begin):place(begin) + len(both)] = both
 for tag, value in {table_size: len(left), relative_count: 0, calls_table: begin + len(left)}.items():
-    struct.pack_into('<Q', data, values[tag], value)
+    if tag in values:
+        struct.pack_into('<Q', data, values[tag], value)
 library.write_bytes(data)

@@ -24,7 +24,7 @@ function(source_folders where out)
     set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
-# A program that does nothing but begin an application (host/program.h).
+# A program that does nothing but begin an application.
 function(add_starter name source)
     add_executable(${name} ${source})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src)

@@ -3,10 +3,10 @@
 
     cmake/start_order.py FOLDER_OF_PROGRAMS APPLICATION_FOLDER ...
 
-Runs each application with a copy of the library in which every function begins with a breakpoint. The first call of
-each tells its name and takes the breakpoint away. What most applications run comes first, in the order of the first one;
-what a quarter of them runs is mapped when the library is loaded (src/platform/place.cpp). The list may grow old: a function
-that is new, or has another name, only lies farther away.
+Runs each application with a copy of `kz`, which has the library's code in itself, and in which every function begins with a
+breakpoint. The first call of each tells its name and takes the breakpoint away. What most applications run comes first, in
+the order of the first one; what a quarter of them runs is mapped at the start (src/platform/place.cpp). The list may grow old:
+a function that is new, or has another name, only lies farther away.
 """
 
 import collections
@@ -28,12 +28,12 @@ ptrace.restype = ctypes.c_long
 ptrace.argtypes = [ctypes.c_long, ctypes.c_long, ctypes.c_void_p, ctypes.c_void_p]
 
 
-def functions(library):
+def functions(program):
     """The names at each address: constructors have several, and one of them names the section."""
     found = {}
-    for line in subprocess.check_output(['nm', '--defined-only', library], text=True).splitlines():
+    for line in subprocess.check_output(['nm', '--defined-only', program], text=True).splitlines():
         address, kind, name = line.split(maxsplit=2)
-        if kind in 'tTwW' and '.cold' not in name and not name.startswith('start_code'):
+        if kind in 'tTwW' and '.cold' not in name and name not in ('start_code_end', 'data_start'):
             found.setdefault(int(address, 16), []).append(name)
     return found
 
@@ -69,17 +69,17 @@ def calls(command, code, known):
 programs, applications = pathlib.Path(sys.argv[1]), sys.argv[2:]
 for application in applications:
     subprocess.run([programs / 'kz', 'run', application], check=True, stdout=subprocess.DEVNULL)   # compiles it
-known = functions(programs / 'rari80.dll')
-library_begin = 0x50080000   # its code lies in the file as it does from there on
+known = functions(programs / 'kz')
+program_begin = 0x50000000   # its code lies in the file as it does from there on
 with tempfile.TemporaryDirectory() as folder:
     for name in ('kz', 'kz-commands', 'rari80.dll', 'rodod80.dll'):
         shutil.copy2(programs / name, folder)
     code = {}
-    with open(f'{folder}/rari80.dll', 'r+b') as file:
+    with open(f'{folder}/kz', 'r+b') as file:
         for address in known:
-            file.seek(address - library_begin)
+            file.seek(address - program_begin)
             code[address] = file.read(1)[0]
-            file.seek(address - library_begin)
+            file.seek(address - program_begin)
             file.write(bytes([breakpoint_code]))
     users = collections.Counter()
     for application in applications:
@@ -97,12 +97,9 @@ SECTIONS
 {{
     .text.start :
     {{
-        start_code = .;
-        *crtbeginS.o(.text) *libc_nonshared.a:*(.text) *(.text.startup .text.startup.*)
-{sections(common)}        start_code_end = .;
+        *crt1.o(.text) *crtbegin*.o(.text) *libc_nonshared.a:*(.text) *(.text.startup .text.startup.*)
+{sections(common)}        HIDDEN(start_code_end = .);
 {sections(by_use[len(common):])}    }}
 }}
 INSERT BEFORE .text;
-SECTIONS {{ start_constants = .; }} INSERT BEFORE .rodata;
-SECTIONS {{ start_constants_end = .; }} INSERT AFTER .rodata;
 ''')

@@ -3,29 +3,86 @@
 // Behind its code lies a library with the application (objmgr/development/build.h). All that it does is to find the run
 // time and hand over: whoever copies an executable, its libraries and `rari80.dll` into a folder has it run there.
 //
-// It is built before the run time, which carries it as a resource.
+// It is built before the run time, which carries it as a resource. It links to nothing but the C library: a small application
+// has ended before a loader has all parts of a larger program.
 
-#include "host/program.h"
+#include <dlfcn.h>
+#include <sys/auxv.h>
+#include <unistd.h>
+
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
 #include "window/runtime.h"
 
 namespace {
+
+constexpr char run_time[] = "rari80.dll";
+
+// Writes the path of a file in a folder, which has a slash at its end. False when it is too long.
+bool join(char (&path)[PATH_MAX], const char* folder, const char* name) {
+    if (std::strlen(folder) + std::strlen(name) >= sizeof path) return false;
+    std::strcpy(stpcpy(path, folder), name);
+    return true;
+}
+
+// The run time in a folder; null when it isn't there. Functions of other libraries are looked up when they are called,
+// since most programs call few of them.
+void* openRunTimeIn(const char* folder) {
+    char path[PATH_MAX];
+    return join(path, folder, run_time) && access(path, R_OK) == 0 ? dlopen(path, RTLD_LAZY) : nullptr;
+}
+
+void* openRunTimeBesideThis() {
+    char folder[PATH_MAX];
+    const auto cutName = [&] {
+        char* name = std::strrchr(folder, '/');
+        (name ? name + 1 : folder)[0] = 0;
+        return name != nullptr;
+    };
+    // The path that it was started with leads there, unless a script names it as its interpreter. The host knows better, but
+    // takes ten times as long to tell.
+    const auto* started = reinterpret_cast<const char*>(getauxval(AT_EXECFN));
+    void* module = started && realpath(started, folder) && cutName() ? openRunTimeIn(folder) : nullptr;
+    if (module) return module;
+    const ssize_t length = readlink("/proc/self/exe", folder, sizeof folder - 1);
+    folder[length > 0 ? length : 0] = 0;
+    return cutName() ? openRunTimeIn(folder) : nullptr;
+}
+
+// The arguments with a blank between them, in memory of the C library; null when there is none.
+char* commandLineOf(int count, char** arguments) {
+    size_t length = 1;
+    for (int i = 0; i < count; ++i) length += std::strlen(arguments[i]) + 1;
+    char* text = static_cast<char*>(std::malloc(length));
+    if (!text) return nullptr;
+    char* end = text;
+    for (int i = 0; i < count; ++i) {
+        if (i > 0) *end++ = ' ';
+        end = stpcpy(end, arguments[i]);
+    }
+    *end = 0;
+    return text;
+}
 
 // Beside the program first, then along the search path and where the machine keeps its libraries. The current directory
 // comes last: the folder of a document must not slip in another run time.
 void* openRunTime() {
     char folder[PATH_MAX];
-    void* module = program::openRunTime(folder);
+    void* module = openRunTimeBesideThis();
     const char* place = std::getenv("PATH");
     while (!module && place && *place) {
         const size_t length = std::strcspn(place, ":");
         if (length && length < sizeof folder - 1) {
             std::snprintf(folder, sizeof folder, "%.*s/", static_cast<int>(length), place);
-            module = program::openRunTimeIn(folder);
+            module = openRunTimeIn(folder);
         }
         place += length + (place[length] == ':');
     }
-    if (!module) module = dlopen(program::run_time, RTLD_LAZY);
-    return module ? module : program::openRunTimeIn("./");
+    if (!module) module = dlopen(run_time, RTLD_LAZY);
+    return module ? module : openRunTimeIn("./");
 }
 
 }   // namespace
@@ -35,10 +92,10 @@ int main(int count, char** arguments) {
     auto run = module ? reinterpret_cast<decltype(&FN_RunExecutableChecked)>(dlsym(module, "FN_RunExecutableChecked"))
                       : nullptr;
     if (!run) {
-        std::fprintf(stderr, "%s: the run time %s can't be loaded: %s\n", arguments[0], program::run_time, dlerror());
+        std::fprintf(stderr, "%s: the run time %s can't be loaded: %s\n", arguments[0], run_time, dlerror());
         return 1;
     }
-    char* commandLine = program::commandLineOf(count - 1, arguments + 1);
+    char* commandLine = commandLineOf(count - 1, arguments + 1);
     FN_EXECUTABLE executable = {};
     executable.commandLine = commandLine;
     int32_t succeeded = 0;

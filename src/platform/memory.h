@@ -33,12 +33,14 @@ inline constexpr uint32_t large_page = 2 << 20;
 // written anyway, and that nobody has touched yet.
 bool pagesAreDear(std::initializer_list<void*> pages);
 
-// Where the first thread's near stack lies and the frames of the first session; null where the system's code is part of a
-// program. The stack is used from its end and the frames from their beginning, with the image of the system classes between
-// them (place.cpp). So one page table of the processor serves all three; making one and ending it takes as long as several
-// page faults.
-extern char *firstStack, *firstFrames;
+// What every process needs is there when the library is loaded, in one piece: the near stack of the first thread, the heap's
+// first region and the frames of the first session. The stack is used from its end and the frames from their beginning, so that
+// one large page is enough for a small program. Each is given once, and null after that and under the address sanitizer.
 inline constexpr uint32_t near_stack_size = (8 << 20) + (64 << 10);   // at least what a program's main thread has
+inline constexpr uint32_t first_heap_size = large_page - (128 << 10), frames_size = 8 << 20;
+char* takeFirstStack();
+char* takeFirstHeap(bool inLargePages);
+char* takeFirstFrames();
 
 bool isMapped(const void* address);   // for reports of damaged data, whose addresses lead anywhere
 

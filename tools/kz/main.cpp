@@ -1,35 +1,45 @@
 // kz: the command for people who write applications.
 //
-// It runs them; all else is done by `kz-commands` beside it, also compiling what has changed. Mostly nothing has, and then
-// a small application is over before a program with the C++ library has begun. So this one does without.
+// It runs them; all else is done by `kz-commands` beside it, also compiling what has changed. Mostly nothing has, and then a
+// small application is over in the time that a loader needs for a large library. So this program has the run time in itself.
 
 #include <spawn.h>
+#include <sys/auxv.h>
 #include <sys/wait.h>
 
-#include "host/program.h"
+#include <climits>
+#include <cstdio>
+#include <string>
+
 #include "made.h"
+#include "platform/module.h"
 #include "window/runtime.h"
 
 namespace {
 
-char programs[PATH_MAX];   // their folder
-
 constexpr char no_commands[] = "The program kz-commands, which belongs beside this one, cannot be started.";
-
-// The path of one of them. It lies on the stack, where the page for it is there already.
-class Beside {
-public:
-    explicit Beside(const char* name) : found_(program::join(path_, programs, name) ? path_ : name) {}
-    operator const char*() const { return found_; }
-
-private:
-    char path_[PATH_MAX];
-    const char* found_;
-};
 
 int fail(const char* what) {
     std::fprintf(stderr, "kz: %s\n", what);
     return 1;
+}
+
+std::string currentFolder() {
+    char folder[PATH_MAX];
+    return getcwd(folder, sizeof folder) ? folder : "";
+}
+
+// The path that this program was started with leads there, unless it is a link. The host knows better, but takes ten times as
+// long to tell.
+std::string compiler() {
+    std::string path = reinterpret_cast<const char*>(getauxval(AT_EXECFN));
+    if (!path.starts_with('/')) path = currentFolder() + '/' + path;
+    path.replace(path.rfind('/') + 1, std::string::npos, "rodod80.dll");
+    return access(path.c_str(), R_OK) == 0 ? path : platform::programFolder() + "rodod80.dll";
+}
+
+std::string commands() {
+    return platform::programFolder() + "kz-commands";
 }
 
 // 0 when the application in the folder is compiled. What is wrong has been said then.
@@ -38,43 +48,39 @@ int compile(char* folder) {
     char* arguments[] = {command, compile, folder, nullptr};
     pid_t process;
     int status;
-    if (posix_spawn(&process, Beside(command), nullptr, nullptr, arguments, environ) != 0 ||
+    if (posix_spawn(&process, commands().c_str(), nullptr, nullptr, arguments, environ) != 0 ||
         waitpid(process, &status, 0) != process)
         return fail(no_commands);
     return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
 }
 
-int run(void* runTime, char* folder, const char* commandLine) {
+int run(char* folder, const std::string& commandLine) {
     made::Record made;
+    const std::string ownCompiler = compiler();
     const bool isThere = chdir(folder) == 0;
-    if (!isThere || !made.read() || !made.isCurrent(Beside("rodod80.dll"))) {
+    if (!isThere || !made.read() || !made.isCurrent(ownCompiler.c_str())) {
         char current[] = ".";
         if (const int status = compile(isThere ? current : folder)) return status;
         if (!made.read()) return fail("The application has been changed meanwhile.");
     }
-    char here[PATH_MAX];
-    if (!getcwd(here, sizeof here)) return fail("The folder has been removed.");
-    auto runLibraries = reinterpret_cast<decltype(&FN_RunLibraries)>(dlsym(runTime, "FN_RunLibraries"));
+    const std::string here = currentFolder();
+    if (here.empty()) return fail("The folder has been removed.");
     int32_t exitCode = 0, succeeded = 0;
-    if (!runLibraries(here, made.firstLibrary(), made.application(), commandLine, &exitCode, &succeeded))
+    if (!FN_RunLibraries(here.c_str(), made.firstLibrary(), made.application(), commandLine.c_str(), &exitCode,
+                         &succeeded))
         return fail("The application cannot be loaded. It is compiled anew when its folder 'build' is gone.");
     return exitCode ? exitCode : !succeeded;
-}
-
-bool asksForHelp(const char* argument) {
-    return !std::strcmp(argument, "--help") || !std::strcmp(argument, "-h");
 }
 
 }   // namespace
 
 int main(int count, char** arguments) {
-    void* runTime = program::openRunTime(programs);
-    if (runTime && count > 2 && std::strcmp(arguments[1], "run") == 0 && !asksForHelp(arguments[2])) {
-        char* commandLine = program::commandLineOf(count - 3, arguments + 3);
-        const int status = run(runTime, arguments[2], commandLine);
-        std::free(commandLine);
-        return status;
+    const std::string command = count > 2 ? arguments[1] : "", folder = count > 2 ? arguments[2] : "";
+    if (command == "run" && folder != "--help" && folder != "-h") {
+        std::string commandLine;
+        for (int i = 3; i < count; ++i) commandLine.append(i > 3 ? " " : "").append(arguments[i]);
+        return run(arguments[2], commandLine);
     }
-    execv(Beside("kz-commands"), arguments);
+    execv(commands().c_str(), arguments);
     return fail(no_commands);
 }

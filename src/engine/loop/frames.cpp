@@ -25,7 +25,7 @@ using namespace frames;
 
 namespace {
 
-constexpr uint32_t stretch = 8 << 20;   // of addresses; memory is only taken for what is used
+constexpr uint32_t stretch = platform::frames_size;   // of addresses; memory is only taken for what is used
 // Machine code takes an address of the processor's stack for each frame.
 static_assert(stretch / (least_cells * sizeof(OB_DATA_NODE)) * sizeof(void*) <= machine::most_stack);
 constexpr uint32_t reserve = 1 << 16;   // of it, for the report of an endless recursion
@@ -156,7 +156,8 @@ void leaveFrame(obThis* session) {
 
 KZ_API void ot_init_expr_stack(obThis* session) {
     auto* state = newRecord<InterpreterState>(session->heap);
-    void* memory = state ? VirtualAlloc(platform::firstFrames, stretch, MEM_RESERVE | MEM_COMMIT) : nullptr;
+    void* memory = state ? platform::takeFirstFrames() : nullptr;
+    if (state && !memory) memory = VirtualAlloc(nullptr, stretch, MEM_RESERVE | MEM_COMMIT);
     if (!memory) {
         kzstg_fee(session->heap, state);
         return;

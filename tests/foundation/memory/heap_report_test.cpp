@@ -93,7 +93,7 @@ TEST(HeapReport, ShowsTheDamagedBlockAndWhereItCameFrom) {
                  "KZ Heap Manager Error:\n\n.*"
                  "Block Header \\(Debug\\)\n(.*\n){6}"
                  ".*User Buffer\n\n"
-                 "(0x[0-9a-f]+:       (41){20} A{20}\n){10}"
+                 "(0x[0-9a-f]+: +(41){20} A{20}\n){10}"
                  "                  \\.\\.\\. \\[50 bytes omitted\\]\n(.*\n)*"
                  ".*Guard Suffix\n(.*\n)*"
                  "0x[0-9a-f]+  parent Order \\(size 250, file orders.cpp, line 42\\)\n(.*\n)*"

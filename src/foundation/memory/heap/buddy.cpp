@@ -30,7 +30,6 @@ constinit std::atomic<uint32_t> reservedBytes, committedBytes, wasteBytes, waste
 constinit std::atomic<uint32_t> inUse[class_count];
 
 // The heap's own records are cut one after the other from pages that stay.
-constexpr uint32_t least_records = 16 << 10;
 constinit CRITICAL_SECTION recordLock;
 constinit char *nextRecord, *recordEnd;
 
@@ -180,12 +179,16 @@ void giveBackIdlePages() {
 
 }   // namespace
 
-// What is left of its last large page has the first records.
 void reserveFirstRegion(uint32_t size, bool inLargePages) {
-    const uint32_t whole = (size + least_records + platform::large_page - 1) & -platform::large_page;
-    char* address = tryToReserve(whole, inLargePages ? MEM_LARGE_PAGES : 0);
+    uint32_t whole = platform::first_heap_size;
+    char* address = size + least_records == whole ? platform::takeFirstHeap(inLargePages) : nullptr;
+    if (!address) {   // what is left of its last large page has the first records
+        whole = (size + least_records + platform::large_page - 1) & -platform::large_page;
+        address = tryToReserve(whole, inLargePages ? MEM_LARGE_PAGES : 0);
+        if (address) reservedBytes -= whole;
+    }
     if (address) {
-        reservedBytes -= whole - size;
+        reservedBytes += size;
         nextRecord = address + size;
         recordEnd = address + whole;
     } else {

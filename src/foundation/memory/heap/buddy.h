@@ -41,6 +41,7 @@ struct BuddyBlock {
 };
 static_assert(sizeof(BuddyBlock) <= 64);
 
+inline constexpr uint32_t least_records = 24 << 10;   // of the heap's own, behind the first region
 void reserveFirstRegion(uint32_t size, bool inLargePages);
 
 // A block of the class, or null after a report. It may be larger, up to the other class, where that saves a

@@ -24,7 +24,7 @@ constinit std::atomic<bool> initialised;
 
 namespace {
 
-constexpr uint32_t default_first_region = 0x1F8000;
+constexpr uint32_t default_first_region = platform::first_heap_size - least_records;
 constexpr uint32_t default_pool_threshold = 0x40000;
 
 constinit CRITICAL_SECTION initialising;

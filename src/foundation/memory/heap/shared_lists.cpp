@@ -149,7 +149,8 @@ Chain takeFromOthers(uint32_t classIndex, uint32_t most) {
 }   // namespace
 
 BuddyBlock*& pieceAt(const void* address) {
-    constexpr uintptr_t first = 0x6000'0000 / page_size;   // most heaps lie here: so they use the table's first pages
+    constexpr uintptr_t first =
+        0x50E0'0000 / page_size;   // the first region's: small programs use the table's first page
     return pieceOfPage[reinterpret_cast<uintptr_t>(address) / page_size ^ first];
 }
 
