@@ -83,10 +83,13 @@ TEST_F(Command, SaysWhatIsWrong) {
     kz("write app.kzl long long");
     kz("create kept.kzl");
     std::filesystem::permissions(in("kept.kzl"), std::filesystem::perms::owner_read);
+    std::filesystem::copy(in("app.kzl"), in("half.kzl"));
+    std::filesystem::resize_file(in("half.kzl"), 2000);
     const struct {
         const char *arguments, *answer;
     } cases[] = {
         {"list none.kzl", "1 kz: There is no library 'none.kzl'.\n"},
+        {"list half.kzl", "1 kz: The entries cannot be listed: the library is damaged.\n"},
         {"list text.kzl", "1 kz: 'text.kzl' is no library, or is damaged.\n"},
         {"create app.kzl", "1 kz: Library 'app.kzl' cannot be made: it exists already.\n"},
         {"create app.txt", "1 kz: Library 'app.txt' cannot be made: the name must end in .kzl, .kzd or .tmp.\n"},

@@ -29,6 +29,15 @@ public:
     NewFile(const NewFile&) = delete;
     NewFile& operator=(const NewFile&) = delete;
     std::string made() const { return made_.string(); }
+    // Says why when it can't be made.
+    bool begin() const {
+        std::FILE* file = std::fopen(made_.c_str(), "wb");
+        if (file)
+            std::fclose(file);
+        else
+            cannotWrite(inQuotes(file_));
+        return file;
+    }
     bool keep() const {
         std::error_code failure;
         fs::rename(made_, file_, failure);
@@ -90,6 +99,7 @@ int build(const project::Project& application, const fs::path& target) {
     std::error_code failure;
     fs::create_directories(folder, failure);
     if (failure) return failed("The folder " + inQuotes(folder) + " cannot be made: " + failure.message() + ".");
+    if (!NewFile(target).begin()) return 1;
 
     const std::vector<std::string> libraries = project::filesOf(application);
     const project::Session session(libraries);

@@ -102,6 +102,8 @@ struct Entry {
     std::time_t modified;
 };
 
+constexpr char all_entries[] = ".*";
+
 // Sorted by name. Returns a code.
 int32_t listEntries(LMI_LIBRARY* library, const char* pattern, std::vector<Entry>& entries) {
     auto add = [](const LMI_ENTRY_INFO_EXTENDED* entry, void* list) {
@@ -110,7 +112,10 @@ int32_t listEntries(LMI_LIBRARY* library, const char* pattern, std::vector<Entry
     };
     const int32_t result = LMI_ListEntriesExtended(library, pattern, add, &entries);
     std::ranges::sort(entries, {}, &Entry::name);
-    return result;
+    // What cannot be read is left out: a library that has lost all of its entries looks like an empty one.
+    auto ignore = [](const char*, void*) {};
+    const bool isEmpty = result == 0 && entries.empty() && std::strcmp(pattern, all_entries) == 0;
+    return isEmpty && LMI_CheckLibrary(library, ignore, nullptr) ? int32_t{lmi_bad_node} : result;
 }
 
 // ---- entries and files
@@ -215,7 +220,7 @@ int list(Arguments arguments) {
     if (!library) return 1;
     std::vector<Entry> entries;
     const int32_t result =
-        listEntries(library.get(), arguments.size() > 1 ? systemText(arguments[1]).c_str() : ".*", entries);
+        listEntries(library.get(), arguments.size() > 1 ? systemText(arguments[1]).c_str() : all_entries, entries);
     if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
     LMI_LIBRARY_INFO info;
     if (LMI_LibraryInformation(library.get(), &info) == 0 && *info.comment) std::puts(shown(info.comment).c_str());
@@ -271,7 +276,7 @@ int exportEntries(Arguments arguments) {
     if (error) return failed("Folder " + inQuotes(arguments[1]) + " cannot be made: " + error.message() + ".");
     std::vector<Entry> entries;
     const int32_t result =
-        listEntries(library.get(), arguments.size() > 2 ? systemText(arguments[2]).c_str() : ".*", entries);
+        listEntries(library.get(), arguments.size() > 2 ? systemText(arguments[2]).c_str() : all_entries, entries);
     if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
     bool complete = true;
     const std::vector<std::string> files = fileNamesFor(entries);

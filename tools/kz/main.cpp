@@ -68,7 +68,7 @@ int run(char* folder, const std::string& commandLine) {
     int32_t exitCode = 0, succeeded = 0;
     if (!FN_RunLibraries(here.c_str(), made.firstLibrary(), made.application(), commandLine.c_str(), &exitCode,
                          &succeeded))
-        return fail("The application cannot be loaded. It is compiled anew when its folder 'build' is gone.");
+        return fail("The application cannot be loaded. Delete its folder 'build', and it is compiled anew.");
     return exitCode ? exitCode : !succeeded;
 }
 
