@@ -16,9 +16,9 @@ KZ_API int32_t fnRuntimeErrorCreate(obThis* session, int32_t) {
          frames::level(session, maker, &level) && level.instance == error && level.code->row == ob_vtable_id{0};)
         ++maker;
     const errors::Place place = errors::placeOf(session, maker);
-    uint32_t field = 2;
-    for (const char* name : {place.window, place.object, place.routine})
-        ob_set_ptr_field(session, error, field++, ob_dup_string(session, name));
-    ob_set_int_field(session, error, field, place.line);
+    ob_set_ptr_field(session, error, errors::exception_window, ob_dup_string(session, place.window));
+    ob_set_ptr_field(session, error, errors::exception_object, ob_dup_string(session, place.object));
+    ob_set_ptr_field(session, error, errors::exception_event, ob_dup_string(session, place.routine));
+    ob_set_int_field(session, error, errors::exception_line, place.line);
     return 1;
 }

@@ -97,11 +97,13 @@ Place placeOf(obThis* session, uint32_t level) {
 }
 
 void describe(Text& out, const Place& place) {
-    out.format(message(place.isEvent ? 20104 : 20105), place.line, place.routine);
+    constexpr int32_t text_in_event = 20104, text_in_function = 20105, text_of_nested_object = 20106,
+                      text_of_object = 20107;
+    out.format(message(place.isEvent ? text_in_event : text_in_function), place.line, place.routine);
     if (lstrcmpiA(place.object, place.window))
-        out.format(message(20106), place.object, place.window);
+        out.format(message(text_of_nested_object), place.object, place.window);
     else
-        out.format(message(20107), place.object);
+        out.format(message(text_of_object), place.object);
 }
 
 // ---- places that had an error before
@@ -167,7 +169,7 @@ char* KnownPlace::textFor(obThis* session, int32_t wanted, const char* formatted
     }
     Text whole;
     whole.add(formatted ? formatted : message(wanted));
-    if (wanted < 25000) whole.add(description);
+    if (wanted < first_system_error) whole.add(description);
     number = wanted;
     isPlain = !formatted;
     if (text && !std::strcmp(text, whole.get())) return text;

@@ -40,7 +40,7 @@ enum ErrorField : uint32_t {
 // The text, and where it happened.
 void tell(Text& out, const char* text, int32_t number, const Place& place, bool asGiven) {
     out.add(text);
-    if (place.known && !asGiven && number < 25000) describe(out, place);
+    if (place.known && !asGiven && number < first_system_error) describe(out, place);
 }
 
 int16_t shownNumber(obThis* session, int32_t number, bool asGiven) {
@@ -68,7 +68,8 @@ RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, c
 
 // Lower numbers are a script's own.
 int32_t rt_normalize_error_id(obThis*, int32_t number) {
-    return number > 24999 ? number - 24999 : number > 20500 ? number - 20500 : number;
+    if (number >= first_system_error) return number - first_system_error + 1;
+    return number > last_own_error ? number - last_own_error : number;
 }
 
 char* rt_load_error_string(obThis* session, int32_t number, STG_POOL* pool) {
@@ -84,13 +85,7 @@ namespace {
 int32_t raiseNumber(obThis* session, int32_t number, const char* formatted) {
     const bool asGiven = session->script_flags & populating_error;
     auto raiseAt = [&](const Place& place, const char* text, KnownPlace* known) {
-        RT_ERROR_STRUCT record{session,
-                               const_cast<char*>(text),
-                               shownNumber(session, number, asGiven),
-                               static_cast<int16_t>(place.line),
-                               const_cast<char*>(place.window),
-                               const_cast<char*>(place.object),
-                               const_cast<char*>(place.routine)};
+        RT_ERROR_STRUCT record = recordWith(session, text, shownNumber(session, number, asGiven), place);
         return errors::raise(session, &record, nullptr, known);
     };
     // A debugger's host may write into the texts that it gets.
@@ -141,14 +136,7 @@ void rt_free_error_struct(obThis* session, RT_ERROR_STRUCT* error) {
 }
 
 void rt_populate_error(obThis* session, RT_ERROR_STRUCT* out, const char* text, int32_t number) {
-    errors::Place place = errors::placeOf(session, 0);
-    *out = {session,
-            const_cast<char*>(text),
-            static_cast<int16_t>(number),
-            static_cast<int16_t>(place.line),
-            const_cast<char*>(place.window),
-            const_cast<char*>(place.object),
-            const_cast<char*>(place.routine)};
+    *out = errors::recordWith(session, text, static_cast<int16_t>(number), errors::placeOf(session, 0));
 }
 
 // ---- the script's error object

@@ -6,6 +6,28 @@
 
 namespace errors {
 
+// The fields of an exception that tells of a run-time error.
+enum ExceptionField : uint32_t {
+    exception_proxy = 0,
+    exception_text = 1,
+    exception_window = 2,
+    exception_object = 3,
+    exception_event = 4,
+    exception_line = 5,
+    exception_number = 6,
+};
+
+// A record that borrows its texts.
+inline RT_ERROR_STRUCT recordWith(obThis* session, const char* text, int16_t number, const Place& place) {
+    return {session,
+            const_cast<char*>(text),
+            number,
+            static_cast<int16_t>(place.line),
+            const_cast<char*>(place.window),
+            const_cast<char*>(place.object),
+            const_cast<char*>(place.routine)};
+}
+
 // A record with copies of the texts. Without `place` nothing is added to the text, and the number is shown as it is.
 RT_ERROR_STRUCT* makeRecord(obThis* session, const char* text, int32_t number, const Place& place, bool asGiven);
 

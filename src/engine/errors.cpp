@@ -32,23 +32,15 @@ namespace {
 constexpr ob_class_hndl runtime_error_class = 16628, null_object_class = 16629, division_by_zero_class = 16630;
 constexpr ob_vtable_id system_error_event{22};   // of the application
 
-// The fields of a run-time error that can be caught.
-enum ExceptionField : uint32_t {
-    field_proxy = 0,
-    field_text = 1,
-    field_window = 2,
-    field_object = 3,
-    field_event = 4,
-    field_line = 5,
-    field_number = 6,
-};
+// What is shown to the user (resources/strings.def).
+constexpr uint32_t text_error = 20100, text_system_error = 20101, text_terminated = 20103;
 
 struct ExceptionClass {
     const char* name;
     ob_class_hndl handle;   // of the system's own
 };
 ExceptionClass exceptionClassOf(int32_t shownNumber) {
-    switch (shownNumber + 20500) {
+    switch (shownNumber + last_own_error) {
     case error_division_by_zero: return {"DivideByZeroError", division_by_zero_class};
     case error_null_object: return {"NullObjectError", null_object_class};
     case error_secured: return {"RSRuntimeError", no_class};
@@ -77,12 +69,12 @@ void fill(obThis* session, OB_OBJECT_LOCAL& exception, const RT_ERROR_STRUCT& er
         exception.cells[field].value = static_cast<uint16_t>(number);
         exception.cells[field].setNull(false);
     };
-    setText(field_text, error.text);
-    setText(field_window, error.window);
-    setText(field_object, error.object);
-    setText(field_event, error.event);
-    setNumber(field_line, error.line);
-    setNumber(field_number, error.number);
+    setText(errors::exception_text, error.text);
+    setText(errors::exception_window, error.window);
+    setText(errors::exception_object, error.object);
+    setText(errors::exception_event, error.event);
+    setNumber(errors::exception_line, error.line);
+    setNumber(errors::exception_number, error.number);
 }
 
 // One that the place has made before. Whatever a script can change in it is written anew.
@@ -93,7 +85,7 @@ ob_obinst* takeKept(obThis* session, errors::KnownPlace& known, const RT_ERROR_S
         if (!exception || exception->holders.count() > 1 || exception->type->handle != type ||
             exception->nativeObject || collector::ob_is_held_by_stack(session, kept))
             continue;
-        const OB_DATA_NODE& proxy = exception->cells[field_proxy];
+        const OB_DATA_NODE& proxy = exception->cells[errors::exception_proxy];
         if (proxy.isNull() || *proxy.text) continue;
         fill(session, *exception, error, false);
         return exception;
@@ -173,12 +165,12 @@ ob_obinst* rt_create_error_exception(obThis* session, const RT_ERROR_STRUCT* err
     auto setText = [&](uint32_t field, const char* text) {
         ob_set_ptr_field(session, exception, field, ob_dup_string(session, text ? text : ""));
     };
-    setText(field_text, error->text);
-    setText(field_window, error->window);
-    setText(field_object, error->object);
-    setText(field_event, error->event);
-    ob_set_int_field(session, exception, field_line, error->line);
-    ob_set_int_field(session, exception, field_number, error->number);
+    setText(errors::exception_text, error->text);
+    setText(errors::exception_window, error->window);
+    setText(errors::exception_object, error->object);
+    setText(errors::exception_event, error->event);
+    ob_set_int_field(session, exception, errors::exception_line, error->line);
+    ob_set_int_field(session, exception, errors::exception_number, error->number);
     return exception;
 }
 
@@ -224,10 +216,7 @@ int32_t rt_user_error(obThis* session, int32_t number, const char* text, int32_t
     trace(session, number, text);
     bool hasScript = hasSystemError(session);
     if (fireEvent && !hasScript) {
-        RT_ERROR_STRUCT error{};
-        error.session = session;
-        error.text = const_cast<char*>(text);
-        error.number = static_cast<int16_t>(number);
+        RT_ERROR_STRUCT error = errors::recordWith(session, text, static_cast<int16_t>(number), {});
         rt_call_error_hook(session, &error, 0);
         return 1;
     }
@@ -249,14 +238,14 @@ RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
         auto* characters = static_cast<const char*>(ob_get_ptr_field(session, exception, field));
         return characters ? characters : "";
     };
-    errors::Place place{text(field_window),
-                        text(field_object),
-                        text(field_event),
+    errors::Place place{text(errors::exception_window),
+                        text(errors::exception_object),
+                        text(errors::exception_event),
                         false,
-                        ob_get_int_field(session, exception, field_line),
+                        ob_get_int_field(session, exception, errors::exception_line),
                         true};
-    return errors::makeRecord(session, text(field_text), ob_get_int_field(session, exception, field_number), place,
-                              true);
+    return errors::makeRecord(session, text(errors::exception_text),
+                              ob_get_int_field(session, exception, errors::exception_number), place, true);
 }
 
 void show(obThis* session, RT_ERROR_STRUCT* record) {
@@ -274,7 +263,7 @@ void rt_report_uncaught_exception(obThis* session) {
     ob_clear_instance_ref(session, &session->exception);
     if (!record) return;
 
-    const bool isScripts = record->number < 25000;   // and not a fault of the system itself
+    const bool isScripts = record->number < first_system_error;
     if (isScripts && !callerHandles && hasSystemError(session) && !errors::isReporting(session) &&
         session->appl_instance) {
         Marked reporting(session, &InterpreterState::reportingError);
@@ -311,7 +300,8 @@ int32_t rt_call_error_hook(obThis* session, RT_ERROR_STRUCT* error, int32_t act)
 
 void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t serverKind) try {
     char caption[100];
-    std::snprintf(caption, sizeof caption, platform::findString(number > 24999 ? 20101 : 20100), number);
+    std::snprintf(caption, sizeof caption,
+                  platform::findString(number < first_system_error ? text_error : text_system_error), number);
     TRACE(0, "%s\n", text);
     if (serverKind == 1) {
         HMODULE module = GetModuleHandleA("libcvdispatch.dll");
@@ -321,7 +311,7 @@ void rt_show_error_message(obThis*, const char* text, int32_t number, int32_t se
         return;
     }
     char shown[errors::longest_text + 100];
-    std::snprintf(shown, sizeof shown, platform::findString(20103), text);
+    std::snprintf(shown, sizeof shown, platform::findString(text_terminated), text);
     rt_error_message_box(shown, caption, 0);
 } catch (const std::exception&) {
 }
