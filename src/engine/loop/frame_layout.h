@@ -6,6 +6,7 @@
 
 #include "engine/loop/frames.h"
 #include "engine/loop/instructions.h"
+#include "engine/values/value_data.h"
 
 namespace frames {
 
@@ -22,7 +23,7 @@ const void* constantOf(const OB_GROUP& group, const ob_routine& routine, uint32_
 
 // Whether a variable's data follows its cell.
 inline bool liesBeside(const OB_DATA_NODE& cell) {
-    return (cell.type == type_double || cell.type == type_decimal) && !cell.isArray() && !cell.isReference();
+    return values::holdsRecord(cell);
 }
 
 // Whether more is to be done for an argument than to put its cell into the variable.

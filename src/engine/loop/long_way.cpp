@@ -53,8 +53,7 @@ public:
     // Of a register. The data of a number or decimal follows its cell there, and has to lie in the entry.
     void pushRegister(const OB_DATA_NODE& value) {
         uint8_t data[sizeof(SH_DEC)];
-        const bool isBeside =
-            (value.type == type_double || value.type == type_decimal) && !value.isArray() && value.data == &value + 1;
+        const bool isBeside = values::holdsRecord(value) && value.data == &value + 1;
         if (isBeside) memcpy(data, &value + 1, sizeof data);
         EXPR_STACK_NODE& entry = expression::push(session_, value);
         if (!isBeside) return;

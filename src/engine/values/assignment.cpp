@@ -122,31 +122,36 @@ bool fits(const OB_DATA_NODE& target, const OB_DATA_NODE& source) {
     return hasData == types::hasData(source) && (!hasData || (isClass(to) && isClass(from)));
 }
 
+// Makes a number, a character or the text of one of a value that has another type. False when nothing is converted.
+bool convertSimple(obThis* session, uint16_t type, OB_DATA_NODE* source, OB_DATA_NODE* out) {
+    auto give = [&](uint32_t word, uint16_t flags) {
+        out->set(word, flags, type);
+        return true;
+    };
+    switch (type) {
+    case type_integer: return give(static_cast<uint16_t>(ot_convert_to_int(session, source)), short_flags);
+    case type_unsignedinteger: return give(static_cast<uint16_t>(ot_convert_to_uint(session, source)), short_flags);
+    case type_long: return give(static_cast<uint32_t>(ot_convert_to_long(session, source)), long_flags);
+    case type_unsignedlong: return give(ot_convert_to_ulong(session, source), long_flags);
+    case type_real: return give(__builtin_bit_cast(uint32_t, ot_convert_to_float(session, source)), float_flags);
+    case type_string:
+        return source->type == type_character &&
+               give(nearAddress(ot_get_string_from_char(session, source->character)), pointer_flags);
+    case type_character: {
+        if (source->type != type_string) return false;
+        const uint8_t first = ot_get_char_value(session, source);
+        ot_free_val_ptr(session, source);
+        return give(first, short_flags);
+    }
+    default: return false;
+    }
+}
+
 // The value in the form of a cell of the target's type. Takes over or frees what the source had.
 OB_DATA_NODE convert(obThis* session, const OB_DATA_NODE& target, OB_DATA_NODE* source) {
-    auto inWord = [&](uint32_t word, uint16_t flags) {
-        OB_DATA_NODE value;
-        value.set(word, flags, target.type);
-        return value;
-    };
-    if (!source->isArray() && target.type != source->type) switch (target.type) {
-        case type_integer: return inWord(static_cast<uint16_t>(ot_convert_to_int(session, source)), short_flags);
-        case type_unsignedinteger:
-            return inWord(static_cast<uint16_t>(ot_convert_to_uint(session, source)), short_flags);
-        case type_long: return inWord(static_cast<uint32_t>(ot_convert_to_long(session, source)), long_flags);
-        case type_unsignedlong: return inWord(ot_convert_to_ulong(session, source), long_flags);
-        case type_real: return inWord(__builtin_bit_cast(uint32_t, ot_convert_to_float(session, source)), float_flags);
-        case type_string:
-            if (source->type != type_character) break;
-            return inWord(nearAddress(ot_get_string_from_char(session, source->character)), pointer_flags);
-        case type_character: {
-            if (source->type != type_string) break;
-            uint8_t first = ot_get_char_value(session, source);
-            ot_free_val_ptr(session, source);
-            return inWord(first, short_flags);
-        }
-        default: break;
-        }
+    OB_DATA_NODE converted;
+    const bool isOther = !source->isArray() && target.type != source->type;
+    if (isOther && convertSimple(session, target.type, source, &converted)) return converted;
     OB_DATA_NODE value = takeFrom(session, source);
     if (target.type == type_blob && !value.isArray()) value.blob = fitBlob(session, target, value.blob);
     return value;
@@ -168,6 +173,23 @@ void store(obThis* session, OB_DATA_NODE* target, const OB_DATA_NODE& value) {
     hold(target);
 }
 
+// An array, or a text for an array of characters. 0 for all else.
+int32_t assignToArray(obThis* session, OB_DATA_NODE* target, OB_DATA_NODE* source) {
+    if (source->isArray()) {
+        if (!source->isNull() && !fits(*target, *source)) return 0;
+        ob_narray* array = source->array;
+        source->value = 0;
+        ot_assign_lvalue_array(session, target, array, 0);
+        return 1;
+    }
+    if (source->type != type_string || target->type != type_character) return 0;
+    OB_DATA_NODE characters;
+    ot_create_chararray_from_string(session, static_cast<char*>(ot_get_valptr(session, source)), &characters);
+    ot_free_val_ptr(session, source);
+    ot_assign_lvalue_array(session, target, characters.array, 0);
+    return 1;
+}
+
 }   // namespace
 
 int32_t ot_set_lvalue(obThis* session, uint16_t groupId, OB_DATA_NODE* target, OB_DATA_NODE* source,
@@ -176,23 +198,7 @@ int32_t ot_set_lvalue(obThis* session, uint16_t groupId, OB_DATA_NODE* target, O
         store(session, target, *source);
         return 1;
     }
-    if (target->isArray()) {
-        if (source->isArray()) {
-            if (!source->isNull() && !fits(*target, *source)) return 0;
-            ob_narray* array = source->array;
-            source->value = 0;
-            ot_assign_lvalue_array(session, target, array, 0);
-            return 1;
-        }
-        if (!source->isNull() && source->type == type_string && target->type == type_character) {
-            OB_DATA_NODE characters;
-            ot_create_chararray_from_string(session, static_cast<char*>(ot_get_valptr(session, source)), &characters);
-            ot_free_val_ptr(session, source);
-            ot_assign_lvalue_array(session, target, characters.array, 0);
-            return 1;
-        }
-        if (!source->isNull()) return 0;
-    }
+    if (target->isArray() && (source->isArray() || !source->isNull())) return assignToArray(session, target, source);
     if (source->isNull()) {
         makeNull(session, target);
         if (target->type == type_any && types::isUsersItem(*source))

@@ -115,16 +115,16 @@ Outcome compareArrays(obThis* session, const OB_DATA_NODE& left, const OB_DATA_N
     const OB_DATA_NODE& array = left.isArray() ? left : right;
     const OB_DATA_NODE& other = left.isArray() ? right : left;
     if (array.type == type_character && !other.isArray() && other.type == type_string) {
-        if (left.isNull() || right.isNull()) return {true, 0, 0, true};
+        if (left.isNull() || right.isNull()) return {.known = true, .null = true};
         char* text = ot_get_string_from_chararray(session, array.array);
         int32_t result = ot_ansi_strcmp(session, text ? text : "", textOf(session, other));
         if (text) kzstg_fee(session->heap, text);
-        return {true, 0, left.isArray() ? result : -result};
+        return {.known = true, .order = left.isArray() ? result : -result};
     }
     if (!other.isArray() || wanted == Wanted::order) return {false, rt_error(session, error_any_is_array)};
     int32_t null = left.isNull() || right.isNull();
     bool equal = !null && ot_is_array_eq(session, left.array, right.array, &null);
-    return {true, 0, !equal, null != 0};
+    return {.known = true, .order = !equal, .null = null != 0};
 }
 
 bool isSystemClass(uint16_t type) {
@@ -163,9 +163,8 @@ Outcome compare(obThis* session, const OB_DATA_NODE& left, const OB_DATA_NODE& r
         outcome.order =
             !ot_is_struct_eq(session, const_cast<OB_DATA_NODE*>(&left), const_cast<OB_DATA_NODE*>(&right), &null);
         outcome.null = null != 0;
-    } else if (types::attributeOf(a) == attribute_ordered && !(a == type_character && wanted == Wanted::equality)) {
-        order(session, left, right, &outcome.order);
-    } else if (a == type_blob) {
+    } else if (a == type_blob ||
+               (types::attributeOf(a) == attribute_ordered && !(a == type_character && wanted == Wanted::equality))) {
         order(session, left, right, &outcome.order);
     } else {
         // Single words; of two objects: the same one.

@@ -5,6 +5,8 @@
 
 #include "engine/values/conversion.h"
 
+#include <utility>
+
 #include "engine/values/array_values.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
@@ -39,8 +41,8 @@ Number fromDecimal(const SH_DEC* value) {
     return number;
 }
 
-// `Short` is the type that a decimal is read as: the readers of integers give a long whole, but not a decimal.
-template <class Number, class Short = Number>
+// The readers of integers give a long whole, but cut a decimal to 16 bits: its type is `OfDecimal`.
+template <class Number, class OfDecimal = Number>
 Number read(obThis* session, const OB_DATA_NODE& cell) {
     switch (cell.type) {
     case type_integer:
@@ -54,7 +56,7 @@ Number read(obThis* session, const OB_DATA_NODE& cell) {
         void* data = cell.isNull() ? nullptr : ot_get_valptr(session, const_cast<OB_DATA_NODE*>(&cell));
         if (!data) return 0;
         if (cell.type == type_double) return fromFloating<Number>(*static_cast<double*>(data));
-        return fromDecimal<Short>(static_cast<SH_DEC*>(data));
+        return fromDecimal<OfDecimal>(static_cast<SH_DEC*>(data));
     }
     default: return 0;
     }
@@ -105,12 +107,6 @@ int32_t toDecimal(obThis* session, OB_DATA_NODE* cell) {
 int32_t asItIs(obThis*, OB_DATA_NODE*) {
     return 1;
 }
-
-constexpr OT_CONVERTER to_integer = toNumber<type_integer, short_flags, int16_t>;
-constexpr OT_CONVERTER to_uint = toNumber<type_unsignedinteger, short_flags, uint16_t>;
-constexpr OT_CONVERTER to_long = toNumber<type_long, long_flags, int32_t>;
-constexpr OT_CONVERTER to_ulong = toNumber<type_unsignedlong, long_flags, uint32_t>;
-constexpr OT_CONVERTER to_real = toNumber<type_real, float_flags, float>;
 
 // ---- arrays of characters
 
@@ -287,27 +283,33 @@ int32_t ot_conv_chararray_to_string(obThis* session, OB_DATA_NODE* cell) {
     return 1;
 }
 
-// Columns: void, integer, long, real, double, decimal, string, boolean, any, unsignedinteger, unsignedlong, blob, date,
-// time, datetime, cursor, dbproc, basictype, character, objhandle.
-constinit const OT_CONVERTER ot_conversion_matrix[simple_type_count][simple_type_count] = {
-    {},
-    {0, 0, to_long, to_real, toDouble, toDecimal, 0, 0, 0, to_uint, to_ulong},
-    {0, to_integer, 0, to_real, toDouble, toDecimal, 0, 0, 0, to_uint, to_ulong},
-    {0, to_integer, to_long, 0, toDouble, toDecimal, 0, 0, 0, to_uint, to_ulong},
-    {0, to_integer, to_long, to_real, 0, toDecimal, 0, 0, 0, to_uint, to_ulong},
-    {0, to_integer, to_long, to_real, toDouble, 0, 0, 0, 0, to_uint, to_ulong},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, ot_conv_string_to_char},
-    {},
-    {},
-    {0, to_integer, to_long, to_real, toDouble, toDecimal, 0, 0, 0, 0, to_ulong},
-    {0, to_integer, to_long, to_real, toDouble, toDecimal, 0, 0, 0, to_uint},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
-    {0, 0, 0, 0, 0, 0, ot_conv_char_to_string},
-    {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, asItIs},
+namespace {
+
+struct Conversions {
+    OT_CONVERTER between[simple_type_count][simple_type_count];
 };
+constexpr Conversions conversions = [] {
+    Conversions all{};
+    constexpr std::pair<uint16_t, OT_CONVERTER> numbers[] = {
+        {type_integer, toNumber<type_integer, short_flags, int16_t>},
+        {type_long, toNumber<type_long, long_flags, int32_t>},
+        {type_real, toNumber<type_real, float_flags, float>},
+        {type_double, toDouble},
+        {type_decimal, toDecimal},
+        {type_unsignedinteger, toNumber<type_unsignedinteger, short_flags, uint16_t>},
+        {type_unsignedlong, toNumber<type_unsignedlong, long_flags, uint32_t>},
+    };
+    for (const auto& from : numbers)
+        for (const auto& to : numbers)
+            if (from.first != to.first) all.between[from.first][to.first] = to.second;
+    all.between[type_string][type_character] = ot_conv_string_to_char;
+    all.between[type_character][type_string] = ot_conv_char_to_string;
+    for (const uint16_t type :
+         {type_blob, type_date, type_time, type_datetime, type_cursor, type_dbproc, type_basictype, type_objhandle})
+        all.between[type][type] = asItIs;
+    return all;
+}();
+
+}   // namespace
+
+constinit const ConversionMatrix& ot_conversion_matrix = conversions.between;

@@ -21,8 +21,8 @@ inline bool holdsMoment(const OB_DATA_NODE& cell) {
 // What a variable begins with: the first day of 1900, or midnight.
 inline SH_TIME first(uint16_t type) {
     SH_TIME value = {};
-    const int32_t day = type != type_time;
-    return *shdtBuildTime(&value, day * 1900, day, day, 0, 0, 0, 0);
+    if (type == type_time) return *shdtBuildTime(&value, 0, 0, 0, 0, 0, 0, 0);
+    return *shdtBuildTime(&value, 1900, 1, 1, 0, 0, 0, 0);
 }
 
 inline int32_t secondOfDay(const SH_TIME& value) {

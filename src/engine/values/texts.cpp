@@ -21,11 +21,35 @@ bool isShared(char* text) {
     return heap::hasMoreHolders(heap::blockOf(text));
 }
 
+// Whether the text fills a small block that nobody else holds.
+bool isPlain(char* text) {
+    constexpr uint32_t unusual = heap::more_holders | heap::has_large_part | heap::has_debug_part | heap::is_lasting;
+    return !(heap::blockOf(text)->word & unusual) && !heap::separate_blocks;
+}
+
 // The bytes of a block that a text may use.
 uint32_t roomOf(char* text) {
     const heap::Block* block = heap::blockOf(text);
-    const bool isPlain = !heap::separate_blocks && !(block->word & (heap::has_large_part | heap::has_debug_part));
-    return isPlain ? heap::class_sizes[block->classIndex()] : KzHeap_size(text);
+    const bool isSmall = !heap::separate_blocks && !(block->word & (heap::has_large_part | heap::has_debug_part));
+    return isSmall ? heap::class_sizes[block->classIndex()] : KzHeap_size(text);
+}
+
+// ---- for appending; null when memory runs out
+
+// A text in a large block, which asks for room ahead: most of the next pieces find it.
+char* enlarged(obThis* session, char* text, uint64_t size) {
+    const uint64_t room = std::min<uint64_t>(size + size / 4, UINT32_MAX - 1);
+    void* grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(room), session->lvalue_pool);
+    if (!grown) grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(size), session->lvalue_pool);
+    return static_cast<char*>(grown);
+}
+
+// The beginning of a text in another block. Of a small one nothing is gained by resizing it.
+char* copyWithRoom(obThis* session, const char* text, uint32_t length, uint64_t size) {
+    constexpr uint64_t most_small = 8000;
+    const uint64_t room = size > most_small ? size : std::min(size + size / 2, most_small);
+    void* block = values::newBytes(session, static_cast<uint32_t>(room));
+    return block ? static_cast<char*>(std::memcpy(block, text, length)) : nullptr;
 }
 
 }   // namespace
@@ -108,12 +132,6 @@ char* own(obThis* session, char* text) {
     return copy;
 }
 
-// Whether it fills a small block that nobody else holds.
-static bool isPlain(char* text) {
-    constexpr uint32_t unusual = heap::more_holders | heap::has_large_part | heap::has_debug_part | heap::is_lasting;
-    return !(heap::blockOf(text)->word & unusual) && !heap::separate_blocks;
-}
-
 char* endWithRoom(char* text, uint32_t bytes) {
     if (!isPlain(text)) return nullptr;
     const size_t length = std::strlen(text);
@@ -130,25 +148,17 @@ char* append(obThis* session, char* text, const char* piece, uint32_t pieceLengt
     const uint64_t size = static_cast<uint64_t>(oldLength) + pieceLength + 1;
     if (size >= UINT32_MAX) return nullptr;
     const bool isOwn = !isShared(text);
+    char* to = text;
     if (isOwn && knownLength(text) && size > roomOf(text)) {
         const bool isPart = piece >= text && piece <= text + oldLength;
         const auto place = piece - text;
-        // A large block asks for room ahead, so that most appends find it.
-        const uint64_t room = std::min<uint64_t>(size + size / 4, UINT32_MAX - 1);
-        void* grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(room), session->lvalue_pool);
-        if (!grown) grown = kzstg_realc(session->heap, text, static_cast<uint32_t>(size), session->lvalue_pool);
-        if (!grown) return nullptr;
-        text = static_cast<char*>(grown);
-        if (isPart) piece = text + place;
-    }
-    char* to = text;
-    if (!isOwn || size > roomOf(text)) {
-        // Of a small one nothing is gained by resizing it.
-        constexpr uint64_t most_small = 8000;
-        const uint64_t room = size > most_small ? size : std::min(size + size / 2, most_small);
-        to = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(room)));
+        to = enlarged(session, text, size);
         if (!to) return nullptr;
-        std::memcpy(to, text, oldLength);
+        if (isPart) piece = to + place;
+        text = to;
+    } else if (!isOwn || size > roomOf(text)) {
+        to = copyWithRoom(session, text, oldLength, size);
+        if (!to) return nullptr;
     }
     std::memcpy(to + oldLength, piece, pieceLength);
     to[size - 1] = 0;
