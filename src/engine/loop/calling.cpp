@@ -234,6 +234,20 @@ void giveNull(EXPR_STACK_NODE& entry, uint16_t opcode) {
         expression::set(entry, 0, null_any.flags, null_any.type, true);
 }
 
+// The newest frame ends, and what it was to give or to make does too. For its caller an exception is no failure of the call.
+const Instruction* giveUpFrame(obThis* session, bool isException) {
+    const Instruction* call = frames::headOf(session->interpreter->registers).resume;
+    frames::close(session);
+    OB_DATA_NODE* caller = session->interpreter->registers;
+    const frames::RoutineCode& code = *frames::headOf(caller).code;
+    programCounter(session) = offsetBehind(code, call);
+    if (operationOf(code, call) == do_create)
+        endCreation(caller, call, !isException);
+    else if (isException)   // a finally block of the caller goes on, and finds a null there
+        giveNull(*entryAt(caller, call->a), *call->record<CallSite>().words);
+    return call;
+}
+
 // Whether everything on the stack lies in its entries while the instruction runs.
 bool hasEntries(Operation operation) {
     switch (operation) {
@@ -323,19 +337,20 @@ const Instruction* interpreter::recover(obThis* session, const Instruction* inst
         state.isScattered = outer;
         if (isWell)
             return programCounter(session) == position ? instruction + 1 : instructionAt(code, programCounter(session));
-        const Instruction* call = frames::headOf(registers).resume;
-        if (!call) return nullptr;
-        // The frame ends. For its caller an exception is no failure of the call.
-        frames::close(session);
-        programCounter(session) = offsetBehind(*frames::headOf(session->interpreter->registers).code, call);
-        instruction = call;
+        if (!frames::headOf(registers).resume) return nullptr;
         result = *outcome == uncaught;
-        registers = session->interpreter->registers;
-        const bool creates = operationOf(*frames::headOf(registers).code, call) == do_create;
-        if (creates) endCreation(registers, call, !result);
-        // A finally block of the caller goes on, and finds a null there.
-        if (!creates && result) giveNull(*entryAt(registers, call->a), *call->record<CallSite>().words);
+        instruction = giveUpFrame(session, result);
     }
+}
+
+// A destructor has thrown that ran for a variable of the routine. Its result is there already.
+const Instruction* interpreter::endWithoutResult(obThis* session, OB_DATA_NODE* registers, const Instruction* release) {
+    const Operation next = operationOf(*frames::headOf(registers).code, release + 1);
+    EXPR_STACK_NODE* result = entryAt(registers, release[1].a);
+    if ((next == do_returnEntry || next == do_returnText) && mayOwnAny(result, result + 1))
+        freeEntryValue(session, result->value);
+    frames::enter(session, registers, entryAt(registers, frames::headOf(registers).code->variableCells));
+    return giveUpFrame(session, session->exception);
 }
 
 int32_t interpreter::raise(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, int32_t error) {

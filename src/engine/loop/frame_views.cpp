@@ -140,7 +140,8 @@ void frames::visitCells(obThis* session, void (*visit)(OB_DATA_NODE* cell, void*
     eachFrame(session, [&](const Position& position) {
         for (EXPR_STACK_NODE* entry = position.top; entry-- > position.stack;)
             if (holdsValue(*entry)) visit(&entry->value, user);
-        if (position.callResult && position.callResult->value.holdsObject()) visit(&position.callResult->value, user);
+        if (position.callResult && position.callResult->value.holdsObject() && holdsValue(*position.callResult))
+            visit(&position.callResult->value, user);
         if (!position.registers) return false;
         const Head& head = headOf(position.registers);
         for (uint32_t i = 0; i < head.code->variableCount; ++i)

@@ -338,6 +338,7 @@ bool staysAny(const OB_DATA_NODE& declared, OB_DATA_NODE& argument);
 
 // Ends a frame within the loop before its routine has. The instruction that called it.
 const Instruction* endFrame(obThis* session, OB_DATA_NODE* registers);
+const Instruction* endWithoutResult(obThis* session, OB_DATA_NODE* registers, const Instruction* release);
 // What the routine that was entered from C++ gives.
 void giveResult(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);
 

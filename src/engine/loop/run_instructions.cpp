@@ -364,7 +364,12 @@ Outcome runInstructions(obThis* session) {
         NEXT;
     }
     OP(release) {
-        if (frames::headOf(r).resume) frames::freeVariables(session, r, reinterpret_cast<EXPR_STACK_NODE*>(r + ip->a));
+        if (!frames::headOf(r).resume) NEXT;
+        frames::freeVariables(session, r, entryAt(r, ip->a));
+        if (session->exception || session->halt) [[unlikely]] {
+            ip = endWithoutResult(session, r, ip);
+            goto settleWell;
+        }
         NEXT;
     }
 

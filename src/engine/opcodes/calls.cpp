@@ -73,6 +73,15 @@ int32_t deliverAny(obThis* session, EXPR_STACK_NODE* callResult) {
     return result;
 }
 
+// Nobody gets the result when the routine's end has thrown, as destructors of its variables do.
+int32_t bring(obThis* session, EXPR_STACK_NODE* callResult, Deliver deliver) {
+    if (session->exception && session->return_set && session->last_return_cell) {
+        rtReturnValFree(session);
+        session->last_return_cell->value = null_any;
+    }
+    return deliver(session, callResult);
+}
+
 // By the four opcodes of a kind of call.
 Deliver deliverOf(uint16_t opcode) {
     switch (opcode) {
@@ -94,7 +103,7 @@ int32_t ofClass(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* c
     const auto row = static_cast<ob_vtable_id>(instruction[1]);
     if (!rt_class_call(session, entry.group, type, 0, row, instruction[2], instruction[3])) return 0;
     lookWhoWatches(session);
-    return result(session, callResult);
+    return bring(session, callResult, result);
 }
 
 int32_t ofObject(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* callResult, Deliver result) {
@@ -107,7 +116,7 @@ int32_t ofObject(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* 
         return 0;
     }
     lookWhoWatches(session);
-    return result(session, callResult);
+    return bring(session, callResult, result);
 }
 
 }   // namespace
@@ -122,7 +131,7 @@ OPERATION(callObjectDec, ofObject(session, instruction, callResult, deliverDec))
 OPERATION(callObjectAny, ofObject(session, instruction, callResult, deliverAny));
 
 int32_t interpreter::takeResult(obThis* session, uint16_t opcode, EXPR_STACK_NODE* callResult) {
-    return deliverOf(opcode)(session, callResult);
+    return bring(session, callResult, deliverOf(opcode));
 }
 
 int32_t interpreter::callWithCells(obThis* session, const uint16_t* instruction, uint16_t type, uint16_t module,
@@ -143,10 +152,10 @@ int32_t interpreter::callWithCells(obThis* session, const uint16_t* instruction,
         if (!object) releaseArguments(session, instruction, arguments, instruction[3], 1);
     }
     lookWhoWatches(session);
-    return done ? deliverOf(instruction[0])(session, callResult) : 0;
+    return done ? bring(session, callResult, deliverOf(instruction[0])) : 0;
 }
 
 HANDLER(callAncestor) {
     const auto row = static_cast<ob_vtable_id>(instruction[1]);
-    return rt_event_call(session, row, instruction[2], instruction[3], 0) ? deliver(session, callResult) : 0;
+    return rt_event_call(session, row, instruction[2], instruction[3], 0) ? bring(session, callResult, deliver) : 0;
 }

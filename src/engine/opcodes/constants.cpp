@@ -47,11 +47,6 @@ int32_t pushParentOf(obThis* session, ob_obinst* instance, uint32_t levels) {
 
 }   // namespace
 
-HANDLER(pushResult) {
-    expression::copy(*session->expr_top++, *callResult);
-    return 1;
-}
-
 OPERATION(pushConstantInt, pushWord(session, instruction[1], short_flags, type_integer));
 OPERATION(pushConstantUint, pushWord(session, instruction[1], short_flags, type_unsignedinteger));
 OPERATION(pushConstantBool, pushWord(session, instruction[1], short_flags, type_boolean));

@@ -4,12 +4,12 @@
 // since the code was compiled, the field is looked up by name once, and the descriptor keeps the answer. A null object
 // is an error; the entry that the code expects is pushed all the same.
 
+#include "objmgr/classes/fields.h"
 #include "engine/calls/script_calls.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/values/array_values.h"
 #include "engine/values/references.h"
 #include "objmgr/classes/ancestry.h"
-#include "objmgr/classes/fields.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
@@ -74,6 +74,10 @@ public:
         index_ = indexOfField(session, session->current_group, field, group, type);
         if (index_ == no_symbol) fault_ = rt_error(session, error_property_unresolved) ? fault_unresolved : fault_stop;
     }
+
+    ~Field() { held_.letGo(); }
+    Field(const Field&) = delete;
+    Field& operator=(const Field&) = delete;
 
     Fault fault() const { return fault_; }
     uint16_t group() const { return group_; }

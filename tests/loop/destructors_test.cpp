@@ -1,0 +1,77 @@
+// Destructors that throw, wherever the last variable with their object ends.
+
+#include "bodies.h"
+
+namespace {
+
+const char* const test = R"(global type n_test from NonVisualObject
+public:
+   string Log
+   event long Fired (long n)
+end type
+public function n_bomb Make ()
+return create n_bomb
+end function
+public function string Text (long n)
+n_bomb local
+local = create n_bomb
+string text = "a text that needs memory of its own"
+return text + String(n)
+end function
+public function long Number (long n)
+n_bomb local
+local = create n_bomb
+return n
+end function
+public function double Half (double x)
+n_bomb local
+local = create n_bomb
+return x / 2
+end function
+public function long Take (n_bomb given, long n)
+return n
+end function
+public function long Thrown (long n)
+n_bomb local
+local = create n_bomb
+return n / 0
+end function
+event long Fired (long n)
+n_bomb local
+local = create n_bomb
+return n
+end event
+)";
+
+const Body bodies[] = {
+    {"the result is nobody's",
+     "string s = \"old\"\nlong n = 1\ntry\n s = Text(5)\n n = 2\ncatch (DivideByZeroError e)\n return s + String(n)\n"
+     "end try\nreturn \"went on\"",
+     "old1"},
+    {"of an event", "long n = 1\ntry\n n = event Fired(5)\ncatch (DivideByZeroError e)\n return n\nend try\nreturn 0",
+     "1"},
+    {"an argument was the last to have it",
+     "long n = 1\ntry\n n = Take(Make(), 5)\ncatch (DivideByZeroError e)\n return n\nend try\nreturn 0", "1"},
+    {"a finally block goes on with null",
+     "long n = 1\ndouble x = 1\nstring s\ntry\n try\n  n = 2\n finally\n  s = Text(5)\n  Log = String(IsNull(s))\n end "
+     "try\n"
+     "catch (DivideByZeroError e)\n return Log\nend try\nreturn 0",
+     "true"},
+    {"the first exception counts",
+     "try\n Thrown(5)\ncatch (DivideByZeroError e)\n return e.ScriptName\nend try\nreturn 0", "thrown"},
+    {"each of a list",
+     "n_bomb list[], none[], one\nlong i\nfor i = 1 to 5\n one = create n_bomb\n list[i] = one\nend for\nlist[6] = "
+     "one\nSetNull(one)\ntry\n list = none\n"
+     "catch (DivideByZeroError e)\n return UpperBound(list)\nend try\nreturn -1",
+     "0"},
+};
+
+TEST(Destructors, ThrowLikeAnyOtherScript) {
+    runBodies({{"n_test.sru", test},
+               {"n_bomb.sru",
+                "global type n_bomb from NonVisualObject\npublic:\n long N\nend type\n"
+                "event long Destructor ()\n N = 1 / N\n return 0\nend event\n"}},
+              bodies);
+}
+
+}   // namespace
