@@ -36,15 +36,20 @@ void rt_set_class_handle(obThis* session, ob_group_class_id type, ob_obinst* app
         ob_insert_inst_ref_dbg(session, application, &session->appl_instance, __builtin_FILE(), __builtin_LINE());
 }
 
+int32_t fireClose(obThis* session, int32_t callerHandlesErrors) {
+    ++session->close_nesting;
+    const int32_t status = rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance,
+                                         callerHandlesErrors, nullptr, 0, close_event, 1, 0);
+    --session->close_nesting;
+    return status;
+}
+
 int32_t ot_halt(obThis* session, int32_t close) {
     if (session->close_nesting) return 0;
     upper_layers::closeWindows(session);
     if (close && session->appl_instance) {
         session->halt = 0;
-        ++session->close_nesting;   // HALT in the event itself ends it, and starts no other one
-        rtRoutineExec(session, session->appl_class, session->appl_instance, class_of_instance, session->error_state,
-                      nullptr, 0, close_event, 1, 0);
-        --session->close_nesting;
+        fireClose(session, session->error_state);
     }
     session->halt = 1;
     return 0;

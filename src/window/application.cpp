@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr ob_vtable_id close_event{19}, open_event{21};
+constexpr ob_vtable_id open_event{21};
 constexpr uint32_t message_long_parameter = 4;   // field of the Message object: the exit code
 constexpr int32_t usual_dde_timeout = 20000;
 
@@ -109,8 +109,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
     if (!data.application) return 0;
     int32_t exitCode = 0;
     const ob_group_class_id type = data.applicationClass;
-    if (fire && !data.suspended)   // not after `halt`, which has fired the event or left it out
-        rtRoutineExec(session, type, data.application, class_of_instance, 0, nullptr, 0, close_event, 1, 1);
+    if (fire && !data.suspended) fireClose(session, 0);   // `halt` has fired the event or left it out
     if (fire && data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
     OB_DATA_NODE* variable = variableOf(session, type);
     ob_destroy_obinst(session, data.application);

@@ -27,7 +27,8 @@ event long Open (string commandline)
 end event
 
 event Close ()
-   Message.LongParameter = 7
+   Message.LongParameter += 7   // once, though it halts
+   halt
 end event
 END
 
