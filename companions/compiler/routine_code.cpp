@@ -141,12 +141,14 @@ ValuePtr RoutineCode::kept(ValuePtr value) {
 
 // What leads to a place is worked out once: its object and its subscripts. An array, a structure or an any value stays where
 // it is, since a variable would get a copy.
-void RoutineCode::keepParts(Value& place) {
+void RoutineCode::keepParts(Value& place, std::vector<const Value*>& hidden) {
     for (ValuePtr& part : place.operands) {
-        if (isPlace(*part) && (part->type.isArray || part->type.isCopied || part->type.isAny()))
-            keepParts(*part);
-        else if (!part->type.isArray && part->kind != ValueKind::self)
+        if (isPlace(*part) && (part->type.isArray || part->type.isCopied || part->type.isAny())) {
+            keepParts(*part, hidden);
+        } else if (!part->type.isArray && part->kind != ValueKind::self) {
             part = kept(std::move(part));
+            hidden.push_back(part.get());
+        }
     }
 }
 
@@ -276,7 +278,8 @@ void RoutineCode::writeChange(Position at, const Assignment& assignment) {
         values_.change(*place, opcodes[how], value.get());
         return;
     }
-    keepParts(*place);
+    std::vector<const Value*> parts;
+    keepParts(*place, parts);
     auto copyOfPlace = [&](const Value& original, auto& self) -> ValuePtr {
         ValuePtr copy = again(original);
         copy->name = original.name;
@@ -285,7 +288,9 @@ void RoutineCode::writeChange(Position at, const Assignment& assignment) {
     };
     ValuePtr result = checker_.calculate(operators[how], at, copyOfPlace(*place, copyOfPlace), std::move(value));
     result = checker_.convert(std::move(result), type);
-    if (result->type.isKnown()) values_.assign(*place, *result);
+    if (!result->type.isKnown()) return;
+    values_.assign(*place, *result);
+    for (const Value* part : parts) values_.letGo(*part, part->type);
 }
 
 void RoutineCode::write(Position at, const Step& step) {

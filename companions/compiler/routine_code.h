@@ -75,7 +75,7 @@ private:
     ValuePtr hidden(const ValueType& type);
     // Something that can be read again and again: the value itself, or a hidden variable that gets it.
     ValuePtr kept(ValuePtr value);
-    void keepParts(Value& place);
+    void keepParts(Value& place, std::vector<const Value*>& hidden);
 
     GroupNames& names_;
     obThis* session_;

@@ -114,6 +114,33 @@ bool mayChangeVariables(const Value& value) {
                        [](const ValuePtr& operand) { return mayChangeVariables(*operand); });
 }
 
+const Value& variableWith(const Value& item) {
+    const Value* whole = &item;
+    while (whole->kind == ValueKind::item) whole = whole->operands[0].get();
+    return *whole;
+}
+
+bool passesByReference(const Value& value, const Value& variable) {
+    const size_t objects = value.call ? value.operands.size() - value.call->passing.size() : 0;
+    for (size_t i = 0; i < value.operands.size(); ++i) {
+        const Value& operand = *value.operands[i];
+        const Value& whole = variableWith(operand);
+        const bool isPassed = value.call && i >= objects && value.call->passing[i - objects] == pass_reference;
+        if (isPassed && whole.kind == ValueKind::variable && whole.index == variable.index) return true;
+        if (passesByReference(operand, variable)) return true;
+    }
+    return false;
+}
+
+// Whether an array, or what an any value holds, may be another one when the value has been worked out. Nobody else gets at
+// the variables of a routine.
+bool mayReplace(const Value& array, const Value& value) {
+    if (!mayChangeVariables(value)) return false;
+    const Value& variable = variableWith(array);
+    const bool isOwn = variable.kind == ValueKind::variable && variable.storage == Storage::local;
+    return !isOwn || passesByReference(value, variable);
+}
+
 // Two names of one variable or field, or of an item with variables as subscripts.
 bool isSamePlace(const Value& a, const Value& b) {
     const bool isNamed = a.kind == ValueKind::variable || a.kind == ValueKind::self || a.kind == ValueKind::outer ||
@@ -313,13 +340,28 @@ Holds ValueCode::pushField(const Value& value, bool peek) {
 
 // ---- items of arrays
 
+// Pushes an array, and which of its items is meant. Subscripts that may replace the array come first.
+template <class PushArray>
+void ValueCode::pushArrayAndIndex(const Value& item, PushArray pushArray) {
+    std::vector<ValuePtr> kept;
+    std::vector<const Value*> subscripts;
+    for (size_t i = 1; i < item.operands.size(); ++i) {
+        subscripts.push_back(item.operands[i].get());
+        if (!mayReplace(*item.operands[0], *subscripts.back())) continue;
+        kept.push_back(hidden_(subscripts.back()->type));
+        assign(*kept.back(), *subscripts.back());
+        subscripts.back() = kept.back().get();
+    }
+    pushArray(*item.operands[0]);
+    pushIndex(item.operands[0]->type.bounds, subscripts);
+}
+
 // From the subscripts to one index from 0. The first dimension varies fastest.
-void ValueCode::pushIndex(const Value& item) {
-    const std::vector<OB_ARRAY_DIM>& bounds = item.operands[0]->type.bounds;
+void ValueCode::pushIndex(const std::vector<OB_ARRAY_DIM>& bounds, const std::vector<const Value*>& subscripts) {
     auto low = [](int64_t number) { return static_cast<uint16_t>(number); };
     auto high = [](int64_t number) { return static_cast<uint16_t>(number >> 16); };
     if (bounds.size() <= 1 && (bounds.empty() || bounds[0].lower == 1)) {
-        push(*item.operands[1]);
+        push(*subscripts[0]);
         if (bounds.empty())
             code_.emit(SM_CALC_UNBOUNDED_ARRAY_BOUND);
         else
@@ -329,7 +371,7 @@ void ValueCode::pushIndex(const Value& item) {
     int64_t stride = 1;
     for (size_t i = 0; i < bounds.size(); ++i) {
         const OB_ARRAY_DIM& dimension = bounds[i];
-        push(*item.operands[i + 1]);
+        push(*subscripts[i]);
         code_.emit(SM_ARRAY_BOUND_INFO,
                    {low(dimension.upper), high(dimension.upper), low(dimension.lower), high(dimension.lower)});
         code_.emit(SM_CALC_COMPLEX_ARRAY_BOUND, {low(stride), high(stride), i > 0});
@@ -339,8 +381,7 @@ void ValueCode::pushIndex(const Value& item) {
 
 Holds ValueCode::pushItem(const Value& value, bool peekOnly) {
     const Value& array = *value.operands[0];
-    peek(array);
-    pushIndex(value);
+    pushArrayAndIndex(value, [this](const Value& whole) { peek(whole); });
     // The index of a bounded array has been checked against its bounds.
     const bool checked = array.type.bounds.empty();
     uint16_t opcode = checked ? SM_INDEX_ERR_CHK : SM_INDEX;
@@ -600,12 +641,15 @@ void ValueCode::pushHolder(const Value& holder) {
         pushDescriptor(holder, true);
         code_.emit(SM_DOT, {0});
     } else if (isPart && holder.kind == ValueKind::item && holder.operands[0]->type.bounds.empty()) {
-        pushHolder(*holder.operands[0]);
-        pushIndex(holder);
+        pushPlaceOfItem(holder);
         code_.emit(SM_INDEX);
     } else {
         peek(holder);
     }
+}
+
+void ValueCode::pushPlaceOfItem(const Value& item) {
+    pushArrayAndIndex(item, [this](const Value& array) { pushHolder(array); });
 }
 
 constexpr uint16_t mode_cell = 0, mode_packet = 1, mode_own_packet = 2;
@@ -622,13 +666,11 @@ uint16_t ValueCode::pushPlace(const Value& place) {
     }
     const Value& array = *place.operands[0];
     if (tellsOfChanges(array)) {
-        pushDescriptor(array, true);
-        pushIndex(place);
+        pushArrayAndIndex(place, [this](const Value& field) { pushDescriptor(field, true); });
         code_.emit(SM_DOT_FLD_UPDATE_INDEX_RP);
         return mode_own_packet;
     }
-    pushHolder(array);
-    pushIndex(place);
+    pushPlaceOfItem(place);
     code_.emit(SM_INDEX_LV);
     return mode_cell;
 }
@@ -639,18 +681,25 @@ void ValueCode::pushReference(const Value& place) {
     } else if (place.kind == ValueKind::field || tellsOfChanges(*place.operands[0])) {
         pushPlace(place);
     } else {
-        pushHolder(*place.operands[0]);
-        pushIndex(place);
+        pushPlaceOfItem(place);
         code_.emit(SM_INDEX_RP);
     }
 }
 
+void ValueCode::letGo(const Value& hidden, const ValueType& type) {
+    const bool mayHoldObject = type.isAny() || (type.isObject() && !type.isCopied);
+    if (mayHoldObject) assign(hidden, *hidden_(hidden.type));   // one that never gets a value
+}
+
 void ValueCode::assign(const Value& place, const Value& value) {
-    // An item's address is only good while nobody clears the array: what may do that comes first.
-    if (place.kind == ValueKind::item && mayChangeVariables(value)) {
+    // An item's address is only good while nobody clears the array: what may do that comes first. And no function sees an
+    // array that has already grown for its result.
+    const bool isFirst = value.kind == ValueKind::creation ? mayReplace(place, value) : mayChangeVariables(value);
+    if (place.kind == ValueKind::item && isFirst) {
         ValuePtr kept = hidden_(value.type);
         assign(*kept, value);
         assign(place, *kept);
+        letGo(*kept, asItLies(value).type);
         return;
     }
     const uint16_t mode = pushPlace(place);
@@ -696,6 +745,11 @@ void ValueCode::store(const ValueType& type, const ValueType& from, uint16_t mod
 }
 
 void ValueCode::change(const Value& place, uint16_t intOpcode, const Value* value) {
+    if (value && place.kind == ValueKind::item && mayChangeVariables(*value)) {   // as in `assign`
+        ValuePtr kept = hidden_(value->type);
+        assign(*kept, *value);
+        return change(place, intOpcode, kept.get());
+    }
     const uint16_t mode = pushPlace(place);
     if (value) push(*value);
     if (place.type.isAny())

@@ -37,6 +37,8 @@ public:
     void store(const ValueType& type, const ValueType& from, uint16_t mode);   // place and value are pushed
     void change(const Value& place, uint16_t intOpcode, const Value* value);   // SM_INCR_INT and the like
     void pushReference(const Value& place);
+    // A hidden variable is no longer needed, which has got a value of the type. It would keep an object until the routine ends.
+    void letGo(const Value& hidden, const ValueType& type);
 
     uint32_t constant(const void* data, uint16_t kind, uint32_t length);   // in the group's pool
     uint32_t constantText(const std::string& text);
@@ -55,7 +57,10 @@ private:
     Holds pushList(const Value& value);
     // Without the copy that any values are pushed with: for those who only look.
     Holds peek(const Value& value);
-    void pushIndex(const Value& item);
+    template <class PushArray>
+    void pushArrayAndIndex(const Value& item, PushArray pushArray);
+    void pushIndex(const std::vector<OB_ARRAY_DIM>& bounds, const std::vector<const Value*>& subscripts);
+    void pushPlaceOfItem(const Value& item);
     void pushDescriptor(const Value& field, bool isPlace = false);
     void pushHolder(const Value& holder);
     void own(const Value& value, Holds holds);

@@ -94,6 +94,14 @@ constexpr Body ending[] = {
         SetNull(pair)
         return Log)",
      "-b -a "},
+    {"items get other objects", R"(
+        Log = ""
+        All[1] = Last("a")
+        All[1] = Last("b")
+        Log += "then "
+        SetNull(All[1])
+        return Log)",
+     "-a then -b "},
 };
 
 TEST(Objects, LiveAsLongAsOlderRoutinesHaveThem) {
@@ -106,7 +114,10 @@ TEST(Objects, LiveAsLongAsOlderRoutinesHaveThem) {
 
 TEST(Objects, EndWithTheOneThatHasThem) {
     runBodies(
-        {{"n_test.sru", "global type n_test from NonVisualObject\n string Log\nend type\n"},
+        {{"n_test.sru",
+          "global type n_test from NonVisualObject\n string Log\n n_last All[]\nend type\n"
+          "public function n_last Last (string name)\n n_last last\n last = create n_last\n last.Owner = this\n"
+          " last.Name = name\n return last\nend function\n"},
          {"n_pair.sru", "global type n_pair from NonVisualObject\n n_last One\n n_last Other\nend type\n"},
          {"n_last.sru",
           "global type n_last from NonVisualObject\n n_test Owner\n string Name = \"a\"\nend type\n"

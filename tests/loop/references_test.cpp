@@ -95,6 +95,11 @@ public subroutine Renew (ref long item, ref long all[])
    Count = item
    Exchange(all[1], all[3])
 end subroutine
+public function long Renewed (ref long all[])
+   long others[] = {4, 5}
+   all = others
+   return 2
+end function
 public function long Refill ()
    long others[] = {4, 5}
    Numbers = others
@@ -196,7 +201,17 @@ constexpr Body bodies[] = {
         Numbers[1] = 1
         Exchange(Numbers[1], Numbers[Refill()])
         return pairs[1].name + String(pairs[1].a) + pairs[2].name + texts[2] + String(Numbers[1]) + String(Numbers[2]))",
-     "a text that is longer than fifteen!4b!b!!45"},
+     "a text that is longer than fifteen!4b!b!!41"},
+    {"an array that a call replaces on the way", R"(
+        long a[] = {1, 2, 3}, n
+        Numbers = {1, 2, 3}
+        Numbers[2] += Refill()
+        n = Numbers[2]
+        Numbers = {1, 2, 3}
+        Numbers[Refill()] = 7
+        a[Renewed(a)] += Renewed(a)
+        return String(n) + String(Numbers[1]) + String(Numbers[2]) + String(a[2]) + String(a[Renewed(a)]))",
+     "74775"},
     {"a missing array", R"(
         long a[], n
         SetNull(a)
