@@ -49,6 +49,26 @@ void Writer::callFunction(uint32_t address) {
     loseHomes();
 }
 
+// The same on a way that is seldom taken: all registers but rax keep what they have. `numbers` are those of vectors.
+void Writer::callKeeping(uint32_t address, const Numbers& numbers) {
+    constexpr Register kept[] = {r8, r9, r10, r11, r15};
+    for (const Register one : kept) code_.push(one);
+    code_.move(r15, rsp, true);
+    code_.calculate(bit_and, rsp, stack_alignment, true);
+    code_.constant(rax, address);
+    code_.call(rax);
+    code_.move(rsp, r15, true);
+    for (size_t i = std::size(kept); i-- > 0;) code_.pop(kept[i]);
+    for (const auto& [number, index] : numbers) code_.load(number, cell(index));
+}
+Writer::Numbers Writer::heldNumbers() const {
+    Numbers numbers;
+    for (uint8_t number = 1; number <= xmm15; ++number)
+        if (const uint32_t index = numberIn_[number]; index && facts_[index].vector == number)
+            numbers.emplace_back(static_cast<Vector>(number), index);
+    return numbers;
+}
+
 // Code that may call functions.
 void Writer::callShared(uint32_t code) {
     code_.constant(rax, code);
@@ -365,7 +385,8 @@ bool Writer::writeDecimalResult() {
         code_.bind(other);
         code_.move(rdi, rbx, true);
         code_.constant(rsi, nearAddress(at_));
-        callFunction(function);
+        callKeeping(function, heldNumbers());
+        held_ = -1;
         code_.calculate(bit_and, rax, 1);
         code_.jumpIf(equal, otherwise());
         code_.testByte(headOf(i.a), cell_null);

@@ -152,10 +152,7 @@ void Writer::findItem(bool extends) {
     code_.calculate(compare, rcx, used);
     if (extends) {
         const Label isThere = code_.label();
-        Growth growth{code_.label(), code_.label(), otherwise(), array, {}};
-        for (uint8_t number = 1; number <= xmm15; ++number)
-            if (const uint32_t index = numberIn_[number]; index && facts_[index].vector == number)
-                growth.numbers.emplace_back(static_cast<Vector>(number), index);
+        Growth growth{code_.label(), code_.label(), otherwise(), array, heldNumbers()};
         code_.jumpIf(below, isThere);
         // The next one, when its block is there already. It begins as all others.
         code_.jumpIf(not_equal, otherwise());
@@ -181,19 +178,13 @@ void Writer::findItem(bool extends) {
 // With the subscript in eax. All registers stay as they are but those that `findItem` changes.
 void Writer::writeGrowths() {
     for (const Growth& growth : growths_) {
-        constexpr Register kept[] = {rax, r8, r9, r10, r11, r15};
         code_.bind(growth.label);
-        for (const Register one : kept) code_.push(one);
+        code_.push(rax);
         code_.move(rdi, growth.array);
         code_.move(rsi, rax);
-        code_.move(r15, rsp, true);
-        code_.calculate(bit_and, rsp, stack_alignment, true);
-        code_.constant(rax, nearAddress(growByOne));
-        code_.call(rax);
-        code_.move(rsp, r15, true);
+        callKeeping(nearAddress(growByOne), growth.numbers);
         code_.move(rdx, rax);
-        for (size_t i = std::size(kept); i-- > 0;) code_.pop(kept[i]);
-        for (const auto& [number, index] : growth.numbers) code_.load(number, cell(index));
+        code_.pop(rax);
         code_.test(rdx, rdx);
         code_.jumpIf(equal, growth.other);
         code_.jump(growth.back);

@@ -99,7 +99,6 @@ void Writer::takeDecimal(const Memory& cell) {
     changed(at_->a + 1u);
     changed(at_->a + 2u);
     keepNumberHead(at_->a, decimal_head);
-    followPlaces(static_cast<uint32_t>(at_ - start_));
 }
 
 // When the next instruction only wants the number in a cell, it gets that in eax. No register has the cell then.

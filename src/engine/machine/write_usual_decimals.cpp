@@ -23,9 +23,9 @@ bool givesDecimal(uint32_t operation) {
     return operation == do_moveDecimal || operation == do_constantDecimal ||
            (operation >= do_addDecimal && operation <= do_longToDecimal);
 }
-bool takesDecimal(uint32_t operation) {   // from a field, an item, or whatever else is not in the frame
+bool getsDecimal(uint32_t operation) {   // from a field, an item, a call, or whatever else is not in the frame
     return operation == do_getFieldDecimal || operation == do_getItemDecimal || operation == do_getVariableDecimal ||
-           operation == do_argumentDecimal;
+           operation == do_argumentDecimal || callsScript(operation);
 }
 bool hasConstant(uint32_t operation) {
     return operation >= do_addDecimal && operation <= do_takeFromDecimalK && (operation - do_addDecimal) % 2;
@@ -39,9 +39,6 @@ bool subtracts(uint32_t operation) {
 }
 bool multiplies(uint32_t operation) {
     return operation == do_multiplyDecimal || operation == do_multiplyDecimalK;
-}
-bool divides(uint32_t operation) {
-    return operation == do_divideDecimal || operation == do_divideDecimalK;
 }
 const SH_DEC& constantOf(const Instruction& i) {
     return *nearPointer<const SH_DEC>(static_cast<uint32_t>(i.c));
@@ -57,21 +54,26 @@ int32_t powerOfTen(int32_t exponent) {
 void Writer::expectPlaces() {
     const uint16_t* operations = translation_.operations.get();
     if (std::none_of(operations, operations + translation_.count,
-                     [](uint32_t operation) { return givesDecimal(operation) || takesDecimal(operation); }))
+                     [](uint32_t operation) { return givesDecimal(operation); }))
         return;
     places_.assign(facts_.size(), usual_places);
     for (uint32_t i = 0; i < translation_.count; ++i)
         if (givesDecimal(translation_.operations[i])) places_[start_[i].a] = 0;
     // What a loop makes of a variable is known when its code has been looked at twice.
     for (int round = 0; round < 2; ++round)
-        for (uint32_t i = 0; i < translation_.count; ++i) followPlaces(i);
+        for (uint32_t i = 0; i < translation_.count; ++i) {
+            followOthers(i);
+            if (givesDecimal(translation_.operations[i])) followPlaces(i);
+        }
 }
 
+// After each instruction that comes from elsewhere, and each that calculates.
+void Writer::followOthers(uint32_t index) {
+    if (!places_.empty() && getsDecimal(translation_.operations[index])) places_[start_[index].a] = usual_places;
+}
 void Writer::followPlaces(uint32_t index) {
     const Instruction& i = start_[index];
     const uint32_t operation = translation_.operations[index];
-    if (takesDecimal(operation)) places_[i.a] = usual_places;
-    if (!givesDecimal(operation)) return;
     const bool isRounded = operation >= do_addDecimal && decimals::isRounded(i);
     const int32_t places =
         std::min(isRounded ? decimals::placesOf(i) : exactPlaces(operation, i), decimal::result_places);
@@ -89,11 +91,51 @@ int32_t Writer::exactPlaces(uint32_t operation, const Instruction& i) const {
     return multiplies(operation) ? left + right : std::max(left, right);
 }
 
+// ---- divisions by a constant
+
+// As `divideQuickly` does them (decimal_instructions.cpp): the quotient is rounded once, to the places that are wanted.
+struct Writer::Division {
+    int32_t raised;      // by how many places the dividend is
+    uint64_t divisor;    // has those instead when they are negative
+    uint64_t most = 0;   // the largest dividend for which rounding twice would make no difference
+};
+Writer::Division Writer::division(const Instruction& i) const {
+    const SH_DEC& by = constantOf(i);
+    const int32_t places = places_[i.b];
+    Division division{decimals::placesOf(i) + decimal::scaleOf(by) - places, decimal::low64(by)};
+    const int32_t raised = division.raised, size = std::abs(raised);
+    if (!isShort(by) || size > most_shifted || (raised < 0 && division.divisor > decimal::raisable[size]))
+        return division;
+    if (raised < 0) division.divisor *= decimal::powers_of_ten[size].low;
+    if (division.divisor < 2) return division;
+    auto isRoundedOnce = [&](uint64_t dividend) {
+        const int32_t more =
+            decimal::dividendPlaces({0, dividend}, places, {0, decimal::low64(by)}, decimal::scaleOf(by)) - raised;
+        return more > 0 && more <= decimal::result_places && division.divisor < decimal::powers_of_ten[more].low;
+    };
+    division.most = decimal::raisable[std::max(raised, 0)];
+    while (division.most && !isRoundedOnce(division.most)) division.most /= 2;
+    return division;
+}
+
+// The digits of the quotient in rax.
+void Writer::divideUsual(Label unusual) {
+    const Division division = this->division(*at_);
+    loadUsual(rax, at_->b, unusual);
+    code_.constant64(rdx, division.most);
+    code_.calculate(compare, rax, rdx, true);
+    code_.jumpIf(above, unusual);
+    raiseUsual(rax, std::max(division.raised, 0), unusual);
+    dropUsual(decimal::reciprocalOf(division.divisor), true, unusual);
+}
+
 // ---- the usual way of an instruction
 
 // Whether it has one.
 bool Writer::isUsual(uint32_t operation, const Instruction& i) const {
-    if (operation < do_addDecimal || operation > do_longToDecimal || divides(operation)) return false;
+    if (operation < do_addDecimal || operation > do_longToDecimal || operation == do_divideDecimal) return false;
+    if (operation == do_divideDecimalK)
+        return decimals::isRounded(i) && decimals::roundingOf(i) == decimal::Rounding::half_up && division(i).most;
     const int32_t exact = exactPlaces(operation, i);
     if (exact > decimal::result_places) return false;
     if (decimals::isRounded(i) && decimals::placesOf(i) > exact + most_shifted) return false;
@@ -176,19 +218,24 @@ void Writer::calculateUsual(int32_t exact, Label unusual) {
     code_.jumpIf(what == subtract ? negative : overflow, unusual);
 }
 
-// Drops places, or adds some. What is too small for the places that are left is no usual result.
+// Drops places, or adds some.
 void Writer::roundUsual(int32_t dropped, Label unusual) {
     if (dropped <= 0) return raiseUsual(rax, -dropped, unusual);
-    const decimal::Reciprocal& power = decimal::reciprocals[static_cast<size_t>(dropped)];
-    if (decimals::roundingOf(*at_) == decimal::Rounding::half_up) {
-        code_.constant64(rdx, power.half);
+    dropUsual(decimal::reciprocals[static_cast<size_t>(dropped)],
+              decimals::roundingOf(*at_) == decimal::Rounding::half_up, unusual);
+}
+// Divides rax. What is too small for the places that are left is no usual result.
+void Writer::dropUsual(const decimal::Reciprocal& by, bool isRounded, Label unusual) {
+    if (isRounded) {
+        code_.constant64(rdx, by.half);
         code_.calculate(add, rax, rdx, true);
         code_.jumpIf(overflow, unusual);
     }
-    code_.constant64(rdx, power.factor);
+    code_.constant64(rdx, by.factor);
     code_.multiplyWide(rdx);
     code_.move(rax, rdx, true);
-    code_.shift(shift_right, rax, static_cast<uint8_t>(power.shift), true);
+    code_.shift(shift_right, rax, static_cast<uint8_t>(by.shift), true);
+    code_.test(rax, rax, true);
     code_.jumpIf(equal, unusual);
 }
 
@@ -204,9 +251,13 @@ Label Writer::writeUsual(uint32_t head, Label done) {
     const Label unusual = code_.label();
     const int32_t exact = exactPlaces(operation_, i);
     const int32_t places = decimals::isRounded(i) ? decimals::placesOf(i) : exact;
-    calculateUsual(exact, unusual);
+    if (operation_ == do_divideDecimalK) {
+        divideUsual(unusual);
+    } else {
+        calculateUsual(exact, unusual);
+        if (decimals::isRounded(i)) roundUsual(exact - places, unusual);
+    }
     held_ = -1;
-    if (decimals::isRounded(i)) roundUsual(exact - places, unusual);
     const bool changesDigits =
         i.a == i.b && i.b != taken.index && places_[i.b] == places && operation_ != do_longToDecimal;
     followPlaces(index_);

@@ -45,6 +45,7 @@ void Writer::write() {
         if (std::exchange(isDone_, false)) {
             code_.bind(labels_[index_]);
             isWritten_[index_] = true;
+            followOthers(index_);
             continue;
         }
         if (isTarget_[index_] && !hasEnded) {
@@ -58,6 +59,7 @@ void Writer::write() {
         forgetChangedObjects();
         taken_ = std::exchange(passed_, {});
         isWritten_[index_] = defersField() || writeInstruction();
+        followOthers(index_);
         if (!isWritten_[index_]) {
             code_.jump(otherwise());
             entries_[index_] = 0;

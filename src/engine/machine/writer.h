@@ -12,6 +12,7 @@
 #include "engine/loop/registers.h"
 #include "engine/machine/assembler.h"
 #include "engine/machine/machine.h"
+#include "foundation/decimals/decimal_quick.h"
 
 // The records are ordinary C++ objects, whose members lie where this compiler puts them.
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"
@@ -161,6 +162,7 @@ private:
     // ---- decimals as they usually are (write_usual_decimals.cpp)
     void expectPlaces();
     void followPlaces(uint32_t index);
+    void followOthers(uint32_t index);
     int32_t exactPlaces(uint32_t operation, const Instruction& i) const;
     bool isUsual(uint32_t operation, const Instruction& i) const;
     bool takesDigits(uint32_t index) const;
@@ -168,6 +170,10 @@ private:
     void raiseUsual(Register digits, int32_t places, Label unusual);
     void calculateUsual(int32_t exact, Label unusual);
     void roundUsual(int32_t dropped, Label unusual);
+    void dropUsual(const decimal::Reciprocal& by, bool isRounded, Label unusual);
+    struct Division;
+    Division division(const Instruction& i) const;
+    void divideUsual(Label unusual);
     Label writeUsual(uint32_t head, Label done);
 
     // ---- what functions do (write_handlers.cpp)
@@ -398,10 +404,14 @@ private:
     };
     std::vector<Correction> corrections_;
 
+    using Numbers = std::vector<std::pair<Vector, uint32_t>>;   // what vectors have, and where it is
+    Numbers heldNumbers() const;
+    void callKeeping(uint32_t address, const Numbers& numbers);
+
     struct Growth {   // an item after the last one, which a function makes
         Label label, back, other;
         Register array;
-        std::vector<std::pair<Vector, uint32_t>> numbers;   // what vectors have, and where it is
+        Numbers numbers;
     };
     std::vector<Growth> growths_;
 

@@ -29,19 +29,19 @@ inline constexpr auto raisable = [] {   // by number of places: the largest valu
     return limits;
 }();
 
-// Instead of dividing by a power of ten, multiplies by its reciprocal and shifts. Exact below 2^63.
+// Instead of dividing by a number from 2 on, multiplies by its reciprocal and shifts. Exact below 2^63.
 struct Reciprocal {
     uint64_t factor, half;
     uint32_t shift;
 };
-inline constexpr auto reciprocals = [] {
+constexpr Reciprocal reciprocalOf(uint64_t divisor) {
+    const uint32_t bits = 64 - static_cast<uint32_t>(std::countl_zero(divisor - 1));
+    const unsigned __int128 dividend = static_cast<unsigned __int128>(1) << (63 + bits);
+    return {static_cast<uint64_t>(dividend / divisor + 1), divisor / 2, bits - 1};
+}
+inline constexpr auto reciprocals = [] {   // of powers of ten
     std::array<Reciprocal, result_places + 1> table{};
-    for (size_t i = 1; i < table.size(); ++i) {
-        const uint64_t power = powers_of_ten[i].low;
-        const uint32_t bits = 64 - static_cast<uint32_t>(std::countl_zero(power - 1));
-        const unsigned __int128 dividend = static_cast<unsigned __int128>(1) << (63 + bits);
-        table[i] = {static_cast<uint64_t>(dividend / power + 1), power / 2, bits - 1};
-    }
+    for (size_t i = 1; i < table.size(); ++i) table[i] = reciprocalOf(powers_of_ten[i].low);
     return table;
 }();
 
