@@ -205,68 +205,98 @@ const Instruction* Translator::run() {
     return finish();
 }
 
-// Whether `c` is a constant of the routine's own.
-bool hasNumber(uint32_t go) {
-    const bool isComparison = go >= do_notNumberEQ && go <= do_setTextKGE;
-    return go == do_constantNumber || go == do_dimension || go == do_dimensions ||
-           (go >= do_getVariable && go <= do_variablePlace) || go == do_constantDecimal || go == do_addNumberK ||
-           go == do_subtractNumberK || go == do_multiplyNumberK || go == do_divideNumberK ||
-           (isComparison && (go - do_notNumberEQ) / to_constant % 2) ||
-           (go >= do_addDecimal && go <= do_takeFromDecimalK && (go - do_addDecimal) % 2);
+// ---- the instructions in one block, with all that they point to
+
+namespace {
+
+// Where the record stands that an instruction has in `c`: until the end, its place in one of the translator's lists.
+enum class List { none, constants, accesses, calls, named, functions };
+
+List listOf(uint32_t go) {
+    auto within = [go](uint32_t first, uint32_t last) { return go >= first && go <= last; };
+    if (go == do_constantNumber || go == do_constantDecimal || go == do_dimension || go == do_dimensions ||
+        go == do_addNumberK || go == do_subtractNumberK || go == do_multiplyNumberK || go == do_divideNumberK ||
+        within(do_getVariable, do_variablePlace) ||
+        (within(do_notNumberEQ, do_setTextKGE) && (go - do_notNumberEQ) / to_constant % 2) ||
+        (within(do_addDecimal, do_takeFromDecimalK) && (go - do_addDecimal) % 2))
+        return List::constants;
+    if (go == do_upperBound) return List::none;
+    if (within(do_getField, do_setItemK)) return List::accesses;
+    if (go == do_system || go == do_function) return List::functions;
+    if (go == do_callNamed) return List::named;
+    return go == do_catchException || callsScript(go) ? List::calls : List::none;
+}
+
+template <class Record>
+size_t bytesOf(const std::vector<Record>& records) {
+    return records.size() * sizeof(Record);
+}
+
+// Copies a list to the place, which then is after it.
+template <class Record>
+const Record* put(const std::vector<Record>& records, void*& place) {
+    auto* first = static_cast<Record*>(place);
+    place = std::copy(records.begin(), records.end(), first);
+    return first;
+}
+
+}   // namespace
+
+// Jumps, and what begins a try block, have their way in `d`. False for a jump to where no instruction begins.
+bool Translator::setWay(Instruction& instruction, size_t index) const {
+    auto wayTo = [index](int32_t to) {
+        return (to - static_cast<int32_t>(index)) * static_cast<int32_t>(sizeof(Instruction));
+    };
+    if (instruction.go == do_beginTry) {
+        const int32_t clauses = start_[instruction.words()[1] / 2];
+        instruction.d = clauses < 0 ? 0 : wayTo(clauses);
+    } else if (isJump(instruction.go)) {
+        const int32_t to = instruction.d < 0 ? ~instruction.d : start_[static_cast<size_t>(instruction.d / 2)];
+        if (to < 0) return false;
+        instruction.d = wayTo(to);
+    }
+    return true;
 }
 
 const Instruction* Translator::finish() {
     if (routine_.cells > UINT16_MAX) return nullptr;
     const size_t first = !usesResult_;   // the first instruction clears that entry
+    for (size_t i = first; i < out_.size(); ++i)
+        if (!setWay(out_[i], i)) return nullptr;
+
     const size_t count = out_.size() - first;
-    const size_t bytes = sizeof(Translation) + count * sizeof(Instruction) + constants_.size() * sizeof(uint64_t) +
-                         sites_.size() * sizeof(CallSite) + named_.size() * sizeof(NamedSite) +
-                         accesses_.size() * sizeof(AccessSite) + functions_.size() * sizeof(SystemSite) +
-                         2 * count * sizeof(uint16_t);
+    const size_t bytes = sizeof(Translation) + count * (sizeof(Instruction) + 2 * sizeof(uint16_t)) +
+                         bytesOf(constants_) + bytesOf(sites_) + bytesOf(named_) + bytesOf(functions_) +
+                         bytesOf(accesses_);
     auto* header = static_cast<Translation*>(KzHeap_malloc(static_cast<uint32_t>(bytes)));
     if (!header) return nullptr;
     auto* instructions = reinterpret_cast<Instruction*>(header + 1);
-    auto* constants = reinterpret_cast<uint64_t*>(instructions + count);
-    auto* sites = reinterpret_cast<CallSite*>(constants + constants_.size());
-    auto* named = reinterpret_cast<NamedSite*>(sites + sites_.size());
-    auto* functions = reinterpret_cast<SystemSite*>(named + named_.size());
-    auto* accesses = reinterpret_cast<AccessSite*>(functions + functions_.size());
-    auto* offsets = reinterpret_cast<uint16_t*>(accesses + accesses_.size());
-    auto* kinds = offsets + count;
+    void* place = instructions + count;
+    const uint64_t* constants = put(constants_, place);
+    const CallSite* sites = put(sites_, place);
+    const NamedSite* named = put(named_, place);
+    const SystemSite* functions = put(functions_, place);
+    const AccessSite* accesses = put(accesses_, place);
+    auto* offsets = static_cast<uint16_t*>(place);
+    uint16_t* kinds = std::copy(offsets_.begin() + static_cast<ptrdiff_t>(first), offsets_.end(), offsets);
     *header = {static_cast<uint32_t>(count), offsets, kinds, usesResult_};
-    std::copy(constants_.begin(), constants_.end(), constants);
-    std::copy(sites_.begin(), sites_.end(), sites);
-    std::copy(named_.begin(), named_.end(), named);
-    std::copy(functions_.begin(), functions_.end(), functions);
-    std::copy(accesses_.begin(), accesses_.end(), accesses);
-    std::copy(offsets_.begin() + static_cast<ptrdiff_t>(first), offsets_.end(), offsets);
-    for (size_t i = first; i < out_.size(); ++i) {
-        Instruction instruction = out_[i];
-        if (isJump(instruction.go)) {
-            const int32_t to = instruction.d < 0 ? ~instruction.d : start_[static_cast<size_t>(instruction.d / 2)];
-            if (to < 0) {
-                KzHeap_free(header);
-                return nullptr;
-            }
-            instruction.d = (to - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
-        } else if (instruction.go >= do_getField && instruction.go <= do_setItemK && instruction.go != do_dimension &&
-                   instruction.go != do_dimensions && instruction.go != do_upperBound) {
-            instruction.c = static_cast<int32_t>(nearAddress(accesses + instruction.c));
-        } else if (instruction.go == do_system || instruction.go == do_function) {
-            instruction.c = static_cast<int32_t>(nearAddress(functions + instruction.c));
-        } else if (instruction.go == do_beginTry) {
-            const int32_t clauses = start_[instruction.words()[1] / 2];
-            instruction.d =
-                clauses < 0 ? 0 : (clauses - static_cast<int32_t>(i)) * static_cast<int32_t>(sizeof(Instruction));
-        } else if (instruction.go == do_callNamed) {
-            instruction.c = static_cast<int32_t>(nearAddress(named + instruction.c));
-        } else if (instruction.go == do_catchException || callsScript(instruction.go)) {
-            instruction.c = static_cast<int32_t>(nearAddress(sites + instruction.c));
+
+    auto operandOf = [&](const Instruction& instruction) {
+        const int32_t index = instruction.c;
+        switch (listOf(instruction.go)) {
+        case List::constants: return nearAddress(constants + index);
+        case List::accesses: return nearAddress(accesses + index);
+        case List::calls: return nearAddress(sites + index);
+        case List::named: return nearAddress(named + index);
+        case List::functions: return nearAddress(functions + index);
+        case List::none: break;
         }
-        if (hasNumber(instruction.go)) instruction.c = static_cast<int32_t>(nearAddress(constants + instruction.c));
-        kinds[i - first] = static_cast<uint16_t>(instruction.go);
-        instruction.go = operations[instruction.go];
-        instructions[i - first] = instruction;
+        return static_cast<uint32_t>(index);
+    };
+    for (size_t i = 0; i < count; ++i) {
+        const Instruction& made = out_[first + i];
+        kinds[i] = static_cast<uint16_t>(made.go);
+        instructions[i] = {operations[made.go], made.a, made.b, static_cast<int32_t>(operandOf(made)), made.d};
     }
     machine::prepare(*header, instructions);
     return instructions;

@@ -328,6 +328,7 @@ private:
     bool callSystem();
     void ofText(bool isTemporary);
     void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);
+    bool setWay(Instruction& instruction, size_t index) const;
     const Instruction* finish();
 
     obThis* session_;
