@@ -61,9 +61,14 @@ struct Exceptions : testing::Test {
     int exception, log;
 };
 
+// clang-format off
+
 TEST_F(Exceptions, RunTheFinallyBlockOnceAndGoOn) {
-    EXPECT_EQ(run({SM_PUSH_TRY, to("catch"), to("finally"), note(1), at("finally"), SM_GOSUB, to("block"), SM_POP_TRY,
-                   SM_JUMP, to("end"), at("catch"), SM_JUMP, to("finally"), at("block"), note(2), SM_RETURN_SUB,
+    EXPECT_EQ(run({SM_PUSH_TRY, to("catch"), to("finally"),
+                   note(1),
+                   at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, SM_JUMP, to("end"),
+                   at("catch"), SM_JUMP, to("finally"),
+                   at("block"), note(2), SM_RETURN_SUB,
                    at("end"), L(5)}),
               "long 5");
     EXPECT_EQ(logged.longValue, 12);
@@ -72,43 +77,22 @@ TEST_F(Exceptions, RunTheFinallyBlockOnceAndGoOn) {
 
 // The entry that waited when it was thrown is gone, and each finally block has run.
 TEST_F(Exceptions, GoOnFurtherOutWhenNoClauseTakesThem) {
-    EXPECT_EQ(run({SM_PUSH_TRY,
-                   to("outer"),
-                   to("outer finally"),
-                   SM_PUSH_TRY,
-                   to("catch"),
-                   to("finally"),
-                   L(7),
-                   SM_PUSH_LOCAL_VAR,
-                   exception,
-                   SM_THROW_EXCEPTION,
-                   note(9),
-                   at("catch"),
-                   note(1),
-                   SM_JUMP,
-                   to("finally"),
-                   at("finally"),
-                   SM_GOSUB,
-                   to("block"),
-                   SM_POP_TRY,
-                   note(9),
-                   at("block"),
-                   note(2),
-                   SM_RETURN_SUB,
-                   at("outer"),
-                   note(3),
-                   SM_JUMP,
-                   to("outer finally"),
-                   at("outer finally"),
-                   note(4),
-                   SM_POP_TRY,
-                   note(9)}),
+    EXPECT_EQ(run({SM_PUSH_TRY, to("outer"), to("outer finally"),
+                   SM_PUSH_TRY, to("catch"), to("finally"),
+                   L(7), SM_PUSH_LOCAL_VAR, exception, SM_THROW_EXCEPTION, note(9),
+                   at("catch"), note(1), SM_JUMP, to("finally"),
+                   at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, note(9),
+                   at("block"), note(2), SM_RETURN_SUB,
+                   at("outer"), note(3), SM_JUMP, to("outer finally"),
+                   at("outer finally"), note(4), SM_POP_TRY, note(9)}),
               "exception");
     EXPECT_EQ(logged.longValue, 1234);
     EXPECT_EQ(script.session->exception, &thrown);
     ob_clear_instance_ref(script.session, &script.session->exception);
     EXPECT_EQ(ob_object_reference_count(script.session, &thrown), 0);
 }
+
+// clang-format on
 
 TEST_F(Exceptions, LeaveARoutineWithoutTryBlockToItsCaller) {
     EXPECT_EQ(run({SM_PUSH_LOCAL_VAR, exception, SM_THROW_EXCEPTION, note(1)}), "exception");

@@ -34,6 +34,15 @@ inline bool holdsArray(uint64_t word) {
     return (word & (array_bit | null_bit)) == array_bit;
 }
 
+// Whether the cell of a field, an item or a variable outside the frame has the address of its data.
+inline bool hasData(const OB_DATA_NODE& cell) {
+    return !cell.isNull() && cell.style() == ptr_style && cell.value;
+}
+// And whether that is of this type, so that it may change where it is.
+inline bool hasPlace(const OB_DATA_NODE& cell, uint16_t type) {
+    return cell.type == type && hasData(cell);
+}
+
 // A whole cell in one word: written in parts and read as a whole, it would have to leave the store buffer first.
 inline uint64_t load(const OB_DATA_NODE& cell) {
     uint64_t word;

@@ -148,19 +148,18 @@ Outcome runInstructions(obThis* session) {
         __VA_ARGS__                                                                          \
         NEXT;                                                                                \
     }
-#define HAS_DATA (!variable.isNull() && variable.style() == ptr_style && variable.value)
     // clang-format on
     ARGUMENT(argument, {
         SET(ip->a, load(variable));
         TAG(r, ip->a, packet->group);
     })
     ARGUMENT(argumentNumber, {
-        if (!HAS_DATA) [[unlikely]]
+        if (!hasData(variable)) [[unlikely]]
             goto argument;
         storeNumber(&r[ip->a], 0, *variable.number);
     })
     ARGUMENT(argumentDecimal, {
-        if (!HAS_DATA) [[unlikely]]
+        if (!hasData(variable)) [[unlikely]]
             goto argument;
         storeDecimal(&r[ip->a], 0, variable.data);
     })

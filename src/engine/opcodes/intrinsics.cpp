@@ -12,7 +12,6 @@
 #include "engine/values/texts.h"
 #include "foundation/formats/locale_settings.h"
 #include "foundation/process/oscall.h"
-#include "foundation/process/trace.h"
 #include "objmgr/session/session_memory.h"
 
 using namespace interpreter;
@@ -185,8 +184,7 @@ HANDLER(randomLong) {
 }
 
 HANDLER(randomDouble) {
-    TRACE(0, "Internal Error: RAND_DOUBLE should not be generated");
-    osAssert("RAND_DOUBLE should not be generated", "sfintfun", 1205);
+    internalError("RAND_DOUBLE should not be generated", "sfintfun", 1205);
     return 1;
 }
 

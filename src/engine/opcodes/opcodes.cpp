@@ -4,7 +4,6 @@
 
 #include "engine/opcodes/handlers.h"
 #include "foundation/process/oscall.h"
-#include "foundation/process/trace.h"
 
 namespace {
 
@@ -80,8 +79,7 @@ KZ_API int32_t ob_get_pcode_stack_effect(obThis*, const uint16_t* instruction) {
     case SM_UPPERBOUND: return instruction[1] == 2 ? -1 : 0;
     default: break;
     }
-    TRACE(0, "Internal Error: Missing case in ob_get_pcode_stack_effect");
-    osAssert("Missing case in ob_get_pcode_stack_effect", "rtengine", 216);
+    internalError("Missing case in ob_get_pcode_stack_effect", "rtengine", 216);
     return 0;
 }
 

@@ -14,7 +14,6 @@
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
 #include "foundation/process/oscall.h"
-#include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
@@ -88,11 +87,6 @@ bool order(obThis* session, const OB_DATA_NODE& a, const OB_DATA_NODE& b, int32_
     }
     default: return false;
     }
-}
-
-void notHandled(const char* text, uint32_t line) {
-    TRACE(0, "Internal Error: %s", text);
-    osAssert(text, "otquery", line);
 }
 
 // ---- operators
@@ -242,7 +236,7 @@ int32_t ot_is_value_eq(obThis* session, OB_DATA_NODE* a, OB_DATA_NODE* b, int32_
     if (a->type == type_any) return 1;   // neither has a value yet
     if (a->type == type_character) return a->character == b->character;
     int32_t difference = 0;
-    if (!order(session, *a, *b, &difference)) notHandled("Value comparison: type not handled", 181);
+    if (!order(session, *a, *b, &difference)) internalError("Value comparison: type not handled", "otquery", 181);
     return difference == 0;
 }
 

@@ -12,7 +12,6 @@
 #include "engine/values/value_data.h"
 #include "engine/values/values.h"
 #include "foundation/process/oscall.h"
-#include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
 
 namespace {
@@ -60,11 +59,6 @@ Number read(obThis* session, const OB_DATA_NODE& cell) {
     }
     default: return 0;
     }
-}
-
-void wrongType(const char* text, uint32_t line) {
-    TRACE(0, "Internal Error: %s", text);
-    osAssert(text, "ottools", line);
 }
 
 // Reads the value, then frees the cell's data.
@@ -165,7 +159,7 @@ SH_DEC* ot_get_dec_value(obThis* session, const OB_DATA_NODE* cell) {
 char* ot_get_string_value(obThis* session, const OB_DATA_NODE* cell) {
     if (cell->type == type_string && !cell->isArray()) return cell->text;
     if (cell->type != type_character) {
-        wrongType("Non string type in ot_get_string_value", 1561);
+        internalError("Non string type in ot_get_string_value", "ottools", 1561);
         return nullptr;
     }
     return cell->isArray() ? ot_get_string_from_chararray(session, cell->array)
@@ -174,7 +168,7 @@ char* ot_get_string_value(obThis* session, const OB_DATA_NODE* cell) {
 
 uint8_t ot_get_char_value(obThis* session, const OB_DATA_NODE* cell) {
     if (cell->type != type_string && cell->type != type_character) {
-        wrongType("Non string type in ot_get_char_value", 1517);
+        internalError("Non string type in ot_get_char_value", "ottools", 1517);
         return 0;
     }
     if (cell->isArray()) return 0;

@@ -15,7 +15,6 @@
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
 #include "foundation/process/oscall.h"
-#include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/groups/groups.h"
@@ -431,10 +430,7 @@ int32_t ot_duplicate_any(obThis* session, OB_DATA_NODE* cell) {
     case type_datetime: ot_dup_value_data(session, cell); return 1;
     case type_void:
     case type_basictype:
-    case type_objhandle:
-        TRACE(0, "Internal Error: Invalid type in ot_duplicate_any");
-        osAssert("Invalid type in ot_duplicate_any", "otany", 4207);
-        return 1;
+    case type_objhandle: internalError("Invalid type in ot_duplicate_any", "otany", 4207); return 1;
     default: return 1;
     }
 }

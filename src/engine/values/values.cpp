@@ -134,8 +134,7 @@ void ot_init_data_node(obThis*, OB_DATA_NODE* cell, uint16_t type, uint16_t flag
     auto style = static_cast<OB_STORAGE_STYLE>((flags & cell_style) >> 10);
     cell->set(style == stack_style || style == no_style ? 0xFFFF : 0, flags, type);
     if (style != obinst_style) return;
-    TRACE(0, "Internal Error: OBINST_STYLE obsolete now, In ot_init_data_node");
-    osAssert("OBINST_STYLE obsolete now, In ot_init_data_node", "ottools", 432);
+    internalError("OBINST_STYLE obsolete now, In ot_init_data_node", "ottools", 432);
 }
 
 namespace {

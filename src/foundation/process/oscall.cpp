@@ -2,16 +2,15 @@
 
 #include "foundation/process/oscall.h"
 
-#include "platform/near_stack.h"
-#include "platform/within_memory.h"
-
 #include <cstdlib>
 #include <cstring>
 
 #include "foundation/process/trace.h"
 #include "platform/module.h"
+#include "platform/near_stack.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "platform/within_memory.h"
 
 int32_t osAssert(const char* message, const char* file, uint32_t line) {
     TRACE(0, "Assertion Failure: %s, file %s, line %u\n", message, file, line);
@@ -21,6 +20,11 @@ int32_t osAssert(const char* message, const char* file, uint32_t line) {
     if (answer == IDABORT) std::abort();
     if (answer == IDRETRY) DebugBreak();
     return answer != IDRETRY;
+}
+
+void internalError(const char* message, const char* file, uint32_t line) {
+    TRACE(0, "Internal Error: %s", message);
+    osAssert(message, file, line);
 }
 
 HMODULE os_openlib(const char* name, int32_t* ok, int32_t* loaded) {

@@ -6,6 +6,8 @@
 #include "platform/types.h"
 
 KZ_API int32_t osAssert(const char* message, const char* file, uint32_t line);   // 1 ignore, 0 after the debugger
+// A fault of the system's own code: traced, and then as above. File and line are those under which the fault is known.
+void internalError(const char* message, const char* file, uint32_t line);
 
 KZ_API HMODULE os_openlib(const char* name, int32_t* ok, int32_t* loaded);
 KZ_API int32_t os_closelib(HMODULE module);

@@ -203,8 +203,7 @@ HRESULT runByKind(obThis* session, PreparedCall* call, ob_obinst* instance) {
     case routine_system_dll: return runNative(session, *call, instance);
     case routine_remote: return runRemote(session, *call, instance);
     case routine_system_definition:
-        TRACE(0, "Internal Error: We should never be executing an OB_SYSTEM_FUNC_DEF");
-        osAssert("We should never be executing an OB_SYSTEM_FUNC_DEF", "rtevthnd", 1128);
+        internalError("We should never be executing an OB_SYSTEM_FUNC_DEF", "rtevthnd", 1128);
         return ob_definition_called;
     default: return runScript(session, *call, instance);
     }

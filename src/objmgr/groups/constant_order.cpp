@@ -6,7 +6,6 @@
 
 #include "engine/values/cell.h"
 #include "foundation/process/oscall.h"
-#include "foundation/process/trace.h"
 #include "objmgr/classes/array_records.h"
 
 namespace {
@@ -144,7 +143,6 @@ void groups::convertConstants(OB_CONPOOL* constants, bool toStored) {
             Converter(constants->data + entry.position, end, toStored).convert(entry.type, entry.count);
             continue;
         }
-        TRACE(0, "Internal Error: Invalid conpool mapping type");
-        osAssert("Invalid conpool mapping type", "obconst", 943);
+        internalError("Invalid conpool mapping type", "obconst", 943);
     }
 }
