@@ -9,7 +9,6 @@
 #include <atomic>
 
 #include "engine/loop/debug_stops.h"
-
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
 #include "engine/opcodes/handlers.h"
@@ -101,6 +100,7 @@ constexpr int32_t no_next_line = -1;
 struct Place {
     int32_t line;
     int32_t nextLine;
+    int32_t lastLine;   // of the last check
     ob_vtable_id row;
 };
 
@@ -180,6 +180,50 @@ void adjustStep(obThis* session, const DebuggerState& state, uint16_t opcode, co
     }
 }
 
+// ---- reasons to stop
+
+struct Stop {
+    RT_DEBUG_LOCATION* location = nullptr;   // null: the script goes on
+    bool isNew = false;                      // made for this stop alone
+};
+
+Stop stopHere(obThis* session, const Place& place, int32_t serial, RT_WATCHPOINT* owner = nullptr) {
+    return {rt_create_debug_location(session, session->exec_class, static_cast<uint32_t>(place.line), place.row, 0,
+                                     nullptr, owner, serial),
+            true};
+}
+
+// A watched variable that has changed, or a breakpoint. Either ends a step.
+Stop findStop(obThis* session, const DebuggerState& state, const Place& place) {
+    if (RT_WATCHPOINT* watch = session->watchpoints ? rt_check_watchpoints(session) : nullptr) {
+        session->debug_stop = step_none;
+        return stopHere(session, place, -debugging::watchId(watch), watch);
+    }
+    RT_DEBUG_LOCATION* breakpoint = findBreakpoint(session, place);
+    if (!breakpoint) return {};
+    // The line may still be the one of the last stop: a loop on one line, or the line that made the call.
+    const int32_t level = session->active_calls;
+    const bool again = static_cast<uint32_t>(place.lastLine) == breakpoint->line;
+    if (again && (state.lastStopLevel == level || (!session->debug_stop && state.lastStopLevel > level))) return {};
+    session->debug_stop = step_none;
+    return {breakpoint};
+}
+
+// Where the step ends that the debugger has asked for.
+Stop endOfStep(obThis* session, const DebuggerState& state, uint16_t opcode, const Place& place) {
+    const int32_t mode = session->debug_stop, level = session->active_calls;
+    if (mode == step_into && opcode != SM_RETURN) return stopHere(session, place, serial_of_step);
+    const bool leaves = mode == step_out || (mode != step_none && opcode == SM_RETURN);
+    const int32_t outermost = upper_layers::transactionServer(session) ? 0 : 1;
+    if (leaves && level - responseWindows(session) <= outermost)
+        return {newRecord<RT_DEBUG_LOCATION>(session->heap), true};   // the end, a place without a line
+    if (mode == step_over && state.lastStopLevel == level && place.line != place.lastLine)
+        return stopHere(session, place, serial_of_step);
+    return {};
+}
+
+// ---- the debugger's answer
+
 // The step mode that follows from an answer. False when the routine shall end.
 bool obey(obThis* session, int32_t answer) {
     switch (answer) {
@@ -211,53 +255,27 @@ void tellOfTheEnd(obThis* session) {
 bool debugging::passes(obThis* session, uint16_t opcode) {
     DebuggerState* state = stateOf(session);
     if (!state) return true;
-    const int32_t breakLine = session->break_line, level = session->active_calls;
     const int32_t line = rt_get_current_line(session);
-    const Place place{line, rt_get_next_line(session), currentRow(session)};
+    const Place place{line, rt_get_next_line(session), session->break_line, currentRow(session)};
     const ob_pcode_blk* routine = session->pcode_cell;
     adjustStep(session, *state, opcode, place);
 
-    RT_DEBUG_LOCATION* location = nullptr;
-    bool isNew = false;   // made for this stop
-    auto stopHere = [&](int32_t serial, RT_WATCHPOINT* owner) {
-        location = rt_create_debug_location(session, session->exec_class, static_cast<uint32_t>(line), place.row, 0,
-                                            nullptr, owner, serial);
-        isNew = true;
-    };
-    if (line != breakLine || routine != state->lastChecked) {
+    Stop stop;
+    if (line != place.lastLine || routine != state->lastChecked) {
         if (session->debug_stop == step_to_line && line == state->runToLine) {
             session->debug_stop = step_over;
             state->runToLine = 0;
         }
-        if (RT_WATCHPOINT* watch = session->watchpoints ? rt_check_watchpoints(session) : nullptr) {
-            stopHere(-watchId(watch), watch);
-            session->debug_stop = step_none;
-        } else if ((location = findBreakpoint(session, place))) {
-            // The line may still be the one of the last stop: a loop on one line, or the line that made the call.
-            const bool again = static_cast<uint32_t>(breakLine) == location->line;
-            if (again && (state->lastStopLevel == level || (!session->debug_stop && state->lastStopLevel > level)))
-                location = nullptr;
-            else
-                session->debug_stop = step_none;
-        }
-        const int32_t mode = session->debug_stop;
-        if (!location && mode == step_into && opcode != SM_RETURN) stopHere(serial_of_step, nullptr);
-        const int32_t outermost = upper_layers::transactionServer(session) ? 0 : 1;
-        if (!location && (mode == step_out || (mode != step_none && opcode == SM_RETURN)) &&
-            level - responseWindows(session) <= outermost) {
-            location = newRecord<RT_DEBUG_LOCATION>(session->heap);
-            isNew = true;
-        }
-        if (!location && mode == step_over && state->lastStopLevel == level && line != breakLine)
-            stopHere(serial_of_step, nullptr);
+        stop = findStop(session, *state, place);
+        if (!stop.location) stop = endOfStep(session, *state, opcode, place);
     }
 
     bool goesOn = true;
-    if (location) {
-        const int32_t answer = tell(session, location);
-        if (isNew) rt_free_debug_location(session, location);
+    if (stop.location) {
+        const int32_t answer = tell(session, stop.location);
+        if (stop.isNew) rt_free_debug_location(session, stop.location);
         session->debug_stop = step_none;
-        state->lastStopLevel = level;
+        state->lastStopLevel = session->active_calls;
         goesOn = obey(session, answer);
         const bool steps = answer == answer_step_into || answer == answer_step_over || answer == answer_to_line;
         if (answer == answer_step_out || (steps && opcode == SM_RETURN)) tellOfTheEnd(session);

@@ -3,6 +3,8 @@
 // The right operand is on top, and a boolean replaces the left one. It is null when an operand is, but for "or", which
 // is null only when both are. Comparisons of texts, blobs and times free their operands when the code says so.
 
+#include <functional>
+
 #include "engine/opcodes/handlers.h"
 #include "engine/values/moments.h"
 #include "engine/values/operators.h"
@@ -11,55 +13,24 @@ using namespace interpreter;
 
 namespace {
 
-// By a relation and the order of two values: -1, 0 or 1, or any number of that sign.
-struct Equal {
-    static bool holds(int64_t order) { return order == 0; }
-    template <class Value>
-    static bool of(const Value& a, const Value& b) {
-        return a == b;
-    }
-};
-struct NotEqual {
-    static bool holds(int64_t order) { return order != 0; }
-    template <class Value>
-    static bool of(const Value& a, const Value& b) {
-        return a != b;
-    }
-};
-struct Greater {
-    static bool holds(int64_t order) { return order > 0; }
-    template <class Value>
-    static bool of(const Value& a, const Value& b) {
-        return a > b;
-    }
-};
-struct Less {
-    static bool holds(int64_t order) { return order < 0; }
-    template <class Value>
-    static bool of(const Value& a, const Value& b) {
-        return a < b;
-    }
-};
-struct GreaterOrEqual {
-    static bool holds(int64_t order) { return order >= 0; }
-    template <class Value>
-    static bool of(const Value& a, const Value& b) {
-        return a >= b;
-    }
-};
-struct LessOrEqual {
-    static bool holds(int64_t order) { return order <= 0; }
-    template <class Value>
-    static bool of(const Value& a, const Value& b) {
-        return a <= b;
-    }
-};
+// Values that have an order of their own are compared by that: it is below 0, 0 or above.
+template <class Relation>
+bool holds(int64_t order) {
+    return Relation()(order, 0);
+}
+
+using Equal = std::equal_to<>;
+using NotEqual = std::not_equal_to<>;
+using Greater = std::greater<>;
+using Less = std::less<>;
+using GreaterOrEqual = std::greater_equal<>;
+using LessOrEqual = std::less_equal<>;
 
 template <class Type, class Relation>
 int32_t number(obThis* session) {
     const EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::top(session);
-    expression::setBool(left, Relation::of(Type::of(left), Type::of(right)), eitherNull(left, right));
+    expression::setBool(left, Relation()(Type::of(left), Type::of(right)), eitherNull(left, right));
     return 1;
 }
 
@@ -68,7 +39,7 @@ int32_t decimal(obThis* session) {
     const EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::top(session);
     bool null = eitherNull(left, right);
-    bool result = !null && Relation::holds(CompareDecimal(&left.decimal, &right.decimal));
+    bool result = !null && holds<Relation>(CompareDecimal(&left.decimal, &right.decimal));
     expression::setBool(left, result, null);
     return 1;
 }
@@ -80,7 +51,7 @@ int32_t data(obThis* session, const uint16_t* instruction,
     EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::top(session);
     bool null = eitherNull(left, right);
-    bool result = !null && Relation::holds(order(session, &left.value, &right.value));
+    bool result = !null && holds<Relation>(order(session, &left.value, &right.value));
     if (instruction[1]) ot_free_val_ptr(session, &right.value);
     if (instruction[2]) ot_free_val_ptr(session, &left.value);
     expression::setBool(left, result, null);
@@ -135,7 +106,7 @@ int32_t character(obThis* session) {
     const EXPR_STACK_NODE& right = expression::pop(session);
     EXPR_STACK_NODE& left = expression::top(session);
     const char a[2] = {static_cast<char>(left.value.character)}, b[2] = {static_cast<char>(right.value.character)};
-    expression::setBool(left, Relation::holds(ot_ansi_strcmp(session, a, b)), eitherNull(left, right));
+    expression::setBool(left, holds<Relation>(ot_ansi_strcmp(session, a, b)), eitherNull(left, right));
     return 1;
 }
 

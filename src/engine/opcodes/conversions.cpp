@@ -50,9 +50,9 @@ int32_t toDec(obThis* session, const uint16_t* instruction, SH_DEC* (*conversion
     return 1;
 }
 
-template <class To>
+template <class To, class Result>
 int32_t fromDec(obThis* session, const uint16_t* instruction,
-                int32_t (*conversion)(typename To::Value*, const SH_DEC*)) {
+                Result (*conversion)(typename To::Value*, const SH_DEC*)) {
     EXPR_STACK_NODE& entry = operandOf(session, instruction);
     const bool null = entry.value.isNull();
     typename To::Value value = 0;
@@ -114,15 +114,7 @@ OPERATION(convertDecToInt, fromDec<Int>(session, instruction, ConvDecToInt));
 OPERATION(convertDecToUint, fromDec<Uint>(session, instruction, ConvDecToUns));
 OPERATION(convertDecToLong, fromDec<Long>(session, instruction, ConvDecToLong));
 OPERATION(convertDecToUlong, fromDec<Ulong>(session, instruction, ConvDecToUnsLong));
-
-HANDLER(convertDecToFloat) {
-    EXPR_STACK_NODE& entry = operandOf(session, instruction);
-    const bool null = entry.value.isNull();
-    float value = 0;
-    if (!null) ConvDecToFloat(&value, &entry.decimal);
-    Float::put(entry, value, null);
-    return 1;
-}
+OPERATION(convertDecToFloat, fromDec<Float>(session, instruction, ConvDecToFloat));
 
 HANDLER(convertDecToDouble) {
     EXPR_STACK_NODE& entry = operandOf(session, instruction);
