@@ -33,10 +33,11 @@ uint32_t Translator::headOfDecimal(uint16_t local) const {
 void Translator::calculateDecimal(int operation) {
     if (top().form != decimal || top(2).form != decimal) return handler();
     if (operation == do_divideDecimal) needObjects();
-    if (operation == do_multiplyDecimal && top(2).kind == constant && top().kind == in_local) std::swap(top(2), top());
-    const uint16_t left = read(stack_.size() - 2);
-    const bool isConstant = top().kind == constant;
-    const int32_t right = isConstant ? top().value : read(stack_.size() - 1);
+    const bool commutes = operation == do_multiplyDecimal || operation == do_addDecimal;
+    const bool isTurned = commutes && top(2).kind == constant && top().kind != constant;
+    const bool isConstant = isTurned || top().kind == constant;
+    const uint16_t left = read(stack_.size() - 2 + isTurned);
+    const int32_t right = isConstant ? top(1 + isTurned).value : read(stack_.size() - 1);
     pop(), pop();
     result(operation + isConstant, left, right, decimal_head, decimal);
 }

@@ -7,11 +7,11 @@ namespace translation {
 void Translator::calculate(int withRegister, int withConstant, bool isInt) {
     const size_t index = stack_.size() - 2;
     const bool commutes = withRegister == do_addLong || withRegister == do_addInt || withRegister == do_multiplyLong;
-    if (commutes && top(2).kind == constant && top().kind == in_local) std::swap(top(2), top());
-    const bool isConstant = top().kind == constant && withConstant;
-    uint16_t left = read(index);
+    const bool isTurned = commutes && withConstant && top(2).kind == constant && top().kind != constant;
+    const bool isConstant = isTurned || (top().kind == constant && withConstant);
+    const uint16_t left = read(index + isTurned);
     if (isConstant) {
-        int32_t value = top().value;
+        int32_t value = top(1 + isTurned).value;
         if (withRegister == do_subtractLong || withRegister == do_subtractInt)
             value = static_cast<int32_t>(0u - static_cast<uint32_t>(value));
         pop(), pop();
@@ -45,9 +45,11 @@ void Translator::calculateNumber(int operation) {
     if (top().form != number || top(2).form != number) return handler();
     const bool isByConstant = top().kind == constant && constants_[static_cast<size_t>(top().value)] << 1;
     if ((operation == do_divideNumber || operation == do_remainderNumber) && !isByConstant) needObjects();
-    const uint16_t left = read(stack_.size() - 2);
-    if (top().kind == constant && operation <= do_divideNumber) {
-        const int32_t address = top().value;
+    const bool commutes = operation == do_addNumber || operation == do_multiplyNumber;
+    const bool isTurned = commutes && top(2).kind == constant && top().kind != constant;
+    const uint16_t left = read(stack_.size() - 2 + isTurned);
+    if (isTurned || (top().kind == constant && operation <= do_divideNumber)) {
+        const int32_t address = top(1 + isTurned).value;
         pop(), pop();
         return result(operation + 1, left, address, 0, number);
     }
