@@ -20,7 +20,8 @@
 //   write_places.cpp     fields of objects, shared variables, arguments by reference
 //   write_items.cpp      items of arrays
 //   write_objects.cpp    what variables and fields hold
-//   write_structures.cpp structures of numbers
+//   write_structures.cpp structures, and new objects
+//   structure_code.cpp   what a class of structures has for itself
 //   write_calls.cpp      calls between scripts, and their returns
 //   shared_code.cpp      what all routines call
 //   assembler.h          the processor's instructions

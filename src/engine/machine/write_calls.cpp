@@ -253,12 +253,10 @@ bool Writer::writeReturn() {
     return true;
 }
 
-// A local variable with an object or a structure.
+// A local variable with an object.
 void Writer::endObject(uint32_t variable, Label other) {
     const OB_DATA_NODE& declared = routine_.initial[variable];
-    if (const OB_RUNTIME_CLASS* type = classOf(variable)) {
-        endStructure(variable, type, other);
-    } else if (declared.holdsObject() && !(declared.flags & (cell_autoinstantiate | cell_passing)) && leaveCode()) {
+    if (declared.holdsObject() && !(declared.flags & (cell_autoinstantiate | cell_passing)) && leaveCode()) {
         code_.address(rdi, cell(variable));
         callShared(leaveCode());
         code_.test(rax, rax);
@@ -266,6 +264,17 @@ void Writer::endObject(uint32_t variable, Label other) {
     } else {
         code_.jump(other);
     }
+}
+
+// Goes on when the caller has no entries with the arguments any more.
+void Writer::needOwnArguments(Label other) {
+    code_.load(rsi, frame(offsetof(frames::Head, resume)));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, other);
+    code_.loadShort(rcx, {rsi, OFFSET(Instruction, b)});
+    code_.loadShort(rsi, {rsi, OFFSET(Instruction, a)});
+    code_.calculate(compare, rcx, rsi);
+    code_.jumpIf(below, other);
 }
 
 // Variables whose data lies beside them own nothing, nor do those that are no holders of their objects. Others are freed
@@ -289,6 +298,18 @@ bool Writer::writeRelease() {
         } else if (owner->index < routine_.argumentCount && array_arguments::canBorrow(routine_, owner->index)) {
             code_.calculate(compare, dataOf(owner->place), 0);
             code_.jumpIf(equal, owns);
+        } else if (const OB_RUNTIME_CLASS* type = classOf(owner->place)) {
+            if (routine_.onlyReads(*owner)) {
+                const Label isOwn = code_.label();
+                code_.calculate(compare, dataOf(owner->place), 0);
+                code_.jumpIf(equal, isOwn);
+                code_.calculate(compare, {rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
+                code_.jumpIf(not_equal, next);
+                code_.jump(owns);
+                code_.bind(isOwn);
+            }
+            if (owner->index < routine_.argumentCount) needOwnArguments(owns);
+            endStructure(owner->place, type, owns);
         } else if (routine_.onlyReads(*owner)) {
             code_.calculate(compare, dataOf(owner->place), 0);
             code_.jumpIf(equal, owns);

@@ -235,8 +235,10 @@ void Writer::lendObject(uint32_t index, Label other) {
     code_.jumpIf(not_equal, other);
     code_.test(rax, rax);
     code_.jumpIf(equal, other);
+    const OB_RUNTIME_CLASS* type = classOf(place);
+    const Label isCopied = type ? code_.label() : other, done = code_.label();
     code_.calculate(compare, {rax, OFFSET(OB_OBJECT, holders) + HolderSet::offset_of_count}, 0);
-    code_.jumpIf(equal, other);
+    code_.jumpIf(equal, isCopied);
     if (isStructure) {
         code_.load(rcx, {rax, OFFSET(OB_OBJECT, type)});
         code_.test(rcx, rcx);
@@ -246,18 +248,26 @@ void Writer::lendObject(uint32_t index, Label other) {
     }
     if (!isStructure || !routine_.isQuiet) {   // one that would have to be copied
         testLent(index, isStructure ? OFFSET(CallSite, borrowed) : OFFSET(CallSite, lent));
-        code_.jumpIf(not_equal, other);
+        code_.jumpIf(not_equal, isCopied);
     }
     code_.store(headOf(place), (declared.flags & ~cell_null) | declared.type << 16);
     code_.store(dataOf(place), 1);
+    if (!type) return;
+    code_.jump(done);
+    code_.bind(isCopied);
+    copyArgument(place, type, other);
+    code_.store(dataOf(place), 0);
+    code_.bind(done);
 }
 
 void Writer::writeOpening() {
     bool canLend = true;
-    std::vector<uint32_t> lent;
+    std::vector<uint32_t> lent, copied;
     for (uint32_t i = 0; routine_.takesArguments && i < routine_.argumentCount; ++i) {
         const OB_DATA_NODE& declared = routine_.initial[routine_.registers[i]];
         if (!frames::needsWork(declared)) continue;
+        if (classOf(routine_.registers[i])) copied.push_back(i);
+        if (!(routine_.onlyRead >> i & 1) && classOf(routine_.registers[i])) continue;
         lent.push_back(i);
         canLend &= declared.isReference() || isAny(declared) || routine_.onlyRead >> i & 1 ||
                    array_arguments::canBorrow(routine_, i);
@@ -266,8 +276,8 @@ void Writer::writeOpening() {
     for (const frames::Owner* owner = routine_.owners; owner < routine_.owners + routine_.ownerCount; ++owner)
         if (isMade(routine_, *owner)) own.push_back(owner->place);
     const bool makesOwn = !own.empty();
-    if (!makesOwn && lent.empty()) return;
-    const Label isOpen = code_.label(), other = code_.label();
+    if (!makesOwn && lent.empty() && copied.empty()) return;
+    const Label isOpen = code_.label(), other = code_.label(), isReady = code_.label();
     auto call = [this](uint32_t function) {
         code_.move(rdi, rbx, true);
         code_.move(rsi, rbp, true);
@@ -276,21 +286,27 @@ void Writer::writeOpening() {
     };
     if (canLend) {
         for (const uint32_t index : lent) lend(index, other);
+        for (const uint32_t index : copied)
+            if (!(routine_.onlyRead >> index & 1))
+                copyArgument(routine_.registers[index], classOf(routine_.registers[index]), other);
         const Label others = code_.label();
         for (const uint32_t variable : own)
             if (const OB_RUNTIME_CLASS* type = classOf(variable)) openStructure(variable, type, others);
         if (std::all_of(own.begin(), own.end(), [this](uint32_t variable) { return classOf(variable); }))
-            code_.jump(isOpen);
+            code_.jump(isReady);
         code_.bind(others);
         if (makesOwn) {
             call(addressOf(openOwn));
-            code_.jumpIf(not_equal, isOpen);
+            code_.jumpIf(not_equal, isReady);
         }
     }
     code_.bind(other);
     call(addressOf(open));
     at_ = start_;
     code_.jumpIf(equal, exitTo(do_open));
+    if (!copied.empty()) code_.jump(isOpen);
+    code_.bind(isReady);
+    for (const uint32_t index : copied) holdArgument(routine_.registers[index], routine_.onlyRead >> index & 1);
     code_.bind(isOpen);
 }
 
@@ -301,7 +317,7 @@ bool Writer::writeObject() {
     case do_release: function = addressOf(release); break;
     case do_setFieldStructure: function = addressOf(assignValueToField); break;
     case do_assignStructure: function = addressOf(assignValue); break;
-    case do_copyStructure: function = addressOf(copyStructure); break;
+    case do_copyStructure: function = addressOf(interpreter::copyStructure); break;
     case do_takeStructure: function = addressOf(takeStructure); break;
     case do_create: function = addressOf(create); break;
     default: return false;
@@ -309,6 +325,9 @@ bool Writer::writeObject() {
     const Label other = code_.label(), done = code_.label();
     if (operation_ == do_assignStructure && !i.c && classOf(i.a)) {
         replaceStructure(classOf(i.a), other);
+        code_.jump(done);
+    } else if (operation_ == do_copyStructure && i.b < routine_.variableCells && classOf(i.b)) {
+        Writer::copyStructure(classOf(i.b), other);
         code_.jump(done);
     } else if (operation_ == do_takeStructure && classOf(i.b)) {
         giveStructure(classOf(i.b), other);

@@ -274,6 +274,7 @@ private:
     void takeResult();
     bool writeReturn();
     void endObject(uint32_t variable, Label other);
+    void needOwnArguments(Label other);
     bool writeRelease();
     bool writeDrop();
 
@@ -288,21 +289,23 @@ private:
     bool writeObject();
     bool writeSelf();
 
-    // ---- structures of numbers (write_structures.cpp). What is unusual goes to `other`, with nothing changed
-    OB_RUNTIME_CLASS* classOf(uint32_t variable) const;
-    OB_RUNTIME_CLASS* createdClass() const;
-    void needSpareOf(const OB_RUNTIME_CLASS* type, Register first, Label other);
-    void takeSpare(const OB_RUNTIME_CLASS* type, Label other);
-    void createObject(const OB_RUNTIME_CLASS* type, Label other);
+    // ---- structures and new objects (write_structures.cpp). What is unusual goes to `other`, with nothing changed
+    const OB_RUNTIME_CLASS* classOf(uint32_t variable) const;
+    const OB_RUNTIME_CLASS* createdClass() const;
+    void onlyPlace(uint32_t variable, Register to);
+    void keepStructure(uint32_t variable, Register structure);
+    void callForStructure(uint32_t function, Label other);
     void openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
+    void createObject(const OB_RUNTIME_CLASS* type, Label other);
+    void needOwn(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
+    void needStructure(uint32_t index, const OB_RUNTIME_CLASS* type, Label other);
+    void restStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
     void endStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
     void replaceStructure(const OB_RUNTIME_CLASS* type, Label other);
     void giveStructure(const OB_RUNTIME_CLASS* type, Label other);
-    void needQuiet(Label other);
-    void onlyPlace(uint32_t variable, Register to);
-    void keepStructure(uint32_t variable, Register structure);
-    void needRestful(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
-    void restStructure(const OB_RUNTIME_CLASS* type);
+    void copyStructure(const OB_RUNTIME_CLASS* type, Label other);
+    void copyArgument(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
+    void holdArgument(uint32_t variable, bool mayBeLent);
 
     // ---- registers of the frame
     static Memory cell(uint32_t index) { return {rbx, static_cast<int32_t>(index * sizeof(OB_DATA_NODE))}; }

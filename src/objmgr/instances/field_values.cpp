@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/loop/frames.h"
+#include "engine/machine/structure_code.h"
 #include "engine/values/array_values.h"
 #include "engine/values/texts.h"
 #include "engine/values/value_data.h"
@@ -79,7 +80,7 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
     auto* begin = reinterpret_cast<uint64_t*>(pattern + 1);
     auto* owners = reinterpret_cast<FieldPattern::Own*>(begin + words);
     auto* others = reinterpret_cast<uint16_t*>(owners + own);
-    *pattern = {count, words, 0, 0, 0, 0, begin, owners, others, others + made, others + count - own};
+    *pattern = {count, words, 0, 0, 0, 0, begin, owners, others, others + made, others + count - own, 0, nullptr};
     memset(begin, 0, words * 8);
 
     uint32_t next = count;
@@ -157,6 +158,7 @@ void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
     if (!type->fields) return;
     type->add(class_has_changed);
     ++frames::codeGeneration;   // none of its structures is used again
+    machine::dropStructureCode(type->fields->code);
     KzHeap_free(std::exchange(type->fields, nullptr));
 }
 

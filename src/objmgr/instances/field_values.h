@@ -11,6 +11,10 @@
 
 #include "objmgr/classes/class_records.h"
 
+namespace machine {
+struct StructureCode;
+}
+
 struct FieldPattern {
     struct Own {
         uint16_t field, place;   // the word after the first cell where its data begins
@@ -26,6 +30,8 @@ struct FieldPattern {
     uint64_t* words;
     Own* own;
     uint16_t *made, *plain, *held;
+    uint32_t uses;                  // of a structure: how many were made, copied or ended until it has code of its own
+    machine::StructureCode* code;   // engine/machine/structure_code.h
 };
 
 const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type);   // null without memory

@@ -103,10 +103,7 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
 
 [[gnu::flatten]] OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::createBare(obThis* session, OB_RUNTIME_CLASS* type) {
     if (session->check_menus || isWatched(session)) return nullptr;
-    if (OB_OBJECT_LOCAL* spare = takeSpare(session, type)) {
-        spare->renew();
-        return spare;
-    }
+    if (OB_OBJECT_LOCAL* spare = makeOfSpare(session, type)) return spare;
     const FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
     const OB_GROUP* group = type->group;
     const bool isUsual = pattern && (!pattern->madeCount || type->has(class_is_data)) && type->has(class_is_known) &&

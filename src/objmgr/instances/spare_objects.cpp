@@ -12,6 +12,8 @@
 #include <algorithm>
 
 #include "engine/loop/frames.h"
+#include "engine/machine/machine.h"
+#include "engine/machine/structure_code.h"
 #include "engine/values/array_values.h"
 #include "engine/values/texts.h"
 #include "engine/values/value_data.h"
@@ -66,6 +68,22 @@ void renewItems(obThis* session, ob_narray& array, const OB_DATA_NODE& declared)
     std::fill(items + 1, items + array.count, *items);
 }
 
+// What the class has of its own, once many of its structures have come and gone.
+const machine::StructureCode* findCode(obThis* session, const OB_RUNTIME_CLASS* type) {
+    const bool isWarm = __atomic_add_fetch(&type->fields->uses, 1, __ATOMIC_RELAXED) >= machine::warmth;
+    return isWarm && machine::warmth ? machine::structureCodeOf(session, type) : nullptr;
+}
+inline const machine::StructureCode* codeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
+    const machine::StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
+    if (!code || code->generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]]
+        return findCode(session, type);
+    return code->address ? code : nullptr;
+}
+template <class Function>
+Function functionAt(uint32_t address) {
+    return reinterpret_cast<Function>(static_cast<uintptr_t>(address));
+}
+
 }   // namespace
 
 // ---- the end
@@ -77,7 +95,10 @@ inline bool OB_OBJECT_LOCAL::canRest() const {
 
 // Nobody has it any more.
 [[gnu::flatten]] bool OB_OBJECT_LOCAL::becomeSpare(ob_obinst*& next) {
+    using machine::StructureCode;
     if (!canRest() || holders.count()) return false;
+    if (const StructureCode* code = type->has(class_is_data) ? codeOf(session, type) : nullptr)
+        if (functionAt<StructureCode::Rest>(code->rest)(session->interpreter, this)) return true;
     SpareObjects& spares = sparesOf(session, type);
     const uint32_t generation = frames::codeGeneration.load(std::memory_order_relaxed);
     OB_OBJECT_LOCAL* first = spares.first;
@@ -144,17 +165,23 @@ void OB_OBJECT_LOCAL::rest() {
     for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own)
         if (const uint64_t cell = cellAtPlace(pattern, *own, words); words[own->field] != cell) [[unlikely]]
             putBack(cells[own->field], cell);
-    for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made) {
-        OB_DATA_NODE& cell = cells[*made];
-        OB_OBJECT_LOCAL* part = partIn(cell);
-        if (part && part->canRest() && part->holders.isOnly(&cell.instance)) {
-            part->rest();
-            continue;
-        }
-        if (isPlainArray(cell)) continue;
-        ot_free_out_node(session, &cell);
-        cell.value = 0;
-    }
+    for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made)
+        restPart(cells[*made]);
+}
+
+void OB_OBJECT_LOCAL::restPart(OB_DATA_NODE& field) {
+    OB_OBJECT_LOCAL* part = partIn(field);
+    if (part && part->canRest() && part->holders.isOnly(&field.instance)) return part->rest();
+    if (isPlainArray(field)) return;
+    ot_free_out_node(session, &field);
+    field.value = 0;
+}
+
+void OB_OBJECT_LOCAL::restField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*, FieldPattern::Own field) {
+    OB_DATA_NODE& cell = object->cells[field.field];
+    if (!field.place) return object->restPart(cell);
+    const auto* words = reinterpret_cast<const uint64_t*>(object->cells.get());
+    object->putBack(cell, cellAtPlace(*object->type->fields, field, words));
 }
 
 void instances::freeSpares(obThis* session) {
@@ -182,6 +209,17 @@ void OB_OBJECT_LOCAL::freeResting() {
 }
 
 // ---- the beginning
+
+// Null when none waits.
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::makeOfSpare(obThis* session, const OB_RUNTIME_CLASS* type) {
+    using machine::StructureCode;
+    if (!type->spareList() || !session->interpreter) return nullptr;
+    if (const StructureCode* code = type->fields ? codeOf(session, type) : nullptr)
+        if (OB_OBJECT_LOCAL* made = functionAt<StructureCode::Make>(code->make)(session->interpreter)) return made;
+    OB_OBJECT_LOCAL* spare = takeSpare(session, type);
+    if (spare) spare->renew();
+    return spare;
+}
 
 // Without values yet. Null when none waits.
 [[gnu::flatten]] OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::takeSpare(obThis* session, const OB_RUNTIME_CLASS* type) {
@@ -215,19 +253,31 @@ void OB_OBJECT_LOCAL::renew() {
         words[own->place] = from[own->place];
         if (own->words > 1) words[own->place + 1] = from[own->place + 1];
     }
-    for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made)
-        if (OB_OBJECT_LOCAL* part = partIn(cells[*made]))
-            part->renew();
-        else if (cells[*made].isArray() && cells[*made].value)
-            renewItems(session, *cells[*made].array, type->image[*made]);
-        else
-            makeField(*made);
+    for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made) renewPart(*made);
+}
+
+void OB_OBJECT_LOCAL::renewPart(uint32_t field) {
+    OB_DATA_NODE& cell = cells[field];
+    if (OB_OBJECT_LOCAL* part = partIn(cell))
+        part->renew();
+    else if (cell.isArray() && cell.value)
+        renewItems(session, *cell.array, type->image[field]);
+    else
+        makeField(field);
+}
+
+void OB_OBJECT_LOCAL::renewField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*, FieldPattern::Own field) {
+    object->renewPart(field.field);
 }
 
 // ---- copies
 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
+    using machine::StructureCode;
     if (!type->has(class_is_data) || !canRest()) return nullptr;
+    if (const StructureCode* code = codeOf(session, type))
+        if (OB_OBJECT_LOCAL* copy = functionAt<StructureCode::Copy>(code->copy)(session->interpreter, this))
+            return copy;
     OB_OBJECT_LOCAL* copy = takeSpare(session, type);
     if (!copy) {
         copy = allocate(session, type, type->fields);
@@ -241,25 +291,34 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
 }
 
 void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
+    using machine::StructureCode;
+    if (const StructureCode* code = codeOf(session, type))
+        return functionAt<StructureCode::Take>(code->take)(this, &from);
     const FieldPattern& pattern = *type->fields;
     auto* words = reinterpret_cast<uint64_t*>(cells.get());
     const auto* given = reinterpret_cast<const uint64_t*>(from.cells.get());
     for (const uint16_t *plain = pattern.plain, *end = plain + pattern.plainCount; plain < end; ++plain)
         words[*plain] = given[*plain];
-    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own) {
-        const uint64_t cell = cellAtPlace(pattern, *own, words);
-        if (given[own->field] != cellAtPlace(pattern, *own, given)) {
-            OB_DATA_NODE& old = cells[own->field];
-            if (old.type == type_string && words[own->field] == cell) old.value = 0;   // nothing to free
-            takeValue(old, from.cells[own->field]);
-            continue;
-        }
-        if (words[own->field] != cell) putBack(cells[own->field], cell);
-        words[own->place] = given[own->place];
-        if (own->words > 1) words[own->place + 1] = given[own->place + 1];
-    }
+    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own)
+        takeField(this, &from, *own);
     for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made)
         takeValue(cells[*made], from.cells[*made]);
+}
+
+void OB_OBJECT_LOCAL::takeField(OB_OBJECT_LOCAL* to, const OB_OBJECT_LOCAL* from, FieldPattern::Own field) {
+    OB_DATA_NODE& cell = to->cells[field.field];
+    const OB_DATA_NODE& source = from->cells[field.field];
+    if (!field.place) return to->takeValue(cell, source);
+    auto* words = reinterpret_cast<uint64_t*>(to->cells.get());
+    const auto* given = reinterpret_cast<const uint64_t*>(from->cells.get());
+    const uint64_t atPlace = cellAtPlace(*to->type->fields, field, words);
+    if (given[field.field] != cellAtPlace(*to->type->fields, field, given)) {
+        if (cell.type == type_string && words[field.field] == atPlace) cell.value = 0;   // nothing to free
+        return to->takeValue(cell, source);
+    }
+    if (words[field.field] != atPlace) to->putBack(cell, atPlace);
+    words[field.place] = given[field.place];
+    if (field.words > 1) words[field.place + 1] = given[field.place + 1];
 }
 
 // Both cells are of the same field.

@@ -1,0 +1,589 @@
+#include "engine/machine/structure_code.h"
+
+#include <vector>
+
+#include "engine/machine/code_memory.h"
+#include "engine/machine/writer.h"
+#include "foundation/memory/heap/block.h"
+#include "foundation/memory/skzheap.h"
+#include "foundation/process/trace.h"
+#include "objmgr/classes/arrays.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/local_instance.h"
+#include "platform/lock.h"
+
+using namespace machine;
+
+namespace {
+
+constexpr int32_t marks = OFFSET(OB_OBJECT, mark), holders = OFFSET(OB_OBJECT, holders);
+constexpr int32_t is_ending = 1 << 8;   // in the word that begins with the mark
+static_assert(OFFSET(OB_OBJECT, isEnding) == marks + 1 && OFFSET(OB_OBJECT, dataWords) == marks + 2);
+
+bool isNumberArray(const OB_DATA_NODE& declared) {
+    return declared.isArray() && !declared.isReference() && isPlainNumber(declared.type) &&
+           declared.type != type_character;
+}
+
+// The state is in rdi all the time. `to` and `from` have the structures, or those that are parts of them. Parts of parts are
+// left to C++.
+class StructureWriter {
+public:
+    StructureWriter(obThis* session, const OB_RUNTIME_CLASS* type) : session_(session), type_(type) {}
+
+    uint32_t make();
+    uint32_t copy();
+    uint32_t take();
+    uint32_t rest();
+    const std::vector<uint8_t>& finish();
+
+private:
+    struct Level {
+        const OB_RUNTIME_CLASS* type;
+        Register to, from;
+        bool isPart;
+        const FieldPattern& pattern() const { return *type->fields; }
+    };
+    using Own = FieldPattern::Own;
+
+    Level whole() const { return {type_, r8, r9, false}; }
+    // The structure in a field; without a type for any other field.
+    Level partAt(const Level& level, uint32_t field) const;
+
+    static Memory fieldOf(Register object, uint32_t word) {
+        return {object, static_cast<int32_t>(sizeof(OB_OBJECT_LOCAL) + word * sizeof(uint64_t))};
+    }
+    static Memory headOf(Register object, uint32_t field) {
+        Memory cell = fieldOf(object, field);
+        cell.offset += 4;
+        return cell;
+    }
+    static Memory global(const void* place) { return {machine::no_index, static_cast<int32_t>(nearAddress(place))}; }
+    Memory list(size_t member) const {
+        return {rdi, static_cast<int32_t>(OFFSET(InterpreterState, spares) +
+                                          (type_->spareList() - 1) * sizeof(SpareObjects) + member)};
+    }
+
+    void needQuiet(Label none);
+    void needSpare(Label none);
+    void needAtPlace(Register object, const Level& level, const Own& own, Label other);
+    void needPart(const Level& level, uint32_t field, const Level& part, Register of, Register to, Label other);
+    void shareText(const Level& level, const Own& own, bool isNew, Label other, Label done);
+    void letGoOfText(Register text, Label other);
+    void needArray(const Level& level, uint32_t field, Register of, Register to, Label other);
+    void copyItems(const Level& level, uint32_t field, Label other);
+    void takeSpare();
+    void wake(const Level& level);
+    void wakeParts();
+    void renew(const Level& level);
+    void takeFields(const Level& level, bool isNew);
+    void restFields(const Level& level);
+    void needRestful(const Level& level, Label other);
+    void endWithNone(Label none);
+
+    // What a function of C++ does with a field, and where the code goes on.
+    struct Field {
+        Label begin, back;
+        uint32_t function;
+        Own own;
+        Register to, from;
+    };
+    template <class Function>
+    Label leave(const Level& level, Function* function, Own own, Label back) {
+        const Label begin = code_.label();
+        left_.push_back({begin, back, nearAddress(reinterpret_cast<const void*>(function)), own, level.to, level.from});
+        return begin;
+    }
+    void writeLeft();
+
+    obThis* session_;
+    const OB_RUNTIME_CLASS* type_;
+    Assembler code_;
+    std::vector<Field> left_;
+};
+
+StructureWriter::Level StructureWriter::partAt(const Level& level, uint32_t field) const {
+    const OB_DATA_NODE& cell = level.type->image[field];
+    const bool isPart =
+        cell.flags & cell_autoinstantiate && cell.isClassType() && !cell.isArray() && !cell.isReference();
+    const KnownClass* known =
+        isPart && !level.isPart ? findKnownClass(session_, {level.type->group->id, cell.type}) : nullptr;
+    const bool isKnown = known && known->type->has(class_is_data) && known->type->fields;
+    return {isKnown ? known->type.get() : nullptr, r10, r11, true};
+}
+
+// ---- looking
+
+// Nobody watches. Leaves the session in rcx.
+void StructureWriter::needQuiet(Label none) {
+    code_.load(rcx, {rdi, OFFSET(InterpreterState, session)}, true);
+    code_.load(rax, {rcx, OFFSET(obThis, tracing)});
+    code_.calculate(bit_or, rax, {rcx, OFFSET(obThis, check_menus)});
+    code_.calculate(bit_or, rax, global(&traceListeners));
+    code_.jumpIf(not_equal, none);
+}
+
+// One waits, in r8.
+void StructureWriter::needSpare(Label none) {
+    needQuiet(none);
+    code_.load(r8, list(offsetof(SpareObjects, first)), true);
+    code_.test(r8, r8, true);
+    code_.jumpIf(equal, none);
+    code_.calculate(compare, {r8, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type_)));
+    code_.jumpIf(not_equal, none);
+    code_.load(rax, list(offsetof(SpareObjects, generation)));
+    code_.calculate(compare, rax, global(&frames::codeGeneration));
+    code_.jumpIf(not_equal, none);
+}
+
+// The field's data lies in the object's block.
+void StructureWriter::needAtPlace(Register object, const Level& level, const Own& own, Label other) {
+    code_.addressNear(rax, fieldOf(object, own.place));
+    code_.calculate(compare, rax, fieldOf(object, own.field));
+    code_.jumpIf(not_equal, other);
+    code_.calculate(compare, headOf(object, own.field), static_cast<int32_t>(level.pattern().words[own.field] >> 32));
+    code_.jumpIf(not_equal, other);
+}
+
+// Loads the structure that is a part of another one.
+void StructureWriter::needPart(const Level& level, uint32_t field, const Level& part, Register of, Register to,
+                               Label other) {
+    const OB_DATA_NODE& declared = level.type->image[field];
+    code_.load(to, fieldOf(of, field));
+    code_.test(to, to);
+    code_.jumpIf(equal, other);
+    code_.calculate(compare, headOf(of, field),
+                    static_cast<int32_t>((declared.flags & ~(cell_produced | cell_null)) | declared.type << 16));
+    code_.jumpIf(not_equal, other);
+    code_.calculate(compare, {to, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(part.type)));
+    code_.jumpIf(not_equal, other);
+}
+
+// An object that could wait for the next one, as far as that doesn't depend on its fields.
+void StructureWriter::needRestful(const Level& level, Label other) {
+    code_.testByte({level.to, marks + 1}, 1);
+    code_.jumpIf(not_equal, other);
+    code_.load(rax, {level.to, OFFSET(OB_OBJECT_LOCAL, parent)});
+    code_.calculate(bit_or, rax, {level.to, OFFSET(OB_OBJECT, nativeObject)}, true);
+    code_.jumpIf(not_equal, other);
+    code_.calculate(compare, {level.to, OFFSET(OB_OBJECT, cellCount)},
+                    static_cast<int32_t>(level.pattern().fieldCount));
+    code_.jumpIf(not_equal, other);
+}
+
+// The field has an array that its class can keep: a few numbers that lie in their cells (`isPlainArray` in spare_objects.cpp).
+void StructureWriter::needArray(const Level& level, uint32_t field, Register of, Register to, Label other) {
+    constexpr int32_t most_items = 100;
+    const OB_DATA_NODE& declared = level.type->image[field];
+    const uint32_t flags = (declared.flags & ~(cell_produced | cell_null | cell_style)) | styleFlags(ptr_style);
+    code_.load(to, fieldOf(of, field));
+    code_.test(to, to);
+    code_.jumpIf(equal, other);
+    code_.calculate(compare, headOf(of, field),
+                    static_cast<int32_t>(flags | static_cast<uint32_t>(declared.type) << 16));
+    code_.jumpIf(not_equal, other);
+    code_.compareShort({to, OFFSET(ob_narray, kind)}, array_bounded);
+    code_.jumpIf(not_equal, other);
+    code_.calculate(compare, {to, OFFSET(ob_narray, extra)}, 0);
+    code_.jumpIf(not_equal, other);
+    code_.load(rax, {to, OFFSET(ob_narray, count)});
+    code_.calculate(subtract, rax, 1);
+    code_.calculate(compare, rax, most_items);
+    code_.jumpIf(not_below, other);
+}
+
+// ---- the beginning
+
+// The one in r8 waits no longer. Its mark is in rsi.
+void StructureWriter::takeSpare() {
+    code_.load(rax, {r8, OFFSET(OB_OBJECT_LOCAL, nextToFollow)});
+    code_.store(list(offsetof(SpareObjects, first)), rax, true);
+    code_.calculate(subtract, list(offsetof(SpareObjects, count)), 1);
+    code_.load(rsi, {rcx, OFFSET(obThis, objects.sweeping)});
+}
+
+void StructureWriter::wake(const Level& level) {
+    code_.move(rax, rsi);
+    code_.calculate(bit_or, rax, static_cast<int32_t>((level.pattern().wordCount - level.pattern().fieldCount) << 16));
+    code_.store({level.to, marks}, rax);
+}
+
+void StructureWriter::wakeParts() {
+    const Level level = whole();
+    wake(level);
+    const FieldPattern& pattern = level.pattern();
+    for (const uint16_t* made = pattern.made; made < pattern.made + pattern.madeCount; ++made) {
+        const Level part = partAt(level, *made);
+        if (!part.type) continue;
+        const Label none = code_.label();
+        code_.load(part.to, fieldOf(level.to, *made));
+        code_.test(part.to, part.to);
+        code_.jumpIf(equal, none);
+        wake(part);
+        code_.bind(none);
+    }
+}
+
+// It gets the values of a new one.
+void StructureWriter::renew(const Level& level) {
+    const FieldPattern& pattern = level.pattern();
+    auto put = [&](uint32_t word) {
+        if (pattern.words[word]) {
+            code_.constant64(rax, pattern.words[word]);
+            code_.store(fieldOf(level.to, word), rax, true);
+        } else {
+            code_.store(fieldOf(level.to, word), 0, true);
+        }
+    };
+    for (const uint16_t* plain = pattern.plain; plain < pattern.plain + pattern.plainCount; ++plain) put(*plain);
+    for (const Own* own = pattern.own; own < pattern.own + pattern.ownCount; ++own)
+        for (uint32_t word = own->place; word < own->place + uint32_t{own->words}; ++word) put(word);
+    for (const uint16_t* made = pattern.made; made < pattern.made + pattern.madeCount; ++made) {
+        const Level part = partAt(level, *made);
+        const Label back = code_.label();
+        const Label other = leave(level, OB_OBJECT_LOCAL::renewField, {*made, 0, 0}, back);
+        if (part.type) {
+            needPart(level, *made, part, level.to, part.to, other);
+            renew(part);
+        } else {
+            code_.jump(other);
+        }
+        code_.bind(back);
+    }
+}
+
+// ---- copies
+
+// A text that doesn't lie in the structure is shared when it has a block of the session, as the one to which it goes has.
+void StructureWriter::shareText(const Level& level, const Own& own, bool isNew, Label other, Label done) {
+    constexpr int32_t word = OFFSET(heap::Block, word) - static_cast<int32_t>(sizeof(heap::Block));
+    constexpr int32_t owner = OFFSET(heap::Block, owner) - static_cast<int32_t>(sizeof(heap::Block));
+    const auto head = static_cast<int32_t>(level.pattern().words[own.field] >> 32);
+    const Memory place = fieldOf(level.to, own.place);
+    code_.calculate(compare, headOf(level.from, own.field), head);
+    code_.jumpIf(not_equal, other);
+    code_.load(rdx, fieldOf(level.from, own.field));
+    code_.test(rdx, rdx);
+    code_.jumpIf(equal, other);
+    if (!isNew) {
+        code_.calculate(compare, headOf(level.to, own.field), head);
+        code_.jumpIf(not_equal, other);
+        code_.calculate(compare, rdx, fieldOf(level.to, own.field));
+        code_.jumpIf(equal, done);   // they share it already
+    }
+    code_.load(rax, {rdx, owner});
+    code_.calculate(compare, rax, {place.base, place.offset + owner});
+    code_.jumpIf(not_equal, other);
+    code_.load(rax, {rdx, word});
+    code_.calculate(bit_and, rax, static_cast<int32_t>(heap::is_lasting | heap::more_holders));
+    code_.calculate(compare, rax, static_cast<int32_t>(heap::more_holders));
+    code_.jumpIf(not_below, other);
+    if (!isNew) {
+        const Label isFree = code_.label();
+        code_.load(rcx, fieldOf(level.to, own.field));
+        code_.addressNear(rax, place);
+        code_.calculate(compare, rax, rcx);
+        code_.jumpIf(equal, isFree);
+        letGoOfText(rcx, other);
+        code_.bind(isFree);
+    }
+    code_.calculate(add, {rdx, word}, static_cast<int32_t>(heap::one_more_holder));
+    code_.store(fieldOf(level.to, own.field), rdx);
+    code_.jump(done);
+}
+
+// One that others have, too.
+void StructureWriter::letGoOfText(Register text, Label other) {
+    constexpr int32_t word = OFFSET(heap::Block, word) - static_cast<int32_t>(sizeof(heap::Block));
+    code_.test(text, text);
+    code_.jumpIf(equal, other);
+    code_.load(rax, {text, word});
+    code_.calculate(bit_and, rax, static_cast<int32_t>(heap::more_holders));
+    code_.jumpIf(equal, other);
+    code_.calculate(subtract, {text, word}, static_cast<int32_t>(heap::one_more_holder));
+}
+
+// Between arrays of numbers with the same bounds.
+void StructureWriter::copyItems(const Level& level, uint32_t field, Label other) {
+    needArray(level, field, level.from, rcx, other);
+    needArray(level, field, level.to, rdx, other);
+    code_.load(rax, {rcx, OFFSET(ob_narray, count)}, true);   // and the number of dimensions
+    code_.calculate(compare, rax, {rdx, OFFSET(ob_narray, count)}, true);
+    code_.jumpIf(not_equal, other);
+    code_.compareShort({rcx, OFFSET(ob_narray, dimensions)}, 1);
+    code_.jumpIf(not_equal, other);
+    code_.load(rax, {rcx, sizeof(ob_narray)}, true);
+    code_.calculate(compare, rax, {rdx, sizeof(ob_narray)}, true);
+    code_.jumpIf(not_equal, other);
+    code_.load(rsi, {rcx, OFFSET(ob_narray, count)});
+    code_.load(rcx, {rcx, OFFSET(ob_narray, items)});
+    code_.load(rdx, {rdx, OFFSET(ob_narray, items)});
+    const Label next = code_.label();
+    constexpr int32_t last = -static_cast<int32_t>(sizeof(OB_DATA_NODE));
+    code_.bind(next);
+    code_.load(rax, {rcx, last, rsi, 3}, true);
+    code_.store({rdx, last, rsi, 3}, rax, true);
+    code_.calculate(subtract, rsi, 1);
+    code_.jumpIf(not_equal, next);
+}
+
+// All data of a new one lies in its block.
+void StructureWriter::takeFields(const Level& level, bool isNew) {
+    const FieldPattern& pattern = level.pattern();
+    auto copy = [&](uint32_t word) {
+        code_.load(rax, fieldOf(level.from, word), true);
+        code_.store(fieldOf(level.to, word), rax, true);
+    };
+    for (const uint16_t* plain = pattern.plain; plain < pattern.plain + pattern.plainCount; ++plain) copy(*plain);
+    for (const Own* own = pattern.own; own < pattern.own + pattern.ownCount; ++own) {
+        const Label back = code_.label(), liesElsewhere = code_.label();
+        const Label other = leave(level, OB_OBJECT_LOCAL::takeField, *own, back);
+        const bool isText = level.type->image[own->field].type == type_string;
+        needAtPlace(level.from, level, *own, isText ? liesElsewhere : other);
+        if (!isNew) needAtPlace(level.to, level, *own, other);
+        for (uint32_t word = own->place; word < own->place + uint32_t{own->words}; ++word) copy(word);
+        if (isText) {
+            code_.jump(back);
+            code_.bind(liesElsewhere);
+            shareText(level, *own, isNew, other, back);
+        }
+        code_.bind(back);
+    }
+    for (const uint16_t* made = pattern.made; made < pattern.made + pattern.madeCount; ++made) {
+        const Level part = partAt(level, *made);
+        const Label back = code_.label();
+        const Label other = leave(level, OB_OBJECT_LOCAL::takeField, {*made, 0, 0}, back);
+        if (part.type) {
+            needPart(level, *made, part, level.from, part.from, other);
+            needPart(level, *made, part, level.to, part.to, other);
+            code_.addressNear(rax, fieldOf(level.to, *made));   // the one place that has it
+            code_.shift(shift_left, rax, 32, true);
+            code_.calculate(bit_or, rax, 1, true);
+            code_.calculate(compare, rax, {part.to, holders}, true);
+            code_.jumpIf(not_equal, other);
+            takeFields(part, isNew);
+        } else if (isNumberArray(level.type->image[*made])) {
+            copyItems(level, *made, other);
+        } else {
+            code_.jump(other);
+        }
+        code_.bind(back);
+    }
+}
+
+// ---- the end
+
+void StructureWriter::restFields(const Level& level) {
+    const FieldPattern& pattern = level.pattern();
+    code_.store({level.to, marks}, static_cast<int32_t>(is_ending | (pattern.wordCount - pattern.fieldCount) << 16));
+    code_.store({level.to, OFFSET(OB_OBJECT, seenAt)}, 0);
+    for (const Own* own = pattern.own; own < pattern.own + pattern.ownCount; ++own) {
+        const Label back = code_.label(), liesElsewhere = code_.label();
+        const Label other = leave(level, OB_OBJECT_LOCAL::restField, *own, back);
+        const bool isText = level.type->image[own->field].type == type_string;
+        needAtPlace(level.to, level, *own, isText ? liesElsewhere : other);
+        if (isText) {
+            code_.jump(back);
+            code_.bind(liesElsewhere);
+            code_.calculate(compare, headOf(level.to, own->field),
+                            static_cast<int32_t>(pattern.words[own->field] >> 32));
+            code_.jumpIf(not_equal, other);
+            code_.load(rcx, fieldOf(level.to, own->field));
+            letGoOfText(rcx, other);
+            code_.addressNear(rax, fieldOf(level.to, own->place));
+            code_.store(fieldOf(level.to, own->field), rax);
+        }
+        code_.bind(back);
+    }
+    for (const uint16_t* made = pattern.made; made < pattern.made + pattern.madeCount; ++made) {
+        const Level part = partAt(level, *made);
+        const Label back = code_.label();
+        const Label other = leave(level, OB_OBJECT_LOCAL::restField, {*made, 0, 0}, back);
+        if (part.type) {
+            needPart(level, *made, part, level.to, part.to, other);
+            needRestful(part, other);
+            code_.addressNear(rax, fieldOf(level.to, *made));
+            code_.shift(shift_left, rax, 32, true);
+            code_.calculate(bit_or, rax, 1, true);
+            code_.calculate(compare, rax, {part.to, holders}, true);
+            code_.jumpIf(not_equal, other);
+            restFields(part);
+        } else if (isNumberArray(level.type->image[*made])) {
+            needArray(level, *made, level.to, rcx, other);   // which stays
+        } else {
+            code_.jump(other);
+        }
+        code_.bind(back);
+    }
+}
+
+// ---- the functions
+
+void StructureWriter::endWithNone(Label none) {
+    code_.leave();
+    code_.bind(none);
+    code_.calculate(exclusive_or, rax, rax);
+    code_.leave();
+    writeLeft();
+}
+
+uint32_t StructureWriter::make() {
+    const uint32_t begin = code_.size();
+    const Label none = code_.label();
+    needSpare(none);
+    takeSpare();
+    wakeParts();
+    renew(whole());
+    code_.move(rax, r8);
+    endWithNone(none);
+    return begin;
+}
+
+uint32_t StructureWriter::copy() {
+    const uint32_t begin = code_.size();
+    const Label none = code_.label();
+    code_.move(r9, rsi);
+    Level from = whole();
+    from.to = r9;
+    needRestful(from, none);   // it is no more than its fields
+    needSpare(none);
+    takeSpare();
+    code_.load(rax, {r9, marks});
+    code_.calculate(bit_and, rax, 0xFF);
+    code_.calculate(bit_or, rsi, rax);
+    wakeParts();
+    takeFields(whole(), true);
+    code_.move(rax, r8);
+    endWithNone(none);
+    return begin;
+}
+
+uint32_t StructureWriter::take() {
+    const uint32_t begin = code_.size();
+    code_.move(r8, rdi);
+    code_.move(r9, rsi);
+    takeFields(whole(), false);
+    code_.leave();
+    writeLeft();
+    return begin;
+}
+
+uint32_t StructureWriter::rest() {
+    const uint32_t begin = code_.size();
+    const Label none = code_.label(), isFirst = code_.label();
+    code_.move(r8, rsi);
+    needQuiet(none);
+    needRestful(whole(), none);
+    code_.calculate(compare, {r8, holders}, 0);
+    code_.jumpIf(not_equal, none);
+    code_.load(rdx, list(offsetof(SpareObjects, first)), true);
+    code_.test(rdx, rdx, true);
+    code_.jumpIf(equal, isFirst);
+    code_.calculate(compare, {rdx, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type_)));
+    code_.jumpIf(not_equal, none);
+    code_.load(rax, list(offsetof(SpareObjects, generation)));
+    code_.calculate(compare, rax, global(&frames::codeGeneration));
+    code_.jumpIf(not_equal, none);
+    code_.calculate(compare, list(offsetof(SpareObjects, count)), most_waiting);
+    code_.jumpIf(not_below, none);
+    code_.bind(isFirst);
+    restFields(whole());
+    code_.load(rax, list(offsetof(SpareObjects, first)), true);   // parts may have come meanwhile
+    code_.store({r8, OFFSET(OB_OBJECT_LOCAL, nextToFollow)}, rax);
+    code_.store(list(offsetof(SpareObjects, first)), r8, true);
+    code_.calculate(add, list(offsetof(SpareObjects, count)), 1);
+    code_.load(rax, global(&frames::codeGeneration));
+    code_.store(list(offsetof(SpareObjects, generation)), rax);
+    code_.constant(rax, 1);
+    endWithNone(none);
+    return begin;
+}
+
+void StructureWriter::writeLeft() {
+    constexpr Register kept[] = {rdi, r8, r9, r10, r11, rbp};
+    for (const Field& field : left_) {
+        uint64_t own = 0;
+        memcpy(&own, &field.own, sizeof field.own);
+        code_.bind(field.begin);
+        for (const Register one : kept) code_.push(one);
+        code_.move(rdi, field.to, true);
+        code_.move(rsi, field.from, true);
+        code_.constant64(rdx, own);
+        code_.constant(rax, field.function);
+        code_.move(rbp, rsp, true);
+        code_.calculate(bit_and, rsp, stack_alignment, true);
+        code_.call(rax);
+        code_.move(rsp, rbp, true);
+        for (size_t i = std::size(kept); i-- > 0;) code_.pop(kept[i]);
+        code_.jump(field.back);
+    }
+    left_.clear();
+}
+
+const std::vector<uint8_t>& StructureWriter::finish() {
+    code_.finish();
+    return code_.bytes();
+}
+
+uint32_t countFields(obThis* session, const OB_RUNTIME_CLASS* type, int32_t depth = 0) {
+    constexpr int32_t deepest = 8;
+    if (depth > deepest) return 0;
+    uint32_t count = type->imageCount;
+    for (const OB_DATA_NODE* cell = type->image; cell < type->image + type->imageCount; ++cell)
+        if (cell->flags & cell_autoinstantiate && cell->isClassType())
+            if (const KnownClass* known = findKnownClass(session, {type->group->id, cell->type}))
+                count += countFields(session, known->type, depth + 1);
+    return count;
+}
+
+StructureCode* write(obThis* session, const OB_RUNTIME_CLASS* type) {
+    constexpr uint32_t most_fields = 60;
+    auto* code = static_cast<StructureCode*>(KzHeap_malloc(sizeof(StructureCode)));
+    if (!code) return nullptr;
+    *code = {};
+    code->generation = frames::codeGeneration;
+    if (!type->spareList() || countFields(session, type) > most_fields) return code;
+    StructureWriter writer(session, type);
+    const bool isData = type->has(class_is_data);
+    const uint32_t make = writer.make(), copy = isData ? writer.copy() : 0, take = isData ? writer.take() : 0,
+                   rest = isData ? writer.rest() : 0;
+    const std::vector<uint8_t>& bytes = writer.finish();
+    code->size = static_cast<uint32_t>(bytes.size());
+    code->address = keepCode(bytes);
+    if (!code->address) return code;
+    code->make = code->address + make;
+    if (!isData) return code;
+    code->copy = code->address + copy;
+    code->take = code->address + take;
+    code->rest = code->address + rest;
+    return code;
+}
+
+}   // namespace
+
+const StructureCode* machine::structureCodeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
+    static constinit CRITICAL_SECTION writing;
+    auto current = [type] {
+        const StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
+        return code && code->generation == frames::codeGeneration ? code : nullptr;
+    };
+    auto result = [](const StructureCode* code) { return code && code->address ? code : nullptr; };
+    if (!enter || !type->fields) return nullptr;   // before any routine has machine code
+    if (const StructureCode* code = current()) return result(code);
+    Locked locked(writing);
+    if (const StructureCode* code = current()) return result(code);
+    StructureCode* code = write(session, type);
+    if (!code) return nullptr;
+    code->older = type->fields->code;
+    __atomic_store_n(&type->fields->code, code, __ATOMIC_RELEASE);
+    return result(code);
+}
+
+void machine::dropStructureCode(StructureCode* code) {
+    while (code) {
+        if (code->address) dropCode(code->address, code->size);
+        StructureCode* older = code->older;
+        KzHeap_free(code);
+        code = older;
+    }
+}
