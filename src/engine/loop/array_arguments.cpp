@@ -15,8 +15,8 @@ bool isItem(uint16_t opcode) {
 
 }   // namespace
 
-bool array_arguments::isOnlyRead(obThis* session, const frames::RoutineCode& code, const OB_DATA_NODE& array,
-                                 const uint16_t* words, const uint16_t* end) {
+bool array_arguments::isOnlyRead(obThis* session, const frames::RoutineCode& code, OB_GROUP& group,
+                                 const OB_DATA_NODE& array, const uint16_t* words, const uint16_t* end) {
     int32_t depth = 1;   // with the array
     for (; words < end; words = opcode::next(words)) {
         const int32_t change = opcode::changeOfDepth(words);
@@ -25,7 +25,7 @@ bool array_arguments::isOnlyRead(obThis* session, const frames::RoutineCode& cod
         if (depth + change <= 1)
             return depth == 2 && isItem(*words) &&
                    (!(array.flags & cell_autoinstantiate) ||
-                    structures::isOnlyRead(session, code, array.type, words + 1, end));
+                    structures::isOnlyRead(session, code, group, array.type, words + 1, end));
         depth += change;
     }
     return false;
@@ -46,7 +46,7 @@ uint32_t array_arguments::onlyRead(obThis* session, const frames::RoutineCode& c
         const uint32_t index = words[1];
         if ((*words != SM_PUSH_LOCAL_VAR && !mayChange) || index >= most || !(found >> index & 1)) continue;
         const OB_DATA_NODE& declared = code.initial[code.registers[index]];
-        if (mayChange || !isOnlyRead(session, code, declared, words + 2, end)) found &= ~(1u << index);
+        if (mayChange || !isOnlyRead(session, code, *code.group, declared, words + 2, end)) found &= ~(1u << index);
     }
     return found;
 }

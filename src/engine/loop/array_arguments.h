@@ -17,9 +17,9 @@
 
 namespace array_arguments {
 
-// Whether what begins after the push of an array takes an item of it, its bound or a copy.
-bool isOnlyRead(obThis* session, const frames::RoutineCode& code, const OB_DATA_NODE& array, const uint16_t* words,
-                const uint16_t* end);
+// Whether what begins after the push of an array takes an item of it, its bound or a copy. Its type is one of the group.
+bool isOnlyRead(obThis* session, const frames::RoutineCode& code, OB_GROUP& group, const OB_DATA_NODE& array,
+                const uint16_t* words, const uint16_t* end);
 
 // By argument: 1 for an array by value that the routine only reads.
 uint32_t onlyRead(obThis* session, const frames::RoutineCode& code);

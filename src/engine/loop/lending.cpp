@@ -35,12 +35,13 @@ bool goToField(obThis* session, const frames::RoutineCode& code, Declared& at, c
 
 constexpr uint32_t words_of_push = 3;   // of a descriptor
 
-// An array of simple values in a structure, after the push of its descriptor: whether it is read where it lies.
+// An array in a structure, after the push of its descriptor: whether it is read where it lies. One of objects that others share
+// is not: they may end.
 bool isArrayRead(obThis* session, const frames::RoutineCode& code, const Declared& at, const uint16_t* access,
                  const uint16_t* end) {
     const OB_DATA_NODE array{{0}, at.flags, at.type};
-    return at.flags & cell_array && !at.isClassType() && at.type != type_any && *access == SM_DOT &&
-           array_arguments::isOnlyRead(session, code, array, access + 2, end);
+    return at.flags & cell_array && (!at.isClassType() || at.isStructure()) && at.type != type_any && *access == SM_DOT &&
+           array_arguments::isOnlyRead(session, code, *at.group, array, access + 2, end);
 }
 
 // Whether what begins after the push of a structure only reads it: one of its fields with a simple value, or the whole
@@ -197,9 +198,9 @@ structures::Field structures::fieldOf(obThis* session, const frames::RoutineCode
     return index < type.imageCount ? Field{type.group, type.image + index} : Field{};
 }
 
-bool structures::isOnlyRead(obThis* session, const frames::RoutineCode& code, uint16_t type, const uint16_t* words,
-                            const uint16_t* end) {
-    return isReading(session, code, {code.group, type, cell_autoinstantiate}, words, end);
+bool structures::isOnlyRead(obThis* session, const frames::RoutineCode& code, OB_GROUP& group, uint16_t type,
+                            const uint16_t* words, const uint16_t* end) {
+    return isReading(session, code, {&group, type, cell_autoinstantiate}, words, end);
 }
 
 frames::Unchanged structures::findUnchanged(obThis* session, const frames::RoutineCode& code) {

@@ -43,7 +43,7 @@ Field fieldOf(obThis* session, const frames::RoutineCode& code, ob_group_class_i
 // Finds out what the routine only reads, and whether it is quiet (lending.cpp). All but `readArrays`.
 frames::Unchanged findUnchanged(obThis* session, const frames::RoutineCode& code);
 // Whether what the code begins with after the push of such a structure only reads it.
-bool isOnlyRead(obThis* session, const frames::RoutineCode& code, uint16_t type, const uint16_t* words,
+bool isOnlyRead(obThis* session, const frames::RoutineCode& code, OB_GROUP& group, uint16_t type, const uint16_t* words,
                 const uint16_t* end);
 // Whether the argument is no holder: 1 after its cell, where a number would have its data.
 inline uint32_t& isLent(OB_DATA_NODE& argument) {

@@ -55,7 +55,7 @@ uint8_t marksOfValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t dept
         const KnownClass* known = findKnownClass(session, {type->group->id, cell->type});
         const uint8_t ofPart = known && known->isCopied ? marksOfValue(session, known->type, depth + 1) : uint8_t{0};
         if (!known || (known->isCopied && !ofPart)) return 0;
-        if (cell->isArray() || !(ofPart & class_is_data)) marks &= ~class_is_data;
+        if (!(ofPart & class_is_data)) marks &= ~class_is_data;
     }
     return marks;
 }
