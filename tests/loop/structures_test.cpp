@@ -70,6 +70,18 @@ public function long Wiped (ref long mark, ref s_point p)
    mark++
    return mark
 end function
+public function string Told (s_list l)
+   long i
+   double sum
+   for i = 1 to UpperBound(l.points)
+      sum += l.points[i].x
+   end for
+   return String(UpperBound(l.points)) + ":" + String(sum) + l.names[2] + String(l.day, "mmdd") + " "
+end function
+public function s_list Longer (s_list l)
+   l.points[UpperBound(l.points) + 1].x = 10
+   return l
+end function
 public function double Bump (ref s_point p)
    p.x++
    return p.x
@@ -196,6 +208,25 @@ constexpr Body bodies[] = {
         p.marks = {1, 2, 3}
         return Wiped(p.marks[2], p) * 10 + UpperBound(p.marks))",
      "30"},
+    {"with arrays, which are longer and shorter by turns", R"(
+        s_list a, b, kept[]
+        string s
+        long i
+        b.names[2] = "a long name"
+        b.day = Date(2026, 12, 24)
+        for i = 1 to 4
+            a = Longer(a)
+            kept[i] = a
+            s += Told(a) + Told(b)
+            b = a
+            b.points[1].x = i
+            if i = 2 then a = kept[1]
+            if i = 3 then a = b
+            b.names[2] += "!"
+        end for
+        return s + Told(kept[2]) + Told(kept[4]) + Told(b))",
+     "1:100101 0:0a long name1224 2:200101 1:1!0101 2:200101 2:12!0101 3:230101 2:13!0101 2:200101 3:230101 "
+     "3:24!0101 "},
     {"one in another", R"(
         s_line l
         s_point p
@@ -257,17 +288,19 @@ constexpr Body bodies[] = {
 };
 
 TEST(Structures, AreCopiedAsFarAsAnybodyCanTell) {
-    runBodies({{"n_test.sru", functions},
-               {"s_point.srs",
-                "global type s_point structure\n double x\n double y\n string name\n long marks[]\nend type\n"},
-               {"s_note.srs", "global type s_note structure\n any what\nend type\n"},
-               {"s_line.srs", "global type s_line structure\n s_point start\n s_point finish\nend type\n"},
-               {"n_log.sru", "global type n_log from NonVisualObject\n long Ended\nend type\n"},
-               {"n_part.sru",
-                "global type n_part from NonVisualObject autoinstantiate\n n_log log\nend type\n"
-                "event long Destructor ()\n if IsValid(log) then log.Ended++\n return 0\nend event\n"},
-               {"s_owner.srs", "global type s_owner structure\n n_part part\nend type\n"}},
-              bodies);
+    runBodies(
+        {{"n_test.sru", functions},
+         {"s_point.srs",
+          "global type s_point structure\n double x\n double y\n string name\n long marks[]\nend type\n"},
+         {"s_list.srs", "global type s_list structure\n s_point points[]\n string names[2]\n date day\nend type\n"},
+         {"s_note.srs", "global type s_note structure\n any what\nend type\n"},
+         {"s_line.srs", "global type s_line structure\n s_point start\n s_point finish\nend type\n"},
+         {"n_log.sru", "global type n_log from NonVisualObject\n long Ended\nend type\n"},
+         {"n_part.sru",
+          "global type n_part from NonVisualObject autoinstantiate\n n_log log\nend type\n"
+          "event long Destructor ()\n if IsValid(log) then log.Ended++\n return 0\nend event\n"},
+         {"s_owner.srs", "global type s_owner structure\n n_part part\nend type\n"}},
+        bodies);
 }
 
 // ---- objects that are arguments: those that are only read are no holders

@@ -40,8 +40,8 @@ constexpr uint32_t words_of_push = 3;   // of a descriptor
 bool isArrayRead(obThis* session, const frames::RoutineCode& code, const Declared& at, const uint16_t* access,
                  const uint16_t* end) {
     const OB_DATA_NODE array{{0}, at.flags, at.type};
-    return at.flags & cell_array && (!at.isClassType() || at.isStructure()) && at.type != type_any && *access == SM_DOT &&
-           array_arguments::isOnlyRead(session, code, *at.group, array, access + 2, end);
+    return at.flags & cell_array && (!at.isClassType() || at.isStructure()) && at.type != type_any &&
+           *access == SM_DOT && array_arguments::isOnlyRead(session, code, *at.group, array, access + 2, end);
 }
 
 // Whether what begins after the push of a structure only reads it: one of its fields with a simple value, or the whole

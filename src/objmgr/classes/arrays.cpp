@@ -304,6 +304,14 @@ ob_narray* ob_narray_duplicate(obThis* session, STG_POOL* pool, const ob_narray*
     return nullptr;
 }
 
+bool arrays::haveSameBounds(ob_narray& one, ob_narray& other) {
+    auto areEqual = [](const OB_ARRAY_DIM& a, const OB_ARRAY_DIM& b) {
+        return a.lower == b.lower && a.upper == b.upper;
+    };
+    return one.isBounded() && other.isBounded() && one.count == other.count && one.dimensions == other.dimensions &&
+           std::equal(one.bounds(), one.bounds() + one.dimensions, other.bounds(), areEqual);
+}
+
 bool arrays::putInPiece(obThis* session, ob_narray* array, uint32_t index, uint16_t flags, const void* data) {
     if (!array->pieceSize) return false;
     const uint32_t size = dataSizeOf(array->type.handle);
@@ -357,6 +365,10 @@ bool arrays::ob_narray_keep(ob_narray* array) {
         kept_arrays.push_back({array, 1, false});
         return true;
     });
+}
+
+bool arrays::isKept(const ob_narray* array) {
+    return findKept(array) != kept_arrays.end();
 }
 
 void arrays::ob_narray_give_back(obThis* session, ob_narray* array) {

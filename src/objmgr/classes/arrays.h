@@ -59,6 +59,8 @@ inline bool isPlainNumber(uint16_t type) {
 // The item gets such a value there, and its cell these flags. False for an array without pieces.
 bool putInPiece(obThis* session, ob_narray* array, uint32_t index, uint16_t flags, const void* data);
 
+bool haveSameBounds(ob_narray& one, ob_narray& other);   // of bounded ones
+
 // An unbounded array of cells in memory that isn't its own, with so many items for the caller to fill in. It never changes
 // after that, can't grow, and freeing it does nothing.
 uint32_t sizeOfLasting(uint32_t count);
@@ -72,6 +74,7 @@ inline bool isLasting(const ob_narray* array) {
 // reference is given back. Both on the session's thread.
 bool ob_narray_keep(ob_narray* array);   // false without memory
 void ob_narray_give_back(obThis* session, ob_narray* array);
+bool isKept(const ob_narray* array);
 
 }   // namespace arrays
 

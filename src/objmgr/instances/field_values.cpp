@@ -7,6 +7,7 @@
 #include "engine/loop/frames.h"
 #include "engine/machine/structure_code.h"
 #include "engine/values/array_values.h"
+#include "engine/values/moments.h"
 #include "engine/values/texts.h"
 #include "engine/values/value_data.h"
 #include "engine/values/values.h"
@@ -24,6 +25,11 @@ constexpr uint32_t most_fields = 16000;   // of an object that keeps their data:
 
 constexpr SH_DEC zero = {.flags = 0, .scale = 2, .words = {}, .unused = 0};   // as `ZeroDecimal` gives it
 
+const SH_TIME* firstMoment(uint16_t type) {
+    static const SH_TIME day = moments::first(type_date), midnight = moments::first(type_time);
+    return type == type_time ? &midnight : &day;
+}
+
 struct Data {
     const void* from;
     uint32_t size;   // 0: not for an object's own block
@@ -33,6 +39,9 @@ Data dataOf(uint16_t type, const void* from) {
     switch (type) {
     case type_double: return {from ? from : zero.words, sizeof(double)};
     case type_decimal: return {from ? from : &zero, sizeof zero};
+    case type_date:
+    case type_time:
+    case type_datetime: return {from ? from : firstMoment(type), sizeof(SH_TIME)};
     case type_string: {
         const auto* text = from ? static_cast<const char*>(from) : "";
         const auto length = static_cast<uint32_t>(strnlen(text, longest_text + 1));

@@ -153,6 +153,9 @@ private:
     void renew();
     OB_OBJECT_LOCAL* cloneData() const;   // null for an object that is more than that
     void takeValue(OB_DATA_NODE& field, const OB_DATA_NODE& from);
+    bool takeItems(ob_narray& to, ob_narray& from);
+    void clearAfter(ob_narray& array, uint32_t count);
+    void freeValue(OB_DATA_NODE& cell);
     void restPart(OB_DATA_NODE& field);
     void renewPart(uint32_t field);
     void putBack(OB_DATA_NODE& field, uint64_t cell);

@@ -15,27 +15,18 @@
 #include "engine/machine/machine.h"
 #include "engine/machine/structure_code.h"
 #include "engine/values/array_values.h"
-#include "engine/values/texts.h"
 #include "engine/values/value_data.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/instances/spare_objects.h"
 #include "objmgr/session/lifetime.h"
 
 namespace {
 
 SpareObjects& sparesOf(obThis* session, const OB_RUNTIME_CLASS* type) {
     return session->interpreter->spares[type->spareList() - 1];
-}
-
-bool hasData(const OB_DATA_NODE& cell) {
-    return cell.value && (cell.flags & (cell_style | cell_null)) == styleFlags(ptr_style);
-}
-
-// The cell of a field whose data lies in the block of the object at `words`, as it is in a new object.
-inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own& own, const uint64_t* words) {
-    return pattern.words[own.field] | nearAddress(words + own.place);
 }
 
 // An array that can stay where it is: its items are a few numbers that lie in their cells.
@@ -47,51 +38,40 @@ bool isPlainArray(const OB_DATA_NODE& cell) {
     return hasArray && cell.array->isBounded() && cell.array->count - 1 < most_items && !cell.array->extra;
 }
 
-// False when they don't lie alike.
-bool copyItems(ob_narray& to, ob_narray& from) {
-    if (!from.isBounded() || from.count != to.count || from.dimensions != to.dimensions) return false;
-    const OB_ARRAY_DIM *bounds = to.bounds(), *others = from.bounds();
-    for (uint32_t i = 0; i < to.dimensions; ++i)
-        if (bounds[i].lower != others[i].lower || bounds[i].upper != others[i].upper) return false;
-    OB_DATA_NODE* items = to.cells();
-    const OB_DATA_NODE* source = from.cells();
-    for (uint32_t i = 0, count = to.count; i < count; ++i) items[i] = source[i];
-    return true;
+// An array without bounds can stay when the class declares it without items. It becomes empty.
+bool canStayEmpty(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared, const OB_DATA_NODE& cell) {
+    constexpr uint32_t most_room = 64;
+    if (!cell.isArray() || !hasData(cell) || declared.style() != const_style) return false;
+    ob_narray& array = *cell.array;
+    if (array.isBounded() || array.extra || isLasting(&array) || isKept(&array)) return false;
+    const OB_CONPOOL* constants = type.group->constants;
+    const bool isKnown = declared.value & position_in_group && constants &&
+                         (declared.value & position_bits) + sizeof(ob_narray) <= constants->dataUsed;
+    const auto* first = isKnown ? constants->at<const ob_narray>(declared.value) : nullptr;
+    return first && first->kind == array_unbounded && !first->count && first->flags == array.flags &&
+           first->type.handle == array.type.handle && array.growing()->room <= most_room;
 }
 
 // The items that the class declares, or what an item begins with.
 void renewItems(obThis* session, ob_narray& array, const OB_DATA_NODE& declared) {
-    if (declared.style() == ptr_style && declared.array && declared.array->items && copyItems(array, *declared.array))
-        return;
     OB_DATA_NODE* items = array.cells();
+    if (ob_narray* first = declared.style() == ptr_style ? declared.array.get() : nullptr; first && first->items)
+        if (haveSameBounds(array, *first)) {
+            std::copy(first->cells(), first->cells() + first->count, items);
+            return;
+        }
     ob_array_item_init_callback(session, &array, items);
     std::fill(items + 1, items + array.count, *items);
 }
 
-// What the class has of its own, once many of its structures have come and gone.
-const machine::StructureCode* findCode(obThis* session, const OB_RUNTIME_CLASS* type) {
+}   // namespace
+
+const machine::StructureCode* instances::findCode(obThis* session, const OB_RUNTIME_CLASS* type) {
     const bool isWarm = __atomic_add_fetch(&type->fields->uses, 1, __ATOMIC_RELAXED) >= machine::warmth;
     return isWarm && machine::warmth ? machine::structureCodeOf(session, type) : nullptr;
 }
-inline const machine::StructureCode* codeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
-    const machine::StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
-    if (!code || code->generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]]
-        return findCode(session, type);
-    return code->address ? code : nullptr;
-}
-template <class Function>
-Function functionAt(uint32_t address) {
-    return reinterpret_cast<Function>(static_cast<uintptr_t>(address));
-}
-
-}   // namespace
 
 // ---- the end
-
-inline bool OB_OBJECT_LOCAL::canRest() const {
-    return type->spareList() && isSilent(class_no_destructor) && !isEnding && !nativeObject && !parent &&
-           session->running && cellCount == type->fields->fieldCount;
-}
 
 // Nobody has it any more.
 [[gnu::flatten]] bool OB_OBJECT_LOCAL::becomeSpare(ob_obinst*& next) {
@@ -173,8 +153,8 @@ void OB_OBJECT_LOCAL::restPart(OB_DATA_NODE& field) {
     OB_OBJECT_LOCAL* part = partIn(field);
     if (part && part->canRest() && part->holders.isOnly(&field.instance)) return part->rest();
     if (isPlainArray(field)) return;
-    ot_free_out_node(session, &field);
-    field.value = 0;
+    if (canStayEmpty(*type, type->image[&field - cells.get()], field)) return clearAfter(*field.array, 0);
+    freeValue(field);
 }
 
 void OB_OBJECT_LOCAL::restField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*, FieldPattern::Own field) {
@@ -260,92 +240,14 @@ void OB_OBJECT_LOCAL::renewPart(uint32_t field) {
     OB_DATA_NODE& cell = cells[field];
     if (OB_OBJECT_LOCAL* part = partIn(cell))
         part->renew();
-    else if (cell.isArray() && cell.value)
+    else if (isPlainArray(cell))
         renewItems(session, *cell.array, type->image[field]);
+    else if (cell.isArray() && cell.value)
+        return;   // it is empty
     else
         makeField(field);
 }
 
 void OB_OBJECT_LOCAL::renewField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*, FieldPattern::Own field) {
     object->renewPart(field.field);
-}
-
-// ---- copies
-
-OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
-    using machine::StructureCode;
-    if (!type->has(class_is_data) || !canRest()) return nullptr;
-    if (const StructureCode* code = codeOf(session, type))
-        if (OB_OBJECT_LOCAL* copy = functionAt<StructureCode::Copy>(code->copy)(session->interpreter, this))
-            return copy;
-    OB_OBJECT_LOCAL* copy = takeSpare(session, type);
-    if (!copy) {
-        copy = allocate(session, type, type->fields);
-        if (!copy) return nullptr;
-        copy->copyPattern(*type->fields);
-        copy->enlist();
-    }
-    copy->mark |= mark;
-    copy->takeValues(*this);
-    return copy;
-}
-
-void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
-    using machine::StructureCode;
-    if (const StructureCode* code = codeOf(session, type))
-        return functionAt<StructureCode::Take>(code->take)(this, &from);
-    const FieldPattern& pattern = *type->fields;
-    auto* words = reinterpret_cast<uint64_t*>(cells.get());
-    const auto* given = reinterpret_cast<const uint64_t*>(from.cells.get());
-    for (const uint16_t *plain = pattern.plain, *end = plain + pattern.plainCount; plain < end; ++plain)
-        words[*plain] = given[*plain];
-    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own)
-        takeField(this, &from, *own);
-    for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made)
-        takeValue(cells[*made], from.cells[*made]);
-}
-
-void OB_OBJECT_LOCAL::takeField(OB_OBJECT_LOCAL* to, const OB_OBJECT_LOCAL* from, FieldPattern::Own field) {
-    OB_DATA_NODE& cell = to->cells[field.field];
-    const OB_DATA_NODE& source = from->cells[field.field];
-    if (!field.place) return to->takeValue(cell, source);
-    auto* words = reinterpret_cast<uint64_t*>(to->cells.get());
-    const auto* given = reinterpret_cast<const uint64_t*>(from->cells.get());
-    const uint64_t atPlace = cellAtPlace(*to->type->fields, field, words);
-    if (given[field.field] != cellAtPlace(*to->type->fields, field, given)) {
-        if (cell.type == type_string && words[field.field] == atPlace) cell.value = 0;   // nothing to free
-        return to->takeValue(cell, source);
-    }
-    if (words[field.field] != atPlace) to->putBack(cell, atPlace);
-    words[field.place] = given[field.place];
-    if (field.words > 1) words[field.place + 1] = given[field.place + 1];
-}
-
-// Both cells are of the same field.
-void OB_OBJECT_LOCAL::takeValue(OB_DATA_NODE& cell, const OB_DATA_NODE& source) {
-    if (hasData(cell) && hasData(source) && cell.type == source.type && cell.isArray() == source.isArray()) {
-        if (cell.isArray()) {
-            if (isPlainArray(cell) && isPlainArray(source) && copyItems(*cell.array, *source.array)) return;
-        } else if (cell.type == type_string) {
-            if (cell.value == source.value) return;   // they share it already
-            char* text = texts::share(session, source.text);
-            freeData(cell);
-            return cell.set(nearAddress(text), source.flags | (text ? 0 : cell_null), source.type);
-        } else if (cell.type == type_double) {
-            *cell.number = *source.number;
-            return;
-        } else if (cell.type == type_decimal) {
-            *cell.decimal = *source.decimal;
-            return;
-        } else if (OB_OBJECT_LOCAL* part = partIn(cell), *other = partIn(source); part && other) {
-            if (part->type == other->type && part->holders.isOnly(&cell.instance)) return part->takeValues(*other);
-        }
-    }
-    if (hasData(cell)) cell.holdsObject() ? ot_free_out_node(session, &cell) : freeData(cell);
-    cell = source;
-    if (cell.isNull())
-        cell.value = 0;
-    else
-        values::copyData(session, type->group->id, &cell);
-    if (cell.holdsObject() && !cell.value) cell.setNull(true);   // without memory
 }

@@ -1,0 +1,38 @@
+// What the files share that make, copy and end objects which wait for each other (spare_objects.cpp).
+
+#pragma once
+
+#include "engine/loop/frames.h"
+#include "engine/machine/structure_code.h"
+#include "objmgr/instances/local_instance.h"
+
+inline namespace instances {
+
+inline bool hasData(const OB_DATA_NODE& cell) {
+    return cell.value && (cell.flags & (cell_style | cell_null)) == styleFlags(ptr_style);
+}
+
+// The cell of a field whose data lies in the block of the object at `words`, as it is in a new object.
+inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own& own, const uint64_t* words) {
+    return pattern.words[own.field] | nearAddress(words + own.place);
+}
+
+// What a class has of its own, once many of its structures have come and gone.
+const machine::StructureCode* findCode(obThis* session, const OB_RUNTIME_CLASS* type);
+inline const machine::StructureCode* codeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
+    const machine::StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
+    if (!code || code->generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]]
+        return findCode(session, type);
+    return code->address ? code : nullptr;
+}
+template <class Function>
+Function functionAt(uint32_t address) {
+    return reinterpret_cast<Function>(static_cast<uintptr_t>(address));
+}
+
+}   // namespace instances
+
+inline bool OB_OBJECT_LOCAL::canRest() const {
+    return type->spareList() && isSilent(class_no_destructor) && !isEnding && !nativeObject && !parent &&
+           session->running && cellCount == type->fields->fieldCount;
+}

@@ -1,0 +1,156 @@
+// Structures that get the values of others of their class, as they do at each assignment.
+//
+// What a structure of nothing but data holds is its own. So a copy goes into what is there already: the numbers in its block,
+// the structures that are parts of it, and the items of its arrays. Texts are shared.
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/machine/structure_code.h"
+#include "engine/values/array_values.h"
+#include "engine/values/texts.h"
+#include "engine/values/value_data.h"
+#include "objmgr/classes/arrays.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/spare_objects.h"
+
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
+    using machine::StructureCode;
+    if (!type->has(class_is_data) || !canRest()) return nullptr;
+    if (const StructureCode* code = codeOf(session, type))
+        if (OB_OBJECT_LOCAL* copy = functionAt<StructureCode::Copy>(code->copy)(session->interpreter, this))
+            return copy;
+    OB_OBJECT_LOCAL* copy = takeSpare(session, type);
+    if (!copy) {
+        copy = allocate(session, type, type->fields);
+        if (!copy) return nullptr;
+        copy->copyPattern(*type->fields);
+        copy->enlist();
+    }
+    copy->mark |= mark;
+    copy->takeValues(*this);
+    return copy;
+}
+
+void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
+    using machine::StructureCode;
+    if (const StructureCode* code = codeOf(session, type))
+        return functionAt<StructureCode::Take>(code->take)(this, &from);
+    const FieldPattern& pattern = *type->fields;
+    auto* words = reinterpret_cast<uint64_t*>(cells.get());
+    const auto* given = reinterpret_cast<const uint64_t*>(from.cells.get());
+    for (const uint16_t *plain = pattern.plain, *end = plain + pattern.plainCount; plain < end; ++plain)
+        words[*plain] = given[*plain];
+    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own)
+        takeField(this, &from, *own);
+    for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made)
+        takeValue(cells[*made], from.cells[*made]);
+}
+
+void OB_OBJECT_LOCAL::takeField(OB_OBJECT_LOCAL* to, const OB_OBJECT_LOCAL* from, FieldPattern::Own field) {
+    OB_DATA_NODE& cell = to->cells[field.field];
+    const OB_DATA_NODE& source = from->cells[field.field];
+    if (!field.place) return to->takeValue(cell, source);
+    auto* words = reinterpret_cast<uint64_t*>(to->cells.get());
+    const auto* given = reinterpret_cast<const uint64_t*>(from->cells.get());
+    const uint64_t atPlace = cellAtPlace(*to->type->fields, field, words);
+    const bool isText = cell.type == type_string,
+               liesElsewhere = given[field.field] != cellAtPlace(*to->type->fields, field, given);
+    if (liesElsewhere && (isText || !hasData(source))) {
+        if (words[field.field] == atPlace) cell.value = 0;   // nothing to free
+        return to->takeValue(cell, source);
+    }
+    if (words[field.field] != atPlace) to->putBack(cell, atPlace);
+    if (liesElsewhere) {
+        const size_t size = cell.type == type_double    ? sizeof(double)
+                            : cell.type == type_decimal ? sizeof(SH_DEC)
+                                                        : sizeof(SH_TIME);
+        std::memcpy(words + field.place, source.data, size);
+        return;
+    }
+    words[field.place] = given[field.place];
+    if (field.words > 1) words[field.place + 1] = given[field.place + 1];
+}
+
+// Both cells are of the same field, or items of arrays in one.
+void OB_OBJECT_LOCAL::takeValue(OB_DATA_NODE& cell, const OB_DATA_NODE& source) {
+    if (hasData(cell) && hasData(source) && cell.type == source.type && cell.isArray() == source.isArray()) {
+        if (cell.isArray()) {
+            if (takeItems(*cell.array, *source.array)) return;
+        } else if (cell.type == type_string) {
+            if (cell.value == source.value) return;   // they share it already
+            char* text = texts::share(session, source.text);
+            freeData(cell);
+            return cell.set(nearAddress(text), source.flags | (text ? 0 : cell_null), source.type);
+        } else if (cell.type == type_double) {
+            *cell.number = *source.number;
+            return;
+        } else if (cell.type == type_decimal) {
+            *cell.decimal = *source.decimal;
+            return;
+        } else if (OB_OBJECT_LOCAL* part = partIn(cell), *other = partIn(source); part && other) {
+            if (part->type == other->type && part->holders.isOnly(&cell.instance)) return part->takeValues(*other);
+        }
+    }
+    freeValue(cell);
+    cell = source;
+    if (cell.isNull())
+        cell.value = 0;
+    else
+        values::copyData(session, type->group->id, &cell);
+    if (cell.holdsObject() && !cell.value) cell.setNull(true);   // without memory
+}
+
+// What a field or an item has of its own.
+void OB_OBJECT_LOCAL::freeValue(OB_DATA_NODE& cell) {
+    if (!hasData(cell)) return;
+    OB_OBJECT_LOCAL* part = partIn(cell);
+    if (part && part->holders.isOnly(&cell.instance)) {
+        part->holders.removeOnly();
+        part->endUnused();
+    } else if (cell.holdsObject()) {
+        ot_free_out_node(session, &cell);
+    } else {
+        if (cell.isArray() && isClass(cell.type) && !isLasting(cell.array) && !isKept(cell.array))
+            clearAfter(*cell.array, 0);
+        freeData(cell);
+    }
+    cell.value = 0;
+}
+
+// ---- arrays
+
+// False when the array has to make way for another one.
+bool OB_OBJECT_LOCAL::takeItems(ob_narray& to, ob_narray& from) {
+    const bool areAlike = to.kind == from.kind && to.type == from.type && to.flags == from.flags && !to.extra &&
+                          !from.extra && &to != &from;
+    if (!areAlike || isLasting(&to) || isKept(&to)) return false;
+    const uint32_t count = from.itemCount();
+    if (to.isBounded() && !haveSameBounds(to, from)) return false;
+    if (!to.isBounded()) clearAfter(to, count);
+    const uint32_t common = std::min(to.itemCount(), count);
+    const bool areWords = isPlainNumber(to.type.handle) && !to.isMixed && !from.isMixed;
+    to.isMixed |= from.isMixed;
+    if (areWords)
+        for (uint32_t i = 0; i < common; ++i) *to.cellAt(i) = *from.cellAt(i);
+    else
+        for (uint32_t i = 0; i < common; ++i) takeValue(*to.cellAt(i), *from.cellAt(i));
+    if (common == count) return true;
+    ob_dynarray_grow(session, to.growing(), count, 0);
+    if (to.itemCount() < count) return false;
+    for (uint32_t i = common; i < count; ++i) {
+        OB_DATA_NODE& item = *to.cellAt(i);
+        item = *from.cellAt(i);
+        if (!item.isNull() && !values::copyNumber(session, &to, i, item, 0))
+            values::copyData(session, to.type.group, &item);
+    }
+    return true;
+}
+
+// The items after the first ones go. Their memory stays.
+void OB_OBJECT_LOCAL::clearAfter(ob_narray& array, uint32_t count) {
+    const uint32_t end = array.itemCount();
+    if (!isPlainNumber(array.type.handle) || array.isMixed)
+        for (uint32_t i = count; i < end; ++i) freeValue(*array.cellAt(i));
+    if (!array.isBounded()) array.growing()->used = std::min(end, count);
+}
