@@ -11,6 +11,7 @@
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
 #include "platform/lock.h"
+#include "platform/within_memory.h"
 
 using namespace machine;
 
@@ -536,26 +537,24 @@ uint32_t countFields(obThis* session, const OB_RUNTIME_CLASS* type, int32_t dept
     return count;
 }
 
-StructureCode* write(obThis* session, const OB_RUNTIME_CLASS* type) {
+StructureCode write(obThis* session, const OB_RUNTIME_CLASS* type) {
     constexpr uint32_t most_fields = 60;
-    auto* code = static_cast<StructureCode*>(KzHeap_malloc(sizeof(StructureCode)));
-    if (!code) return nullptr;
-    *code = {};
-    code->generation = frames::codeGeneration;
+    StructureCode code{};
+    code.generation = patternGeneration;
     if (!type->spareList() || countFields(session, type) > most_fields) return code;
     StructureWriter writer(session, type);
     const bool isData = type->has(class_is_data);
     const uint32_t make = writer.make(), copy = isData ? writer.copy() : 0, take = isData ? writer.take() : 0,
                    rest = isData ? writer.rest() : 0;
     const std::vector<uint8_t>& bytes = writer.finish();
-    code->size = static_cast<uint32_t>(bytes.size());
-    code->address = keepCode(bytes);
-    if (!code->address) return code;
-    code->make = code->address + make;
+    code.size = static_cast<uint32_t>(bytes.size());
+    code.address = keepCode(bytes);
+    if (!code.address) return code;
+    code.make = code.address + make;
     if (!isData) return code;
-    code->copy = code->address + copy;
-    code->take = code->address + take;
-    code->rest = code->address + rest;
+    code.copy = code.address + copy;
+    code.take = code.address + take;
+    code.rest = code.address + rest;
     return code;
 }
 
@@ -565,15 +564,18 @@ const StructureCode* machine::structureCodeOf(obThis* session, const OB_RUNTIME_
     static constinit CRITICAL_SECTION writing;
     auto current = [type] {
         const StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
-        return code && code->generation == frames::codeGeneration ? code : nullptr;
+        return code && code->generation == patternGeneration ? code : nullptr;
     };
     auto result = [](const StructureCode* code) { return code && code->address ? code : nullptr; };
     if (!enter || !type->fields) return nullptr;   // before any routine has machine code
     if (const StructureCode* code = current()) return result(code);
     Locked locked(writing);
     if (const StructureCode* code = current()) return result(code);
-    StructureCode* code = write(session, type);
+    auto* code = static_cast<StructureCode*>(KzHeap_malloc(sizeof(StructureCode)));
     if (!code) return nullptr;
+    StructureCode none{};
+    none.generation = patternGeneration;
+    *code = withinMemory(none, [&] { return write(session, type); });
     code->older = type->fields->code;
     __atomic_store_n(&type->fields->code, code, __ATOMIC_RELEASE);
     return result(code);

@@ -23,7 +23,7 @@ namespace machine {
 // Addresses, 0 without code. All objects are of the class; the result is null for what the caller has to do. The last three are
 // for structures that are data alone.
 struct StructureCode {
-    uint32_t generation;   // of all code: afterwards a class may have changed
+    uint32_t generation;   // of all patterns (field_values.h): afterwards a class that it knows may have changed
     uint32_t make;         // one that has waited gets the values of a new one
     uint32_t copy;         // or of another one
     uint32_t take;         // one gets the values of another one

@@ -167,6 +167,7 @@ void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
     if (!type->fields) return;
     type->add(class_has_changed);
     ++frames::codeGeneration;   // none of its structures is used again
+    ++patternGeneration;
     machine::dropStructureCode(type->fields->code);
     KzHeap_free(std::exchange(type->fields, nullptr));
 }

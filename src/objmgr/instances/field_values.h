@@ -9,6 +9,8 @@
 
 #pragma once
 
+#include <atomic>
+
 #include "objmgr/classes/class_records.h"
 
 namespace machine {
@@ -33,6 +35,9 @@ struct FieldPattern {
     uint32_t uses;                  // of a structure: how many were made, copied or ended until it has code of its own
     machine::StructureCode* code;   // engine/machine/structure_code.h
 };
+
+// Changes when a class loses its pattern. Whoever knows one for longer keeps this number with it.
+inline std::atomic<uint32_t> patternGeneration{1};
 
 const FieldPattern* fieldPatternOf(OB_RUNTIME_CLASS* type);   // null without memory
 void forgetFieldPattern(OB_RUNTIME_CLASS* type);              // its image has changed, or it goes

@@ -21,7 +21,7 @@ inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own
 const machine::StructureCode* findCode(obThis* session, const OB_RUNTIME_CLASS* type);
 inline const machine::StructureCode* codeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
     const machine::StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
-    if (!code || code->generation != frames::codeGeneration.load(std::memory_order_relaxed)) [[unlikely]]
+    if (!code || code->generation != patternGeneration.load(std::memory_order_relaxed)) [[unlikely]]
         return findCode(session, type);
     return code->address ? code : nullptr;
 }
