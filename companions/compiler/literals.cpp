@@ -45,7 +45,7 @@ bool setDecimal(Value& literal) {
             ConvUnsLongToDecimal(&out, static_cast<uint32_t>(whole));
         else
             ConvLongToDecimal(&out, static_cast<int32_t>(whole));
-    } else if (literal.type.code != type_decimal) {
+    } else if (literal.type.code != type_decimal && !literal.literal.hasDecimal) {
         const double number = numberOf(literal);
         return ConvDoubleToDecimal(&out, &number) || std::abs(number) < 1;
     }
@@ -89,17 +89,19 @@ ValuePtr numberLiteral(Position at, std::string_view digits) {
         if (whole <= INT32_MAX) return wholeLiteral(at, type_long, whole);
         if (whole <= UINT32_MAX) return wholeLiteral(at, type_unsignedlong, whole);
     }
-    if (text.find_first_of("eE") == std::string::npos && text.size() <= 19) {
-        ValuePtr literal = makeValue(ValueKind::literal, at, simpleType(type_decimal));
-        ConvAsciiToDecimal(&literal->literal.decimal, text.data());
-        return literal;
-    }
+    constexpr size_t most = 19;   // with a point
+    const bool hasExponent = text.find_first_of("eE") != std::string::npos;
+    ValuePtr literal = makeValue(ValueKind::literal, at, simpleType(type_decimal));
+    const bool isDecimal = ConvAsciiToDecimal(&literal->literal.decimal, text.data());
+    if (isDecimal && !hasExponent && text.size() <= most) return literal;
     errno = 0;
     char* end = nullptr;
     double number = std::strtod(text.c_str(), &end);
     if (*end || (errno == ERANGE && number > 1)) return nullptr;
-    ValuePtr literal = makeValue(ValueKind::literal, at, simpleType(type_double));
+    literal->type = simpleType(type_double);
     literal->literal.number = number;
+    literal->literal.hasDecimal = isDecimal;
+    literal->literal.isTooLong = !isDecimal && !hasExponent;
     return literal;
 }
 
@@ -185,10 +187,10 @@ ValuePtr computed(uint16_t opcode, const Value& left, const Value& right) {
     if (!isLiteral(left) || !isLiteral(right)) return nullptr;
     Position at = left.at;
     auto whole = [&](int64_t value) { return wholeLiteral(at, type_long, static_cast<int32_t>(value)); };
-    auto decimal = [&](SH_DEC* (*operation)(SH_DEC*, const SH_DEC*, const SH_DEC*)) {
+    auto decimal = [&](SH_DEC* (*operation)(SH_DEC*, const SH_DEC*, const SH_DEC*)) -> ValuePtr {
         ValuePtr result = makeValue(ValueKind::literal, at, simpleType(type_decimal));
-        operation(&result->literal.decimal, &left.literal.decimal, &right.literal.decimal);
-        return result;
+        const bool fits = operation(&result->literal.decimal, &left.literal.decimal, &right.literal.decimal);
+        return fits ? std::move(result) : nullptr;   // the running code makes it null
     };
     switch (opcode) {
     case SM_ADD_LONG: return whole(wholeOf(left) + wholeOf(right));
@@ -220,7 +222,12 @@ bool negateLiteral(Value& literal) {
         ChangeSignDecimal(&value.decimal, &positive);
         return true;
     }
-    case type_double: value.number = -value.number; return true;
+    case type_double: {
+        value.number = -value.number;
+        SH_DEC positive = value.decimal;
+        if (value.hasDecimal) ChangeSignDecimal(&value.decimal, &positive);
+        return true;
+    }
     default: return false;
     }
     if (literal.type.code == type_integer) value.word &= 0xFFFF;

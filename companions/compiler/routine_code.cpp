@@ -503,7 +503,15 @@ void RoutineCode::write(Position at, const Return& end) {
     ValuePtr value = checker_.check(*end.value, result_);
     if (!value->type.isKnown()) return;
     // A finally block may change what the value was made of.
-    if (!tries_.empty()) value = kept(std::move(value));
+    // Places and lengths are those of variables.
+    const bool isFitted = result_.length || (result_.isSingle(type_decimal) && result_.places != all_places);
+    if (isFitted && value->type.isKnown()) {
+        ValuePtr fitted = hidden(result_);
+        values_.assign(*fitted, *value);
+        value = std::move(fitted);
+    } else if (!tries_.empty()) {
+        value = kept(std::move(value));
+    }
     if (!leaveTries(at, 0)) return;
     values_.pushOwn(*value);
     code_.emit(SM_RETURN, {1, 0});

@@ -46,6 +46,8 @@ struct Literal {
     SH_TIME time{};
     std::string text;
     uint16_t doubleFrom = type_none;   // of a double: the type it had before, whose word or decimal is still here
+    bool hasDecimal = false;           // of a double as the source has it: `decimal` is the same number
+    bool isTooLong = false;            // a whole number with more digits than a decimal
 };
 
 enum class CallKind {

@@ -21,6 +21,7 @@ TEST(MessagesTest, TellPlaceAndCause) {
          "n_test.sru:7: the loop counts with integer, which can't hold this number\n"
          "n_test.sru:9: the loop counts with unsignedinteger, which can't hold this number\n"
          "n_test.sru:11: the loop counts with integer, which can't hold this number\n"},
+        {"decimal d = 9223372036854775000\nreturn d\n", "n_test.sru:4: a decimal has at most 18 digits\n"},
         {"blob(3) b[2]\nreturn 1\n", "n_test.sru:4: the blobs of an array have no fixed length\n"},
     };
     for (const auto& [body, messages] : cases) {

@@ -23,7 +23,7 @@ const Script scripts[] = {
     {"a decimal keeps its places", "decimal(2) d = 1.005\n d = d * 3\n return d", "3.03"},
     {"multiplying a long by a fraction", "long n = 10\n n *= 1.5\n return n", "15"},
     {"a constant is converted like a value", "long n = 2.5\n decimal d = 2.5\n long m = d\n return n * 10 + m", "33"},
-    {"a constant that no decimal holds", "decimal d = 12345678901234567890\n return IsNull(d)", "true"},
+    {"a constant that no decimal holds", "decimal d = 1e30\n return IsNull(d)", "true"},
     {"counting up", "long i, n\n for i = 1 to 10\n n += i\n end for\n return n", "55"},
     {"counting down by two", "long i, n\n for i = 9 to 1 step -2\n n += i\n end for\n return n", "25"},
     {"counting to the end of the type, up and down",
@@ -145,6 +145,12 @@ const Script scripts[] = {
      " return s + String(Double(\"-1.25\") + Double(\"1e2\") + Double(\".5\") + Double(\"x\")) + "
      "String(Dec(\"1,234.5\"))",
      "2.5-0.02530.13-0.001000000000000000x-0.0512.50-0.14.17-7.0000799.251234.5"},
+    {"decimals of many digits",
+     "decimal a = 1234567890.123456789, b, c = -0.12345678901234567890\n b = 999999999999999999 * 999999999999999999\n"
+     " return String(a) + String(c) + String(IsNull(b))",
+     "1234567890.123456789-0.123456789012345679true"},
+    {"places and lengths of arguments and results",
+     "return String(Fitted(1.005, Blob(\"abcd\"))) + String(Cut(\"xyz\"))", "9.02xy"},
     {"fields with a date",
      "n_other o[2]\n date d = Date(2026, 1, 1), none\n long i\n string s\n SetNull(none)\n o[1] = create n_other\n"
      " o[2] = create n_other\n for i = 1 to 4\n o[1].Day = RelativeDate(d, i)\n o[2].Day = o[1].Day\n d = o[2].Day\n"
@@ -288,6 +294,12 @@ end function
 public function string Joined (string s, long n, decimal d)
    s += String(n)
    return s + "," + String(d)
+end function
+public function decimal(2) Fitted (decimal(2) d, blob(3) b)
+   return d + Len(b) + 5.0149
+end function
+public function blob(2) Cut (string s)
+   return Blob(s)
 end function
 public function date Later (date d)
    date before

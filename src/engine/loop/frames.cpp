@@ -65,6 +65,7 @@ void begin(obThis* session, const RoutineCode& code, const Owner& owner, OB_DATA
 
 // A variable that gets an argument at once.
 void clear(OB_DATA_NODE& cell) {
+    if (cell.type == type_blob && cell.style() == long_style) return;   // its word is the length that it keeps
     cell.value = 0;
     if (cell.style() == const_style) cell.setStyle(ptr_style);
 }
