@@ -4,11 +4,12 @@
    The first one has constants and the code that every program runs. The system may map it as one large page. */
 SECTIONS { .constants : { *(.rodata .rodata.* .gnu.linkonce.r.*) } } INSERT BEFORE .init;
 
-/* The second one has the first memory (src/platform/memory.h), the third one the image of the system classes and variables. */
+/* The second one has the image of the system classes and variables, the third one is in the first memory
+   (src/platform/memory.h). That begins at 0x56000000, which `pieceAt` in src/foundation/memory/heap/ relies on. */
 SECTIONS
 {
-    .first_memory ALIGN(0x200000) : { *(.lbss.first_memory) }
     .system_classes system_classes_address : { *(.system_classes) }
     . = ALIGN(CONSTANT(MAXPAGESIZE));
 }
 INSERT BEFORE .tdata;
+SECTIONS { .first_memory : { . = ALIGN(0x2000000); *(.sbss.first_memory) } } INSERT AFTER .lbss;

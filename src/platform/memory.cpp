@@ -49,7 +49,7 @@ constinit std::atomic<char*> first_stack, first_heap, first_frames;
 void useLargePages() {}
 #else
 // Its section begins where a large page does (cmake/places.ld).
-alignas(4096) __attribute__((section(".lbss.first_memory"))) struct {
+alignas(4096) __attribute__((section(".sbss.first_memory"))) struct {
     char stack[near_stack_size], heap[first_heap_size], frames[frames_size];
 } first_memory;
 constinit std::atomic<char*> first_stack{first_memory.stack}, first_heap{first_memory.heap},

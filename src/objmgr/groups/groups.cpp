@@ -260,15 +260,13 @@ KZ_API uint32_t ob_group_get_next_index(obThis*) {
     return next++;
 }
 
-void groups::ob_clear_group_routine_cache(obThis*, OB_GROUP* group) {
+void groups::ob_clear_group_routine_cache(obThis* session, OB_GROUP* group) {
+    if (group == session->typedef_group) return;   // its functions lie in this library, and looking for them takes long
     if (!group->forgets(learned_addresses)) return;
     forEachClass(group, [](ob_class_entry& entry) {
         if (!entry.protos) return;
         for (uint32_t i = 0; i < entry.definition->prototypeCount; ++i) {
-            // Few are known, and whoever writes to a page of the system classes gets a copy of it.
-            OB_NATIVE_FUNC& address = entry.protos[i].address;
-            if (__atomic_load_n(&address, __ATOMIC_RELAXED))
-                __atomic_store_n(&address, nullptr, __ATOMIC_RELEASE);   // other sessions find it anew
+            __atomic_store_n(&entry.protos[i].address, nullptr, __ATOMIC_RELEASE);   // other sessions find it anew
         }
     });
 }

@@ -148,9 +148,9 @@ Chain takeFromOthers(uint32_t classIndex, uint32_t most) {
 
 }   // namespace
 
+// Small programs use the table's first page, since the first region of the heap lies here.
 BuddyBlock*& pieceAt(const void* address) {
-    constexpr uintptr_t first =
-        0x50E0'0000 / page_size;   // the first region's: small programs use the table's first page
+    constexpr uintptr_t first = 0x5680'0000 / page_size;
     return pieceOfPage[reinterpret_cast<uintptr_t>(address) / page_size ^ first];
 }
 
