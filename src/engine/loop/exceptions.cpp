@@ -11,9 +11,7 @@
 #include "engine/values/arguments.h"
 #include "engine/values/references.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/ancestry.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
@@ -289,65 +287,4 @@ bool interpreter::catchException(obThis* session, OB_DATA_NODE* registers, const
         endIfUnused(session, old);   // its destructor may run
     }
     return true;
-}
-
-// ---- the opcodes
-
-HANDLER(pushTry) {
-    ob_push_exception(session, instruction[1], instruction[2]);
-    return 1;
-}
-
-HANDLER(popTry) {
-    ob_pop_exception(session);
-    return 1;
-}
-
-// Does the clause's variable take the exception? Its class is that of the clause.
-HANDLER(catchException) {
-    OT_REFPAK* packet = expression::pop(session).value.reference;
-    RT_TRY_RECORD* record = rt_top_try_record(session);
-    bool fits = false;
-    if (packet && record && record->exception) {
-        OB_GROUP* group = nullptr;
-        ob_class_hndl type = ob_get_obinst_class_and_group(session, record->exception, &group);
-        fits = ob_find_type_ancestor(session, groupOf(session, packet->group), packet->type, group, type) == 1;
-        if (fits) {
-            ot_assign_ref_obinst(session, packet, record->exception, 0, type);
-            ob_clear_instance_ref(session, &record->exception);
-        }
-    }
-    if (packet) references::release(session, packet);
-    expression::setBool(*session->expr_top++, fits, false);
-    return 1;
-}
-
-HANDLER(throwException) {
-    ob_obinst* exception = expression::pop(session).value.instance;
-    if (!exception) return rt_error(session, error_null_object);
-    if (session->exception) ob_clear_instance_ref(session, &session->exception);
-    session->exception = exception;
-    ob_insert_instance_ref(session, exception, &session->exception);
-    return 1;
-}
-
-HANDLER(callFinally) {
-    if (RT_TRY_RECORD* record = rt_top_try_record(session)) record->state = in_finally;
-    ob_push_gosub(session, programCounter(session));
-    programCounter(session) = instruction[1];
-    return 1;
-}
-
-HANDLER(returnFromFinally) {
-    RT_TRY_RECORD* record = rt_top_try_record(session);
-    RT_GOSUB_RECORD* caller = rt_top_gosub_record(session);
-    int32_t result = 1;
-    if (record && caller) {
-        programCounter(session) = caller->returnOffset;
-        record->state = finally_done;
-    } else {
-        result = rt_error(session, error_finally_return);
-    }
-    if (caller) ob_pop_gosub(session);
-    return result;
 }

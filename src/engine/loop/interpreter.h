@@ -41,9 +41,10 @@ void lookWhoWatches(obThis* session);
 inline uint32_t& programCounter(obThis* session) {
     return session->interp_call_position[0];
 }
+// 1: the routine ends now.
 inline uint32_t& returnFlag(obThis* session) {
     return session->interp_call_position[1];
-}   // 1: the routine ends now
+}
 
 namespace interpreter {
 

@@ -30,12 +30,12 @@ bool mayLieBeside(const OB_DATA_NODE& cell) {
     return cell.type == type_any && !cell.isArray() && !(cell.flags & cell_passing);
 }
 uint32_t cellsOf(const OB_DATA_NODE& cell, bool isArgument) {
+    constexpr uint32_t alone = 1, with_double = 2, with_most = 3;   // 16 bytes of data after it
     if (isArgument) return cells_of_argument;
-    if (mayLieBeside(cell)) return 3;
-    return beginsEmpty(cell, isArgument) || beginsWithMoment(cell, isArgument) ? 3
-           : !liesBeside(cell)                                                 ? 1
-           : cell.type == type_double                                          ? 2
-                                                                               : 3;
+    if (cell.type == type_double && liesBeside(cell)) return with_double;
+    const bool hasData =
+        liesBeside(cell) || mayLieBeside(cell) || beginsEmpty(cell, false) || beginsWithMoment(cell, false);
+    return hasData ? with_most : alone;
 }
 bool hasRegister(const OB_LOOKUP_ENTRY& entry) {
     return (entry.cell.flags & cell_passing) != cell_global;

@@ -247,11 +247,10 @@ bool Translator::assignAny() {
     return true;
 }
 
-// Whether a variable's cell has these flags and this type.
+// Whether a variable's cell has the flags and the type that produced values have.
 bool Translator::isOf(uint16_t local, uint32_t head) const {
     const OB_DATA_NODE& variable = routine_.initial[local];
-    return (headOf(variable.flags, variable.type) & ~uint32_t{cell_null}) == (head & ~uint32_t{cell_produced}) ||
-           (headOf(variable.flags, variable.type) & ~uint32_t{cell_null}) == head;
+    return headOf(static_cast<uint16_t>((variable.flags | cell_produced) & ~cell_null), variable.type) == head;
 }
 
 // What an argument by reference stands for.
