@@ -88,7 +88,10 @@ void assign(SH_DEC& variable, const SH_DEC& from, int32_t places) {
 
 bool change(SH_DEC& variable, const SH_DEC& by, int32_t how, int32_t places) {
     SH_DEC value;
-    if (!(how == 0 ? AddDecimal : how == 1 ? SubtractDecimal : MultiplyDecimal)(&value, &variable, &by)) return false;
+    if (!(how == by_adding        ? AddDecimal
+          : how == by_subtracting ? SubtractDecimal
+                                  : MultiplyDecimal)(&value, &variable, &by))
+        return false;
     assign(variable, value, places);
     return true;
 }

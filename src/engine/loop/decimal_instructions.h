@@ -130,7 +130,7 @@ inline int32_t compare(const SH_DEC& a, const SH_DEC& b) {   // below, at or abo
 // ---- what lies in fields and items, with the places of its cell
 
 void assign(SH_DEC& variable, const SH_DEC& from, int32_t places);
-// Adds (0), subtracts (1) or multiplies (2). False when there is no result: it stays then.
+// `how` is a Change. False when there is no result: the variable stays then.
 bool change(SH_DEC& variable, const SH_DEC& by, int32_t how, int32_t places);
 // For machine code.
 inline void assignCell(OB_DATA_NODE& cell, const SH_DEC& from) {

@@ -161,6 +161,10 @@ struct VariableSite {
     uint32_t unused = 0;
 };
 
+// What an operand does to a number in a field or an item: to a double or a decimal, and to a whole number. There, odd
+// ones are for 32 bits, and negative ones take away.
+enum Change : int32_t { by_adding, by_subtracting, by_multiplying };
+enum WholeChange : int32_t { adds_long = 1, takes_long = -1, adds_int = 2, takes_int = -2 };
 enum RealLimit : int32_t { no_limit, largest_is_too_large, beyond_largest };
 enum Rounding : int32_t { rounds_down = 1, rounds_up = 2 };   // as the processor knows them
 

@@ -238,10 +238,13 @@ bool Writer::writeField() {
     }
 }
 
-// How: 0 adds the register, 1 subtracts it, 2 multiplies by it. What is infinite or no number is left to the loop.
+// `how` is a Change. What is infinite or no number is left to the loop.
 void Writer::changeNumberAt(Register address, uint32_t by, int32_t how) {
     code_.load(xmm0, {address});
-    code_.calculate(how == 0 ? add_numbers : how == 1 ? subtract_numbers : multiply_numbers, xmm0, dataOf(by));
+    code_.calculate(how == by_adding        ? add_numbers
+                    : how == by_subtracting ? subtract_numbers
+                                            : multiply_numbers,
+                    xmm0, dataOf(by));
     leaveUnlessFinite(xmm0);
     code_.store({address}, xmm0);
 }

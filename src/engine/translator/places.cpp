@@ -336,11 +336,11 @@ bool Translator::storeItem(uint32_t mask) {
     return true;
 }
 
-// Adds the value on top to a whole number. `how` is that of `changeThrough`.
+// Changes a whole number by the value on top. `how` is a WholeChange.
 bool Translator::changeItem(int32_t how) {
     if (!storesThrough(2)) return false;
     const size_t index = stack_.size() - 2;
-    if (top().kind == constant && how % 2 && storesToCell()) {
+    if (top().kind == constant && (how == adds_long || how == takes_long) && storesToCell()) {
         const auto by = static_cast<uint32_t>(top().value);
         emit(do_changeThroughK, entry(index), 0, static_cast<int32_t>(how < 0 ? 0 - by : by));
     } else {

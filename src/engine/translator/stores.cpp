@@ -76,6 +76,8 @@ void Translator::change(int withRegister, int withConstant, Value value, bool is
 
 void Translator::changeNumber(int operation) {
     const int32_t how = operation - do_addToNumber;
+    static_assert(do_takeFromNumber - do_addToNumber == by_subtracting &&
+                  do_multiplyIntoNumber - do_addToNumber == by_multiplying);
     if (storeField(do_changeFieldNumber, static_cast<uint32_t>(how), number) ||
         changeItem(do_changeThroughNumber, how, number))
         return;
@@ -120,7 +122,7 @@ bool Translator::changeReal(int operation) {
     return true;
 }
 
-// ---- whole numbers that an opcode changes, wherever they lie. `how` is told to `changeField` (instructions.def)
+// ---- whole numbers that an opcode changes, wherever they lie
 
 void Translator::countLong(int32_t by) {
     if (storeField(do_changeFieldK, static_cast<uint32_t>(by))) return;
@@ -136,7 +138,7 @@ void Translator::countLong(int32_t by) {
 }
 
 void Translator::countInt(int32_t by) {
-    const int32_t how = 2 * by;
+    const int32_t how = by > 0 ? adds_int : takes_int;
     const bool isField = words_[1] == opcode::target_own_packet && top().kind == field;
     if (isField || (storesToCell() ? top().isItem : top().isArgument)) {
         push({.kind = constant, .value = 1, .head = int_head});
@@ -152,7 +154,7 @@ void Translator::countInt(int32_t by) {
 void Translator::changeLong() {
     const bool adds = *words_ == SM_ADDASSIGN_LONG || *words_ == SM_ADDASSIGN_ULONG;
     const bool multiplies = *words_ == SM_MULTASSIGN_LONG || *words_ == SM_MULTASSIGN_ULONG;
-    const int32_t how = adds ? 1 : -1;
+    const int32_t how = adds ? adds_long : takes_long;
     if (!multiplies && (storeField(do_changeField, static_cast<uint32_t>(how)) || changeItem(how))) return;
     if (!storesToCell() || !isPlace(top(2)) || top().form != cell) return handler();
     const int operation = multiplies ? do_multiplyLong : adds ? do_addLong : do_subtractLong;
@@ -167,7 +169,7 @@ void Translator::changeLong() {
 }
 
 void Translator::changeInt(bool adds) {
-    const int32_t how = adds ? 2 : -2;
+    const int32_t how = adds ? adds_int : takes_int;
     if (storeField(do_changeField, static_cast<uint32_t>(how)) || changeItem(how)) return;
     if (!storesToCell() || !isPlace(top(2)) || top().form != cell) return handler();
     if (isOf(top(2).a, uint_head)) return changeWhole(adds ? do_addLong : do_subtractLong, pop());
