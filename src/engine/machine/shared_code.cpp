@@ -164,6 +164,53 @@ uint32_t machine::copyAnyCode(AnyPlace place) {
     return codes[static_cast<size_t>(place)];
 }
 
+namespace {
+
+uint32_t writeNumberReader(bool isTemporary) {
+    constexpr int32_t kind = cell_style | cell_array | cell_passing | cell_null;
+    Assembler code;
+    const Label isDouble = code.label(), isWhole = code.label(), isInt = code.label(), other = code.label();
+    code.load(rcx, {rdi, 4});
+    code.load(rax, Memory{rdi});
+    code.calculate(bit_and, rcx, static_cast<int32_t>(0xFFFF0000) | kind);
+    code.calculate(compare, rcx, type_double << 16 | styleFlags(ptr_style));
+    code.jumpIf(equal, isDouble);
+    code.calculate(compare, rcx, type_long << 16 | styleFlags(long_style));
+    code.jumpIf(equal, isWhole);
+    code.calculate(compare, rcx, type_integer << 16 | styleFlags(short_style));
+    code.jumpIf(equal, isInt);
+    code.calculate(compare, rcx, type_double << 16 | styleFlags(stack_style));
+    code.jumpIf(not_equal, other);
+    code.bind(isDouble);
+    if (isTemporary) {
+        code.address(rcx, {rdi, sizeof(OB_DATA_NODE)});
+        code.calculate(compare, rax, rcx);
+        code.jumpIf(not_equal, other);
+    }
+    code.test(rax, rax);
+    code.jumpIf(equal, other);
+    code.load(xmm0, {rax});
+    code.leave();
+    code.bind(isInt);
+    code.widenShort(rax, rax, true);
+    code.bind(isWhole);
+    code.toNumber(xmm0, rax);
+    code.constant(rax, number_is_whole);
+    code.leave();
+    code.bind(other);
+    code.calculate(exclusive_or, rax, rax);
+    code.leave();
+    code.finish();
+    return keepCode(code.bytes());
+}
+
+}   // namespace
+
+uint32_t machine::readNumberCode(bool isTemporary) {
+    static const uint32_t ofAnother = writeNumberReader(false), ofEntry = writeNumberReader(true);
+    return isTemporary ? ofEntry : ofAnother;
+}
+
 uint32_t machine::exchangeCode() {
     static const uint32_t address = [] {
         Assembler code;

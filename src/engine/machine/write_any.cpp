@@ -229,7 +229,49 @@ void Writer::loadLong(const SystemSite& site, uint32_t operand, Register to, Lab
     code_.load(to, cell(index));
 }
 
-// Of whole numbers.
+void Writer::loadAnyNumber(const SystemSite& site, uint32_t operand, Label other) {
+    if (site.at[operand] == no_register)
+        code_.constant(rdi, nearAddress(&site.constants[operand]));
+    else
+        code_.address(rdi, cell(site.at[operand]));
+    callShared(readNumberCode(site.temporary >> operand & 1));
+    code_.test(rax, rax);
+    code_.jumpIf(equal, other);
+}
+
+// Of two numbers, one of which is a double.
+void Writer::calculateAnyNumbers(const SystemSite& site, Label other) {
+    loadAnyNumber(site, 1, other);
+    code_.move(xmm1, xmm0);
+    code_.move(rdx, rax);
+    loadAnyNumber(site, 0, other);
+    if (*site.words >= SM_EQ_ANY && *site.words <= SM_LE_ANY) {
+        constexpr Condition relations[] = {equal, not_equal, above, below, not_below, not_above};
+        static_assert(SM_NE_ANY == SM_EQ_ANY + 1 && SM_GT_ANY == SM_EQ_ANY + 2 && SM_LT_ANY == SM_EQ_ANY + 3 &&
+                      SM_GE_ANY == SM_EQ_ANY + 4 && SM_LE_ANY == SM_EQ_ANY + 5);
+        code_.compareNumbers(xmm0, xmm1);
+        code_.jumpIf(parity, other);
+        code_.set(relations[*site.words - SM_EQ_ANY], rax);
+        giveWord(at_->a, boolean_head);
+        return;
+    }
+    code_.calculate(bit_or, rax, rdx);
+    code_.calculate(compare, rax, number_is_whole);
+    code_.jumpIf(equal, other);
+    code_.calculate(*site.words == SM_ADD_ANY   ? add_numbers
+                    : *site.words == SM_SUB_ANY ? subtract_numbers
+                                                : multiply_numbers,
+                    xmm0, xmm1);
+    code_.bitsOf(rax, xmm0);
+    code_.shift(shift_left, rax, 1, true);   // without its sign
+    code_.constant64(rcx, largest_bits << 1);
+    code_.calculate(compare, rax, rcx, true);
+    code_.jumpIf(not_below, other);
+    code_.store(dataOf(at_->a), xmm0);
+    code_.address(rax, dataOf(at_->a));
+    giveWord(at_->a, number_head);
+}
+
 bool Writer::writeAnyOperator(const SystemSite& site, Label other) {
     for (uint32_t i = 0; i < site.count; ++i) {
         const auto head = static_cast<uint32_t>(site.constants[i] >> 32);
@@ -237,23 +279,36 @@ bool Writer::writeAnyOperator(const SystemSite& site, Label other) {
                              head == headOfType(short_style, type_integer) + cell_produced;
         if (site.at[i] == no_register && !isWhole) return false;
     }
+    if (!readNumberCode(false)) return false;
+    if (*site.words == SM_CNV_ANY_TO_DOUBLE) {
+        loadAnyNumber(site, 0, other);
+        code_.store(dataOf(at_->a), xmm0);
+        code_.address(rax, dataOf(at_->a));
+        giveWord(at_->a, number_head);
+        return true;
+    }
+    if (*site.words == SM_CNV_ANY_TO_LONG) {
+        loadLong(site, 0, rax, other);
+        giveWord(at_->a, long_head);
+        return true;
+    }
+    if (site.count != 2) return false;
+    const Label areNumbers = code_.label(), done = code_.label();
+    loadLong(site, 0, rax, areNumbers);
+    loadLong(site, 1, rcx, areNumbers);
     const bool isRelation = *site.words >= SM_EQ_ANY && *site.words <= SM_LE_ANY;
-    if (site.count == 1 && *site.words != SM_CNV_ANY_TO_LONG && *site.words != SM_CNV_ANY_TO_DOUBLE) return false;
-    loadLong(site, 0, rax, other);
-    if (site.count == 2) loadLong(site, 1, rcx, other);
     if (isRelation) {
         code_.calculate(compare, rax, rcx);
         code_.set(relationOf(*site.words), rax);
     } else if (*site.words == SM_MULT_ANY) {
         code_.multiply(rax, rcx);
-    } else if (site.count == 2) {
+    } else {
         code_.calculate(*site.words == SM_ADD_ANY ? add : subtract, rax, rcx);
     }
-    if (*site.words == SM_CNV_ANY_TO_DOUBLE) {
-        code_.toNumber(xmm0, rax);
-        code_.store(dataOf(at_->a), xmm0);
-        code_.address(rax, dataOf(at_->a));
-    }
-    giveWord(at_->a, isRelation ? boolean_head : *site.words == SM_CNV_ANY_TO_DOUBLE ? number_head : long_head);
+    giveWord(at_->a, isRelation ? boolean_head : long_head);
+    code_.jump(done);
+    code_.bind(areNumbers);
+    calculateAnyNumbers(site, other);
+    code_.bind(done);
     return true;
 }

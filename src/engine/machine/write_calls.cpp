@@ -83,23 +83,201 @@ bool Writer::writeCall() {
             code_.calculate(exclusive_or, rsi, rsi);
         }
     }
+    needRoom(otherwise());
+    enterRoutine();
+    return true;
+}
+
+// For the frame of the routine in rcx, at r8 then. Its machine code is in rdx.
+void Writer::needRoom(Label other) {
     code_.load(rdx, {rcx, OFFSET(frames::RoutineCode, machineCode)});
     code_.test(rdx, rdx);
-    code_.jumpIf(equal, otherwise());
-
-    // Its frame, when there is room.
-    code_.address(r8, cell(i.b + frames::cells_of_head));
+    code_.jumpIf(equal, other);
+    code_.address(r8, cell(at_->b + frames::cells_of_head));
     code_.load(rax, {rcx, OFFSET(frames::RoutineCode, cells)});
     code_.address(rax, {r8, 0, rax, 3});
     code_.calculate(compare, rax, {rbp, OFFSET(InterpreterState, callLimit)}, true);
-    code_.jumpIf(above, otherwise());
-    enterRoutine();
+    code_.jumpIf(above, other);
+}
+
+// ---- calls by name
+//
+// What the call remembers while its code is written is looked for here: routines of a few classes that take arguments of these
+// kinds in the same way. Everything else is asked of `enterRemembered`.
+
+namespace {
+
+bool isWhole(uint16_t type) {
+    return type == type_long || type == type_integer;
+}
+
+// Whether an argument that has this kind can be passed here. `kind` is that of a NamedSite.
+bool canPassHere(uint64_t kind, const OB_DATA_NODE& declared) {
+    const auto type = static_cast<uint16_t>(kind >> 48);
+    if (!kind || kind >> 32 & cell_array || declared.isArray() || declared.flags & cell_autoinstantiate) return false;
+    if (declared.isClassType()) return declared.holdsObject() && !declared.isReference() && isClass(type) && low(kind);
+    if (declared.flags & cell_passing || isClass(type)) return false;
+    switch (declared.type) {
+    case type_long: return isWhole(type);
+    case type_double: return isWhole(type) || type == type_double;
+    case type_integer:
+    case type_boolean:
+    case type_string: return type == declared.type;
+    default: return false;
+    }
+}
+
+bool takeAlike(const frames::RoutineCode& one, const frames::RoutineCode& other) {
+    for (uint32_t i = 0; i < one.argumentCount; ++i) {
+        const uint32_t place = one.registers[i];
+        if (place != other.registers[i] || load(one.initial[place]) >> 32 != load(other.initial[place]) >> 32) return false;
+    }
+    return one.argumentCount == other.argumentCount;
+}
+
+}   // namespace
+
+std::vector<uint64_t> Writer::rememberedCalls(const NamedSite& site) const {
+    constexpr size_t most = 4;
+    std::vector<uint64_t> calls;
+    const uint32_t version = readShared(site.version);
+    if (version & 1 || !site.isCurrent() || site.firesEvent) return {};
+    for (const uint64_t& place : site.found) {
+        const uint64_t found = readShared(place);
+        if (!found || calls.size() == most) break;
+        const frames::RoutineCode& code = *CallSite::codeIn(found);
+        for (uint32_t i = 0; i < site.count; ++i)
+            if (!canPassHere(readShared(site.kinds[i]), code.initial[code.registers[i]])) return {};
+        if (calls.empty() || takeAlike(*CallSite::codeIn(calls[0]), code)) calls.push_back(found);
+    }
+    return version == readShared(site.version) ? calls : std::vector<uint64_t>{};
+}
+
+// The instruction that has made an entry for the present one. Null when another way leads here.
+const Instruction* Writer::makerOf(uint32_t index) const {
+    for (uint32_t i = index_; i > 0 && !isTarget_[i]; --i)
+        if (start_[i - 1].a == index && translation_.operations[i - 1] != do_tag) return &start_[i - 1];
+    return nullptr;
+}
+
+// The short constant that lies there.
+std::optional<std::string_view> Writer::shortConstantAt(uint32_t index) const {
+    const Instruction* maker = makerOf(index);
+    if (!maker || operationOf(*maker) != do_constantText || maker->b != type_string) return {};
+    const auto* pool = pointerIn<const OB_CONPOOL>(maker->c);
+    const std::string_view text = pool->textAt(static_cast<uint32_t>(maker->d));
+    return text.size() < text_registers::room_behind ? std::optional(text) : std::nullopt;
+}
+
+// Where the value of an argument lies that has this kind: for one by reference in the variable, or `no_register` when that is
+// not known.
+uint32_t Writer::placeOfArgument(uint64_t kind, uint32_t entry) const {
+    if (!(kind >> 32 & cell_passing)) return entry;
+    const Instruction* maker = makerOf(entry);
+    return maker && operationOf(*maker) == do_refer ? maker->b : no_register;
+}
+
+// Puts the argument in the entry `from` where the routine has its variable. The kind of it is known.
+void Writer::passNamed(uint64_t kind, uint32_t from, const OB_DATA_NODE& declared, uint32_t to, bool isLent, Label other) {
+    const auto type = static_cast<uint16_t>(kind >> 48);
+    const uint64_t head = headWord(static_cast<uint16_t>(declared.flags & ~cell_null), declared.type);
+    if (declared.isClassType()) {
+        code_.load(rax, cell(from), true);
+        code_.store(cell(to), rax, true);
+        return;
+    }
+    if (declared.type == type_string) {
+        const std::optional<std::string_view> constant = isLent ? shortConstantAt(from) : std::nullopt;
+        const Label isMoved = code_.label();
+        if (constant) {
+            putTextBehind(to, *constant);
+        } else {
+            code_.load(rax, cell(from), true);
+            code_.address(rcx, dataOf(from));
+            code_.calculate(compare, rcx, rax);
+            code_.jumpIf(not_equal, isLent ? other : isMoved);
+            copyTextBehind(to, from);
+        }
+        code_.address(rax, dataOf(to));
+        code_.constant64(rcx, text_registers::text_head);
+        code_.calculate(bit_or, rax, rcx, true);
+        code_.bind(isMoved);
+        code_.store(cell(to), rax, true);
+        return;
+    }
+    if (type == type_double) {
+        code_.load(rax, cell(from));
+        code_.load(xmm0, {rax});
+    } else if (type == type_integer) {
+        code_.loadShort(rax, cell(from));
+        code_.widenShort(rax, rax, true);
+    } else {
+        code_.load(rax, cell(from));
+    }
+    if (declared.type == type_double) {
+        if (type != type_double) code_.toNumber(xmm0, rax);
+        code_.store(dataOf(to), xmm0);
+        code_.address(rax, dataOf(to));
+    }
+    code_.constant64(rcx, declared.type == type_double ? number_head : head);
+    code_.calculate(bit_or, rax, rcx, true);
+    code_.store(cell(to), rax, true);
+}
+
+// Leaves what `enterRoutine` needs, when the call is one of those that it remembers now. False when there are none.
+bool Writer::passRemembered(const NamedSite& site, Label other) {
+    const std::vector<uint64_t> calls = rememberedCalls(site);
+    if (calls.empty()) return false;
+    const uint32_t first = at_->b - site.count * frames::cells_of_entry, object = first - frames::cells_of_entry;
+    const frames::RoutineCode& routine = *CallSite::codeIn(calls[0]);
+    uint32_t values[NamedSite::most];
+    for (uint32_t i = 0; i < site.count; ++i) {
+        values[i] = placeOfArgument(site.kinds[i], first + i * frames::cells_of_entry);
+        if (values[i] == no_register) return false;
+    }
+    code_.constant(rax, nearAddress(&frames::codeGeneration));
+    code_.calculate(compare, Memory{rax}, static_cast<int32_t>(site.generation));
+    code_.jumpIf(not_equal, other);
+    for (uint32_t i = 0; i < site.count; ++i) {
+        constexpr int32_t by_value = ~int32_t{cell_passing};
+        code_.calculate(compare, headOf(values[i]), static_cast<int32_t>(site.kinds[i] >> 32) & by_value);
+        code_.jumpIf(not_equal, other);
+        if (!low(site.kinds[i])) continue;
+        code_.load(rax, cell(values[i]));
+        code_.test(rax, rax);
+        code_.jumpIf(equal, other);
+        code_.calculate(compare, {rax, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(low(site.kinds[i])));
+        code_.jumpIf(not_equal, other);
+    }
+    for (uint32_t i = 0; i < site.count; ++i) {
+        const uint32_t place = routine.registers[i];
+        const bool isLent = site.lentTexts >> i & 1 || site.kinds[i] >> 32 & cell_passing;
+        passNamed(site.kinds[i], values[i], routine.initial[place], at_->b + frames::cells_of_head + place, isLent,
+                  other);
+    }
+    code_.testByte(headOf(object), cell_null);
+    code_.jumpIf(not_equal, other);
+    code_.load(rsi, cell(object));
+    code_.test(rsi, rsi);
+    code_.jumpIf(equal, other);
+    const Label isFound = code_.label();
+    for (const uint64_t call : calls) {
+        code_.constant(rcx, low(call >> 32));
+        code_.calculate(compare, {rsi, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(low(call)));
+        code_.jumpIf(equal, isFound);
+    }
+    code_.jump(other);
+    code_.bind(isFound);
+    needRoom(other);
     return true;
 }
 
 bool Writer::writeNamedCall() {
     const Instruction& i = *at_;
-    const auto& site = *nearPointer<const NamedSite>(static_cast<uint32_t>(i.c));
+    const auto& site = i.record<const NamedSite>();
+    const Label other = code_.label(), enter = code_.label();
+    if (passRemembered(site, other)) code_.jump(enter);
+    code_.bind(other);
     code_.load(rdi, {rbp, OFFSET(InterpreterState, session)}, true);
     code_.move(rsi, rbx, true);
     code_.constant(rdx, nearAddress(at_));
@@ -110,6 +288,7 @@ bool Writer::writeNamedCall() {
     code_.load(rsi, cell(i.b - (site.count + 1u) * frames::cells_of_entry));
     code_.load(rdx, {rcx, OFFSET(frames::RoutineCode, machineCode)});
     code_.address(r8, cell(i.b + frames::cells_of_head));
+    code_.bind(enter);
     enterRoutine();
     return true;
 }

@@ -38,6 +38,10 @@ enum class AnyPlace : uint8_t {
     item,       // has one, and no room
 };
 uint32_t copyAnyCode(AnyPlace place);
+// The whole number or double in the cell at rdi goes to xmm0. 0 in rax for all else. `isTemporary`: also for a double that
+// would have to be freed. It changes neither rdx nor the other vectors.
+inline constexpr int32_t number_is_whole = 1;   // in rax; for a double the address of its data
+uint32_t readNumberCode(bool isTemporary);
 
 class Writer {
 public:
@@ -191,6 +195,8 @@ private:
     bool writeTypeName(const SystemSite& site, Label other);
     bool writeAnyOperator(const SystemSite& site, Label other);
     void loadLong(const SystemSite& site, uint32_t operand, Register to, Label other);
+    void loadAnyNumber(const SystemSite& site, uint32_t operand, Label other);
+    void calculateAnyNumbers(const SystemSite& site, Label other);
     void callForInstruction(uint32_t function);   // an interpreter::Function, which does it
 
     // ---- texts and built-in functions (write_texts.cpp)
@@ -198,6 +204,7 @@ private:
     void writeConstantText();
     bool writeShortText(Label other);
     std::optional<std::string_view> shortConstantIn(uint32_t index) const;
+    std::optional<std::string_view> shortConstantAt(uint32_t index) const;
     void needTextBehind(uint32_t index, Label other);
     void copyTextBehind(uint32_t to, uint32_t from);
     void putTextBehind(uint32_t to, std::string_view text);
@@ -267,6 +274,15 @@ private:
     // ---- calls (write_calls.cpp)
     void findMethod();
     bool writeCall();
+    void needRoom(Label other);
+    Operation operationOf(const Instruction& instruction) const {
+        return static_cast<Operation>(translation_.operations[&instruction - start_]);
+    }
+    const Instruction* makerOf(uint32_t index) const;
+    uint32_t placeOfArgument(uint64_t kind, uint32_t entry) const;
+    std::vector<uint64_t> rememberedCalls(const NamedSite& site) const;
+    bool passRemembered(const NamedSite& site, Label other);
+    void passNamed(uint64_t kind, uint32_t from, const OB_DATA_NODE& declared, uint32_t to, bool isLent, Label other);
     bool writeNamedCall();
     void enterRoutine();
     void needHeldObject();
