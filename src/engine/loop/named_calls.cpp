@@ -53,6 +53,8 @@ struct Given {
             return argument.isReference() && value.type == declared.type && !value.isClassType();
         if (declared.isClassType()) return declared.holdsObject() && value.holdsObject();
         const bool isWhole = value.type == type_integer || value.type == type_long;
+        if (declared.type == type_any && !(declared.flags & cell_passing))
+            return isWhole || value.type == type_double || value.type == type_boolean || value.type == type_string;
         switch (declared.type) {
         case type_string:   // a text that belongs to nobody would have to be freed after the call
             return value.type == type_string && (!(declared.flags & cell_passing) || isLent);
@@ -68,7 +70,13 @@ struct Given {
     // Puts it into the variable. False without memory.
     bool pass(obThis* session, const OB_DATA_NODE& declared, OB_DATA_NODE& to) const {
         const uint64_t null = load(value) & null_bit;
-        if (declared.isReference()) {
+        if (declared.type == type_any && !declared.isReference()) {
+            if (value.type == type_string) return passText(session, declared, to, null);
+            if (value.type == type_double)
+                storeNumber(&to, null, null ? 0 : numberAt(value.number.get()));
+            else
+                store(to, load(value));
+        } else if (declared.isReference()) {
             store(to, load(argument));
         } else if (declared.type == type_double) {
             storeNumber(&to, null, null ? 0 : value.type == type_double ? numberAt(value.number.get()) : wholeNumber());

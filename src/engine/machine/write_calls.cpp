@@ -118,6 +118,7 @@ bool canPassHere(uint64_t kind, const OB_DATA_NODE& declared) {
     if (declared.isClassType()) return declared.holdsObject() && !declared.isReference() && isClass(type) && low(kind);
     if (declared.flags & cell_passing || isClass(type)) return false;
     switch (declared.type) {
+    case type_any: return isWhole(type) || type == type_double || type == type_boolean || type == type_string;
     case type_long: return isWhole(type);
     case type_double: return isWhole(type) || type == type_double;
     case type_integer:
@@ -180,13 +181,16 @@ uint32_t Writer::placeOfArgument(uint64_t kind, uint32_t entry) const {
 // Puts the argument in the entry `from` where the routine has its variable. The kind of it is known.
 void Writer::passNamed(uint64_t kind, uint32_t from, const OB_DATA_NODE& declared, uint32_t to, bool isLent, Label other) {
     const auto type = static_cast<uint16_t>(kind >> 48);
-    const uint64_t head = headWord(static_cast<uint16_t>(declared.flags & ~cell_null), declared.type);
+    const bool isAny = declared.type == type_any;
+    const uint16_t wanted = isAny ? type : declared.type;
+    const uint64_t head = isAny ? kind & ~(headWord(cell_passing, 0) | UINT32_MAX)
+                                : headWord(static_cast<uint16_t>(declared.flags & ~cell_null), declared.type);
     if (declared.isClassType()) {
         code_.load(rax, cell(from), true);
         code_.store(cell(to), rax, true);
         return;
     }
-    if (declared.type == type_string) {
+    if (wanted == type_string) {
         const std::optional<std::string_view> constant = isLent ? shortConstantAt(from) : std::nullopt;
         const Label isMoved = code_.label();
         if (constant) {
@@ -208,18 +212,18 @@ void Writer::passNamed(uint64_t kind, uint32_t from, const OB_DATA_NODE& declare
     if (type == type_double) {
         code_.load(rax, cell(from));
         code_.load(xmm0, {rax});
-    } else if (type == type_integer) {
+    } else if (type == type_integer && !isAny) {
         code_.loadShort(rax, cell(from));
         code_.widenShort(rax, rax, true);
     } else {
         code_.load(rax, cell(from));
     }
-    if (declared.type == type_double) {
+    if (wanted == type_double) {
         if (type != type_double) code_.toNumber(xmm0, rax);
         code_.store(dataOf(to), xmm0);
         code_.address(rax, dataOf(to));
     }
-    code_.constant64(rcx, declared.type == type_double ? number_head : head);
+    code_.constant64(rcx, wanted == type_double ? number_head : head);
     code_.calculate(bit_or, rax, rcx, true);
     code_.store(cell(to), rax, true);
 }

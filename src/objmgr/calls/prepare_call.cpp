@@ -1,6 +1,7 @@
 // Finding the routine that a call means, and making its arguments ready (calls.h).
 
 #include <algorithm>
+#include <span>
 
 #include "engine/loop/frames.h"
 #include "engine/values/references.h"
@@ -10,6 +11,7 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/recent_finds.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
@@ -196,6 +198,31 @@ void freeArrays(obThis* session, PreparedCall& call) {
 
 }   // namespace
 
+// What a search by name depends on, unless an argument is an array.
+struct SoughtRoutine {
+    uint64_t group = 0;
+    uint32_t generation = frames::codeGeneration;
+    uint16_t type = 0;
+    uint8_t selector = 0, count = 0;
+    uint64_t arguments[PreparedCall::few] = {};
+    classes::ShortName name;
+
+    bool set(const OB_GROUP* inGroup, ob_class_hndl ofType, const char* called, int32_t selected,
+             std::span<const OB_ACTUAL_ARG> actual) {
+        group = reinterpret_cast<uintptr_t>(inGroup);
+        type = ofType;
+        selector = static_cast<uint8_t>(selected);
+        count = static_cast<uint8_t>(actual.size());
+        if (actual.size() > std::size(arguments)) return false;
+        for (size_t i = 0; i < actual.size(); ++i) {
+            if (actual[i].flags & actual_is_array) return false;
+            arguments[i] = actual[i].type | uint64_t{actual[i].group} << 16 | uint64_t{actual[i].flags} << 32;
+        }
+        return name.set(called);
+    }
+};
+using FoundRoutines = classes::RecentFinds<SoughtRoutine, RoutineMatch>;
+
 bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name, int32_t selector,
                  const OB_DATA_NODE* arguments, const uint16_t* groups, uint16_t argumentCount, RoutineMatch* out) {
     OB_ACTUAL_ARG few[PreparedCall::few], *actual = few;
@@ -206,6 +233,12 @@ bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const cha
     if (!actual) return false;
     for (uint32_t i = 0; i < argumentCount; ++i)
         actual[i] = describe(session, arguments[i], groups ? groups[i] : no_group);
+    SoughtRoutine sought;
+    const bool canRemember = sought.set(group, type, name, selector, {actual, argumentCount});
+    if (const RoutineMatch* found = canRemember ? FoundRoutines::find(sought) : nullptr) {
+        *out = *found;
+        return true;
+    }
 
     for (int32_t isEvent = selector == events_only; isEvent <= (selector != functions_only); ++isEvent) {
         OB_GROUP* foundGroup = group;
@@ -225,6 +258,7 @@ bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const cha
         out->status = out->status == match_no_name ? status : ob_proto_error_upgrade(session, out->status, status);
     }
     if (actual != few) kzstg_fee(session->heap, actual);
+    if (canRemember && out->prototype) FoundRoutines::keep(sought, *out);
     return out->prototype != nullptr;
 }
 

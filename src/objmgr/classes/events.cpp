@@ -12,6 +12,7 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/prototypes.h"
+#include "objmgr/classes/recent_finds.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/development/source.h"
 #include "objmgr/groups/constant_pool.h"
@@ -213,14 +214,36 @@ int32_t ob_delete_event(obThis* session, ob_group_class_id type, const char* nam
 
 // ---- finding
 
+namespace {
+
+struct SoughtEvent {
+    uint32_t generation;
+    ob_group_class_id type;
+    classes::ShortName name;
+};
+struct FoundEvent {
+    ob_vtable_id row;
+    uint16_t token;
+};
+using FoundEvents = classes::RecentFinds<SoughtEvent, FoundEvent>;
+
+}   // namespace
+
 uint16_t ob_get_event_token_id(obThis* session, ob_group_class_id type, const char* name, ob_vtable_id* row) {
     TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_event_token_id");
     *row = ob_vtable_id::none;
+    SoughtEvent sought{frames::codeGeneration, type, {}};
+    const bool canRemember = sought.name.set(name);
+    if (const FoundEvent* found = canRemember ? FoundEvents::find(sought) : nullptr) {
+        *row = found->row;
+        return found->token;
+    }
     for (ClassPlace place : withAncestors(session, definitionOf(session, type))) {
         const uint16_t index = findOwn(session, place, name);
         if (index == no_symbol) continue;
         const ob_proto& event = classOf(place)->protoRecords[index];
         *row = event.vtable_id;
+        if (canRemember) FoundEvents::keep(sought, {event.vtable_id, event.token_id});
         return event.token_id;
     }
     return no_event_token;
