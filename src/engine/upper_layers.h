@@ -49,6 +49,9 @@ KZ_API void ob_free_variable_def_cache(void* cache, uint32_t scripts);
 
 namespace upper_layers {
 
+// As PostEvent does (window/triggered_events.cpp). False for an object that has no such event.
+bool postEvent(obThis* session, ob_obinst* instance, const char* name);
+
 inline bool isTraced(const obThis* session, OB_TRACE_KIND kind) {
     return session->tracing && session->trace_state && *static_cast<const uint32_t*>(session->trace_state) >> kind & 1;
 }

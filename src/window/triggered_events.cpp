@@ -28,6 +28,7 @@ constexpr uint32_t word_parameter = 3, long_parameter = 4;   // fields of the Me
 
 struct Trigger {
     ob_vtable_id row = ob_vtable_id::none;   // none: the object has no such event
+    bool hasArguments = false;
     bool hasParameters = false;
     int32_t word = 0, number = 0;
     std::optional<std::string> text;   // in place of the number: the event gets its address
@@ -39,10 +40,12 @@ ob_obinst* calledObject(obThis* session) {
     return *ot_get_curr_obinst_expr(session, &instance, &null);
 }
 
-ob_vtable_id eventNamed(obThis* session, ob_obinst* instance, const char* name) {
-    ob_vtable_id row = ob_vtable_id::none;
-    ob_get_event_token_id(session, ob_get_obinst_runtime_class(instance)->id(), name, &row);
-    return row;
+Trigger eventNamed(obThis* session, ob_obinst* instance, const char* name) {
+    const classes::FoundEvent event = classes::findEvent(session, ob_get_obinst_runtime_class(instance)->id(), name);
+    Trigger trigger;
+    trigger.row = event.row;
+    trigger.hasArguments = event.argumentCount;
+    return trigger;
 }
 
 // What the call asks for; nothing when an argument is null.
@@ -52,10 +55,10 @@ std::optional<Trigger> readTrigger(obThis* session, ob_obinst* instance, int32_t
     if (arguments.anyNull()) return std::nullopt;
     Trigger trigger;
     if (event->type == type_string) {
-        trigger.row = eventNamed(session, instance, bytesOf(session, event).data());
+        trigger = eventNamed(session, instance, bytesOf(session, event).data());
     } else if (const char* item =
                    ob_get_enum_item_name(session, session->typedef_group, event_code, event->unsignedInteger)) {
-        trigger.row = eventNamed(session, instance, item + 2);
+        trigger = eventNamed(session, instance, item + 2);
     }
     if (!arguments.hasMore()) return trigger;
     trigger.hasParameters = true;
@@ -79,6 +82,12 @@ bool run(obThis* session, ob_obinst* instance, const Trigger& trigger) {
             ob_set_long_field(session, message, long_parameter,
                               trigger.text ? static_cast<int32_t>(nearAddress(trigger.text->data())) : trigger.number);
         }
+    }
+    if (!trigger.hasArguments) {
+        const int32_t status =
+            rtRoutineExec(session, {}, instance, class_of_instance, 0, nullptr, 0, trigger.row, 1, 0);
+        if (session->return_set) rtReturnValFree(session);
+        return status == call_done;
     }
     RT_ROUTINE_INFO info;
     if (!rtRoutineInfo(session, {}, instance, class_of_instance, 0, trigger.row, &info)) return false;
@@ -111,7 +120,21 @@ private:
     Trigger trigger_;
 };
 
+bool post(obThis* session, ob_obinst* instance, Trigger trigger) {
+    if (trigger.row == ob_vtable_id::none) return false;
+    ob_request* request = new (std::nothrow) PostedEvent(session, instance, std::move(trigger));
+    if (!request) return false;
+    request->AddRef();
+    const bool posted = ob_add_request(session, request) >= 0;
+    request->Release();
+    return posted;
+}
+
 }   // namespace
+
+bool upper_layers::postEvent(obThis* session, ob_obinst* instance, const char* name) {
+    return post(session, instance, eventNamed(session, instance, name));
+}
 
 SYSTEM_FUNCTION(fnTriggerEvent) {
     ob_obinst* instance = calledObject(session);
@@ -125,11 +148,5 @@ SYSTEM_FUNCTION(fnPostEvent) {
     ob_obinst* instance = calledObject(session);
     std::optional<Trigger> trigger = readTrigger(session, instance, count);
     if (!trigger) return giveNull(session, type_boolean);
-    if (trigger->row == ob_vtable_id::none) return giveBoolean(session, false);
-    ob_request* request = new (std::nothrow) PostedEvent(session, instance, std::move(*trigger));
-    if (!request) return giveBoolean(session, false);
-    request->AddRef();
-    const bool posted = ob_add_request(session, request) >= 0;
-    request->Release();
-    return giveBoolean(session, posted);
+    return giveBoolean(session, post(session, instance, std::move(*trigger)));
 }

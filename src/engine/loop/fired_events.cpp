@@ -141,6 +141,30 @@ frames::RoutineCode* interpreter::enterEvent(obThis* session, OB_DATA_NODE* regi
     return code;
 }
 
+bool interpreter::postEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
+    auto& site = call->record<NamedSite>();
+    EXPR_STACK_NODE& event = *entryAt(registers, call->b - frames::cells_of_entry);
+    const OB_DATA_NODE object = (&event - 1)->value;
+    const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
+    const std::string_view name = nameIn(session, event.value);
+    if (!type || name.empty() || session->interpreter->watched || isTraceHeard()) return false;
+    if (!site.isCurrent() || static_cast<uint32_t>(readShared(site.outside)) != nearAddress(type)) {
+        const uint32_t generation = frames::codeGeneration;
+        if (!firesEvent(session, frames::headOf(registers).code->group, site, type, event)) return false;
+        writeShared(site.outside, nearAddress(type));
+        site.setCurrent(generation);
+    }
+    enterFrame(session, registers, call->b);
+    const bool isPosted = upper_layers::postEvent(session, object.instance, name.data());
+    if (!site.lentTexts && event.value.type == type_string)
+        freeText(session, registers, call->b - frames::cells_of_entry);
+    EXPR_STACK_NODE& answer = *entryAt(registers, call->a);
+    store(answer.value, boolean_head | isPosted);
+    answer.group = no_group;
+    answer.lvalue = 0;
+    return true;
+}
+
 int32_t interpreter::answerEvent(obThis*, OB_DATA_NODE* registers, const Instruction* instruction) {
     EXPR_STACK_NODE& answer = *entryAt(registers, instruction->a);
     // The function itself gives an integer. A null of any type is left by an error.

@@ -122,6 +122,7 @@ struct NamedSite : CallSite {
     uint32_t version = 0;   // odd while a session writes what it has found
     // `TriggerEvent` with a name alone: what is called is the event.
     bool firesEvent = false;
+    bool postsEvent = false;   // the same for `PostEvent`, which runs no script yet
     // By argument: 1 for a text, a date or a time that is a constant, or that of a variable, a field or an item.
     uint16_t lentTexts = 0;
     uint16_t pooledTexts = 0;   // and 1 for a constant
@@ -255,6 +256,7 @@ frames::RoutineCode* enterNamed(obThis* session, OB_DATA_NODE* registers, const 
 frames::RoutineCode* enterRemembered(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 int32_t callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 // Events (fired_events.cpp). In machine code only those that are remembered and have some, too.
+bool postEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call);   // false: it goes the way of the opcode
 frames::RoutineCode* enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call, bool isMachineCode);
 int32_t answerEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // a Function
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);

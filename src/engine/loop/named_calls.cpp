@@ -199,7 +199,7 @@ frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* regi
     auto& site = call->record<NamedSite>();
     const Callers callers(registers, call, site);
     *instance = callers.instance;
-    if (!callers.type || session->interpreter->watched) return nullptr;
+    if (!callers.type || session->interpreter->watched || site.postsEvent) return nullptr;
     if (site.firesEvent) return enterEvent(session, registers, call, false);
     frames::RoutineCode* code = remembered(site, callers.type, callers.arguments);
     if (!code) {
@@ -258,6 +258,7 @@ frames::RoutineCode* interpreter::enterRemembered(obThis* session, OB_DATA_NODE*
 int32_t interpreter::callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {
     const auto& site = call->record<const NamedSite>();
     const uint16_t* words = site.words;
+    if (site.postsEvent && postEvent(session, registers, call)) return 1;
     enterFrame(session, registers, call->b);
     for (uint32_t i = 0; i < site.count; ++i) {
         const auto at = static_cast<uint16_t>(call->b - (site.count - i) * frames::cells_of_entry);

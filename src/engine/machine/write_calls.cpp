@@ -279,6 +279,10 @@ bool Writer::passRemembered(const NamedSite& site, Label other) {
 bool Writer::writeNamedCall() {
     const Instruction& i = *at_;
     const auto& site = i.record<const NamedSite>();
+    if (site.postsEvent) {
+        callNamedOutside();
+        return true;
+    }
     const Label other = code_.label(), enter = code_.label();
     if (passRemembered(site, other)) code_.jump(enter);
     code_.bind(other);

@@ -132,6 +132,10 @@ bool Writer::writeObjectStore() {
     return true;
 }
 
+void Writer::callNamedOutside() {
+    callForInstruction(nearAddress(guarded<callNamed>));
+}
+
 bool Writer::writeTry() {
     if (operation_ == do_beginTry) {
         callForInstruction(nearAddress(enterTry));

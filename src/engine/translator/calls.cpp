@@ -430,12 +430,17 @@ bool Translator::callNamed(size_t count, NamedSite site) {
 bool Translator::fireEvent(uint32_t name) {
     const auto* called = static_cast<const char*>(constantOf(name));
     const bool isPlain = next_ + 2 < length_ && code_[next_] == SM_POP_N_TIMES && code_[next_ + 1] == 2;
-    if (words_[3] != 1 || words_[4] || !isPlain || stack_.size() < 2 || top().form != cell || top().isAny || !called ||
-        text::compareTextNoCase(called, "TriggerEvent") != 0)
+    if (words_[3] != 1 || words_[4] || !isPlain || stack_.size() < 2 || top().form != cell || top().isAny || !called)
         return false;
     NamedSite site;
-    site.firesEvent = true;
+    site.firesEvent = text::compareTextNoCase(called, "TriggerEvent") == 0;
+    site.postsEvent = text::compareTextNoCase(called, "PostEvent") == 0;
+    if (!site.firesEvent && !site.postsEvent) return false;
     callNamed(1, site);
+    if (site.postsEvent) {
+        top().isShort = false;
+        return true;
+    }
     if (code_[next_] == SM_LVALUE_EXPR) return true;   // nobody asks for the answer
     top().isShort = false;
     functions_.emplace_back();

@@ -135,6 +135,33 @@ bool canLeaveOut(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t cou
            });
 }
 
+// A row of a class's function table, and where it is declared.
+struct SoughtRow {
+    uint64_t type;
+    uint32_t generation;
+    uint32_t row;
+};
+struct DeclaredRow {
+    OB_GROUP* group = nullptr;
+    ob_class_hndl type = no_class;
+    uint16_t index = no_symbol;
+    ob_class_entry* entry = nullptr;   // null when there is no such row
+};
+
+DeclaredRow declaredRow(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
+    using DeclaredRows = classes::RecentFinds<SoughtRow, DeclaredRow>;
+    const SoughtRow sought{reinterpret_cast<uintptr_t>(type), frames::codeGeneration, static_cast<uint32_t>(row)};
+    if (const DeclaredRow* known = DeclaredRows::find(sought)) return *known;
+    DeclaredRow declared{type->group, type->handle};
+    declared.index = ob_type_vtable_module_srch(session, &declared.group, &declared.type, row);
+    if (declared.index == no_symbol) return declared;
+    ob_class_entry* entry = ob_get_class_entry(session, &declared.group, declared.type);
+    if (!entry || !entry->definition || declared.index >= entry->definition->prototypeCount) return declared;
+    declared.entry = entry;
+    DeclaredRows::keep(sought, declared);
+    return declared;
+}
+
 HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32_t selector, bool convert, bool hold,
                 PreparedCall& call) {
     call.group = type->group;
@@ -149,10 +176,11 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
         call.row = match.row;
     }
 
-    uint16_t index = ob_type_vtable_module_srch(session, &call.group, &call.type, call.row);
-    ob_class_entry* entry = index == no_symbol ? nullptr : ob_get_class_entry(session, &call.group, call.type);
-    if (!entry || !entry->definition || index >= entry->definition->prototypeCount) return ob_no_such_row;
-    call.prototype = entry->protos + index;
+    const DeclaredRow declared = declaredRow(session, type, call.row);
+    if (!declared.entry) return ob_no_such_row;
+    call.group = declared.group;
+    call.type = declared.type;
+    call.prototype = declared.entry->protos + declared.index;
     const ob_proto& prototype = *call.prototype->proto;
     call.kind = prototype.kind();
     call.name = call.group->types->classTexts->textAt(prototype.name);

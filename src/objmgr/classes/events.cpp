@@ -181,6 +181,7 @@ int32_t ob_update_event(obThis* session, ob_group_class_id type, ob_vtable_id ro
     if (!done || !rename(session, place, *event, name)) return 0;
 
     const int32_t token = tokenOf(systemEvent);
+    ++frames::codeGeneration;   // the event may have been found before
     event->token_id = static_cast<uint16_t>(token);   // none for an unknown name too
     event->return_type = returnType;
     event->arg_descs = argumentPosition;
@@ -199,6 +200,7 @@ int32_t ob_modify_event(obThis* session, ob_group_class_id type, const char* nam
     const uint16_t index = token < 0 ? no_symbol : findOwn(session, place, name);
     if (index == no_symbol) return 0;
     classOf(place)->protoRecords[index].token_id = static_cast<uint16_t>(token);
+    ++frames::codeGeneration;
     return 1;
 }
 
@@ -221,32 +223,30 @@ struct SoughtEvent {
     ob_group_class_id type;
     classes::ShortName name;
 };
-struct FoundEvent {
-    ob_vtable_id row;
-    uint16_t token;
-};
-using FoundEvents = classes::RecentFinds<SoughtEvent, FoundEvent>;
+using FoundEvents = classes::RecentFinds<SoughtEvent, classes::FoundEvent>;
 
 }   // namespace
 
-uint16_t ob_get_event_token_id(obThis* session, ob_group_class_id type, const char* name, ob_vtable_id* row) {
-    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_event_token_id");
-    *row = ob_vtable_id::none;
+classes::FoundEvent classes::findEvent(obThis* session, ob_group_class_id type, const char* name) {
     SoughtEvent sought{frames::codeGeneration, type, {}};
     const bool canRemember = sought.name.set(name);
-    if (const FoundEvent* found = canRemember ? FoundEvents::find(sought) : nullptr) {
-        *row = found->row;
-        return found->token;
-    }
+    if (const FoundEvent* known = canRemember ? FoundEvents::find(sought) : nullptr) return *known;
     for (ClassPlace place : withAncestors(session, definitionOf(session, type))) {
         const uint16_t index = findOwn(session, place, name);
         if (index == no_symbol) continue;
         const ob_proto& event = classOf(place)->protoRecords[index];
-        *row = event.vtable_id;
-        if (canRemember) FoundEvents::keep(sought, {event.vtable_id, event.token_id});
-        return event.token_id;
+        const FoundEvent found{event.vtable_id, event.token_id, event.argumentCount()};
+        if (canRemember) FoundEvents::keep(sought, found);
+        return found;
     }
-    return no_event_token;
+    return {ob_vtable_id::none, no_event_token, 0};
+}
+
+uint16_t ob_get_event_token_id(obThis* session, ob_group_class_id type, const char* name, ob_vtable_id* row) {
+    TraceBlock trace(session->trace_ctx, trace_classes, "ob_get_event_token_id");
+    const classes::FoundEvent found = classes::findEvent(session, type, name);
+    *row = found.row;
+    return found.token;
 }
 
 ob_vtable_id ob_get_event_id_from_token(obThis* session, ob_group_class_id type, uint16_t token) {
