@@ -255,6 +255,37 @@ constexpr Body bodies[] = {
         end for
         return s + a)",
      "keptlonger than a register1234"},
+    {"of every kind, through arguments and results", R"(
+        any all[], a
+        n_test o
+        string s
+        long i, round
+        o = this
+        all = {7, 2.125, "short", "longer than a register", true, 8}
+        all[6] = DateTime(Date(2020, 1, 2), Time(3, 4, 5))
+        for round = 1 to 3
+            s = ""
+            for i = 1 to 6
+                a = Exchanged(Given(all[i]), all[7 - i])
+                all[i] = dynamic o.Given(a)
+                if a <> Given(all[i]) then s += "?"
+                s += String(dynamic o.Given(all[i])) + " "
+            end for
+        end for
+        return s + ClassName(all[2]) + String(all[2] * 8 + all[1]))",
+     "7 2.125 short longer than a register true 1/2/20 03:04:05 decimal24.000"},
+    {"with events that are posted", R"(
+        n_keeper k
+        long i, sent
+        k = create n_keeper
+        k.Kept = 1
+        for i = 1 to 4
+            if k.PostEvent("Doubled") then sent++
+            if k.PostEvent("Mis" + "sing") then sent += 100
+            if k.TriggerEvent("Doubled") = 1 and Mod(i, 2) = 0 then Yield()
+        end for
+        return String(sent) + " " + String(k.Kept))",
+     "4 256"},
     {"that don't fit", R"(
         any a = 5, b = "five", none
         long i, n, x
@@ -292,6 +323,7 @@ forward prototypes
 public function string Kind (any a)
 public function any Given (any a)
 public function any Changed (any a, long by)
+public function any Exchanged (any a, any b)
 public subroutine Rename (ref any a)
 public function string Joined (string a, string b, long n)
 end prototypes
@@ -316,6 +348,13 @@ end function
 public function any Given (any a)
    return a
 end function
+public function any Exchanged (any a, any b)
+   any c
+   c = a
+   a = b
+   b = c
+   return b
+end function
 public subroutine Rename (ref any a)
    a = "another long name"
 end subroutine
@@ -336,7 +375,11 @@ end function
 )"},
                {"n_keeper.sru", R"(global type n_keeper from NonVisualObject
    any Kept
+   event Doubled ()
 end type
+event Doubled ()
+   Kept = Kept * 2
+end event
 public function any Given (n_test object)
    return object
 end function

@@ -256,7 +256,8 @@ frames::RoutineCode* enterNamed(obThis* session, OB_DATA_NODE* registers, const 
 frames::RoutineCode* enterRemembered(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 int32_t callNamed(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 // Events (fired_events.cpp). In machine code only those that are remembered and have some, too.
-bool postEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call);   // false: it goes the way of the opcode
+bool postEvent(obThis* session, OB_DATA_NODE* registers,
+               const Instruction* call);   // false: it goes the way of the opcode
 frames::RoutineCode* enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call, bool isMachineCode);
 int32_t answerEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // a Function
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);

@@ -131,7 +131,8 @@ bool canPassHere(uint64_t kind, const OB_DATA_NODE& declared) {
 bool takeAlike(const frames::RoutineCode& one, const frames::RoutineCode& other) {
     for (uint32_t i = 0; i < one.argumentCount; ++i) {
         const uint32_t place = one.registers[i];
-        if (place != other.registers[i] || load(one.initial[place]) >> 32 != load(other.initial[place]) >> 32) return false;
+        if (place != other.registers[i] || load(one.initial[place]) >> 32 != load(other.initial[place]) >> 32)
+            return false;
     }
     return one.argumentCount == other.argumentCount;
 }
@@ -179,7 +180,8 @@ uint32_t Writer::placeOfArgument(uint64_t kind, uint32_t entry) const {
 }
 
 // Puts the argument in the entry `from` where the routine has its variable. The kind of it is known.
-void Writer::passNamed(uint64_t kind, uint32_t from, const OB_DATA_NODE& declared, uint32_t to, bool isLent, Label other) {
+void Writer::passNamed(uint64_t kind, uint32_t from, const OB_DATA_NODE& declared, uint32_t to, bool isLent,
+                       Label other) {
     const auto type = static_cast<uint16_t>(kind >> 48);
     const bool isAny = declared.type == type_any;
     const uint16_t wanted = isAny ? type : declared.type;
