@@ -192,9 +192,16 @@ void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const V
         item.bounds.clear();
         const ob_group_class_id id = {isClass(type.code) ? group_->id : no_group, type.code};
         const uint16_t flags = names_.cellFlags(item);
+        const uint32_t items = itemsOf(type);
         ob_narray* array = type.bounds.empty()
                                ? ot_array_create_unbounded(session_, id, flags)
-                               : ot_array_create_bounded(session_, itemsOf(type), id, flags, 1, type.bounds.data());
+                               : ot_array_create_bounded(session_, items, id, flags,
+                                                         static_cast<uint16_t>(type.bounds.size()), type.bounds.data());
+        for (uint32_t i = 0; i < items; ++i) {
+            OB_DATA_NODE* one = ot_array_index(session_, array, i);
+            ot_init_data_node(session_, one, type.code, flags);
+            if (i >= value.operands.size()) ot_init_var_value(session_, one, group_, session_->lvalue_pool);
+        }
         for (uint32_t i = 0; i < value.operands.size(); ++i)
             setInitial(*ot_array_index(session_, array, i), item, *value.operands[i]);
         cell.array = array;

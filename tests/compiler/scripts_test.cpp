@@ -245,6 +245,8 @@ const Script scripts[] = {
      "321"},
     {"a local constant", "constant long n = 5\n constant string s = \"x\"\n if s = \"x\" then return n * n", "25"},
     {"a constant array", "return Steps[2]", "20"},
+    {"fields with bounds and values",
+     "return String(Fixed[2] + Fixed[3]) + Words[1] + Words[2] + String(UpperBound(Words))", "6b3"},
     {"an any array", "any x\n long a[] = {3, 4}\n x = a\n return x[2]", "4"},
     {"a blob", "blob b = Blob(\"abc\")\n return Len(b + b)", "6"},
     {"nested choices",
@@ -266,6 +268,8 @@ std::string className() {
    constant long Limit = 100
    long Steps[] = {10, 20}
    long Kept[]
+   long Fixed[3] = {5, 6}
+   string Words[0 to 3] = {"a", "b"}
    event long Asked (long n)
 end type
 

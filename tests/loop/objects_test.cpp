@@ -170,7 +170,7 @@ constexpr Body anew[] = {
             one.Other = one.Next
         end for
         return s)",
-     "5none00"},
+     "5none07"},
     {"a structure", R"(
         string s
         long i
@@ -178,11 +178,12 @@ constexpr Body anew[] = {
             s = Shown(i)
         end for
         return s)",
-     "000"},
+     "070"},
 };
 
 TEST(Objects, BeginAnew) {
-    runBodies({{"n_test.sru", R"(global type n_test from NonVisualObject
+    runBodies(
+        {{"n_test.sru", R"(global type n_test from NonVisualObject
 end type
 public function string Shown (long n)
    s_spot spot, copy
@@ -198,10 +199,10 @@ public function string Shown (long n)
    return s
 end function
 )"},
-               {"n_filled.sru", filled},
-               {"s_spot.srs", "global type s_spot structure\n string name\n double x\n long marks[3]\nend type\n"},
-               {"s_pair.srs", "global type s_pair structure\n double a\n long b\nend type\n"}},
-              anew);
+         {"n_filled.sru", filled},
+         {"s_spot.srs", "global type s_spot structure\n string name\n double x\n long marks[3] = {7, 8}\nend type\n"},
+         {"s_pair.srs", "global type s_pair structure\n double a\n long b\nend type\n"}},
+        anew);
 }
 
 }   // namespace

@@ -10,6 +10,7 @@
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/instances/spare_objects.h"
 #include "platform/lock.h"
 #include "platform/within_memory.h"
 
@@ -409,7 +410,8 @@ void StructureWriter::restFields(const Level& level) {
             code_.calculate(compare, rax, {part.to, holders}, true);
             code_.jumpIf(not_equal, other);
             restFields(part);
-        } else if (isNumberArray(level.type->image[*made])) {
+        } else if (isNumberArray(level.type->image[*made]) &&
+                   instances::canRenewItems(*level.type, level.type->image[*made])) {
             needArray(level, *made, level.to, rcx, other);   // which stays
         } else {
             code_.jump(other);

@@ -29,25 +29,31 @@ SpareObjects& sparesOf(obThis* session, const OB_RUNTIME_CLASS* type) {
     return session->interpreter->spares[type->spareList() - 1];
 }
 
+// What the class declares for a field, if that is an array in its constants.
+const ob_narray* constantArray(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared) {
+    const OB_CONPOOL* constants = type.group->constants;
+    const bool isKnown = declared.style() == const_style && declared.value & position_in_group && constants &&
+                         (declared.value & position_bits) + sizeof(ob_narray) <= constants->dataUsed;
+    return isKnown ? constants->at<const ob_narray>(declared.value) : nullptr;
+}
+
 // An array that can stay where it is: its items are a few numbers that lie in their cells.
-bool isPlainArray(const OB_DATA_NODE& cell) {
+bool isPlainArray(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared, const OB_DATA_NODE& cell) {
     constexpr uint32_t types = 1u << type_integer | 1u << type_long | 1u << type_real | 1u << type_boolean |
                                1u << type_unsignedinteger | 1u << type_unsignedlong;
     constexpr uint32_t most_items = 100;
     const bool hasArray = cell.isArray() && hasData(cell) && cell.type < simple_type_count && types >> cell.type & 1;
-    return hasArray && cell.array->isBounded() && cell.array->count - 1 < most_items && !cell.array->extra;
+    return hasArray && cell.array->isBounded() && cell.array->count - 1 < most_items && !cell.array->extra &&
+           instances::canRenewItems(type, declared);
 }
 
 // An array without bounds can stay when the class declares it without items. It becomes empty.
 bool canStayEmpty(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared, const OB_DATA_NODE& cell) {
     constexpr uint32_t most_room = 64;
-    if (!cell.isArray() || !hasData(cell) || declared.style() != const_style) return false;
+    if (!cell.isArray() || !hasData(cell)) return false;
     ob_narray& array = *cell.array;
     if (array.isBounded() || array.extra || isLasting(&array) || isKept(&array)) return false;
-    const OB_CONPOOL* constants = type.group->constants;
-    const bool isKnown = declared.value & position_in_group && constants &&
-                         (declared.value & position_bits) + sizeof(ob_narray) <= constants->dataUsed;
-    const auto* first = isKnown ? constants->at<const ob_narray>(declared.value) : nullptr;
+    const ob_narray* first = constantArray(type, declared);
     return first && first->kind == array_unbounded && !first->count && first->flags == array.flags &&
            first->type.handle == array.type.handle && array.growing()->room <= most_room;
 }
@@ -65,6 +71,12 @@ void renewItems(obThis* session, ob_narray& array, const OB_DATA_NODE& declared)
 }
 
 }   // namespace
+
+bool instances::canRenewItems(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared) {
+    if (declared.style() == ptr_style) return true;
+    const ob_narray* first = constantArray(type, declared);
+    return first && !first->count;
+}
 
 const machine::StructureCode* instances::findCode(obThis* session, const OB_RUNTIME_CLASS* type) {
     const bool isWarm = __atomic_add_fetch(&type->fields->uses, 1, __ATOMIC_RELAXED) >= machine::warmth;
@@ -152,8 +164,9 @@ void OB_OBJECT_LOCAL::rest() {
 void OB_OBJECT_LOCAL::restPart(OB_DATA_NODE& field) {
     OB_OBJECT_LOCAL* part = partIn(field);
     if (part && part->canRest() && part->holders.isOnly(&field.instance)) return part->rest();
-    if (isPlainArray(field)) return;
-    if (canStayEmpty(*type, type->image[&field - cells.get()], field)) return clearAfter(*field.array, 0);
+    const OB_DATA_NODE& declared = type->image[&field - cells.get()];
+    if (isPlainArray(*type, declared, field)) return;
+    if (canStayEmpty(*type, declared, field)) return clearAfter(*field.array, 0);
     freeValue(field);
 }
 
@@ -240,7 +253,7 @@ void OB_OBJECT_LOCAL::renewPart(uint32_t field) {
     OB_DATA_NODE& cell = cells[field];
     if (OB_OBJECT_LOCAL* part = partIn(cell))
         part->renew();
-    else if (isPlainArray(cell))
+    else if (isPlainArray(*type, type->image[field], cell))
         renewItems(session, *cell.array, type->image[field]);
     else if (cell.isArray() && cell.value)
         return;   // it is empty

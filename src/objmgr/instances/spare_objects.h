@@ -17,6 +17,10 @@ inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own
     return pattern.words[own.field] | nearAddress(words + own.place);
 }
 
+// Whether the items of an array field can get the values again that the class declares: those that all items begin with, or
+// those of an array that lies ready.
+bool canRenewItems(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared);
+
 // What a class has of its own, once many of its structures have come and gone.
 const machine::StructureCode* findCode(obThis* session, const OB_RUNTIME_CLASS* type);
 inline const machine::StructureCode* codeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
