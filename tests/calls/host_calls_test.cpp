@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "../compiler/fixture.h"
+#include "../loop/bodies.h"
 #include "engine/opcodes/opcodes.h"
 #include "engine/values/references.h"
 #include "objmgr/calls/call_stack.h"
@@ -12,6 +13,7 @@
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/session/request_queue.h"
 #include "objmgr/session/session_memory.h"
 
 namespace {
@@ -55,6 +57,9 @@ public function double Half (double d, string text, date day)
 end function
 public function long Share (long n)
    return 12 / n
+end function
+public function boolean IsNothing (n_host other, string text)
+   return IsNull(other)
 end function
 event long Asked (long n)
    return n + 1
@@ -109,6 +114,41 @@ TEST_F(HostCalls, TellWhetherItsScriptHasFailed) {
         EXPECT_EQ(rtRoutineExec(session, {}, object, class_of_instance, 1, &cell, 1, rowOf("share"), 0, 1),
                   number ? call_done : call_failed);
     }
+}
+
+// The next call finds nothing left of that.
+TEST_F(HostCalls, RefuseWhatDoesNotFit) {
+    const OB_DATA_NODE two{{2}, long_flags, type_long};
+    auto text = [&] { return OB_DATA_NODE{{nearAddress(ob_dup_string(session, "text"))}, pointer_flags, type_string}; };
+    uint32_t blocks = 0;
+    for (int round = 0; round < 3; ++round) {
+        if (round == 1) blocks = blocksInUse(session);
+        OB_DATA_NODE given = text();
+        EXPECT_EQ(rtRoutineExec(session, {}, object, class_of_instance, 1, &given, 1, rowOf("share"), 0, 1),
+                  call_bad_arguments);
+        for (const char* name : {"share", "nowhere"}) {
+            given = text();
+            EXPECT_EQ(rtRoutineExecByName(session, name, type, object, class_of_instance, 1, &given, 1, 0, 1),
+                      call_bad_arguments);
+        }
+        EXPECT_EQ(rtRoutineExec(session, {}, object, class_of_instance, 1, nullptr, 0, rowOf("nowhere"), 0, 1),
+                  call_nothing_ran);
+        EXPECT_EQ(rtRoutineExec(session, {}, object, class_of_instance, 1, &two, 1, rowOf("share"), 0, 1), call_done);
+
+        OB_DATA_NODE arguments[] = {{{0}, pointer_flags | cell_null, type.handle}, text()};
+        EXPECT_EQ(rtRoutineExecByName(session, "isnothing", type, object, class_of_instance, 1, arguments, 2, 0, 1),
+                  call_done);
+        EXPECT_EQ(application_.show(*rtReturnValGet(session)), "true");
+    }
+    EXPECT_EQ(blocksInUse(session), blocks);
+}
+
+// They hold objects and data of the session.
+TEST_F(HostCalls, MayStillWaitWhenTheSessionEnds) {
+    auto* argument = static_cast<OB_DATA_NODE*>(kzstg_alc(session->heap, sizeof(OB_DATA_NODE), session->work_pool));
+    *argument = {{nearAddress(ob_dup_string(session, "a text that nobody reads"))}, pointer_flags, type_string};
+    ob_add_request(session, create_posted_call_info(session, type, object, class_of_instance, 1, "quiet", argument,
+                                                    rowOf("quiet"), 1, 1, 0));
 }
 
 // Whoever fires an event may know less of it, or more, than the class has declared.

@@ -36,6 +36,7 @@ public:
 
     HRESULT execute(obThis*) override {
         TRACE(30, "Starting posted function or event\n");
+        if (argumentCount_ && !arguments_) return E_FAIL;   // it has run before, and nothing is left of them
         int32_t status = call_done;
         if (mode_ == class_function || instance_) {
             status = rtRoutineExec(session_, type_, instance_, mode_, callerHandlesErrors_, arguments_, argumentCount_,

@@ -3,6 +3,7 @@
 #include "engine/errors.h"
 #include "engine/upper_layers.h"
 #include "engine/values/arguments.h"
+#include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/calls/call_trace.h"
 #include "objmgr/calls/calls.h"
@@ -64,6 +65,13 @@ HRESULT runPrepared(obThis* session, const OB_RUNTIME_CLASS* type, ob_obinst* in
     return status == call_done ? S_OK : E_FAIL;
 }
 
+// Raises the error for it, which no script catches when none is running.
+int32_t refuseArguments(obThis* session, const char* routine) {
+    _rt_formatted_error(session, error_argument_list, routine);
+    if (!session->active_calls || ob_at_call_depth_mark(session)) rt_hit_level_0(session);
+    return call_bad_arguments;
+}
+
 int32_t execute(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob_vtable_id row,
                 const OB_DATA_NODE* arguments, int32_t argumentCount, int32_t isEvent, int32_t convert,
                 const char* name /* for the error; null for the routine's own */) {
@@ -73,8 +81,8 @@ int32_t execute(obThis* session, OB_RUNTIME_CLASS* type, ob_obinst* instance, ob
                                      static_cast<uint16_t>(argumentCount), arguments, convert, false, &call);
     if (!call.prototype) return call_nothing_ran;
     if (result != S_OK) {
-        if (!isEvent || name) _rt_formatted_error(session, error_argument_list, name ? name : call.name);
-        return call_bad_arguments;
+        if (isEvent && !name) return call_bad_arguments;
+        return refuseArguments(session, name ? name : call.name);
     }
 
     if (session->runtime_kind != runtime_machine_code && calls::isWithoutScript(session, call)) {
@@ -119,8 +127,10 @@ int32_t rtRoutineExecByName(obThis* session, const char* name, ob_group_class_id
     if (!calls::findRoutine(session, runtimeClass->group, runtimeClass->handle, name,
                             isEvent ? events_only : functions_only, arguments, nullptr,
                             static_cast<uint16_t>(argumentCount), &match)) {
-        _rt_formatted_error(session, error_argument_list, name);
-        return call_bad_arguments;
+        for (int32_t i = 0; i < argumentCount; ++i)
+            if (OB_DATA_NODE argument = arguments[i]; !(argument.flags & cell_passing))
+                calls::release(session, argument);
+        return refuseArguments(session, name);
     }
     return execute(session, runtimeClass, mode == class_function ? nullptr : instance, match.row, arguments,
                    argumentCount, isEvent, convert, name);

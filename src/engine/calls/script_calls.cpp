@@ -20,6 +20,8 @@
 
 namespace {
 
+constexpr size_t most_checked = 16;   // arguments of a call whose routine may have changed
+
 // 1, or 0 after the error of a call that failed.
 int32_t answer(obThis* session, HRESULT result) {
     if (result >= 0) return 1;
@@ -73,9 +75,11 @@ ob_vtable_id script_calls::currentRow(obThis* session, const OB_GROUP* caller, c
         !strcasecmp(group->types->classTexts->textAt(known->proto->name) + isEvent, name))
         return id.row;
     calls::RoutineMatch match;
+    uint16_t groups[most_checked];
+    std::fill_n(groups, arguments.size(), no_group);
     const bool isFound =
         calls::findRoutine(session, type->group, type->handle, name, isEvent ? events_only : functions_only,
-                           arguments.data(), nullptr, static_cast<uint16_t>(arguments.size()), &match);
+                           arguments.data(), groups, static_cast<uint16_t>(arguments.size()), &match);
     return isFound && fits(match.group, *match.prototype->proto, arguments) ? match.row : ob_vtable_id::none;
 }
 
@@ -129,9 +133,8 @@ int32_t script_calls::ofObject(obThis* session, ob_obinst* object, uint32_t desc
     if (!byName && !object->isRemote() && (own || object->getRuntimeClass(&own) >= 0) && own)
         byName = isStale(session, session->current_group, own);
     ob_vtable_id row = id.row;
-    constexpr size_t most = 16;
-    if (byName && !(flags & call_by_name) && argumentCount <= most) {
-        OB_DATA_NODE cells[most];
+    if (byName && !(flags & call_by_name) && argumentCount <= most_checked) {
+        OB_DATA_NODE cells[most_checked];
         for (int32_t i = 0; i < count; ++i) cells[i] = arguments ? arguments[i] : session->expr_top[i - count].value;
         const ob_vtable_id current =
             currentRow(session, session->current_group, own, id, flags & call_of_event, {cells, argumentCount});

@@ -131,6 +131,8 @@ bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& 
     if (cell.type == argument.type && !isClass(cell.type) && !cell.isArray() && !argument.isArray()) return true;
 
     OB_ACTUAL_ARG actual = describe(session, cell, group);
+    if (actual.group == no_group && scopeOf(actual.type) == scope_group)
+        actual.group = formal.group->id;   // a null one
     bool isArray = actual.flags & actual_is_array;
     int32_t relation = 0;
     if (ot_check_types(session, formal.group, argument.type, argument.isArray(), groupWithId(session, actual.group),

@@ -94,7 +94,8 @@ struct RoutineMatch {
     bool isEvent;
     int32_t status;   // an OB_MATCH_STATUS (overloads.h)
 };
-// `groups` has the group of each argument's class; null when the arguments tell it themselves.
+// `groups` has the group of each argument's class. Without it a null object counts as one of a class of `group`; others
+// tell theirs.
 bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name, int32_t selector,
                  const OB_DATA_NODE* arguments, const uint16_t* groups, uint16_t argumentCount, RoutineMatch* out);
 

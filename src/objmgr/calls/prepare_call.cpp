@@ -167,6 +167,7 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
     call.group = type->group;
     call.type = type->handle;
     bool byName = call.row == ob_vtable_id::none;
+    if (byName && !name) return ob_no_such_row;   // what a search gives that has found nothing
     if (byName) {
         resolveTypes(session, call);
         RoutineMatch match;
@@ -260,7 +261,7 @@ bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const cha
     *out = {group, type, ob_vtable_id::none, nullptr, false, match_no_name};
     if (!actual) return false;
     for (uint32_t i = 0; i < argumentCount; ++i)
-        actual[i] = describe(session, arguments[i], groups ? groups[i] : no_group);
+        actual[i] = describe(session, arguments[i], groups ? groups[i] : group->id);
     SoughtRoutine sought;
     const bool canRemember = sought.set(group, type, name, selector, {actual, argumentCount});
     if (const RoutineMatch* found = canRemember ? FoundRoutines::find(sought) : nullptr) {

@@ -119,6 +119,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 }
 
 KZ_API void ob_mgr_terminate(obThis* session) {
+    if (session->request_queue) session->request_queue->cancelAll();   // while what posted calls hold is still there
     freeSpares(session);
     compiler::endSession(session);
     if (session->shares_groups) giveBackGroups(session);
