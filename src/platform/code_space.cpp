@@ -24,6 +24,8 @@ bool mapToRun(int file, void* place, uint32_t size) {
     return mmap(place, size, PROT_READ | PROT_EXEC, MAP_SHARED | MAP_FIXED, file, 0) == place;
 }
 
+alignas(4096) uint8_t first_place[256 << 10];   // a file is mapped over it
+
 }   // namespace
 
 platform::CodeSpace platform::reserveCodeSpace(uint32_t size) {
@@ -31,6 +33,13 @@ platform::CodeSpace platform::reserveCodeSpace(uint32_t size) {
     void* place = file >= 0 ? VirtualAlloc(nullptr, size, MEM_RESERVE) : nullptr;
     if (place && mapToRun(file, place, size)) return {static_cast<uint8_t*>(place), size, file};
     if (place) VirtualFree(place, size, MEM_RELEASE);
+    if (file >= 0) ::close(file);
+    return {};
+}
+
+platform::CodeSpace platform::firstCodeSpace() {
+    const int file = makeFile(sizeof first_place);
+    if (file >= 0 && mapToRun(file, first_place, sizeof first_place)) return {first_place, sizeof first_place, file};
     if (file >= 0) ::close(file);
     return {};
 }

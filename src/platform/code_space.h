@@ -25,6 +25,9 @@ struct CodeSpace {
 };
 // Stays until the process ends. Takes memory only for what is written.
 CodeSpace reserveCodeSpace(uint32_t size);
+// A small one among the program's variables, where the processor has a page table already: making one takes as long as several
+// page faults. Once.
+CodeSpace firstCodeSpace();
 
 bool canRound();   // whether the processor has an instruction that rounds numbers: not all that run our code do
 

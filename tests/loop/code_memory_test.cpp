@@ -10,11 +10,30 @@
 
 #if defined(__x86_64__)
 
+namespace {
+
+uint32_t returning(uint8_t number, size_t size = 6) {
+    std::vector<uint8_t> code{0xB8, number, 0, 0, 0, 0xC3};   // mov eax, number; ret
+    code.resize(size);
+    return machine::keepCode(code);
+}
+
+int call(uint32_t code) {
+    return nearPointer<int()>(code)();
+}
+
+}   // namespace
+
+TEST(CodeMemory, GoesOnElsewhereWhenTheFirstPlaceIsFull) {
+    constexpr uint32_t size = 10000;
+    std::vector<uint32_t> codes;
+    for (uint8_t i = 0; i < 100; ++i) codes.push_back(returning(i, size));
+    for (uint8_t i = 0; i < 100; ++i) EXPECT_EQ(call(codes[i]), i);
+    for (uint32_t code : codes) machine::dropCode(code, size);
+    EXPECT_EQ(call(returning(7, size)), 7);
+}
+
 TEST(CodeMemory, AForkedProcessAndItsParentWriteCodeOfTheirOwn) {
-    const auto returning = [](uint8_t number) {   // mov eax, number; ret
-        return machine::keepCode({0xB8, number, 0, 0, 0, 0xC3});
-    };
-    const auto call = [](uint32_t code) { return nearPointer<int()>(code)(); };
     const uint32_t before = returning(1);
     ASSERT_NE(before, 0u);
     int parentHasWritten[2];
