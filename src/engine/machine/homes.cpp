@@ -216,6 +216,8 @@ void Writer::load(uint32_t index) {
 void Writer::loadWord(Register to, uint32_t index) {
     if (const Home* home = openWord(index))
         code_.move(to, home->place);
+    else if (held_ == static_cast<int32_t>(index))
+        code_.move(to, rax);
     else
         code_.load(to, cell(index));
 }

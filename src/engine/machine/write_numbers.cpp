@@ -23,9 +23,12 @@ bool Writer::writeWhole() {
     auto left = uint32_t{i.b}, other = static_cast<uint32_t>(i.c);
     needValue(left);
     if (!hasConstant) needValue(other);
-    const bool commutes = operation_ == do_addLong || operation_ == do_addInt || operation_ == do_multiplyLong ||
-                          operation_ == do_multiplyInt;
-    if (commutes && held_ == static_cast<int32_t>(other)) std::swap(left, other);
+    const bool subtracts = operation_ == do_subtractLong || operation_ == do_subtractInt;
+    const bool isHeld = !hasConstant && held_ == static_cast<int32_t>(other);
+    if (isHeld && subtracts)
+        code_.move(rcx, rax);
+    else if (isHeld)
+        std::swap(left, other);
     load(left);
     held_ = -1;
     switch (operation_) {
@@ -34,7 +37,12 @@ bool Writer::writeWhole() {
     case do_addLongK:
     case do_addIntK: code_.calculate(add, rax, i.c); break;
     case do_subtractLong:
-    case do_subtractInt: calculateWord(subtract, rax, other); break;
+    case do_subtractInt:
+        if (isHeld)
+            code_.calculate(subtract, rax, rcx);
+        else
+            calculateWord(subtract, rax, other);
+        break;
     case do_multiplyLong:
     case do_multiplyInt:
         if (const Home* home = openWord(other))

@@ -272,13 +272,13 @@ bool Writer::takesNext(uint32_t index, bool isWhole) const {
     case do_addLong:
     case do_addInt:
     case do_multiplyLong:
-    case do_multiplyInt: return (i.b == index) != (c == index);
+    case do_multiplyInt:
     case do_subtractLong:
     case do_subtractInt:
     case do_leastLong:
     case do_greatestLong:
     case do_remainderLong:
-    case do_quotientLong: return i.b == index && c != index;
+    case do_quotientLong: return (i.b == index) != (c == index);
     case do_getItem:
     case do_getItemNumber:
     case do_getItemDecimal:

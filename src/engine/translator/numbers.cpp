@@ -140,8 +140,11 @@ bool Translator::divideLongs() {
     int32_t left = right - 1;
     while (left > barrier_ && out_[left].a != of) --left;
     if (out_[left].a != of || out_[left].go != do_longToNumber) return false;
-    out_[left] = {do_move, of, out_[left].b, 0, 0};
     out_.resize(static_cast<size_t>(right));
+    if (out_[left].b == of)
+        out_.erase(out_.begin() + left), offsets_.erase(offsets_.begin() + left);
+    else
+        out_[left] = {do_move, of, out_[left].b, 0, 0};
     offsets_.resize(out_.size());
     pop();
     result(do_quotientLong, of, by, isFloor);
