@@ -65,9 +65,22 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
 TextAccess accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
     const Row found = rowOf(session, type->group, type->handle, row);
     if (!found.prototype || found.prototype->kind() != routine_system_dll) return 0;
-    const char* name = found.group->types->classTexts->textAt(found.prototype->name);
     ob_proto_entry& routine = found.entry->protos[found.prototype - found.entry->protoRecords];
-    return textAccessOf(reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, found.group, &routine, name)));
+    OB_NATIVE_FUNC function = __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE);
+    if (!function) {
+        const char* name = found.group->types->classTexts->textAt(found.prototype->name);
+        function = reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, found.group, &routine, name));
+    }
+    return textAccessOf(function);
+}
+
+// The place of a class, or an empty one. When there are more classes than places, they take turns in the last one.
+template <size_t count>
+uint64_t* placeFor(uint64_t (&places)[count], uint32_t type) {
+    return std::find_if(places, std::end(places) - 1, [type](const uint64_t& one) {
+        const uint64_t known = readShared(one);
+        return !known || static_cast<uint32_t>(known) == type;
+    });
 }
 
 }   // namespace
@@ -76,20 +89,16 @@ frames::RoutineCode* interpreter::remember(CallSite& site, uint32_t type, frames
     const uint32_t generation = frames::codeGeneration;
     if (type && readShared(site.generation) != generation) {   // the only place of a function is never empty again
         for (uint64_t& place : site.found) writeShared(place, 0);
-        writeShared(site.outside, 0);
+        for (uint64_t& place : site.outside) writeShared(place, 0);
     }
     if (!code || code->shape != site.shape || code->shape == frames::no_shape) {
         if (!type) return nullptr;
-        writeShared(site.outside, type);
+        writeShared(*placeFor(site.outside, type), type);
         site.setCurrent(generation);
         return nullptr;
     }
-    // When there are more classes, they take turns in the last place.
-    uint64_t* place = site.found;
-    if (type)
-        place =
-            std::find_if(site.found, std::end(site.found) - 1, [](const uint64_t& one) { return !readShared(one); });
-    writeShared(*place, type | static_cast<uint64_t>(nearAddress(code)) << 32);
+    writeShared(type ? *placeFor(site.found, type) : site.found[0], type | static_cast<uint64_t>(nearAddress(code))
+                                                                               << 32);
     site.setCurrent(generation);
     return code;
 }
@@ -127,7 +136,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
                                              const Instruction* call) {
     auto& site = call->record<CallSite>();
     if (session->interpreter->watched || !type) return nullptr;
-    if (site.isCurrent() && static_cast<uint32_t>(readShared(site.outside)) == nearAddress(type)) return nullptr;
+    if (site.isCurrent() && site.outsideFor(nearAddress(type))) return nullptr;
     const ob_vtable_id row = currentRow(session, registers, type, call);
     // Events get what their descendants declare; those of the application also end it.
     if (isEvent(site)) {
@@ -137,7 +146,10 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
             return nullptr;
     }
     frames::RoutineCode* code = remember(site, nearAddress(type), scriptOf(session, type->group, type->handle, row));
-    if (!code) writeShared(site.outside, nearAddress(type) | uint64_t{accessOf(session, type, row)} << 32);
+    if (!code) {
+        const uint64_t access = accessOf(session, type, row);
+        writeShared(*placeFor(site.outside, nearAddress(type)), nearAddress(type) | access << 32);
+    }
     return code;
 }
 

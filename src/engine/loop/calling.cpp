@@ -114,11 +114,8 @@ bool isText(const OB_DATA_NODE& cell) {
 // Gives or sets a text field of the object, when the function does no more. False for all others.
 bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance) {
     const auto& site = call->record<CallSite>();
-    const uint64_t outside = readShared(site.outside);
-    const auto access = static_cast<TextAccess>(outside >> 32);
-    if (!access || !instance || baseOf(instance)->type.address() != static_cast<uint32_t>(outside) ||
-        !site.isCurrent() || session->interpreter->watched || isTraceHeard())
-        return false;
+    const auto access = static_cast<TextAccess>(instance ? site.outsideFor(baseOf(instance)->type.address()) >> 32 : 0);
+    if (!access || !site.isCurrent() || session->interpreter->watched || isTraceHeard()) return false;
     OB_DATA_NODE& field = baseOf(instance)->cells[access / 2];
     EXPR_STACK_NODE& result = *entryAt(registers, call->a);
     if (access & 1) {

@@ -148,11 +148,9 @@ bool interpreter::postEvent(obThis* session, OB_DATA_NODE* registers, const Inst
     const OB_RUNTIME_CLASS* type = object.isNull() || !object.instance ? nullptr : baseOf(object.instance)->type.get();
     const std::string_view name = nameIn(session, event.value);
     if (!type || name.empty() || session->interpreter->watched || isTraceHeard()) return false;
-    if (!site.isCurrent() || static_cast<uint32_t>(readShared(site.outside)) != nearAddress(type)) {
-        const uint32_t generation = frames::codeGeneration;
+    if (!site.isCurrent() || !site.outsideFor(nearAddress(type))) {
         if (!firesEvent(session, frames::headOf(registers).code->group, site, type, event)) return false;
-        writeShared(site.outside, nearAddress(type));
-        site.setCurrent(generation);
+        remember(site, nearAddress(type), nullptr);
     }
     enterFrame(session, registers, call->b);
     const bool isPosted = upper_layers::postEvent(session, object.instance, name.data());

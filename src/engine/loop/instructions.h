@@ -82,8 +82,8 @@ struct CallSite {
     // ---- what it has found, in words that threads share
     static constexpr uint32_t most_classes = 8;
     uint64_t found[most_classes] = {};   // the run-time class, and above it the routine's code; by first call
-    uint64_t outside = 0;      // a class whose routine is not called within the loop, and above it its TextAccess
-    uint32_t generation = 0;   // of all code, as of then
+    uint64_t outside[4] = {};   // classes whose routines are not called within the loop, and above them a TextAccess
+    uint32_t generation = 0;    // of all code, as of then
 
     // ---- the opcode
     Near<const uint16_t> words{};      // null for a catch clause
@@ -112,6 +112,12 @@ struct CallSite {
         for (const uint64_t& place : found)
             if (const uint64_t known = readShared(place); static_cast<uint32_t>(known) == type) return codeIn(known);
         return nullptr;
+    }
+    // 0 when it is not known.
+    uint64_t outsideFor(uint32_t type) const {
+        for (const uint64_t& place : outside)
+            if (const uint64_t known = readShared(place); static_cast<uint32_t>(known) == type) return known;
+        return 0;
     }
 };
 
