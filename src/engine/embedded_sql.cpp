@@ -7,7 +7,6 @@
 
 #include "engine/errors.h"
 #include "engine/opcodes/expression_stack.h"
-#include "engine/values/arguments.h"
 #include "engine/values/values.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"

@@ -4,15 +4,10 @@
 #include <cstdio>
 #include <cstring>
 
-#include "engine/values/types.h"
 #include "foundation/text/storage_text.h"
-#include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/variables.h"
-#include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
-#include "platform/resources.h"
-#include "platform/text.h"
 
 namespace errors {
 

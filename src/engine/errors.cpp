@@ -15,7 +15,6 @@
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/known_classes.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"

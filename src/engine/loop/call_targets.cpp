@@ -7,13 +7,10 @@
 #include "engine/loop/instructions.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/system_classes/compiled_body.h"
-#include "objmgr/calls/argument_binding.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/constant_pool.h"
-#include "objmgr/groups/groups.h"
 
 using namespace interpreter;
 

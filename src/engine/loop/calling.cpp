@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/calls/script_calls.h"
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/exceptions.h"

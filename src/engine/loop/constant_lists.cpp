@@ -6,7 +6,6 @@
 #include "engine/opcodes/opcodes.h"
 #include "foundation/memory/heap/block.h"
 #include "objmgr/classes/arrays.h"
-#include "objmgr/groups/groups.h"
 
 using namespace constant_lists;
 

@@ -5,7 +5,7 @@
 #include "engine/loop/frame_layout.h"
 #include "engine/values/moments.h"
 #include "foundation/memory/skzheap.h"
-#include "objmgr/groups/groups.h"
+#include "objmgr/groups/group_records.h"
 
 using namespace frames;
 

@@ -18,9 +18,7 @@
 #include "engine/machine/machine.h"
 #include "engine/opcodes/expression_stack.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/assignment.h"
 #include "objmgr/groups/group_records.h"
-#include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
 
 namespace interpreter {

@@ -10,13 +10,11 @@
 #include "engine/loop/text_registers.h"
 #include "engine/opcodes/expression_stack.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/arguments.h"
 #include "objmgr/calls/argument_binding.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
-#include "objmgr/classes/routines.h"
 #include "objmgr/groups/groups.h"
 
 using namespace interpreter;

@@ -9,8 +9,6 @@
 #include "engine/values/conversion.h"
 #include "engine/values/types.h"
 #include "objmgr/classes/ancestry.h"
-#include "objmgr/classes/class_references.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 
 using namespace interpreter;

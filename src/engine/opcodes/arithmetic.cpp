@@ -7,7 +7,6 @@
 
 #include "engine/opcodes/handlers.h"
 #include "engine/values/conversion.h"
-#include "engine/values/operators.h"
 
 using namespace interpreter;
 

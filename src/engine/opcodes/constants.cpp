@@ -4,7 +4,6 @@
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 

@@ -5,7 +5,6 @@
 #include "engine/values/conversion.h"
 
 #include "engine/opcodes/handlers.h"
-#include "objmgr/session/session_memory.h"
 
 using namespace interpreter;
 

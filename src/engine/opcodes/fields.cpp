@@ -10,7 +10,6 @@
 #include "engine/values/array_values.h"
 #include "engine/values/references.h"
 #include "objmgr/classes/ancestry.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 

@@ -8,7 +8,6 @@
 #include "engine/loop/instructions.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/run_control.h"
-#include "engine/values/operators.h"
 #include "engine/values/texts.h"
 #include "foundation/formats/locale_settings.h"
 #include "foundation/process/oscall.h"

@@ -15,7 +15,6 @@
 #include "engine/values/types.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
-#include "objmgr/groups/groups.h"
 
 using namespace interpreter;
 

@@ -4,7 +4,6 @@
 #include "engine/values/operators.h"
 #include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/class_references.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 
 using namespace interpreter;

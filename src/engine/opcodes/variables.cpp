@@ -10,7 +10,6 @@
 #include "engine/values/operators.h"
 #include "engine/values/references.h"
 #include "engine/values/types.h"
-#include "objmgr/groups/groups.h"
 
 using namespace interpreter;
 

@@ -3,7 +3,6 @@
 // A keyword may be there several times, in any case; all its values are given. What the object doesn't know is looked up
 // by its ancestor, which asks the environment.
 
-#include "engine/errors.h"
 #include "engine/system_classes/compiled_body.h"
 #include "engine/system_classes/group_scripts.h"
 #include "engine/values/arguments.h"

@@ -13,7 +13,6 @@
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_references.h"
-#include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/groups.h"

@@ -17,7 +17,6 @@
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
-#include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 
 namespace {

@@ -16,8 +16,7 @@
 #include "engine/values/value_data.h"
 #include "foundation/process/oscall.h"
 #include "objmgr/classes/ancestry.h"
-#include "objmgr/classes/class_references.h"
-#include "objmgr/groups/groups.h"
+#include "objmgr/groups/group_records.h"
 
 namespace {
 

@@ -15,9 +15,7 @@
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
 #include "objmgr/classes/arrays.h"
-#include "objmgr/classes/class_references.h"
-#include "objmgr/classes/enumerations.h"
-#include "objmgr/groups/groups.h"
+#include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
 
 namespace {
