@@ -47,7 +47,7 @@ inline void runBodies(Compiled::Sources sources, std::span<const Body> bodies) {
         const uint32_t blocks = blocksInUse(session);
         for (uint32_t call = 0; call < calls; ++call) application.call(type, name);
         const uint32_t after = blocksInUse(session);
-        EXPECT_EQ(after > blocks ? (after - blocks) / calls : 0, 0u);
+        EXPECT_EQ(after > blocks ? (after - blocks) / calls : 0, 0u) << "blocks that each call leaves behind";
         EXPECT_EQ(session->active_calls, 0);
         EXPECT_EQ(session->interpreter->registers, nullptr);
         EXPECT_EQ(session->expr_top, session->expr_stack);

@@ -66,6 +66,7 @@ TEST_F(AssignmentTest, ValuesOfAnotherKindAreRefused) {
              {variable(0x8001), longOf(1)},
          }) {
         OB_DATA_NODE target = test.variable, source = test.value;
+        SCOPED_TRACE(std::string(typeOf(source)) + " for " + typeOf(target));
         EXPECT_EQ(ot_set_lvalue(session, no_group, &target, &source, 0), 0);
         EXPECT_EQ(target.value, test.variable.value);
         EXPECT_EQ(source.value, test.value.value);

@@ -50,6 +50,7 @@ protected:
         return cell;
     }
 
+    const char* typeOf(const OB_DATA_NODE& cell) { return types::nameOfValue(session, cell); }
     // What a cell holds, to be compared and read in a failure: "long 5", "null string".
     std::string show(OB_DATA_NODE cell) {
         if (cell.isNull()) return std::string("null ") + ot_get_class_name(session, nullptr, cell.type);

@@ -97,6 +97,7 @@ TEST_F(OperatorsTest, WhatCantBeDoneLeavesTheResultAsItWas) {
              {ot_lt_any, array, array},
          }) {
         OB_DATA_NODE left = test.left, right = test.right, result = longOf(-1);
+        SCOPED_TRACE(std::string(typeOf(left)) + " and " + typeOf(right));
         EXPECT_EQ(test.operation(session, &result, &left, &right), 0);
         EXPECT_EQ(show(result), "long -1");
     }
