@@ -49,8 +49,8 @@ bool isWord(uint64_t cell) {
 }
 
 int32_t ended(const obThis* session, int32_t result) {
-    if (result != 1) return call_failed;
-    return session->exception || session->halt ? call_done : call_quick;
+    if (result != 1) return work_failed;
+    return session->exception || session->halt ? work_done : work_quiet;
 }
 
 // In a variable of any type a decimal keeps all its places.
@@ -206,7 +206,7 @@ int32_t operate(obThis* session, OB_DATA_NODE* registers, const Instruction* ins
         if (site.at[0] == no_register || site.at[1] == no_register)
             return byHandler(session, registers, instruction, site);
         return join(session, registers, instruction, site)
-                   ? call_quick
+                   ? work_quiet
                    : raise(session, registers, instruction, error_string_too_long);
     }
     OB_DATA_NODE result[3];   // with its data: it may lie over an operand that is still to be freed
@@ -217,7 +217,7 @@ int32_t operate(obThis* session, OB_DATA_NODE* registers, const Instruction* ins
         storeNumber(&to, 0, numberAt(&result[1]));
     else
         store(to, load(result[0]));
-    return call_quick;
+    return work_quiet;
 }
 
 // ---- conversions
@@ -227,21 +227,21 @@ int32_t toLong(obThis* session, OB_DATA_NODE* registers, const Instruction* inst
     int32_t value;
     if (!readWhole(load(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
     store(registers[instruction->a], long_head | static_cast<uint32_t>(value));
-    return call_quick;
+    return work_quiet;
 }
 int32_t toNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
     double value;
     if (!readNumber(load(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
     storeNumber(&registers[instruction->a], 0, value);
-    return call_quick;
+    return work_quiet;
 }
 int32_t toBoolean(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
     const uint64_t cell = load(registers[site.at[0]]);
     if (!isOf(cell, short_style, type_boolean)) return byHandler(session, registers, instruction, site);
     store(registers[instruction->a], cell);
-    return call_quick;
+    return work_quiet;
 }
 // A temporary text is taken over.
 int32_t toText(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
@@ -254,7 +254,7 @@ int32_t toText(obThis* session, OB_DATA_NODE* registers, const Instruction* inst
         done = passText(session, registers, {0, instruction->a, site.at[0], site.temporary ? of_entry : of_another, 0});
     else
         done = site.temporary ? assignText(session, registers, move) : copyText(session, registers, move);
-    return done ? call_quick : raise(session, registers, instruction, error_no_memory);
+    return done ? work_quiet : raise(session, registers, instruction, error_no_memory);
 }
 
 }   // namespace
@@ -266,7 +266,7 @@ int32_t interpreter::ownAny(obThis* session, OB_DATA_NODE* registers, const Inst
         return raise(session, registers, instruction, error_no_memory);
     if (site.constants[0] != has_own_tag) entry.group = static_cast<uint16_t>(site.constants[0]);
     entry.lvalue = 0;
-    return call_quick;
+    return work_quiet;
 }
 
 namespace {
@@ -316,7 +316,7 @@ int32_t interpreter::passAny(obThis* session, OB_DATA_NODE* registers, const Ins
         moveValue(argument, from);
     else if (!copyValue(session, argument, from))
         return raise(session, registers, instruction, error_no_memory);
-    return call_quick;
+    return work_quiet;
 }
 
 int32_t interpreter::resultAny(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
@@ -325,14 +325,14 @@ int32_t interpreter::resultAny(obThis* session, OB_DATA_NODE* registers, const I
     const bool takesShort = call && call->record<const CallSite>().takesShort;
     if (!takesShort) {
         if (!site.temporary) return ownAny(session, registers, instruction);
-        if (keepInBlock(session, registers[site.at[0]])) return call_quick;
+        if (keepInBlock(session, registers[site.at[0]])) return work_quiet;
         return raise(session, registers, instruction, error_no_memory);
     }
-    if (const int32_t end = passAny(session, registers, instruction); end != call_quick) return end;
+    if (const int32_t end = passAny(session, registers, instruction); end != work_quiet) return end;
     EXPR_STACK_NODE& entry = *entryAt(registers, instruction->a);
     if (site.constants[0] != has_own_tag) entry.group = static_cast<uint16_t>(site.constants[0]);
     entry.lvalue = 0;
-    return call_quick;
+    return work_quiet;
 }
 
 namespace {
@@ -364,13 +364,13 @@ int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const I
     const OB_DATA_NODE* from = site.at[0] == no_register ? nullptr : &registers[site.at[0]];
     if (!target) {   // a finally block goes on after an error, which has left no place to store in
         if (site.temporary) freeTemporary(session, registers, site);
-        return call_quick;
+        return work_quiet;
     }
     const uint64_t old = load(*target), cell = from ? load(*from) : site.constants[0];
     const bool isUsual = isWord(cell) || (hasOwnData(cell) && low(cell)), hadData = hasOwnData(old);
     const bool wasUsual = isWord(old) || old & null_bit || liesBehind(*target) || hadData;
     if (!isUsual || !wasUsual) return assignOther(session, registers, instruction, site, *target);
-    if (from == target) return call_quick;
+    if (from == target) return work_quiet;
     char* block = hadData ? blockOf(*target) : nullptr;
     const std::string_view text = isText(cell) ? beginningOf(*from, room_behind) : "";
     const bool isShort = isText(cell) && text.size() < room_behind;
@@ -378,7 +378,7 @@ int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const I
         if (!setText(session, *target, text, to_variable))
             return raise(session, registers, instruction, error_no_memory);
         if (site.temporary) freeText(session, registers, site.at[0]);
-        return call_quick;
+        return work_quiet;
     }
     if (isWord(cell)) {
         store(*target, cell);
@@ -407,7 +407,7 @@ int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const I
         store(*target, headWord(pointer_flags | places, from->type) | nearAddress(now));
     }
     if (block) kzstg_fee(session->heap, block);
-    return call_quick;
+    return work_quiet;
 }
 
 bool interpreter::staysAny(const OB_DATA_NODE& declared, OB_DATA_NODE& argument) {

@@ -167,9 +167,9 @@ int32_t interpreter::answerEvent(obThis*, OB_DATA_NODE* registers, const Instruc
     EXPR_STACK_NODE& answer = *entryAt(registers, instruction->a);
     // The function itself gives an integer. A null of any type is left by an error.
     const bool isAnswer = answer.value.type == type_integer || (answer.value.type == type_any && answer.value.isNull());
-    if (isAnswer) return call_quick;
+    if (isAnswer) return work_quiet;
     store(answer.value, int_head | 1);
     answer.group = no_group;
     answer.lvalue = 0;
-    return call_quick;
+    return work_quiet;
 }

@@ -13,6 +13,18 @@ namespace interpreter {
 
 using namespace text_registers;
 
+// An argument as it lies there, and whether it is what such functions mostly get.
+inline uint64_t argumentOf(const OB_DATA_NODE* registers, const SystemSite& site, uint32_t index) {
+    return site.at[index] == no_register ? site.constants[index] : load(registers[site.at[index]]);
+}
+inline constexpr uint64_t kind_bits = headWord(cell_style | cell_array | cell_null, 0xFFFF);
+inline bool isText(uint64_t cell) {
+    return !((cell ^ text_head) & kind_bits);
+}
+inline bool isLong(uint64_t cell) {
+    return !((cell ^ long_head) & kind_bits);
+}
+
 // Reads the arguments, and gives the text that a function makes a place until it is stored.
 class Call {
 public:
@@ -33,8 +45,7 @@ public:
     // The function may say how much of it counts.
     [[gnu::always_inline]] std::string_view text(uint32_t index, size_t most = SIZE_MAX) {
         const uint64_t cell = argument(index);
-        constexpr uint64_t kind = headWord(cell_style | cell_array | cell_null, 0xFFFF);
-        if ((cell & kind) != (text_head & kind)) [[unlikely]]
+        if (!isText(cell)) [[unlikely]]
             if (!has(cell, type_string, ptr_style) || cell & null_bit) return "";
         const char* text = textIn(cell);
         if (most == 1) return {text, size_t{*text != 0}};
@@ -58,7 +69,7 @@ public:
         return has(cell, type_integer, short_style) ? static_cast<int16_t>(cell) : 0;
     }
     uint64_t argument(uint32_t index) {
-        const uint64_t cell = site_.at[index] == no_register ? site_.constants[index] : load(at(index));
+        const uint64_t cell = argumentOf(registers_, site_, index);
         isNull_ |= (cell & null_bit) != 0;
         return cell;
     }
@@ -115,7 +126,7 @@ int32_t giveNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* 
         return callAlone(session, registers, instruction);
     if (site.temporary) freeTemporary(session, registers, site);
     store(registers[instruction->a], result | (call.isNull() ? null_bit : 0));
-    return call_quick;
+    return work_quiet;
 }
 
 // ClassName (text_functions.cpp), and the names that it gives at once: 0 for all other types.

@@ -314,7 +314,7 @@ OB_DATA_NODE textForHandler(obThis* session, const OB_DATA_NODE& text, int32_t o
 // Texts that are stored outside the frame (text_places.cpp).
 bool joinAtField(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
 bool joinAtPlace(obThis* session, OB_DATA_NODE* registers, const Instruction& join);
-int32_t setFieldText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);   // a CallEnd
+int32_t setFieldText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);   // a WorkEnd
 int32_t setThroughText(obThis* session, OB_DATA_NODE* registers, const Instruction* store);
 
 // ---- functions of numbers (intrinsics.cpp)
@@ -329,7 +329,7 @@ int32_t callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* 
 OB_NATIVE_FUNC findSystemFunction(obThis* session, uint16_t row, SystemSite& site);
 
 // What a `function` instruction does. After the first two an exception or a halt may wait.
-enum CallEnd : int32_t { call_failed, call_done, call_quick };
+enum WorkEnd : int32_t { work_failed, work_done, work_quiet };
 using Function = int32_t (*)(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 int32_t callAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 // One that does without the call; null when there is none.

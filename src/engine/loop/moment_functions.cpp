@@ -50,7 +50,7 @@ int32_t giveMoment(obThis* session, OB_DATA_NODE* registers, const Instruction* 
         putMoment(result, head, &value);
     else if (!setMoment(session, result, &value, static_cast<Place>(instruction->b)))
         return raise(session, registers, instruction, error_no_memory);
-    return call_quick;
+    return work_quiet;
 }
 
 // ---- parts
@@ -164,7 +164,7 @@ int32_t giveKnown(obThis* session, OB_DATA_NODE* registers, const Instruction* i
         putMoment(result, headWord(pointer_flags, type), &value);
     else if (!setMoment(session, result, &value, static_cast<Place>(instruction->b)))
         return raise(session, registers, instruction, error_no_memory);
-    return call_quick;
+    return work_quiet;
 }
 
 struct Row {

@@ -22,7 +22,7 @@ namespace {
 constexpr ob_vtable_id constructor_row{0};
 
 CallSite& siteOf(const Instruction* create) {
-    return *nearPointer<CallSite>(static_cast<uint32_t>(create->c));
+    return create->record<CallSite>();
 }
 
 // The object lies in the entry below that of the constructor's result.
@@ -70,8 +70,7 @@ int32_t interpreter::createByHandler(obThis* session, OB_DATA_NODE* registers, c
     frames::enter(session, registers, &entry);
     programCounter(session) = static_cast<uint32_t>(create->d);
     const uint16_t* words = site.words;
-    const int32_t result =
-        opcode::handlers[*words](session, words, session, session->expr_stack + session->expr_capacity - 1, 0);
+    const int32_t result = runOpcode(session, words);
     if (result == 1 && !session->exception && !entry.value.isNull() && entry.value.value)
         learn(session, site, entry.value.instance);
     return result;

@@ -87,17 +87,17 @@ int32_t interpreter::callAlone(obThis* session, OB_DATA_NODE* registers, const I
     if (!done || session->halt) {
         session->last_return_cell = nullptr;
         if (!session->exception && !session->halt) rt_error(session, error_bad_routine);
-        return call_failed;
+        return work_failed;
     }
     EXPR_STACK_NODE taken;
     done = takeResult(session, *site.words, &taken);
     session->last_return_cell = nullptr;
-    if (!done) return call_failed;
+    if (!done) return work_failed;
     if (call->b == text_registers::to_entry)
         expression::copy(*entryAt(registers, call->a), taken);
     else
         handText(session, registers[call->a], taken.value, call->b);
-    return call_done;
+    return work_done;
 }
 
 int32_t interpreter::callSystem(obThis* session, OB_DATA_NODE* registers, const Instruction* call) {

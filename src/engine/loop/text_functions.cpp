@@ -76,16 +76,16 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
         return raise(session, registers, instruction, error_no_memory);
     if (instruction->b == to_entry && text.size() < room_behind && !site.temporary && !call.isNull()) {
         store(result, text_head | nearAddress(putBehind(result, fewOf(text))));
-        return call_quick;
+        return work_quiet;
     }
     if (instruction->b == to_entry) {
         if (!call.isNull()) {
-            if (give(session, registers, instruction, call, text)) return call_quick;
+            if (give(session, registers, instruction, call, text)) return work_quiet;
             return raise(session, registers, instruction, error_no_memory);
         }
         if (site.temporary) freeTemporary(session, registers, site);
         store(result, text_head | null_bit);
-        return call_quick;
+        return work_quiet;
     }
     if (call.isNull()) {
         makeNull(session, result);
@@ -96,22 +96,10 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
         return raise(session, registers, instruction, error_no_memory);
     }
     if (site.temporary) freeTemporary(session, registers, site);
-    return call_quick;
+    return work_quiet;
 }
 
 // ---- parts of texts
-
-// An argument as it lies there, and whether it is what such functions mostly get.
-uint64_t argumentOf(const OB_DATA_NODE* registers, const SystemSite& site, uint32_t index) {
-    return site.at[index] == no_register ? site.constants[index] : load(registers[site.at[index]]);
-}
-constexpr uint64_t kind_bits = headWord(cell_style | cell_array | cell_null, 0xFFFF);
-bool isText(uint64_t cell) {
-    return !((cell ^ text_head) & kind_bits);
-}
-bool isLong(uint64_t cell) {
-    return !((cell ^ long_head) & kind_bits);
-}
 
 std::string_view fromPlace(const char* text, int32_t start, int32_t length) {
     const size_t offset = start < 2 ? 0 : static_cast<size_t>(start - 1);
@@ -136,7 +124,7 @@ int32_t givePart(obThis* session, OB_DATA_NODE* registers, const Instruction* in
     const std::string_view found = part(textIn(text), toInt(one), toInt(other));
     OB_DATA_NODE& result = registers[instruction->a];
     if (instruction->b != to_entry) {
-        if (setText(session, result, found, static_cast<Place>(instruction->b))) return call_quick;
+        if (setText(session, result, found, static_cast<Place>(instruction->b))) return work_quiet;
         return raise(session, registers, instruction, error_no_memory);
     }
     const char* made;
@@ -149,7 +137,7 @@ int32_t givePart(obThis* session, OB_DATA_NODE* registers, const Instruction* in
         made = copy;
     }
     store(result, text_head | nearAddress(made));
-    return call_quick;
+    return work_quiet;
 }
 
 // ---- the functions
@@ -236,7 +224,7 @@ int32_t giveReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction
     if (!replacesInPlace(session, registers, *instruction, site))
         return giveText<replaced>(session, registers, instruction);
     if (site.temporary) freeTemporary(session, registers, site);
-    return call_quick;
+    return work_quiet;
 }
 
 std::string_view spaces(Call& call) {
@@ -332,7 +320,7 @@ const std::array<Few, simple_type_count>& interpreter::namesOfTypes() {
 
 int32_t interpreter::giveTypeName(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
-    const uint64_t cell = site.at[0] == no_register ? site.constants[0] : load(registers[site.at[0]]);
+    const uint64_t cell = argumentOf(registers, site, 0);
     const auto type = static_cast<uint16_t>(cell >> 48);
     const Few name = type < simple_type_count && !(cell >> 32 & (cell_array | cell_passing)) ? namesOfTypes()[type] : 0;
     const bool isNull = cell & null_bit;
@@ -350,7 +338,7 @@ int32_t interpreter::giveTypeName(obThis* session, OB_DATA_NODE* registers, cons
     } else if (!setText(session, result, types::table[type].name, static_cast<Place>(instruction->b))) {
         return raise(session, registers, instruction, error_no_memory);
     }
-    return call_quick;
+    return work_quiet;
 }
 
 namespace {
@@ -370,16 +358,13 @@ uint64_t place(Call& call) {
 }
 int32_t givePlace(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
-    auto argument = [&](uint32_t i) {
-        return site.at[i] == no_register ? site.constants[i] : load(registers[site.at[i]]);
-    };
-    const uint64_t text = argument(0), pattern = argument(1), start = site.count > 2 ? argument(2) : long_head | 1;
-    constexpr uint64_t kind = headWord(cell_style | cell_array | cell_null, 0xFFFF);
-    const bool isUsual =
-        !(((text ^ text_head) | (pattern ^ text_head) | (start ^ long_head)) & kind) && !site.temporary;
+    const uint64_t text = argumentOf(registers, site, 0), pattern = argumentOf(registers, site, 1),
+                   start = site.count > 2 ? argumentOf(registers, site, 2) : long_head | 1;
+    const bool isUsual =   // in one test
+        !(((text ^ text_head) | (pattern ^ text_head) | (start ^ long_head)) & kind_bits) && !site.temporary;
     if (!isUsual) return giveNumber<place>(session, registers, instruction);
     store(registers[instruction->a], long_head | placeOf(textIn(text), textIn(pattern), toInt(start)));
-    return call_quick;
+    return work_quiet;
 }
 
 uint64_t lastPlace(Call& call) {
@@ -435,13 +420,10 @@ uint64_t toInteger(Call& call) {
 // `Mid(text, place, 1)`, the way through a text letter by letter. Whatever is unusual is left to `middle`.
 int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
-    const OB_DATA_NODE& from = registers[site.at[0]];
-    const uint64_t text = load(from),
-                   place = site.at[1] == no_register ? site.constants[1] : load(registers[site.at[1]]);
+    const uint64_t text = load(registers[site.at[0]]), place = argumentOf(registers, site, 1);
     OB_DATA_NODE& result = registers[instruction->a];
     const int32_t start = toInt(place);
-    const bool isUsual = !((text | place) & null_bit) && text >> 48 == type_string && !from.isArray() &&
-                         from.style() == ptr_style && place >> 48 == type_long && start > 0 &&
+    const bool isUsual = isText(text) && isLong(place) && start > 0 &&
                          (instruction->b == to_entry || (liesBehind(result) && !result.isNull()));
     if (!isUsual) return giveText<middle>(session, registers, instruction);
     const char* letters = textIn(text);
@@ -449,7 +431,7 @@ int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* 
     const Few letter = texts::lengthUpTo(letters, length) < length ? 0 : static_cast<uint8_t>(letters[start - 1]);
     putBehind(result, letter);
     if (instruction->b == to_entry) store(result, text_head | nearAddress(&result + 1));
-    return call_quick;
+    return work_quiet;
 }
 
 // Characters are ordered like texts of one character.
@@ -498,7 +480,7 @@ int32_t giveFraction(obThis* session, OB_DATA_NODE* registers, const Instruction
         return callAlone(session, registers, instruction);
     if (site.temporary) freeTemporary(session, registers, site);
     store(registers[instruction->a], number);
-    return call_quick;
+    return work_quiet;
 }
 void storeDouble(OB_DATA_NODE& result, const decimal::Small& number) {
     const auto size = static_cast<double>(number.size) /

@@ -67,7 +67,7 @@ int32_t interpreter::setFieldText(obThis* session, OB_DATA_NODE* registers, cons
     OB_DATA_NODE* place = fieldOf(registers, *store);
     const OB_DATA_NODE& text = registers[store->a];
     if (!takes(place, text)) return accessField(session, registers, store);
-    if (storeText(session, *place, text, store->d)) return call_quick;
+    if (storeText(session, *place, text, store->d)) return work_quiet;
     return raise(session, registers, store, error_no_memory);
 }
 
@@ -75,6 +75,6 @@ int32_t interpreter::setThroughText(obThis* session, OB_DATA_NODE* registers, co
     OB_DATA_NODE* place = placeIn(registers[store->a]);
     const OB_DATA_NODE& text = registers[store->b];
     if (!takes(place, text)) return accessThrough(session, registers, store);
-    if (storeText(session, *place, text, store->c)) return call_quick;
+    if (storeText(session, *place, text, store->c)) return work_quiet;
     return raise(session, registers, store, error_no_memory);
 }

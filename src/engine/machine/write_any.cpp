@@ -69,7 +69,7 @@ void Writer::giveWord(uint32_t index, uint64_t head) {
 
 // False when the opcode has no usual case.
 bool Writer::writeAny(Label other) {
-    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(at_->c));
+    const auto* words = at_->words();
     const uint32_t free = at_->a, right = free - frames::cells_of_entry, left = right - frames::cells_of_entry;
     held_ = -1;
     switch (*words) {

@@ -19,21 +19,18 @@ thread_local std::exception_ptr thrown;
 
 int32_t runHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     expose(session, registers, entryAt(registers, instruction->a), instruction->b);
-    const auto handler =
-        reinterpret_cast<RT_OPCODE_HANDLER>(static_cast<uintptr_t>(static_cast<uint32_t>(instruction->d)));
-    return handler(session, nearPointer<const uint16_t>(static_cast<uint32_t>(instruction->c)), session,
-                   session->expr_stack + session->expr_capacity - 1, 0);
+    return instruction->function<RT_OPCODE_HANDLER>()(session, instruction->words(), session, callResultOf(session), 0);
 }
 
 template <auto run, class... Arguments>
 int32_t guarded(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, Arguments... others) {
     try {
         const int32_t result = run(session, registers, instruction, others...);
-        if (result != 1) return call_failed;
-        return session->exception || session->halt ? call_done : call_quick;
+        if (result != 1) return work_failed;
+        return session->exception || session->halt ? work_done : work_quiet;
     } catch (...) {
         thrown = std::current_exception();
-        return call_failed;
+        return work_failed;
     }
 }
 
@@ -41,13 +38,13 @@ int32_t guarded(obThis* session, OB_DATA_NODE* registers, const Instruction* ins
 
 int32_t enterTry(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     beginTry(session, registers, instruction);
-    return call_quick;
+    return work_quiet;
 }
 
 // Where a routine goes on after a leap: the instruction, and the machine code for it.
 struct Place {
     uint64_t instruction;   // as in `Left`; 0 when something has to be settled first
-    uint64_t code;          // then a CallEnd
+    uint64_t code;          // then a WorkEnd
 };
 
 // `target` is null for a return from a finally block, which goes where the call was.
@@ -58,7 +55,7 @@ Place leap(obThis* session, OB_DATA_NODE* registers, const Instruction* instruct
                                                                            : nullptr;
     if (!to) {
         const int32_t end = guarded<runHandler>(session, registers, instruction);
-        if (end != call_quick) return {0, static_cast<uint64_t>(end)};
+        if (end != work_quiet) return {0, static_cast<uint64_t>(end)};
         to = instructionAt(code, programCounter(session));
     }
     const uint32_t known = translationOf(code.start).machine->places[to - code.start];
@@ -92,7 +89,7 @@ bool Writer::writeHandler() {
         return true;
     }
     // Nothing has changed but the entries of its operands, where the result lies too.
-    const int32_t operands = 1 - opcode::changeOfDepth(nearPointer<const uint16_t>(static_cast<uint32_t>(i.c)));
+    const int32_t operands = 1 - opcode::changeOfDepth(i.words());
     const uint32_t first = i.a - static_cast<uint32_t>(operands) * frames::cells_of_entry;
     for (uint32_t cell = first; cell < i.a || cell < first + frames::cells_of_entry; ++cell) changed(cell);
     return true;
@@ -152,7 +149,7 @@ bool Writer::writeTry() {
     code_.load(rdi, {rbp, OFFSET(InterpreterState, session)}, true);
     code_.move(rsi, rbx, true);
     code_.constant(rdx, nearAddress(at_));
-    const auto* words = nearPointer<const uint16_t>(static_cast<uint32_t>(at_->c));
+    const auto* words = at_->words();
     code_.constant(rcx, *words == SM_GOSUB ? nearAddress(instructionAt(routine_, words[1])) : 0);
     callFunction(nearAddress(leap));
     const Label isUnsettled = code_.label();
@@ -172,7 +169,7 @@ void Writer::callForInstruction(uint32_t function) {
     code_.constant(rdx, nearAddress(at_));
     callFunction(function);
     const Label done = code_.label();
-    code_.calculate(compare, rax, call_quick);
+    code_.calculate(compare, rax, work_quiet);
     code_.jumpIf(equal, done);
     code_.test(rax, rax);
     code_.jumpIf(equal, exitTo(do_failed));

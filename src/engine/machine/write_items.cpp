@@ -15,7 +15,7 @@ using namespace interpreter::registers;
 namespace {
 
 const AccessSite& siteOf(const Instruction& instruction) {
-    return *nearPointer<const AccessSite>(static_cast<uint32_t>(instruction.c));
+    return instruction.record<const AccessSite>();
 }
 
 bool isItemOf(uint32_t operation, const Instruction& access, uint32_t array) {
@@ -205,7 +205,7 @@ void Writer::subscript(uint32_t index, const Dimension& of, Register to) {
 
 bool Writer::writeDimensions() {
     const Instruction& i = *at_;
-    const auto& of = *nearPointer<const TwoDimensions>(static_cast<uint32_t>(i.c));
+    const auto& of = i.record<const TwoDimensions>();
     const auto other = static_cast<uint32_t>(i.d);
     if (of.one.upper < of.one.lower || of.other.upper < of.other.lower) return false;
     needValue(i.b);
@@ -219,7 +219,7 @@ bool Writer::writeDimensions() {
 
 bool Writer::writeDimension() {
     const Instruction& i = *at_;
-    const auto& of = *nearPointer<const Dimension>(static_cast<uint32_t>(i.c));
+    const auto& of = i.record<const Dimension>();
     if (of.upper < of.lower) return false;
     needValue(i.b);
     if (i.d >= 0) needValue(static_cast<uint32_t>(i.d));

@@ -30,7 +30,7 @@ const OB_RUNTIME_CLASS* Writer::classOf(uint32_t variable) const {
 // That of the objects which the instruction creates, when they have no constructor.
 const OB_RUNTIME_CLASS* Writer::createdClass() const {
     if (operation_ != do_create) return nullptr;
-    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(at_->c));
+    const auto& site = at_->record<const CallSite>();
     const uint64_t found = site.isCurrent() ? readShared(site.found[0]) : 0;
     auto* type = nearPointer<OB_RUNTIME_CLASS>(static_cast<uint32_t>(found));
     const bool isPlain = type && !CallSite::codeIn(found) && type->has(class_no_constructor);

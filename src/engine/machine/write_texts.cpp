@@ -11,12 +11,12 @@ namespace {
 
 template <bool (*change)(obThis*, OB_DATA_NODE*, const Instruction&), int32_t error = error_no_memory>
 int32_t run(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    return change(session, registers, *instruction) ? call_quick : raise(session, registers, instruction, error);
+    return change(session, registers, *instruction) ? work_quiet : raise(session, registers, instruction, error);
 }
 
 int32_t runAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const int32_t end = callAlone(session, registers, instruction);
-    return end == call_done && !session->exception && !session->halt ? int32_t{call_quick} : end;
+    return end == work_done && !session->exception && !session->halt ? int32_t{work_quiet} : end;
 }
 
 Function functionOf(Operation operation) {
