@@ -72,15 +72,35 @@ std::optional<Trigger> readTrigger(obThis* session, ob_obinst* instance, int32_t
     return trigger;
 }
 
+// The Message object's number stands for the text as long as the event runs.
+class TextOfMessage {
+public:
+    TextOfMessage(obThis* session, const Trigger& trigger)
+        : session_(session), address_(trigger.text ? static_cast<int32_t>(nearAddress(trigger.text->data())) : 0) {}
+    ~TextOfMessage() {
+        ob_obinst* message = address_ && session_->window_data ? session_->window_data->message.get() : nullptr;
+        if (message && ob_get_long_field(session_, message, long_parameter) == address_)
+            ob_set_long_field(session_, message, long_parameter, 0);
+    }
+    TextOfMessage(const TextOfMessage&) = delete;
+    TextOfMessage& operator=(const TextOfMessage&) = delete;
+
+    int32_t address() const { return address_; }
+
+private:
+    obThis* session_;
+    int32_t address_;
+};
+
 // Whether a script ran, or would have run but for events being suspended.
 bool run(obThis* session, ob_obinst* instance, const Trigger& trigger) {
+    const TextOfMessage text(session, trigger);
     if (session->window_data) {
         if (FN_RtSuspended(session)) return true;
         ob_obinst* message = session->window_data->message;
         if (message && trigger.hasParameters) {
             ob_set_long_field(session, message, word_parameter, trigger.word);
-            ob_set_long_field(session, message, long_parameter,
-                              trigger.text ? static_cast<int32_t>(nearAddress(trigger.text->data())) : trigger.number);
+            ob_set_long_field(session, message, long_parameter, trigger.text ? text.address() : trigger.number);
         }
     }
     if (!trigger.hasArguments) {

@@ -57,9 +57,10 @@ TEST_F(ApplicationTest, FiresEventsByName) {
     EXPECT_EQ(
         run("if PostEvent(\"TOLD\", 3, 4) then Note(String(TriggerEvent(\"told\", 1, 2)))\n"
             " Note(String(TriggerEvent(\"Missing\")) + String(TriggerEvent(OnIdle)) + String(PostEvent(OnPageUp)))\n"
-            " string s\n SetNull(s)\n if IsNull(TriggerEvent(s)) then TriggerEvent(OnSystemError)",
+            " string s\n SetNull(s)\n if IsNull(TriggerEvent(s)) then TriggerEvent(OnSystemError, 0, \"text\")\n"
+            " Note(String(Message.LongParameter))",
             "Note(\"error\")"),
-        "3\r\n1\r\n-1-1false\r\nerror\r\n7\r\nclosed\r\n");
+        "3\r\n1\r\n-1-1false\r\nerror\r\n0\r\n7\r\nclosed\r\n");
 }
 
 TEST_F(ApplicationTest, KnowsItself) {
