@@ -56,6 +56,21 @@ void tellErrors(obThis* session) {
     for (const char* text : itemsOf<char>(ob_get_link_error_list(session))) failed(shown(text));
 }
 
+// Writes the copy in one go. So the system keeps it in large pieces of memory, and applications start sooner.
+bool copyAtOnce(const fs::path& source, const fs::path& target) {
+    std::error_code failure;
+    const uintmax_t size = fs::file_size(source, failure);
+    if (failure) return false;
+    std::string bytes(size, 0);
+    std::FILE *from = std::fopen(source.c_str(), "rb"), *to = std::fopen(target.c_str(), "wb");
+    const bool isCopied = from && to && std::fread(bytes.data(), bytes.size(), 1, from) == 1 &&
+                          std::fwrite(bytes.data(), bytes.size(), 1, to) == 1;
+    if (from) std::fclose(from);
+    const bool isWritten = to && std::fclose(to) == 0;
+    fs::permissions(target, fs::status(source, failure).permissions(), failure);
+    return isCopied && isWritten && !failure;
+}
+
 // Programs that run keep the file that they have opened.
 bool copyRunTime(const fs::path& folder) {
     std::error_code failure;
@@ -64,8 +79,7 @@ bool copyRunTime(const fs::path& folder) {
     if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))
         return true;
     const NewFile copy(target);
-    fs::copy_file(source, copy.made(), failure);
-    return !failure && copy.keep();
+    return copyAtOnce(source, copy.made()) && copy.keep();
 }
 
 // As it is delivered, whole and beside the executable.
