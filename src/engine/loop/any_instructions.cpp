@@ -129,8 +129,7 @@ struct Operands {
     uint64_t left, right;
 
     Operands(const OB_DATA_NODE* registers, const SystemSite& site)
-        : left(site.at[0] == no_register ? site.constants[0] : load(registers[site.at[0]])),
-          right(site.at[1] == no_register ? site.constants[1] : load(registers[site.at[1]])) {}
+        : left(argumentOf(registers, site, 0)), right(argumentOf(registers, site, 1)) {}
 };
 
 bool readWhole(uint64_t cell, int32_t& value) {

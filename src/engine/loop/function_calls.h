@@ -17,12 +17,12 @@ using namespace text_registers;
 inline uint64_t argumentOf(const OB_DATA_NODE* registers, const SystemSite& site, uint32_t index) {
     return site.at[index] == no_register ? site.constants[index] : load(registers[site.at[index]]);
 }
-inline constexpr uint64_t kind_bits = headWord(cell_style | cell_array | cell_null, 0xFFFF);
-inline bool isText(uint64_t cell) {
-    return !((cell ^ text_head) & kind_bits);
+inline constexpr uint64_t usual_kind = headWord(cell_style | cell_array | cell_null, 0xFFFF);
+inline bool isUsualText(uint64_t cell) {
+    return !((cell ^ text_head) & usual_kind);
 }
-inline bool isLong(uint64_t cell) {
-    return !((cell ^ long_head) & kind_bits);
+inline bool isUsualLong(uint64_t cell) {
+    return !((cell ^ long_head) & usual_kind);
 }
 
 // Reads the arguments, and gives the text that a function makes a place until it is stored.
@@ -45,7 +45,7 @@ public:
     // The function may say how much of it counts.
     [[gnu::always_inline]] std::string_view text(uint32_t index, size_t most = SIZE_MAX) {
         const uint64_t cell = argument(index);
-        if (!isText(cell)) [[unlikely]]
+        if (!isUsualText(cell)) [[unlikely]]
             if (!has(cell, type_string, ptr_style) || cell & null_bit) return "";
         const char* text = textIn(cell);
         if (most == 1) return {text, size_t{*text != 0}};

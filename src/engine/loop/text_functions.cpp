@@ -119,7 +119,7 @@ int32_t givePart(obThis* session, OB_DATA_NODE* registers, const Instruction* in
     const auto& site = instruction->record<const SystemSite>();
     const uint64_t text = argumentOf(registers, site, 0), one = argumentOf(registers, site, 1),
                    other = site.count > 2 ? argumentOf(registers, site, 2) : long_head | INT32_MAX;
-    if (!isText(text) || !isLong(one) || !isLong(other) || site.temporary)
+    if (!isUsualText(text) || !isUsualLong(one) || !isUsualLong(other) || site.temporary)
         return general(session, registers, instruction);
     const std::string_view found = part(textIn(text), toInt(one), toInt(other));
     OB_DATA_NODE& result = registers[instruction->a];
@@ -361,7 +361,7 @@ int32_t givePlace(obThis* session, OB_DATA_NODE* registers, const Instruction* i
     const uint64_t text = argumentOf(registers, site, 0), pattern = argumentOf(registers, site, 1),
                    start = site.count > 2 ? argumentOf(registers, site, 2) : long_head | 1;
     const bool isUsual =   // in one test
-        !(((text ^ text_head) | (pattern ^ text_head) | (start ^ long_head)) & kind_bits) && !site.temporary;
+        !(((text ^ text_head) | (pattern ^ text_head) | (start ^ long_head)) & usual_kind) && !site.temporary;
     if (!isUsual) return giveNumber<place>(session, registers, instruction);
     store(registers[instruction->a], long_head | placeOf(textIn(text), textIn(pattern), toInt(start)));
     return work_quiet;
@@ -423,7 +423,7 @@ int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* 
     const uint64_t text = load(registers[site.at[0]]), place = argumentOf(registers, site, 1);
     OB_DATA_NODE& result = registers[instruction->a];
     const int32_t start = toInt(place);
-    const bool isUsual = isText(text) && isLong(place) && start > 0 &&
+    const bool isUsual = isUsualText(text) && isUsualLong(place) && start > 0 &&
                          (instruction->b == to_entry || (liesBehind(result) && !result.isNull()));
     if (!isUsual) return giveText<middle>(session, registers, instruction);
     const char* letters = textIn(text);
