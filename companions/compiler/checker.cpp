@@ -647,6 +647,10 @@ ValuePtr Checker::list(Position at, const ArrayValue& array, const ValueType* wa
         if (items.empty()) return refuse(at, "The type of an empty list is unknown here");
         item = items[0]->type;
         for (const ValuePtr& value : items) {
+            if (value->type.isArray) {   // only any values hold arrays
+                item = simpleType(type_any);
+                break;
+            }
             if (value->type.code == item.code) continue;
             item =
                 simpleType(value->type.isNumber() && item.isNumber() ? ot_math_type_convert(value->type.code, item.code)

@@ -150,6 +150,28 @@ bool isSamePlace(const Value& a, const Value& b) {
                       [](const ValuePtr& x, const ValuePtr& y) { return isSamePlace(*x, *y); });
 }
 
+// Whether the value depends on a whole array, such as on how many items it has.
+bool usesWhole(const Value& value, const Value& array) {
+    if (isSamePlace(value, array)) return true;
+    const bool isItem = value.kind == ValueKind::item && isSamePlace(*value.operands[0], array);
+    return std::any_of(value.operands.begin() + isItem, value.operands.end(),
+                       [&](const ValuePtr& operand) { return usesWhole(*operand, array); });
+}
+
+// Whether the value must be worked out before the place is. An item's address is only good while nobody clears the array,
+// and the array grows to reach it, which neither the value nor a function that gives it may see.
+bool comesFirst(const Value& value, const Value& place) {
+    if (place.kind == ValueKind::item &&
+        (value.kind == ValueKind::creation ? mayReplace(place, value) : mayChangeVariables(value)))
+        return true;
+    for (const Value* part = &place; part->kind == ValueKind::item || part->kind == ValueKind::field;
+         part = part->operands[0].get())
+        if (part->kind == ValueKind::item && part->operands[0]->type.bounds.empty() &&
+            usesWhole(value, *part->operands[0]))
+            return true;
+    return false;
+}
+
 // A value given to a place of the type any stays as it is.
 const Value& asItLies(const Value& value) {
     const Value* inner = &value;
@@ -692,10 +714,7 @@ void ValueCode::letGo(const Value& hidden, const ValueType& type) {
 }
 
 void ValueCode::assign(const Value& place, const Value& value) {
-    // An item's address is only good while nobody clears the array: what may do that comes first. And no function sees an
-    // array that has already grown for its result.
-    const bool isFirst = value.kind == ValueKind::creation ? mayReplace(place, value) : mayChangeVariables(value);
-    if (place.kind == ValueKind::item && isFirst) {
+    if (comesFirst(value, place)) {
         ValuePtr kept = hidden_(value.type);
         assign(*kept, value);
         assign(place, *kept);
@@ -745,7 +764,7 @@ void ValueCode::store(const ValueType& type, const ValueType& from, uint16_t mod
 }
 
 void ValueCode::change(const Value& place, uint16_t intOpcode, const Value* value) {
-    if (value && place.kind == ValueKind::item && mayChangeVariables(*value)) {   // as in `assign`
+    if (value && comesFirst(*value, place)) {
         ValuePtr kept = hidden_(value->type);
         assign(*kept, *value);
         return change(place, intOpcode, kept.get());

@@ -149,6 +149,12 @@ const Script scripts[] = {
      "decimal a = 1234567890.123456789, b, c = -0.12345678901234567890\n b = 999999999999999999 * 999999999999999999\n"
      " return String(a) + String(c) + String(IsNull(b))",
      "1234567890.123456789-0.123456789012345679true"},
+    {"an array grows only after the value",
+     "long a[], i\n s_point p[]\n any v[]\n for i = 1 to 3\n a[UpperBound(a) + 1] = UpperBound(a) * 2\n"
+     " p[UpperBound(p) + 1].x = UpperBound(p)\n v[UpperBound(v) + 1] = v\n end for\n a[5] += a[UpperBound(a)]\n"
+     " return a[2] * 1000 + a[5] * 100 + p[3].x * 10 + UpperBound(v[3])",
+     "2422"},
+    {"lists of lists", "any v\n v = {{1, 2}, {3, 4, 5}}\n return UpperBound(v[2]) * 10 + v[1][2]", "32"},
     {"places and lengths of arguments and results",
      "return String(Fitted(1.005, Blob(\"abcd\"))) + String(Cut(\"xyz\"))", "9.02xy"},
     {"fields with a date",
