@@ -102,6 +102,21 @@ constexpr Body ending[] = {
         SetNull(All[1])
         return Log)",
      "-a then -b "},
+    {"items change places, and a variable keeps one", R"(
+        n_last kept
+        long i = 1
+        Log = ""
+        All[1] = Last("a")
+        All[2] = Last("b")
+        kept = All[i]
+        All[i] = All[i + 1]
+        All[i + 1] = kept
+        SetNull(All[2])
+        Log += "held "
+        SetNull(All[1])
+        SetNull(kept)
+        return Log)",
+     "held -b -a "},
 };
 
 TEST(Objects, LiveAsLongAsOlderRoutinesHaveThem) {

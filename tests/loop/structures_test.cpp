@@ -208,6 +208,43 @@ constexpr Body bodies[] = {
         p.marks = {1, 2, 3}
         return Wiped(p.marks[2], p) * 10 + UpperBound(p.marks))",
      "30"},
+    {"sorted, with the last that was moved in a variable", R"(
+        s_point list[], kept
+        string s
+        long i, j
+        for i = 1 to 6
+            list[i].x = Mod(i * 5, 7)
+            list[i].name = "name " + String(i)
+        end for
+        for i = 1 to 6
+            for j = 1 to 5
+                if list[j].x > list[j + 1].x then
+                    kept = list[j]
+                    list[j] = list[j + 1]
+                    list[j + 1] = kept
+                end if
+            end for
+        end for
+        for i = 1 to 6
+            s += String(list[i].x) + Right(list[i].name, 1) + " "
+        end for
+        kept.x++
+        return s + kept.name + String(kept.x))",
+     "13 26 32 45 51 64 name 24"},
+    {"exchanged with one that isn't there", R"(
+        s_point list[], kept
+        long i = 2
+        list[i].x = 2
+        kept.x = 1
+        try
+            kept = list[i]
+            list[i] = list[i + 1]
+            list[i + 1] = kept
+        catch (RuntimeError e)
+            return kept.x * 10 + UpperBound(list)
+        end try
+        return "no error")",
+     "22"},
     {"with arrays, which are longer and shorter by turns", R"(
         s_list a, b, kept[]
         string s

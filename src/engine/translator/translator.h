@@ -6,6 +6,7 @@
 //   numbers.cpp     calculations with numbers, and comparisons
 //   decimals.cpp    the same for decimals
 //   places.cpp      fields, and items of arrays
+//   exchanges.cpp   variables and items that change places
 //   texts.cpp       texts, and built-in functions
 //   calls.cpp       calls, returns, and opcodes that run by their handlers
 //   opcodes.cpp     which of it an opcode means
@@ -308,6 +309,13 @@ private:
     void leaveOutList();
     bool isArray(const Value& value) const { return value.kind == in_local && routine_.initial[value.a].isArray(); }
     bool assignStructure();
+    void exchange();
+    bool isVariable(uint16_t index, bool isArgument) const;
+    template <class Reader>
+    bool readPlace(Reader& code, bool isStore, ExchangedPlace& place) const;
+    template <class Reader>
+    bool readSubscript(Reader& code, ExchangedPlace& place) const;
+    bool isUsedElsewhere(uint16_t variable, const uint16_t* begin, const uint16_t* end) const;
     const OB_CONPOOL* poolOf(uint32_t position) const;
     uint16_t readText(size_t index);
     void copyText();

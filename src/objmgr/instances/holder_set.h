@@ -54,6 +54,17 @@ public:
         return false;
     }
 
+    // A local place makes way for another one.
+    void replace(Near<ob_obinst>* holder, Near<ob_obinst>* by) {
+        const uint32_t address = placeOf(holder);
+        for (uint32_t i = 0; i < count_ && count_ <= few; ++i)
+            if (few_[i] == address) {
+                few_[i] = placeOf(by);
+                return;
+            }
+        if (remove(holder)) add(by, false);
+    }
+
     // The one place that has the object, a local one.
     bool isOnly(const Near<ob_obinst>* holder) const { return count_ == 1 && few_[0] == placeOf(holder); }
     void setOnly(const Near<ob_obinst>* holder) {   // of an object that nobody had, or another place
