@@ -8,6 +8,7 @@ namespace {
 constexpr char functions[] = R"(global type n_test from NonVisualObject
    s_point Place
    s_point Places[]
+   s_list Lists[]
 end type
 public function double Length (s_point p)
    return p.x + p.y
@@ -77,6 +78,18 @@ public function string Told (s_list l)
       sum += l.points[i].x
    end for
    return String(UpperBound(l.points)) + ":" + String(sum) + l.names[2] + String(l.day, "mmdd") + " "
+end function
+public function double Grown (s_list l)
+   Lists[1].points[1].x += 10
+   return l.points[1].x + UpperBound(l.points)
+end function
+public function double Most (s_list all[], s_list one)
+   long i
+   double most
+   for i = 1 to UpperBound(all)
+      if all[i].points[1].x > most then most = all[i].points[1].x
+   end for
+   return most + one.points[1].x
 end function
 public function s_list Longer (s_list l)
    l.points[UpperBound(l.points) + 1].x = 10
@@ -245,6 +258,11 @@ constexpr Body bodies[] = {
         end try
         return "no error")",
      "22"},
+    {"with an array that is read, or changes meanwhile", R"(
+        Lists[1].points[1].x = 1
+        Lists[2].points[1].x = 5
+        return Grown(Lists[1]) * 100 + Most(Lists, Lists[1]))",
+     "222"},
     {"with arrays, which are longer and shorter by turns", R"(
         s_list a, b, kept[]
         string s

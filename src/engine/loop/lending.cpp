@@ -1,6 +1,7 @@
 // Which arguments a routine only reads, and what can change while it runs (structures.h): told by its p-code.
 
 #include <algorithm>
+#include <vector>
 
 #include "engine/loop/array_arguments.h"
 #include "engine/loop/interpreter.h"
@@ -94,10 +95,34 @@ bool isHarmless(uint16_t opcode) {
                        [opcode](const Run& run) { return opcode >= run.first && opcode <= run.last; });
 }
 
+// Items of arrays of structures that are only read, while the code is gone through.
+class ReadItems {
+public:
+    // At the opcode after the push of such an array: where the item's fields begin.
+    void note(const uint16_t* words, const uint16_t* end) {
+        int32_t depth = 1;   // with the array
+        while (words < end) {
+            depth += opcode::changeOfDepth(words);
+            words = opcode::next(words);
+            if (depth <= 1) break;
+        }
+        begins_.push_back(words);
+    }
+    // Goes on after these fields, or after the copy of the item. The same place for all others.
+    const uint16_t* behind(const uint16_t* words, const uint16_t* end) const {
+        if (std::find(begins_.begin(), begins_.end(), words) == begins_.end()) return words;
+        while (end - words >= 5 && *words == SM_PUSH_CONST_REF) words = opcode::next(opcode::next(words));
+        return words < end && *words == SM_COPY_STRUCTURE_INSTANCE ? opcode::next(words) : words;
+    }
+
+private:
+    std::vector<const uint16_t*> begins_;
+};
+
 // The opcode after an access to fields that begins at the push of an object. Only this object and structures are trusted:
 // another one may belong to somebody elsewhere. Null for all that may change a structure which others have.
 const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, const uint16_t* words,
-                             const uint16_t* end, bool changesOthers) {
+                             const uint16_t* end, bool changesOthers, ReadItems& items) {
     Declared at{code.group, code.type.handle, cell_autoinstantiate};
     if (*words != SM_PUSH_THIS) {
         if (words[1] >= code.variableCount || code.registers[words[1]] == frames::no_register) return nullptr;
@@ -109,7 +134,9 @@ const uint16_t* behindFields(obThis* session, const frames::RoutineCode& code, c
     for (bool isFirst = true; at.isStructure() && end - words >= 5 && *words == SM_PUSH_CONST_REF; isFirst = false) {
         if (!goToField(session, code, at, words)) {
             words += words_of_push;
-            return isArrayRead(session, code, at, words, end) ? words + 2 : nullptr;
+            if (!isArrayRead(session, code, at, words, end)) return nullptr;
+            if (at.isStructure()) items.note(words + 2, end);
+            return words + 2;
         }
         words += words_of_push;
         const uint16_t access = *words;
@@ -163,21 +190,38 @@ bool assignsQuietly(obThis* session, const frames::RoutineCode& code) {
     });
 }
 
+// The push of a variable that has an array of structures, and only reads an item.
+bool readsItem(obThis* session, const frames::RoutineCode& code, const uint16_t* push, const uint16_t* end) {
+    if ((*push != SM_PUSH_LOCAL_VAR && *push != SM_PUSH_LOCAL_ARGREF) || push[1] >= code.variableCount ||
+        code.registers[push[1]] == frames::no_register)
+        return false;
+    const OB_DATA_NODE& variable = code.initial[code.registers[push[1]]];
+    const KnownClass* known = variable.isArray() && isClass(variable.type)
+                                  ? findKnownClass(session, {code.group->id, variable.type})
+                                  : nullptr;
+    const OB_DATA_NODE items{{0}, static_cast<uint16_t>(variable.flags | cell_autoinstantiate), variable.type};
+    return known && known->isCopied &&
+           array_arguments::isOnlyRead(session, code, *code.group, items, opcode::next(push), end);
+}
+
 // With `changesOthers` it may store numbers, texts and structures also where an argument by reference stands for, or numbers
 // and texts in a part of that: then it only frees no array.
 bool isQuiet(obThis* session, const frames::RoutineCode& code, const uint16_t* words, const uint16_t* end,
              bool changesOthers) {
     bool hasObject = false, assigns = false;
-    while (words < end) {
+    ReadItems items;
+    while ((words = items.behind(words, end)) < end) {
         const uint16_t* next = opcode::next(words);
         hasObject |= *words == SM_PUSH_THIS;
         assigns |= *words == SM_ASSIGN_ANCESTOR;
         const bool isPush = *words == SM_PUSH_LOCAL_VAR || *words == SM_PUSH_LOCAL_ARGREF || *words == SM_PUSH_THIS;
         if (isPush && next < end && (*next == SM_PUSH_CONST_REF || *next == SM_COPY_STRUCTURE_INSTANCE))
-            next = behindFields(session, code, words, end, changesOthers);
+            next = behindFields(session, code, words, end, changesOthers, items);
         else if (!isHarmless(*words) && !(*words == SM_ASSIGN_ANY && words[2] == type_boolean) &&
                  !(changesOthers && (*words == SM_PUSH_LOCAL_ARGREF_LV || *words == SM_ASSIGN_ANCESTOR)))
             return false;
+        else if (readsItem(session, code, words, end))
+            items.note(next, end);
         if (!next) return false;
         words = next;
     }

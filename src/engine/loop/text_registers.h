@@ -128,7 +128,21 @@ inline const char* pooledText(uint64_t constant) {
 inline bool areEqual(const char* a, const char* b) {
     if (*a != *b) return false;
     if (!*a) return true;
-    return a[1] == b[1] && (!a[1] || !strcmp(a + 2, b + 2));
+#ifndef KZ_SANITIZE
+    // Eight letters at once, where these can be read whatever comes after the text.
+    constexpr uintptr_t page = 4096;
+    constexpr uint64_t ones = 0x0101010101010101, highest = ones << 7;
+    const auto x = reinterpret_cast<uintptr_t>(a), y = reinterpret_cast<uintptr_t>(b);
+    if (x % page <= page - 8 && y % page <= page - 8) {
+        uint64_t first, second;
+        memcpy(&first, a, sizeof first);
+        memcpy(&second, b, sizeof second);
+        const uint64_t ends = (first - ones) & ~first & highest, differences = first ^ second;
+        if (ends) return !(differences & (ends ^ (ends - 1)));   // up to the end, which is the lowest bit there
+        if (differences) return false;
+    }
+#endif
+    return !strcmp(a, b);
 }
 
 // Constants are known by the frame that uses them, so that must be the newest one for everybody before data is freed.

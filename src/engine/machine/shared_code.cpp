@@ -63,6 +63,45 @@ uint32_t removeAmongMany(OB_DATA_NODE& place, ob_obinst* old) {
     return holders.count() ? 0 : nearAddress(old);
 }
 
+// Neither the place nor the value is null, and the place was the last that its old object got.
+void exchangeUsual(Assembler& code, Label hasNull, Label many, Label other) {
+    const Label nobody = code.label(), isOther = code.label();
+    code.load(rcx, {rdi, 4});
+    code.calculate(bit_or, rcx, {rsi, 4});
+    code.calculate(bit_and, rcx, cell_null);
+    code.jumpIf(not_equal, hasNull);
+    code.load(rax, Memory{rsi});
+    code.load(rdx, Memory{rdi});
+    code.test(rax, rax);
+    code.jumpIf(equal, other);
+    code.calculate(compare, rax, rdx);
+    code.jumpIf(equal, other);
+    code.load(rcx, {rax, place_count});
+    code.calculate(compare, rcx, HolderSet::few);
+    code.jumpIf(not_below, other);
+    code.store({rax, first_place, rcx, 2}, rdi);
+    code.calculate(add, {rax, place_count}, 1);
+    code.store(Memory{rdi}, rax);
+    code.test(rdx, rdx);
+    code.jumpIf(equal, nobody);
+    code.load(rcx, {rdx, place_count});
+    code.calculate(subtract, rcx, 1);
+    code.calculate(compare, rcx, HolderSet::few);
+    code.jumpIf(not_below, many);
+    code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
+    code.jumpIf(not_equal, isOther);
+    code.store({rdx, place_count}, rcx);
+    code.test(rcx, rcx);
+    code.jumpIf(not_equal, nobody);
+    code.move(rax, rdx);
+    code.leave();
+    code.bind(isOther);
+    removePlace(code, many);
+    code.bind(nobody);
+    code.calculate(exclusive_or, rax, rax);
+    code.leave();
+}
+
 }   // namespace
 
 uint32_t machine::leaveCode() {
@@ -215,6 +254,9 @@ uint32_t machine::exchangeCode() {
     static const uint32_t address = [] {
         Assembler code;
         const Label becomesNull = code.label(), store = code.label(), many = code.label(), other = code.label();
+        const Label hasNull = code.label();
+        exchangeUsual(code, hasNull, many, other);
+        code.bind(hasNull);
         code.load(rdx, Memory{rdi});
         code.load(rax, Memory{rsi}, true);
         code.testByte({rsi, 4}, cell_null);

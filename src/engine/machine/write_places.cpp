@@ -55,12 +55,15 @@ void Writer::findField() {
     code_.address(rdx, {rdx, 0, rcx, 3});
 }
 
-// Whether the next instruction takes the object in the entry `a`, and nothing else does.
+// Whether the next instruction takes the object or the text in the entry `a`, and nothing else does.
 bool Writer::isCellEnough() const {
     const uint32_t next = index_ + 1;
     if (next >= translation_.count || isTarget_[next]) return false;
     const Instruction& user = start_[next];
-    switch (translation_.operations[next]) {
+    const uint16_t operation = translation_.operations[next];
+    if (operation >= do_getField && operation <= do_getFieldDecimal) return user.b == at_->a;
+    if (operation >= do_notTextEQ && operation <= do_ifTextKGE) return user.a == at_->a || user.b == at_->a;
+    switch (operation) {
     case do_assignObject: return !user.c && user.b == at_->a;
     case do_setFieldObject: return user.a == at_->a;
     case do_isValid: return user.b == at_->a;
