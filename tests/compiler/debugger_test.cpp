@@ -164,6 +164,7 @@ TEST_F(Debugger, StopsAndGoesOnAsItIsTold) {
     const Case cases[] = {
         {"a breakpoint", {{"outer", 14}}, "", "o14 o14 o14 o14 o14 o14 48"},
         {"each third time", {{"outer", 14, "", 3}}, "", "o14 o14 48"},
+        {"each third time, on a line that calls", {{"outer", 13, "", 3}}, "", "o13 o13 48"},
         {"under a condition", {{"outer", 14, "n > 4"}}, "", "o14 o14 48"},
         {"each second time that it holds", {{"outer", 14, "n > 1", 2}}, "", "o14 o14 48"},
         {"under one that can't be worked out", {{"outer", 14, "missing", 5}}, "", "o14 o14 o14 o14 o14 o14 48"},

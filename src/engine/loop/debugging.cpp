@@ -130,8 +130,9 @@ bool isHere(const obThis* session, const RT_DEBUG_LOCATION& breakpoint, ob_vtabl
            (breakpoint.type.handle == no_class || breakpoint.type.group == session->exec_class.group);
 }
 
-// The person at the debugger shall see a condition that can't be evaluated, or is none: it stops at once.
-bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint) {
+// The person at the debugger shall see a condition that can't be evaluated, or is none: it stops at once. A line that goes on
+// after a call is no new hit.
+bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint, bool goesOn) {
     if (breakpoint.condition) {
         OB_DATA_NODE value{{0}, 0, type_void};
         if (!ob_cm_evaluate_expression(session, breakpoint.condition, &value) || value.type != type_boolean) {
@@ -141,7 +142,7 @@ bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint) {
         if (value.isNull() || !value.unsignedInteger) return false;
     }
     if (!breakpoint.hitTarget) return true;
-    if (++breakpoint.hits < breakpoint.hitTarget) return false;
+    if (goesOn || ++breakpoint.hits < breakpoint.hitTarget) return false;
     breakpoint.hits = 0;
     return true;
 }
@@ -153,7 +154,7 @@ RT_DEBUG_LOCATION* findBreakpoint(obThis* session, const Place& place) {
         const auto line = static_cast<int32_t>(breakpoint->line);
         if (!isHere(session, *breakpoint, place.row) || line < place.line) continue;
         if (line != place.line && place.nextLine != no_next_line && line >= place.nextLine) continue;
-        if (!isHit(session, *breakpoint)) continue;
+        if (!isHit(session, *breakpoint, line == place.lastLine)) continue;
         found = breakpoint;
         if (line == place.line) break;
     }
