@@ -576,6 +576,14 @@ Holds ValueCode::pushConversion(const Value& value) {
 
 // ---- calls
 
+// An item of an enumeration that another class has passed still has the type code that counts there.
+void ValueCode::setOwnType(const Value& item) {
+    if (item.kind != ValueKind::variable || item.storage != Storage::local) return;
+    pushPlace(item);
+    push(item);
+    code_.emit(SM_ASSIGN_ANY, {0, item.type.code});
+}
+
 // Arguments by value belong to the routine that is called. One that is only read stays the caller's, and is freed here
 // when it was temporary; so is the packet of one by reference.
 Holds ValueCode::pushCall(const Value& value) {
@@ -591,6 +599,7 @@ Holds ValueCode::pushCall(const Value& value) {
     for (uint16_t i = 0; i < count; ++i) {
         const Value& argument = *value.operands[objects + i];
         if (call.passing[i] == pass_reference) {
+            if (call.flags & call_by_name && argument.type.isEnumeration) setOwnType(argument);
             pushReference(argument);
             // An argument of our own routine hands on the packet that it has.
             if (argument.kind != ValueKind::variable || argument.storage != Storage::argument)

@@ -54,6 +54,7 @@ private:
     bool pushGrowth(const Value& place, const Value& value);
     Holds pushConversion(const Value& value);
     Holds pushCall(const Value& value);
+    void setOwnType(const Value& item);
     Holds pushList(const Value& value);
     // Without the copy that any values are pushed with: for those who only look.
     Holds peek(const Value& value);

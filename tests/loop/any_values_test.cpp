@@ -170,8 +170,8 @@ constexpr Body bodies[] = {
         all[4] = k.Kept
         one = all[1]; two = all[2]; three = all[3]; none = all[4]
         return String(one = Medium and two = Large and three = two and all[2] = Large and all[2] <> one) +
-            String(IsNull(none)) + ClassName(all[3]))",
-     "truetrue"},
+            String(IsNull(none)) + ClassName(all[3]) + String(k.Through(this, Large)))",
+     "truetrue2"},
     {"items of two enumerations", R"(
         colour red = Red
         any a
@@ -321,6 +321,7 @@ global type n_test from NonVisualObject
 end type
 forward prototypes
 public function string Kind (any a)
+public function long Place (size item)
 public function any Given (any a)
 public function any Changed (any a, long by)
 public function any Exchanged (any a, any b)
@@ -330,6 +331,10 @@ end prototypes
 public function string Joined (string a, string b, long n)
    b = Left(b, n)
    return a + b + String(n)
+end function
+public function long Place (size item)
+   if item = Large then return 2
+   return 0
 end function
 public function string Kind (any a)
    case ClassName(a)
@@ -385,6 +390,9 @@ public function any Given (n_test object)
 end function
 public function any Given (any value)
    return value
+end function
+public function any Through (n_test other, size item)
+   return dynamic other.Place(item)
 end function
 public function any Size ()
    size large = Large
