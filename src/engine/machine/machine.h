@@ -13,7 +13,8 @@
 //   homes.cpp            arrays and whole numbers of variables that stay in registers of the processor
 //   write_numbers.cpp    whole numbers and doubles
 //   write_conditions.cpp comparisons and jumps
-//   write_decimals.cpp   decimals
+//   usual_decimals.cpp   decimals as they usually are
+//   write_decimals.cpp   all others
 //   write_texts.cpp      texts and built-in functions
 //   write_handlers.cpp   opcodes that run by their handlers, and the functions that machine code calls
 //   write_any.cpp        values of any type

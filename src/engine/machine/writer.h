@@ -163,7 +163,7 @@ private:
     void callFunction(uint32_t address);
     void callShared(uint32_t code);
 
-    // ---- decimals as they usually are (write_usual_decimals.cpp)
+    // ---- decimals as they usually are (usual_decimals.cpp)
     void expectPlaces();
     void followPlaces(uint32_t index);
     void followOthers(uint32_t index);
