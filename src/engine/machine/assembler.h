@@ -145,7 +145,7 @@ public:
         byte(bits);
     }
     void moveIf(Condition condition, Register to, Register from) { encode(0, false, 0x0F40 | condition, to, from); }
-    void negate(Register to) { encode(0, false, 0xF7, 3, to); }
+    void negate(Register to, bool wide = false) { encode(0, wide, 0xF7, 3, to); }
     void divide(Register by) {   // edx:eax, with sign
         encode(0, false, 0xF7, 7, by);
     }
@@ -154,6 +154,10 @@ public:
         encode(0, wide, 0xF7, 6, by);
     }
     void spreadSign() { byte(0x99); }   // of eax over edx
+    void widenLong() {                  // eax to rax, with its sign
+        byte(0x48);
+        byte(0x98);
+    }
     void highestBit(Register to, Register from) { encode(0, false, 0x0FBD, to, from); }
     void set(Condition condition, Register to) {   // rax to rdx; 0 or 1 in the whole register
         encode(0, false, 0x0F90 | condition, 0, to);

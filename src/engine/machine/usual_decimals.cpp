@@ -1,11 +1,12 @@
-// Decimals as they usually are: without a sign, below 2^63, and with as many places as the routine's constants and variables
-// let expect. Their digits are plain whole numbers then, and an instruction is a few steps on them. What turns out otherwise
-// goes to the code for all decimals, which follows in each case (write_decimals.cpp).
+// Decimals as they usually are: below 2^63, and with as many places as the routine's constants and variables let expect. Then
+// their digits, with the sign, are plain whole numbers, and an instruction is a few steps on them. What turns out otherwise is
+// left to the functions for all decimals, which are called after each usual way (write_decimals.cpp).
 //
 // An intermediate result stays in a register when the next instruction takes it. Its record is stored only when that
-// instruction turns to the code for all decimals.
+// instruction turns out to be no usual one.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/loop/decimal_instructions.h"
 #include "engine/machine/writer.h"
@@ -40,8 +41,19 @@ bool subtracts(uint32_t operation) {
 bool multiplies(uint32_t operation) {
     return operation == do_multiplyDecimal || operation == do_multiplyDecimalK;
 }
+bool comparesDecimals(uint32_t operation) {
+    return operation >= do_notDecimalEQ && operation <= do_setDecimalKGE;
+}
 const SH_DEC& constantOf(const Instruction& i) {
-    return *nearPointer<const SH_DEC>(static_cast<uint32_t>(i.c));
+    return i.record<const SH_DEC>();
+}
+// The digits of a constant with the sign, with some more places. None for one that is no usual decimal.
+std::optional<int64_t> raised(const SH_DEC& constant, int32_t places) {
+    const uint64_t digits = decimal::low64(constant);
+    if (constant.words[4] || !decimal::hasFewPlaces(constant) || places < 0 || places > most_shifted ||
+        digits > decimal::raisable[places])
+        return {};
+    return decimal::withSign(digits * decimal::powers_of_ten[places].low, decimal::signOf(constant));
 }
 int32_t powerOfTen(int32_t exponent) {
     return static_cast<int32_t>(decimal::powers_of_ten[static_cast<size_t>(exponent)].low);
@@ -54,7 +66,7 @@ int32_t powerOfTen(int32_t exponent) {
 void Writer::expectPlaces() {
     const uint16_t* operations = translation_.operations.get();
     if (std::none_of(operations, operations + translation_.count,
-                     [](uint32_t operation) { return givesDecimal(operation); }))
+                     [](uint32_t operation) { return givesDecimal(operation) || comparesDecimals(operation); }))
         return;
     places_.assign(facts_.size(), usual_places);
     for (uint32_t i = 0; i < translation_.count; ++i)
@@ -104,7 +116,8 @@ Writer::Division Writer::division(const Instruction& i) const {
     const int32_t places = places_[i.b];
     Division division{decimals::placesOf(i) + decimal::scaleOf(by) - places, decimal::low64(by)};
     const int32_t raised = division.raised, size = std::abs(raised);
-    if (!isShort(by) || size > most_shifted || (raised < 0 && division.divisor > decimal::raisable[size]))
+    if (by.words[4] || !decimal::hasFewPlaces(by) || decimal::signOf(by) || size > most_shifted ||
+        division.divisor > decimal::raisable[raised < 0 ? size : 0])
         return division;
     if (raised < 0) division.divisor *= decimal::powers_of_ten[size].low;
     if (division.divisor < 2) return division;
@@ -118,18 +131,27 @@ Writer::Division Writer::division(const Instruction& i) const {
     return division;
 }
 
-// The digits of the quotient in rax.
+// Leaves the digits of the quotient in rax.
 void Writer::divideUsual(Label unusual) {
     const Division division = this->division(*at_);
     loadUsual(rax, at_->b, unusual);
-    code_.constant64(rdx, division.most);
-    code_.calculate(compare, rax, rdx, true);
-    code_.jumpIf(above, unusual);
-    raiseUsual(rax, std::max(division.raised, 0), unusual);
-    dropUsual(decimal::reciprocalOf(division.divisor), true, unusual);
+    withoutSign(unusual, [=, this] {
+        code_.constant64(rdx, division.most);
+        code_.calculate(compare, rax, rdx, true);
+        code_.jumpIf(above, unusual);
+        raiseUsual(rax, std::max(division.raised, 0), unusual);
+        dropUsual(decimal::reciprocalOf(division.divisor), true, unusual);
+    });
 }
 
 // ---- the usual way of an instruction
+
+// Whether two operands can get the same places.
+bool Writer::canAlign(int32_t left, uint32_t right, const SH_DEC* constant) const {
+    const int32_t places = constant ? decimal::scaleOf(*constant) : places_[right], most = std::max(left, places);
+    return most <= decimal::result_places && std::abs(left - places) <= most_shifted &&
+           (!constant || raised(*constant, most - places));
+}
 
 // Whether it has one.
 bool Writer::isUsual(uint32_t operation, const Instruction& i) const {
@@ -139,12 +161,10 @@ bool Writer::isUsual(uint32_t operation, const Instruction& i) const {
     const int32_t exact = exactPlaces(operation, i);
     if (exact > decimal::result_places) return false;
     if (decimals::isRounded(i) && decimals::placesOf(i) > exact + most_shifted) return false;
-    if (hasOneOperand(operation) || multiplies(operation)) return !hasConstant(operation) || isShort(constantOf(i));
-    const int32_t right =
-        hasConstant(operation) ? decimal::scaleOf(constantOf(i)) : places_[static_cast<uint32_t>(i.c)];
-    if (exact > std::min(places_[i.b], right) + most_shifted) return false;
-    return !hasConstant(operation) ||
-           (isShort(constantOf(i)) && decimal::low64(constantOf(i)) <= decimal::raisable[exact - right]);
+    const SH_DEC* constant = hasConstant(operation) ? &constantOf(i) : nullptr;
+    if (hasOneOperand(operation)) return true;
+    if (multiplies(operation)) return !constant || raised(*constant, 0);
+    return canAlign(places_[i.b], static_cast<uint32_t>(i.c), constant);
 }
 
 // Whether the next instruction takes a result from its register, and nobody else needs it.
@@ -158,21 +178,43 @@ bool Writer::takesDigits(uint32_t index) const {
     return (i.b == index) != isRight;
 }
 
-// The digits of an operand. What is not as expected leads to `unusual`.
+// ---- its steps. What isn't as expected leads to `unusual`, with nothing changed
+
+// What few values need is written after the way that most take.
+void Writer::writeAsides() {
+    for (const std::function<void()>& write : std::exchange(asides_, {})) write();
+}
+
+// The digits of an operand, with its sign.
 void Writer::loadUsual(Register to, uint32_t index, Label unusual) {
     if (index == digits_.index) return code_.move(to, taken_digits, true);
+    constexpr int32_t sign = 1;
     const Memory record = dataOf(index);
+    const int32_t head = places_[index] << 16;
+    const Label hasSign = code_.label(), loaded = code_.label();
+    auto loadDigits = [=, this] {
+        code_.calculate(compare, highDigitsOf(record), 0);
+        code_.jumpIf(not_equal, unusual);
+        code_.load(to, digitsOf(record), true);
+        code_.test(to, to, true);
+        code_.jumpIf(negative, unusual);
+    };
     if (!facts_[index].isValue) {
         code_.testByte(headOf(index), cell_null);
         code_.jumpIf(not_equal, unusual);
     }
-    code_.calculate(compare, record, places_[index] << 16);
-    code_.jumpIf(not_equal, unusual);
-    code_.calculate(compare, highDigitsOf(record), 0);
-    code_.jumpIf(not_equal, unusual);
-    code_.load(to, digitsOf(record), true);
-    code_.test(to, to, true);
-    code_.jumpIf(negative, unusual);
+    code_.calculate(compare, record, head);
+    code_.jumpIf(not_equal, hasSign);
+    loadDigits();
+    code_.bind(loaded);
+    asides_.push_back([=, this] {
+        code_.bind(hasSign);
+        code_.calculate(compare, record, head | sign);
+        code_.jumpIf(not_equal, unusual);
+        loadDigits();
+        code_.negate(to, true);
+        code_.jump(loaded);
+    });
 }
 void Writer::raiseUsual(Register digits, int32_t places, Label unusual) {
     if (!places) return;
@@ -180,49 +222,71 @@ void Writer::raiseUsual(Register digits, int32_t places, Label unusual) {
     code_.jumpIf(overflow, unusual);
 }
 
-// The digits of the result in rax, with `exact` places.
-void Writer::calculateUsual(int32_t exact, Label unusual) {
+// Works on rax as on a value without a sign, which it gets back.
+void Writer::withoutSign(Label unusual, const std::function<void()>& work) {
+    const Label hasSign = code_.label(), done = code_.label();
+    code_.test(rax, rax, true);
+    code_.jumpIf(negative, hasSign);
+    work();
+    code_.bind(done);
+    asides_.push_back([=, this] {
+        code_.bind(hasSign);
+        code_.negate(rax, true);
+        code_.jumpIf(overflow, unusual);
+        work();
+        code_.negate(rax, true);
+        code_.jump(done);
+    });
+}
+
+// Leaves two operands with as many places in rax and rcx. A short constant is given instead.
+std::optional<int32_t> Writer::loadPair(uint32_t left, uint32_t right, const SH_DEC* constant, bool align,
+                                        Label unusual) {
+    const int32_t places = constant ? decimal::scaleOf(*constant) : places_[right];
+    const int32_t most = align ? std::max(places_[left], places) : 0;
+    loadUsual(rax, left, unusual);
+    if (align) raiseUsual(rax, most - places_[left], unusual);
+    if (constant) {
+        const int64_t value = *raised(*constant, align ? most - places : 0);
+        if (value == static_cast<int32_t>(value)) return static_cast<int32_t>(value);
+        code_.constant64(rcx, static_cast<uint64_t>(value));
+        return {};
+    }
+    loadUsual(rcx, right, unusual);
+    if (align) raiseUsual(rcx, most - places, unusual);
+    return {};
+}
+
+// Leaves the digits of the exact result in rax.
+void Writer::calculateUsual(Label unusual) {
     const Instruction& i = *at_;
     if (operation_ == do_longToDecimal) {
         needValue(i.b);
         load(i.b);
-        code_.move(rax, rax);   // what is above the number goes
-        code_.test(rax, rax);
-        return code_.jumpIf(negative, unusual);
+        return code_.widenLong();
     }
+    if (operation_ == do_roundDecimal) return loadUsual(rax, i.b, unusual);
     const bool isProduct = multiplies(operation_);
-    loadUsual(rax, i.b, unusual);
-    if (operation_ == do_roundDecimal) return;
-    if (!isProduct) raiseUsual(rax, exact - places_[i.b], unusual);
-    uint64_t constant = 0;
-    if (hasConstant(operation_)) {
-        const SH_DEC& right = constantOf(i);
-        const int32_t raised = isProduct ? 0 : exact - decimal::scaleOf(right);
-        constant = decimal::low64(right) * decimal::powers_of_ten[static_cast<size_t>(raised)].low;
-        if (constant > INT32_MAX) code_.constant64(rcx, constant);
-    } else {
-        const auto right = static_cast<uint32_t>(i.c);
-        loadUsual(rcx, right, unusual);
-        if (!isProduct) raiseUsual(rcx, exact - places_[right], unusual);
-    }
-    const bool isShort = hasConstant(operation_) && constant <= INT32_MAX;
+    const SH_DEC* constant = hasConstant(operation_) ? &constantOf(i) : nullptr;
+    const std::optional<int32_t> value = loadPair(i.b, static_cast<uint32_t>(i.c), constant, !isProduct, unusual);
     const Calculation what = subtracts(operation_) ? subtract : add;
-    if (isProduct && isShort)
-        code_.multiply(rax, rax, static_cast<int32_t>(constant), true);
+    if (isProduct && value)
+        code_.multiply(rax, rax, *value, true);
     else if (isProduct)
         code_.multiply(rax, rcx, true);
-    else if (isShort)
-        code_.calculate(what, rax, static_cast<int32_t>(constant), true);
+    else if (value)
+        code_.calculate(what, rax, *value, true);
     else
         code_.calculate(what, rax, rcx, true);
-    code_.jumpIf(what == subtract ? negative : overflow, unusual);
+    code_.jumpIf(overflow, unusual);
 }
 
 // Drops places, or adds some.
 void Writer::roundUsual(int32_t dropped, Label unusual) {
     if (dropped <= 0) return raiseUsual(rax, -dropped, unusual);
-    dropUsual(decimal::reciprocals[static_cast<size_t>(dropped)],
-              decimals::roundingOf(*at_) == decimal::Rounding::half_up, unusual);
+    const bool isRounded = decimals::roundingOf(*at_) == decimal::Rounding::half_up;
+    withoutSign(unusual,
+                [=, this] { dropUsual(decimal::reciprocals[static_cast<size_t>(dropped)], isRounded, unusual); });
 }
 // Divides rax. What is too small for the places that are left is no usual result.
 void Writer::dropUsual(const decimal::Reciprocal& by, bool isRounded, Label unusual) {
@@ -239,8 +303,48 @@ void Writer::dropUsual(const decimal::Reciprocal& by, bool isRounded, Label unus
     code_.jumpIf(equal, unusual);
 }
 
-// The usual way of the present instruction, which goes on at `done`. The code for all decimals follows. It goes on at the
-// label that this gives.
+// Stores the result that is in rax, and goes on at `done`.
+void Writer::storeUsual(uint32_t head, int32_t places, bool isInPlace, Label unusual, Label done) {
+    const uint32_t to = at_->a;
+    const Fact before = facts_[to];
+    const Label hasSign = code_.label();
+    auto store = [=, this](int32_t sign) {
+        code_.store(dataOf(to), places << 16 | sign);
+        code_.store(digitsOf(dataOf(to)), rax, true);
+        if (!isInPlace) code_.store(highDigitsOf(dataOf(to)), 0);
+        facts_[to] = before;
+        keepNumberHead(to, head);
+        code_.jump(done);
+    };
+    code_.test(rax, rax, true);
+    code_.jumpIf(negative, hasSign);
+    store(0);
+    asides_.push_back([=, this] {
+        code_.bind(hasSign);
+        code_.negate(rax, true);
+        code_.jumpIf(overflow, unusual);
+        store(1);
+    });
+}
+
+// The record of a result that a register has, which may have a sign.
+void Writer::storeTaken(const Digits& taken) {
+    code_.move(rax, taken_digits, true);
+    code_.move(rcx, rax, true);
+    code_.shift(shift_right_signed, rcx, 63, true);
+    code_.calculate(exclusive_or, rax, rcx, true);
+    code_.calculate(subtract, rax, rcx, true);
+    code_.calculate(bit_and, rcx, 1);
+    if (taken.places) code_.calculate(bit_or, rcx, taken.places << 16);
+    storeDecimal(dataOf(taken.index), rcx, rax);
+    facts_[taken.index] = {};
+    keepNumberHead(taken.index, taken.head);
+}
+
+// ---- the whole way
+
+// The usual way of the present instruction, which goes on at `done`. The call of the function for all decimals follows. It
+// goes on at the label that this gives.
 Label Writer::writeUsual(uint32_t head, Label done) {
     const Instruction& i = *at_;
     const Digits taken = digits_;
@@ -254,39 +358,61 @@ Label Writer::writeUsual(uint32_t head, Label done) {
     if (operation_ == do_divideDecimalK) {
         divideUsual(unusual);
     } else {
-        calculateUsual(exact, unusual);
+        calculateUsual(unusual);
         if (decimals::isRounded(i)) roundUsual(exact - places, unusual);
     }
     held_ = -1;
-    const bool changesDigits =
-        i.a == i.b && i.b != taken.index && places_[i.b] == places && operation_ != do_longToDecimal;
+    const bool isInPlace = i.a == i.b && i.b != taken.index && operation_ != do_longToDecimal;
     followPlaces(index_);
     digits_ = {};
 
     const Fact before = facts_[i.a];
     if (i.a == taken.index) facts_[i.a] = {};   // only the other way has stored it
     if (takesDigits(i.a)) {
+        if (places >= exact) {   // else it is well below 2^63
+            code_.move(rcx, rax, true);
+            code_.negate(rcx, true);
+            code_.jumpIf(overflow, unusual);
+        }
         code_.move(taken_digits, rax, true);
+        code_.jump(done);
         digits_ = {i.a, head, places, code_.label()};
     } else {
-        code_.store(digitsOf(dataOf(i.a)), rax, true);
-        if (!changesDigits) {
-            code_.store(dataOf(i.a), places << 16);
-            code_.store(highDigitsOf(dataOf(i.a)), 0);
-        }
-        keepNumberHead(i.a, head);
+        storeUsual(head, places, isInPlace, unusual, done);
     }
-    code_.jump(done);
+    writeAsides();
     facts_[i.a] = before;
 
     code_.bind(unusual);
     if (taken.index != Digits::none) {
-        code_.store(dataOf(taken.index), taken.places << 16);
-        code_.store(digitsOf(dataOf(taken.index)), taken_digits, true);
-        code_.store(highDigitsOf(dataOf(taken.index)), 0);
-        facts_[taken.index] = {};
-        keepNumberHead(taken.index, taken.head);
+        storeTaken(taken);
         code_.bind(taken.stored);
     }
     return digits_.index == Digits::none ? done : digits_.stored;
+}
+
+// ---- comparisons
+
+// As numbers are compared: the function gives one below, at or above 0.
+void Writer::compareDecimals(uint32_t left, uint32_t right, bool hasConstant) {
+    const Label unusual = code_.label(), done = code_.label();
+    const SH_DEC* constant = hasConstant ? nearPointer<const SH_DEC>(right) : nullptr;
+    if (canAlign(places_[left], right, constant)) {
+        if (const std::optional<int32_t> value = loadPair(left, right, constant, true, unusual))
+            code_.calculate(compare, rax, *value, true);
+        else
+            code_.calculate(compare, rax, rcx, true);
+        code_.jump(done);
+        writeAsides();
+    }
+    code_.bind(unusual);
+    code_.address(rdi, dataOf(left));
+    if (hasConstant)
+        code_.constant(rsi, right);
+    else
+        code_.address(rsi, dataOf(right));
+    callKeeping(nearAddress(decimals::compare), heldNumbers());
+    code_.test(rax, rax);
+    code_.bind(done);
+    held_ = -1;
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <string_view>
 
@@ -140,45 +141,48 @@ private:
     bool writeCount();
 
     // ---- decimals (write_decimals.cpp)
-    void widenLong();
     bool writeDecimal();
     bool writeDecimalResult();
-    bool calculateDecimal(Label other);
     void sumDigits(const Memory& left, const Memory& right, bool subtracts, Label other);
     void settleSign(bool isDifference, Label other);
-    void sumWithConstant(const Memory& left, const SH_DEC& constant, bool subtracts, Label other);
-    void loadRaised(const Memory& record, const SH_DEC& constant, Label other);
-    void loadPower(Register places);
-    static bool isShort(const SH_DEC& constant);
-    void multiplyDigits(const Memory& left, const Memory& right, Label other);
-    void roundDigits(Label other);
-    void roundOperand(Label other);
     void needShort(const Memory& one, const Memory& other, Label otherwise);
     void storeDecimal(const Memory& to, Register head, Register digits);
     void copyDecimal(const Memory& to, const Memory& from);
     void assignDecimal(uint32_t from);   // to the cell at rdx
     void changeDecimal(uint32_t by, int32_t how);
     void callForCell(Register cell, uint32_t index, uint32_t function);
-    void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
     void callFunction(uint32_t address);
     void callShared(uint32_t code);
 
     // ---- decimals as they usually are (usual_decimals.cpp)
+    struct Digits {   // a result in a register
+        static constexpr uint32_t none = UINT32_MAX;
+        uint32_t index = none, head = 0;
+        int32_t places = 0;
+        Label stored{};   // where the next instruction goes on when the record is in the frame
+    };
     void expectPlaces();
     void followPlaces(uint32_t index);
     void followOthers(uint32_t index);
     int32_t exactPlaces(uint32_t operation, const Instruction& i) const;
+    bool canAlign(int32_t left, uint32_t right, const SH_DEC* constant) const;
     bool isUsual(uint32_t operation, const Instruction& i) const;
     bool takesDigits(uint32_t index) const;
+    void writeAsides();
     void loadUsual(Register to, uint32_t index, Label unusual);
     void raiseUsual(Register digits, int32_t places, Label unusual);
-    void calculateUsual(int32_t exact, Label unusual);
+    void withoutSign(Label unusual, const std::function<void()>& work);
+    std::optional<int32_t> loadPair(uint32_t left, uint32_t right, const SH_DEC* constant, bool align, Label unusual);
+    void calculateUsual(Label unusual);
     void roundUsual(int32_t dropped, Label unusual);
     void dropUsual(const decimal::Reciprocal& by, bool isRounded, Label unusual);
     struct Division;
     Division division(const Instruction& i) const;
     void divideUsual(Label unusual);
+    void storeUsual(uint32_t head, int32_t places, bool isInPlace, Label unusual, Label done);
+    void storeTaken(const Digits& taken);
     Label writeUsual(uint32_t head, Label done);
+    void compareDecimals(uint32_t left, uint32_t right, bool hasConstant);
 
     // ---- what functions do (write_handlers.cpp)
     bool writeHandler();
@@ -450,13 +454,8 @@ private:
 
     // ---- decimals
     std::vector<int32_t> places_;   // by register, the number that is expected; empty in a routine without decimals
-    struct Digits {
-        static constexpr uint32_t none = UINT32_MAX;
-        uint32_t index = none, head = 0;
-        int32_t places = 0;
-        Label stored{};   // where the next instruction goes on when the record is in the frame
-    };
-    Digits digits_;   // of a result that the next instruction takes from its register
+    Digits digits_;                 // of a result that the next instruction takes from its register
+    std::vector<std::function<void()>> asides_;
 
     // ---- the ways back to the loop
     struct Exit {
