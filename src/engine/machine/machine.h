@@ -25,6 +25,7 @@
 //   structure_code.cpp   what a class of structures has for itself
 //   write_calls.cpp      calls between scripts, and their returns
 //   shared_code.cpp      what all routines call
+//   code_memory.cpp      where machine code lies
 //   assembler.h          the processor's instructions
 //
 // Without support for a processor or without memory that can run, everything is left to the loop.
