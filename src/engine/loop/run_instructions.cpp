@@ -117,7 +117,10 @@ Outcome runInstructions(obThis* session) {
         static_assert(reference_cell == 0 && offsetof(OT_REFPAK, flags) == 8 && offsetof(OT_REFPAK, cell) == 12);
         const uint64_t head = W(ip->b) >> 32 << 32;
         constexpr uint64_t is_brief = 1 << 16;
-        SET(ip->a + 1, headIn(ip->c));
+        uint32_t type = bits(ip->c);
+        if (type >> 16 == type_any)   // it is that of the value
+            type = low(head >> 48) << 16 | (isClass(low(head >> 48)) ? type & UINT16_MAX : uint32_t{no_group});
+        SET(ip->a + 1, uint64_t{type} << 32);
         SET(ip->a + 2, uint64_t{nearAddress(&r[ip->b])} << 32 | is_brief | (head >> 32 & UINT16_MAX));
         SET(ip->a, (head & ~headWord(cell_passing, 0)) | headWord(cell_by_reference, 0) | nearAddress(&r[ip->a + 1]));
         NEXT;

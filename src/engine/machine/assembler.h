@@ -93,6 +93,7 @@ public:
         encode(0, wide, 0xC7, 0, to);
         word(value);
     }
+    void loadByte(Register to, const Memory& from) { encode(0, false, 0x0FB6, to, from); }
     void loadShort(Register to, const Memory& from) { encode(0, false, 0x0FB7, to, from); }
     void widenShort(Register to, Register from, bool isSigned) {
         encode(0, false, isSigned ? 0x0FBF : 0x0FB7, to, from);

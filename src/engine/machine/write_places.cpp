@@ -340,6 +340,19 @@ void Writer::writeReference() {
         code_.address(rsi, cell(i.b));
     code_.shift(shift_right, rax, 32, true);
     code_.widenShort(rcx, rax, false);
+    if (!isItem && static_cast<uint32_t>(i.c) >> 16 == type_any) {   // the type is that of the value
+        const Label isObject = code_.label(), done = code_.label();
+        code_.move(rdx, rax);
+        code_.calculate(bit_and, rdx, static_cast<int32_t>(0xFFFF0000));
+        code_.calculate(compare, rdx, first_class_handle << 16);
+        code_.jumpIf(not_below, isObject);
+        code_.calculate(bit_or, rdx, no_group);
+        code_.jump(done);
+        code_.bind(isObject);
+        code_.calculate(bit_or, rdx, i.c & UINT16_MAX);
+        code_.bind(done);
+        code_.shift(shift_left, rdx, 32, true);
+    }
     code_.store(dataOf(i.a), rdx, true);
     code_.calculate(bit_or, rcx, (isItem ? brief_item : 1) << 16);
     code_.store(dataOf(i.a + 1u), rcx);

@@ -226,6 +226,18 @@ void Writer::compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool 
         code_.constant(rsi, right);
     else
         code_.load(rsi, cell(right));
+    if (!hasConstant && !isOrder) {   // mostly the first letters differ
+        const Label isMissing = code_.label();
+        for (const Register text : {rdi, rsi}) {
+            code_.test(text, text);
+            code_.jumpIf(equal, isMissing);
+        }
+        code_.loadByte(rax, {rdi});
+        code_.loadByte(rcx, {rsi});
+        code_.calculate(compare, rax, rcx);
+        code_.jumpIf(not_equal, done);
+        code_.bind(isMissing);
+    }
     code_.move(rdx, rbp, true);
     callFunction(hasConstant ? nearAddress(isOrder ? compareWith<true, true> : compareWith<true, false>)
                              : nearAddress(isOrder ? compareWith<false, true> : compareWith<false, false>));

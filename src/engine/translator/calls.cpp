@@ -159,7 +159,8 @@ bool Translator::refer() {
     const uint16_t index = words_[1];
     if (index >= routine_.variableCount || routine_.registers[index] == frames::no_register) return false;
     const OB_DATA_NODE& variable = routine_.initial[routine_.registers[index]];
-    if (variable.type == type_any || variable.isReference() != (*words_ == SM_PUSH_LOCAL_ARGREF_RP)) return false;
+    const bool isOther = variable.type == type_any && (variable.isReference() || variable.isArray());
+    if (isOther || variable.isReference() != (*words_ == SM_PUSH_LOCAL_ARGREF_RP)) return false;
     push({.kind = reference, .a = routine_.registers[index], .tag = routine_.group->id, .words = words_});
     return true;
 }
@@ -379,7 +380,7 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
 // An argument by reference for the variable, or for what that stands for.
 void Translator::putReference(const Value& argument, uint16_t to) {
     const OB_DATA_NODE& variable = routine_.initial[argument.a];
-    const uint32_t group = variable.isClassType() ? routine_.group->id : no_group;
+    const uint32_t group = variable.isClassType() || variable.type == type_any ? routine_.group->id : no_group;
     const bool isHandedOn = variable.isReference();
     emit(isHandedOn ? do_move : do_refer, to, argument.a,
          isHandedOn ? 0 : static_cast<int32_t>(group | static_cast<uint32_t>(variable.type) << 16));

@@ -201,6 +201,12 @@ bool Translator::mayBeInAny(const uint16_t* access) const {
     return true;
 }
 
+// Whether it is what a field has, and belongs to that.
+bool Translator::isOfField(const Value& value) const {
+    return value.kind == in_place && !value.isAny && value.made >= barrier_ &&
+           out_[static_cast<size_t>(value.made)].go == do_getField;
+}
+
 // The check of a subscript and what follows it. Without a check, a dimension gave what counts as a subscript.
 bool Translator::item(bool isChecked) {
     if (next_ >= length_ || isTarget_[next_]) return false;
@@ -216,7 +222,7 @@ bool Translator::item(bool isChecked) {
     case SM_INDEX_ERR_CHK_DEC: operation = do_getItemDecimal, form = decimal; break;
     case SM_INDEX_ANY:
     case SM_INDEX_ERR_CHK_ANY:   // what is of any type itself may be no array
-        if (top(2).kind != in_local || !routine_.initial[top(2).a].isArray()) return false;
+        if (!isArray(top(2)) && !isOfField(top(2))) return false;
         operation = do_getItemAny;
         break;
     case SM_INDEX_LV:

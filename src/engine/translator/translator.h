@@ -290,6 +290,7 @@ private:
     bool assignDecimal();
     bool changeDecimal(int operation);
     bool mayBeInAny(const uint16_t* access) const;
+    bool isOfField(const Value& value) const;
     bool item(bool isChecked = true);
     void dimension();
     bool changeItem(int operation, int32_t how, Form form);
