@@ -38,7 +38,24 @@ char* copyOf(obThis* session, const OB_DATA_NODE& from, bool isConstant) {
 
 }   // namespace
 
+// Texts of up to seven characters that both lie after their cells. False for all others.
+static bool joinFew(const OB_DATA_NODE& left, const OB_DATA_NODE& right, OB_DATA_NODE& result) {
+    if (!liesBehind(left) || !liesBehind(right) || left.isNull() || right.isNull()) return false;
+    const uint64_t first = load((&left)[1]), second = load((&right)[1]);
+    const uint64_t firstEnd = ends(first), secondEnd = ends(second);
+    if (!firstEnd || !secondEnd) return false;
+    constexpr int to_first_bit = 7;
+    const int bits = __builtin_ctzll(firstEnd) - to_first_bit;
+    const uint64_t text = second & ((uint64_t{1} << (__builtin_ctzll(secondEnd) - to_first_bit)) - 1);
+    const uint64_t low = (first & ((uint64_t{1} << bits) - 1)) | text << bits, high = text >> 1 >> (63 - bits);
+    store((&result)[1], low);
+    store((&result)[2], high);
+    store(result, text_head | nearAddress(&result + 1));
+    return true;
+}
+
 bool interpreter::joinTexts(obThis* session, OB_DATA_NODE* registers, const Instruction& join) {
+    if (joinFew(registers[join.b], registers[join.c], registers[join.a])) return true;
     const uint64_t left = load(registers[join.b]), right = load(registers[join.c]);
     const bool freesLeft = join.d & frees_left, freesRight = join.d & frees_right;
     OB_DATA_NODE& result = registers[join.a];

@@ -99,11 +99,14 @@ inline const char* textIn(uint64_t word) {
 inline std::string_view lengthened(const char* text) {
     return {text, texts::length(text)};
 }
+// The highest bit of the character that ends a text in a word of it is the lowest here. 0 when the text goes on.
+inline uint64_t ends(uint64_t word) {
+    constexpr uint64_t ones = 0x0101010101010101, highest = ones << 7;
+    return (word - ones) & ~word & highest;
+}
 // The same with its length.
 inline std::string_view wholeTextOf(const OB_DATA_NODE& cell) {
     if (!liesBehind(cell)) return lengthened(textIn(load(cell)));
-    constexpr uint64_t ones = 0x0101010101010101, highest = ones << 7;
-    auto ends = [](uint64_t word) { return (word - ones) & ~word & highest; };   // the lowest bit is that of the end
     const auto* text = reinterpret_cast<const char*>(&cell + 1);
     const uint64_t end = ends(load((&cell)[1]));
     if (end) return {text, static_cast<size_t>(__builtin_ctzll(end)) / 8};

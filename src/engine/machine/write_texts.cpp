@@ -100,6 +100,18 @@ std::optional<std::string_view> Writer::shortConstantIn(uint32_t index) const {
 bool Writer::writeShortText(Label other) {
     const Instruction& i = *at_;
     if (operation_ == do_equalTexts) return writeEqualTexts(other);
+    if (operation_ == do_joinTexts) {
+        const auto right = static_cast<uint32_t>(i.c);
+        const std::optional<std::string_view> text = shortConstantIn(right);
+        if (text && text->size() < sizeof(uint64_t) && !(i.d & frees_right)) {   // such texts are joined in a few steps
+            putTextBehind(right, *text);
+            code_.address(rax, dataOf(right));
+            code_.constant64(rdx, text_registers::text_head);
+            code_.calculate(bit_or, rax, rdx, true);
+            code_.store(cell(right), rax, true);
+        }
+        return false;
+    }
     const std::optional<std::string_view> constant = shortConstantIn(i.b);
     switch (operation_) {
     case do_assignText:
