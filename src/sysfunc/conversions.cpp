@@ -161,13 +161,13 @@ std::string shown(obThis* session, OB_DATA_NODE* cell, const char* format) {
     }
 }
 
-int32_t giveClassName(obThis* session, ob_obinst* instance, bool isNull) {
+int32_t giveClassName(obThis* session, ob_obinst* instance) {
     const char* name = nullptr;
     if (instance) instance->getClassName(&name);
     const std::string_view text = name ? name : "";
     char* copy = newText(session, text.size());
     std::memcpy(copy, text.data(), text.size());
-    return takeText(session, copy, isNull);
+    return takeText(session, copy);
 }
 
 }   // namespace
@@ -248,7 +248,8 @@ SYSTEM_FUNCTION(fnClassName) {
     OB_DATA_NODE* cell = Arguments(session, count).cell();
     if (!cell) return giveNullText(session);
     if (cell->isClassType() && !(cell->flags & cell_enum)) {
-        if (cell->instance) return giveClassName(session, cell->instance, cell->isNull());
+        // One that was made null may still have an address, also of an object that has ended since.
+        if (cell->instance && !cell->isNull()) return giveClassName(session, cell->instance);
         rt_error(session, error_null_object);
         return takeText(session, newText(session, 0), cell->isNull());
     }
@@ -263,7 +264,7 @@ SYSTEM_FUNCTION(fnObjClassName) {
     ob_obinst* instance = nullptr;
     int32_t null = 0;
     ot_get_curr_obinst_expr(session, &instance, &null);
-    return giveClassName(session, instance, false);
+    return giveClassName(session, instance);
 }
 
 int32_t FN_FormatData(obThis* session, OB_DATA_NODE* cell, char* buffer, uint32_t length) try {

@@ -274,6 +274,20 @@ constexpr Body bodies[] = {
         end for
         return s + ClassName(all[2]) + String(all[2] * 8 + all[1]))",
      "7 2.125 short longer than a register true 1/2/20 03:04:05 decimal24.000"},
+    {"an object that was made null", R"(
+        any a
+        long i, n
+        for i = 1 to 3
+            a = create n_test
+            SetNull(a)
+            try
+                Kind(a)
+            catch (RuntimeError e)
+                n += e.Number
+            end try
+        end for
+        return n)",
+     "6"},
     {"with events that are posted", R"(
         n_keeper k
         long i, sent
