@@ -165,6 +165,11 @@ ValuePtr Declarations::constantValue(const Variable& variable, const ValueType& 
     Scope scope;
     scope.hasObject = false;
     for (const Declared& one : declared_) scope.type = one.handle;
+    if (type.isAny()) {   // its type code tells that, and can't tell the type of a value too
+        names_.report(variable.at,
+                      "The type of " + variable.name + " is any, so it gets its first value while code runs");
+        return nullptr;
+    }
     Checker checker(names_, scope);
     ValuePtr value = checker.check(*variable.initial, type);
     if (!value->type.isKnown()) return nullptr;

@@ -28,6 +28,10 @@ TEST(MessagesTest, TellPlaceAndCause) {
         Compiled application({{"n_test.sru", head + body + "end function\n"}});
         EXPECT_EQ(application.messages, messages);
     }
+    Compiled application(
+        Compiled::Sources{{"n_test.sru", "global type n_test from NonVisualObject\n any Thing = 5\nend type\n"}});
+    EXPECT_EQ(application.messages,
+              "n_test.sru:2: the type of Thing is any, so it gets its first value while code runs\n");
 }
 
 }   // namespace

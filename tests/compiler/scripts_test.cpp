@@ -251,6 +251,7 @@ const Script scripts[] = {
      "321"},
     {"a local constant", "constant long n = 5\n constant string s = \"x\"\n if s = \"x\" then return n * n", "25"},
     {"a constant array", "return Steps[2]", "20"},
+    {"constants that are arrays", "return Squares[2] + UpperBound(Squares) * 10 + Len(Names[1])", "36"},
     {"fields with bounds and values",
      "return String(Fixed[2] + Fixed[3]) + Words[1] + Words[2] + String(UpperBound(Words))", "6b3"},
     {"an any array", "any x\n long a[] = {3, 4}\n x = a\n return x[2]", "4"},
@@ -275,6 +276,8 @@ std::string className() {
    long Steps[] = {10, 20}
    long Kept[]
    long Fixed[3] = {5, 6}
+   constant long Squares[] = {1, 4, 9}
+   constant string Names[2] = {"ab"}
    string Words[0 to 3] = {"a", "b"}
    event long Asked (long n)
 end type
