@@ -528,22 +528,27 @@ const std::vector<uint8_t>& StructureWriter::finish() {
     return code_.bytes();
 }
 
-uint32_t countFields(obThis* session, const OB_RUNTIME_CLASS* type, int32_t depth = 0) {
-    constexpr int32_t deepest = 8;
-    if (depth > deepest) return 0;
-    uint32_t count = type->imageCount;
-    for (const OB_DATA_NODE* cell = type->image; cell < type->image + type->imageCount; ++cell)
-        if (cell->flags & cell_autoinstantiate && cell->isClassType())
-            if (const KnownClass* known = findKnownClass(session, {type->group->id, cell->type}))
-                count += countFields(session, known->type, depth + 1);
-    return count;
-}
+// What the structure consists of, with its parts and theirs.
+struct Parts {
+    uint32_t fields = 0;
+    uint32_t patterns = 0;   // their serial numbers, in one
 
-StructureCode write(obThis* session, const OB_RUNTIME_CLASS* type) {
+    void add(obThis* session, const OB_RUNTIME_CLASS* type, int32_t depth = 0) {
+        constexpr int32_t deepest = 8;
+        if (depth > deepest) return;
+        fields += type->imageCount;
+        if (depth) patterns = patterns * 31 + (type->fields ? type->fields->serial : 0);
+        for (const OB_DATA_NODE* cell = type->image; cell < type->image + type->imageCount; ++cell)
+            if (cell->flags & cell_autoinstantiate && cell->isClassType())
+                if (const KnownClass* known = findKnownClass(session, {type->group->id, cell->type}))
+                    add(session, known->type, depth + 1);
+    }
+};
+
+StructureCode write(obThis* session, const OB_RUNTIME_CLASS* type, const Parts& parts) {
     constexpr uint32_t most_fields = 60;
     StructureCode code{};
-    code.generation = patternGeneration;
-    if (!type->spareList() || countFields(session, type) > most_fields) return code;
+    if (!type->spareList() || parts.fields > most_fields) return code;
     StructureWriter writer(session, type);
     const bool isData = type->has(class_is_data);
     const uint32_t make = writer.make(), copy = isData ? writer.copy() : 0, take = isData ? writer.take() : 0,
@@ -573,12 +578,20 @@ const StructureCode* machine::structureCodeOf(obThis* session, const OB_RUNTIME_
     if (const StructureCode* code = current()) return result(code);
     Locked locked(writing);
     if (const StructureCode* code = current()) return result(code);
+    const uint32_t generation = patternGeneration;
+    Parts parts;
+    parts.add(session, type);
+    StructureCode* older = type->fields->code;
+    if (older && older->parts == parts.patterns) {   // some other class has changed
+        __atomic_store_n(&older->generation, generation, __ATOMIC_RELEASE);
+        return result(older);
+    }
     auto* code = static_cast<StructureCode*>(KzHeap_malloc(sizeof(StructureCode)));
     if (!code) return nullptr;
-    StructureCode none{};
-    none.generation = patternGeneration;
-    *code = withinMemory(none, [&] { return write(session, type); });
-    code->older = type->fields->code;
+    *code = withinMemory(StructureCode{}, [&] { return write(session, type, parts); });
+    code->generation = generation;
+    code->parts = parts.patterns;
+    code->older = older;
     __atomic_store_n(&type->fields->code, code, __ATOMIC_RELEASE);
     return result(code);
 }

@@ -24,12 +24,13 @@ namespace machine {
 // for structures that are data alone.
 struct StructureCode {
     uint32_t generation;   // of all patterns (field_values.h): afterwards a class that it knows may have changed
+    uint32_t parts;        // tells the patterns of the structures that are parts of it
     uint32_t make;         // one that has waited gets the values of a new one
     uint32_t copy;         // or of another one
     uint32_t take;         // one gets the values of another one
     uint32_t rest;         // one that nobody has any more waits
     uint32_t address, size;
-    Near<StructureCode> older;   // of another generation, which a thread may still be running
+    Near<StructureCode> older;   // for parts as they were before, which a thread may still be running
 
     using Make = OB_OBJECT_LOCAL* (*)(InterpreterState* state);
     using Copy = OB_OBJECT_LOCAL* (*)(InterpreterState* state, const OB_OBJECT_LOCAL* from);

@@ -12,8 +12,6 @@
 
 namespace translation {
 
-namespace {
-
 // Reads p-code as long as it is what the reader expects.
 class Reader {
 public:
@@ -34,8 +32,6 @@ private:
     const uint16_t *at_, *end_, *words_ = nullptr;
 };
 
-}   // namespace
-
 // A variable of the routine, or what an argument by reference stands for.
 bool Translator::isVariable(uint16_t index, bool isArgument) const {
     return index < routine_.variableCount && routine_.registers[index] != frames::no_register &&
@@ -43,7 +39,6 @@ bool Translator::isVariable(uint16_t index, bool isArgument) const {
 }
 
 // A number, with a constant added. Such a subscript can be worked out twice.
-template <class Reader>
 bool Translator::readSubscript(Reader& code, ExchangedPlace& place) const {
     const bool isVariable = code.take(SM_PUSH_LOCAL_VAR);
     if (isVariable) {
@@ -66,7 +61,6 @@ bool Translator::readSubscript(Reader& code, ExchangedPlace& place) const {
 }
 
 // What is pushed as a value, or with `isStore` as the place for one.
-template <class Reader>
 bool Translator::readPlace(Reader& code, bool isStore, ExchangedPlace& place) const {
     place = {};
     if (code.take(SM_PUSH_THIS)) {

@@ -101,6 +101,8 @@ text_registers::TextOwner ownerOf(const Value& copied);   // whose the text is t
 
 struct Unknown {};   // thrown for code that is left to the plain form
 
+class Reader;   // of p-code (exchanges.cpp)
+
 class Translator {
 public:
     Translator(obThis* session, const frames::RoutineCode& code)
@@ -312,9 +314,7 @@ private:
     bool assignStructure();
     void exchange();
     bool isVariable(uint16_t index, bool isArgument) const;
-    template <class Reader>
     bool readPlace(Reader& code, bool isStore, ExchangedPlace& place) const;
-    template <class Reader>
     bool readSubscript(Reader& code, ExchangedPlace& place) const;
     bool isUsedElsewhere(uint16_t variable, const uint16_t* begin, const uint16_t* end) const;
     const OB_CONPOOL* poolOf(uint32_t position) const;

@@ -72,6 +72,8 @@ bool beginsWithoutObject(const OB_DATA_NODE& cell) {
     return !cell.value && cell.holdsObject() && !(cell.flags & cell_autoinstantiate);
 }
 
+std::atomic<uint32_t> patterns;   // that were ever made
+
 FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
     const uint32_t count = type.imageCount;
     uint32_t words = count, own = 0, made = 0;
@@ -89,7 +91,8 @@ FieldPattern* makePattern(const OB_RUNTIME_CLASS& type) {
     auto* begin = reinterpret_cast<uint64_t*>(pattern + 1);
     auto* owners = reinterpret_cast<FieldPattern::Own*>(begin + words);
     auto* others = reinterpret_cast<uint16_t*>(owners + own);
-    *pattern = {count, words, 0, 0, 0, 0, begin, owners, others, others + made, others + count - own, 0, nullptr};
+    *pattern = {count,      words, 0,      0, 0, 0, begin, owners, others, others + made, others + count - own,
+                ++patterns, 0,     nullptr};
     memset(begin, 0, words * 8);
 
     uint32_t next = count;

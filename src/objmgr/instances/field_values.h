@@ -32,6 +32,7 @@ struct FieldPattern {
     uint64_t* words;
     Own* own;
     uint16_t *made, *plain, *held;
+    uint32_t serial;                // no other pattern ever has the same
     uint32_t uses;                  // of a structure: how many were made, copied or ended until it has code of its own
     machine::StructureCode* code;   // engine/machine/structure_code.h
 };
