@@ -113,7 +113,7 @@ void write(obThis* session, frames::RoutineCode& routine) {
     translation.machine = entries;
     for (uint32_t i = 0; i < translation.count; ++i) {
         if (i + 1 < translation.count && callsScript(translation.operations[i]))
-            nearPointer<CallSite>(static_cast<uint32_t>(start[i].c))->resume = entries->places[i + 1];
+            start[i].record<CallSite>().resume = entries->places[i + 1];
         if (entries->places[i] && isWorthEntering(writer, translation, i)) setGo(start[i], do_machine);
     }
     routine.machineCode = address;

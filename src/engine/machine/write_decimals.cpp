@@ -220,14 +220,14 @@ void Writer::assignDecimal(uint32_t from) {
     code_.bind(done);
 }
 
-// How: 0 adds the register, 1 subtracts it, 2 multiplies by it.
+// `how` is a Change.
 void Writer::changeDecimal(uint32_t by, int32_t how) {
     const Label summed = code_.label(), other = code_.label(), done = code_.label();
     findNumber({rdx}, type_decimal);
     forgetObjects();
     code_.move(r8, rdx);
-    if (how < 2) {
-        sumDigits({rcx}, dataOf(by), how == 1, other);
+    if (how != by_multiplying) {
+        sumDigits({rcx}, dataOf(by), how == by_subtracting, other);
         code_.jumpIf(equal, other);
         code_.load(rsi, {r8, 4});
         code_.calculate(bit_and, rsi, cell_qualifier);
@@ -245,9 +245,9 @@ void Writer::changeDecimal(uint32_t by, int32_t how) {
     }
     code_.bind(other);
     callForCell(r8, by,
-                addressOf(how == 0   ? decimals::changeCell<0>
-                          : how == 1 ? decimals::changeCell<1>
-                                     : decimals::changeCell<2>));
+                addressOf(how == by_adding        ? decimals::changeCell<by_adding>
+                          : how == by_subtracting ? decimals::changeCell<by_subtracting>
+                                                  : decimals::changeCell<by_multiplying>));
     code_.calculate(bit_and, rax, 1);
     code_.jumpIf(equal, otherwise());
     code_.bind(done);

@@ -70,7 +70,7 @@ uint32_t openOwn(OB_DATA_NODE* registers, InterpreterState* state) {
 uint32_t open(OB_DATA_NODE* registers, InterpreterState* state) {
     const frames::Head& head = frames::headOf(registers);
     const frames::RoutineCode& code = *head.code;
-    const auto& site = *nearPointer<const CallSite>(static_cast<uint32_t>(head.resume->c));
+    const auto& site = head.resume->record<const CallSite>();
     auto needs = [&](uint32_t i) { return frames::needsWork(code.initial[code.registers[i]]); };
     for (uint32_t i = 0; code.takesArguments && i < code.argumentCount; ++i)
         if (needs(i) && !canPass(code, i, registers[code.registers[i]], site)) return 0;

@@ -89,7 +89,7 @@ std::optional<std::string_view> Writer::shortConstantIn(uint32_t index) const {
     if (!index_ || isTarget_[index_] || translation_.operations[index_ - 1] != do_constantText || at_[-1].a != index ||
         at_[-1].b != type_string)
         return {};
-    const auto* pool = nearPointer<const OB_CONPOOL>(static_cast<uint32_t>(at_[-1].c));
+    const OB_CONPOOL* pool = &at_[-1].record<const OB_CONPOOL>();
     const std::string_view text = pool->textAt(static_cast<uint32_t>(at_[-1].d));
     if (text.size() >= text_registers::room_behind) return {};
     return text;
