@@ -32,9 +32,13 @@ SpareObjects& sparesOf(obThis* session, const OB_RUNTIME_CLASS* type) {
 // What the class declares for a field, if that is an array in its constants.
 const ob_narray* constantArray(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared) {
     const OB_CONPOOL* constants = type.group->constants;
+    const uint64_t position = declared.value & position_bits;
     const bool isKnown = declared.style() == const_style && declared.value & position_in_group && constants &&
-                         (declared.value & position_bits) + sizeof(ob_narray) <= constants->dataUsed;
-    return isKnown ? constants->at<const ob_narray>(declared.value) : nullptr;
+                         position + sizeof(ob_narray) <= constants->dataUsed;
+    const auto* array = isKnown ? constants->at<const ob_narray>(declared.value) : nullptr;
+    if (!array) return nullptr;
+    const uint64_t more = array->dimensions * sizeof(OB_ARRAY_DIM) + uint64_t{array->count} * sizeof(OB_DATA_NODE);
+    return position + sizeof(ob_narray) + more <= constants->dataUsed ? array : nullptr;
 }
 
 // An array that can stay where it is: its items are a few numbers that lie in their cells.
@@ -58,24 +62,30 @@ bool canStayEmpty(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared, co
            first->type.handle == array.type.handle && array.growing()->room <= most_room;
 }
 
-// The items that the class declares, or what an item begins with.
-void renewItems(obThis* session, ob_narray& array, const OB_DATA_NODE& declared) {
+// The items that the class declares, or what an item begins with. False when these are for other bounds.
+bool renewItems(obThis* session, const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared, ob_narray& array) {
     OB_DATA_NODE* items = array.cells();
-    if (ob_narray* first = declared.style() == ptr_style ? declared.array.get() : nullptr; first && first->items)
-        if (haveSameBounds(array, *first)) {
-            std::copy(first->cells(), first->cells() + first->count, items);
-            return;
-        }
+    const bool isReady = declared.style() == ptr_style;
+    const ob_narray* first = isReady ? declared.array.get() : constantArray(type, declared);
+    if (first && first->count && (!isReady || first->items)) {
+        auto& given = const_cast<ob_narray&>(*first);
+        if (!haveSameBounds(array, given)) return false;
+        // Those of a constant follow its bounds.
+        const OB_DATA_NODE* from =
+            isReady ? given.cells() : reinterpret_cast<const OB_DATA_NODE*>(given.bounds() + given.dimensions);
+        std::copy(from, from + given.count, items);
+        return true;
+    }
     ob_array_item_init_callback(session, &array, items);
     std::fill(items + 1, items + array.count, *items);
+    return true;
 }
 
 }   // namespace
 
 bool instances::canRenewItems(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared) {
     if (declared.style() == ptr_style) return true;
-    const ob_narray* first = constantArray(type, declared);
-    return first && !first->count;
+    return constantArray(type, declared);
 }
 
 const machine::StructureCode* instances::findCode(obThis* session, const OB_RUNTIME_CLASS* type) {
@@ -251,14 +261,12 @@ void OB_OBJECT_LOCAL::renew() {
 
 void OB_OBJECT_LOCAL::renewPart(uint32_t field) {
     OB_DATA_NODE& cell = cells[field];
-    if (OB_OBJECT_LOCAL* part = partIn(cell))
-        part->renew();
-    else if (isPlainArray(*type, type->image[field], cell))
-        renewItems(session, *cell.array, type->image[field]);
-    else if (cell.isArray() && cell.value)
-        return;   // it is empty
-    else
-        makeField(field);
+    const OB_DATA_NODE& declared = type->image[field];
+    if (OB_OBJECT_LOCAL* part = partIn(cell)) return part->renew();
+    if (isPlainArray(*type, declared, cell) && renewItems(session, *type, declared, *cell.array)) return;
+    if (cell.isArray() && cell.value && !cell.array->isBounded()) return;   // it is empty
+    freeValue(cell);
+    makeField(field);
 }
 
 void OB_OBJECT_LOCAL::renewField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*, FieldPattern::Own field) {

@@ -17,8 +17,7 @@ inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own
     return pattern.words[own.field] | nearAddress(words + own.place);
 }
 
-// Whether the items of an array field can get the values again that the class declares: those that all items begin with, or
-// those of an array that lies ready.
+// Whether it can be told what the items of an array begin with that the class declares for a field.
 bool canRenewItems(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared);
 
 // What a class has of its own, once many of its structures have come and gone.
