@@ -279,8 +279,17 @@ ValuePtr Checker::refuseCall(Position at, const std::string& name, int32_t statu
     case match_conflict: return refuse(at, "An ancestor declares the function " + name + " in another way");
     case match_ambiguous: return refuse(at, "Several functions " + name + " fit equally well: " + call);
     case match_group_missing: return refuse(at, "The function " + name + " must be compiled first");
-    default: return refuse(at, "The function " + name + " is unknown");
+    default: return refuse(at, "The function " + name + " is unknown" + hyphenHint(name));
     }
+}
+
+// Whoever calls an event like a function learns how it's done.
+ValuePtr Checker::refuseUnknown(Position at, const Call& call, ob_class_hndl type, const std::string& message) {
+    const bool isOfOtherKind =
+        findRoutine(names_.group, type, lowerCase(call.name), !call.isEvent, {}).status != match_no_name;
+    if (!isOfOtherKind) return refuse(at, message);
+    return refuse(at, call.isEvent ? "The function " + call.name + " is called without 'event'"
+                                   : "The event " + call.name + " is called with 'event' before it");
 }
 
 ValuePtr Checker::complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
@@ -362,8 +371,9 @@ ValuePtr Checker::objectCall(Position at, const Call& call, ValuePtr object, Arg
     Found found = findRoutine(names_.group, object->type.code, target.name, call.isEvent, arguments);
     if (!found.prototype) {
         if (found.status == match_no_name)
-            return refuse(at, "The class " + names_.text(object->type) +
-                                  (call.isEvent ? " has no event " : " has no function ") + call.name);
+            return refuseUnknown(at, call, object->type.code,
+                                 "The class " + names_.text(object->type) +
+                                     (call.isEvent ? " has no event " : " has no function ") + call.name);
         return refuseCall(at, call.name, found.status, arguments);
     }
     return complete(at, call, found, std::move(target), std::move(object), std::move(arguments));
@@ -379,7 +389,13 @@ ValuePtr Checker::ancestorCall(Position at, const Call& call, Arguments argument
     target.name = lowerCase(call.name);
     if (call.isPosted || call.isDynamic) return refuse(at, "A routine of the ancestor is called at once");
     Found found = findRoutine(names_.group, target.type, target.name, call.isEvent, arguments);
-    if (!found.prototype) return refuseCall(at, call.name, found.status, arguments);
+    if (!found.prototype) {
+        if (found.status == match_no_name)
+            return refuseUnknown(
+                at, call, target.type,
+                "The ancestor has no " + std::string(call.isEvent ? "event " : "function ") + call.name);
+        return refuseCall(at, call.name, found.status, arguments);
+    }
     return complete(at, call, found, std::move(target), nullptr, std::move(arguments));
 }
 
@@ -439,7 +455,11 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
     if (!call.isPosted)
         if (ValuePtr value = intrinsic(at, call, arguments)) return value;
     Found found = findRoutine(session_->typedef_group, system_functions, name, false, arguments);
-    if (failed(found)) return refuseCall(at, call.name, status, arguments);
+    if (failed(found)) {
+        if (status == match_no_name && scope_.hasObject)
+            return refuseUnknown(at, call, scope_.type, "The function " + call.name + " is unknown" + hyphenHint(name));
+        return refuseCall(at, call.name, status, arguments);
+    }
     target.selector = system_functions;
     target.type = 0;
     return complete(at, call, found, std::move(target), nullptr, std::move(arguments));

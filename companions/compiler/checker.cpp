@@ -117,7 +117,9 @@ ValuePtr Checker::check(const Expression& expression) {
                                   "A value of the type " + names_.text(object->type) + " has no field " + member.name);
                 std::string type = names_.text(object->type);
                 ValuePtr found = field(at, std::move(object), member.name);
-                return found ? std::move(found) : refuse(at, "The class " + type + " has no field " + member.name);
+                return found
+                           ? std::move(found)
+                           : refuse(at, "The class " + type + " has no field " + member.name + hyphenHint(member.name));
             },
             [&](const Index& used) { return index(at, used); },
             [&](const Call& used) { return call(at, used); },
@@ -166,9 +168,13 @@ Checker::Target Checker::checkTarget(const Expression& target, const Expression&
 
 // ---- names
 
+std::string Checker::hyphenHint(const std::string& name) {
+    return name.find('-') == std::string::npos ? "" : "; a subtraction needs blanks";
+}
+
 ValuePtr Checker::name(Position at, const std::string& name) {
     ValuePtr value = knownName(at, name);
-    return value ? std::move(value) : refuse(at, "The name " + name + " is unknown");
+    return value ? std::move(value) : refuse(at, "The name " + name + " is unknown" + hyphenHint(name));
 }
 
 ValuePtr Checker::knownName(Position at, const std::string& name) {

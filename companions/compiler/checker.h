@@ -114,6 +114,8 @@ private:
     ValuePtr complete(Position at, const Call& call, const Found& found, CallTarget target, ValuePtr object,
                       Arguments arguments);
     ValuePtr refuseCall(Position at, const std::string& name, int32_t status, const Arguments& arguments);
+    ValuePtr refuseUnknown(Position at, const Call& call, ob_class_hndl type, const std::string& message);
+    static std::string hyphenHint(const std::string& name);   // count-1 is one name
     uint16_t globalFunctionSymbol(const std::string& name);
 
     GroupNames& names_;

@@ -25,8 +25,12 @@ Block StatementParser::block() {
     for (;;) {
         if (atBlockEnd()) {
             if (!isMisplaced()) return statements;
-            report(peek().at, atWord("end") ? "there is nothing that 'end " + peek(1).spelling + "' could end"
-                                            : "'" + peek().spelling + "' doesn't belong here");
+            if (!atWord("end"))
+                report(peek().at, "'" + peek().spelling + "' doesn't belong here");
+            else if (peek(1).endsStatement())
+                report(peek().at, "'end' is followed by the word for what it ends");
+            else
+                report(peek().at, "there is nothing that 'end " + peek(1).spelling + "' could end");
             skipLine();
         } else {
             statementInto(statements);

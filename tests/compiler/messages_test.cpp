@@ -15,6 +15,12 @@ TEST(MessagesTest, TellPlaceAndCause) {
         {"long n\nlong N\nreturn Missing(n)\n",
          "n_test.sru:5: the variable N is declared in line 4 already\n"
          "n_test.sru:6: the function Missing is unknown\n"},
+        {"long n\nreturn n-1\n", "n_test.sru:5: the name n-1 is unknown; a subtraction needs blanks\n"},
+        {"Constructor()\nsuper.Constructor()\nevent f()\nreturn 1\n",
+         "n_test.sru:4: the event Constructor is called with 'event' before it\n"
+         "n_test.sru:5: the event Constructor is called with 'event' before it\n"
+         "n_test.sru:6: the function f is called without 'event'\n"},
+        {"if true then\nreturn 1\nend\nend if\n", "n_test.sru:6: 'end' is followed by the word for what it ends\n"},
         {"return --1\n", "n_test.sru:4: expected a value, found '--'\n"},
         {"integer i\nunsignedinteger u\nconstant long Size = 40000\nfor i = -32768 to 32768\nend for\n"
          "for u = 65535 to -1 step -65535\nend for\nfor i = 1 to 2 step Size\nend for\nreturn 1\n",
