@@ -240,6 +240,7 @@ Checker::Found Checker::findRoutine(OB_GROUP* group, ob_class_hndl type, const s
     Found found;
     found.group = group;
     found.type = type;
+    ob_class_indirect(session_, &group, &type);   // where the class is written, or it would count as a stranger
     const int32_t relation = ob_get_proto_access_type(session_, names_.group, scope_.type, group, type);
     uint16_t returnType = 0, index = no_symbol;
     int32_t kind = 0;

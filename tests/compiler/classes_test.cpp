@@ -53,6 +53,18 @@ TEST(ClassesTest, AccessIsChecked) {
               "n_other.sru:9: a constant can't be changed\n");
 }
 
+TEST(ClassesTest, DescendantsCallWhatIsProtected) {
+    Compiled application(Sources{{"n_base.sru",
+                                  "global type n_base from NonVisualObject\nend type\n"
+                                  "protected function long Kept ()\n return 1\nend function\n"
+                                  "private function long Hidden ()\n return 1\nend function\n"},
+                                 {"n_next.sru",
+                                  "global type n_next from n_base\nend type\n"
+                                  "public function long f (n_base other)\n"
+                                  "return super.Kept() + other.Kept()\nreturn super.Hidden()\nend function\n"}});
+    EXPECT_EQ(application.messages, "n_next.sru:5: the function Hidden is not accessible here\n");
+}
+
 TEST(ClassesTest, FieldsMayBeFunctions) {
     Compiled application(Sources{{"n_test.sru",
                                   "global type n_test from ConnectionBase\nend type\n"
