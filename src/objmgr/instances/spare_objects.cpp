@@ -88,8 +88,9 @@ bool instances::canRenewItems(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& 
     return constantArray(type, declared);
 }
 
-const machine::StructureCode* instances::findCode(obThis* session, const OB_RUNTIME_CLASS* type) {
-    const bool isWarm = __atomic_add_fetch(&type->fields->uses, 1, __ATOMIC_RELAXED) >= machine::warmth;
+const machine::StructureCode* instances::findCode(obThis* session, const OB_RUNTIME_CLASS* type,
+                                                  FieldPattern& pattern) {
+    const bool isWarm = __atomic_add_fetch(&pattern.uses, 1, __ATOMIC_RELAXED) >= machine::warmth;
     return isWarm && machine::warmth ? machine::structureCodeOf(session, type) : nullptr;
 }
 
@@ -217,7 +218,7 @@ void OB_OBJECT_LOCAL::freeResting() {
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::makeOfSpare(obThis* session, const OB_RUNTIME_CLASS* type) {
     using machine::StructureCode;
     if (!type->spareList() || !session->interpreter) return nullptr;
-    if (const StructureCode* code = type->fields ? codeOf(session, type) : nullptr)
+    if (const StructureCode* code = codeOf(session, type))
         if (OB_OBJECT_LOCAL* made = functionAt<StructureCode::Make>(code->make)(session->interpreter)) return made;
     OB_OBJECT_LOCAL* spare = takeSpare(session, type);
     if (spare) spare->renew();

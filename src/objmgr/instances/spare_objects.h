@@ -20,12 +20,16 @@ inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own
 // Whether it can be told what the items of an array begin with that the class declares for a field.
 bool canRenewItems(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared);
 
-// What a class has of its own, once many of its structures have come and gone.
-const machine::StructureCode* findCode(obThis* session, const OB_RUNTIME_CLASS* type);
+// What a class has of its own, once many of its structures have come and gone. Another session may just have made the first
+// object of the class.
+const machine::StructureCode* findCode(obThis* session, const OB_RUNTIME_CLASS* type, FieldPattern& pattern);
 inline const machine::StructureCode* codeOf(obThis* session, const OB_RUNTIME_CLASS* type) {
-    const machine::StructureCode* code = __atomic_load_n(&type->fields->code, __ATOMIC_ACQUIRE);
+    FieldPattern* pattern = __atomic_load_n(&type->fields, __ATOMIC_ACQUIRE);
+    if (!pattern) [[unlikely]]
+        return nullptr;
+    const machine::StructureCode* code = __atomic_load_n(&pattern->code, __ATOMIC_ACQUIRE);
     if (!code || code->generation != patternGeneration.load(std::memory_order_relaxed)) [[unlikely]]
-        return findCode(session, type);
+        return findCode(session, type, *pattern);
     return code->address ? code : nullptr;
 }
 template <class Function>
