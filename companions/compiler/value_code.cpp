@@ -280,7 +280,7 @@ Holds ValueCode::peek(const Value& value) {
     case ValueKind::item: return pushItem(value, true);
     case ValueKind::conversion:
         return value.type.isAny() && !isUsersItem(value) ? peek(*value.operands[0]) : push(value);
-    default: return push(value);
+    default: return pushKept(value);
     }
 }
 
@@ -319,7 +319,7 @@ void ValueCode::own(const Value& value, Holds holds) {
 }
 
 Holds ValueCode::pushBefore(const Value& value, const Value& next) {
-    Holds holds = push(value);
+    Holds holds = pushKept(value);
     if (holds != Holds::borrowed || !mayChangeVariables(next)) return holds;
     own(value, holds);
     return Holds::temporary;
@@ -340,11 +340,24 @@ Holds ValueCode::pushVariable(const Value& value, bool peek) {
     return hasDataOfItsOwn(value.type) ? Holds::borrowed : Holds::nothing;
 }
 
+// For those who use an object without taking it over. One that a call gives may belong to nobody, and would wait for the
+// garbage collector, which runs between scripts only. A hidden variable holds it until it gets the next one.
+Holds ValueCode::pushKept(const Value& value) {
+    const bool isNew =
+        value.kind == ValueKind::call || value.kind == ValueKind::creation || value.kind == ValueKind::creationFrom;
+    if (!isNew || !value.type.isObject() || value.type.isArray) return push(value);
+    ValueType type = value.type;
+    type.isCopied = false;   // also a structure: it is held as it is
+    ValuePtr kept = hidden_(type);
+    assign(*kept, value);
+    return push(*kept);
+}
+
 void ValueCode::pushDescriptor(const Value& field, bool isPlace) {
     if (isPlace)
         pushHolder(*field.operands[0]);
     else
-        push(*field.operands[0]);
+        pushKept(*field.operands[0]);
     const OB_FIELD_ID id = {constantText(field.name) & position_bits, field.index, 0};
     code_.emitWide(SM_PUSH_CONST_REF, constant(&id, constant_field_id, sizeof id));
 }
@@ -473,8 +486,8 @@ Holds ValueCode::pushOperation(const Value& value) {
         code_.emit(value.opcode == SM_EQ_ARRAY ? SM_EQ_ANY : SM_NE_ANY);
         return Holds::nothing;
     }
-    const Holds left = second ? pushBefore(first, *second) : push(first);
-    const Holds right = second ? push(*second) : Holds::nothing;
+    const Holds left = second ? pushBefore(first, *second) : pushKept(first);
+    const Holds right = second ? pushKept(*second) : Holds::nothing;
     const uint16_t freeLeft = left == Holds::temporary, freeRight = right == Holds::temporary;
     switch (value.releaseWords) {
     case 0: code_.emit(value.opcode); break;
@@ -590,7 +603,7 @@ Holds ValueCode::pushCall(const Value& value) {
     const CallTarget& call = *value.call;
     const size_t objects = value.operands.size() - call.passing.size();   // 1 or 0
     const auto count = static_cast<uint16_t>(call.passing.size());
-    if (objects) push(*value.operands[0]);
+    if (objects) pushKept(*value.operands[0]);
 
     struct Release {
         uint16_t opcode, argument;

@@ -62,6 +62,7 @@ private:
     void pushArrayAndIndex(const Value& item, PushArray pushArray);
     void pushIndex(const std::vector<OB_ARRAY_DIM>& bounds, const std::vector<const Value*>& subscripts);
     void pushPlaceOfItem(const Value& item);
+    Holds pushKept(const Value& value);
     void pushDescriptor(const Value& field, bool isPlace = false);
     void pushHolder(const Value& holder);
     void own(const Value& value, Holds holds);

@@ -396,4 +396,25 @@ TEST(CompilerTest, ScriptsDoWhatTheyState) {
         EXPECT_EQ(application.call("n_test", "Test" + std::to_string(i)), scripts[i].result) << scripts[i].name;
 }
 
+// One for each place that uses such an object, and the first one.
+TEST(CompilerTest, ObjectsThatCallsGiveEndWhenTheNextOnesCome) {
+    Compiled application({
+        {"n_guest.sru",
+         "global type n_guest from NonVisualObject\n long Number\nend type\n"
+         "shared variables\n long Living\nend variables\n"
+         "event long Constructor ()\n Living++\n return 0\nend event\n"
+         "event long Destructor ()\n Living--\n return 0\nend event\n"
+         "public function n_guest Next ()\n return create n_guest\nend function\n"
+         "public function long Count ()\n return Living\nend function\n"},
+        {"n_test.sru",
+         "global type n_test from NonVisualObject\nend type\n"
+         "public function any f ()\n n_guest first\n long i, n\n first = create n_guest\n for i = 1 to 150\n"
+         " n += first.Next().Number + first.Next().Count()\n if not IsValid(first.Next()) or first.Next() = first then "
+         "n++\n"
+         " end for\n return first.Count()\nend function\n"},
+    });
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_test", "f"), "5");
+}
+
 }   // namespace

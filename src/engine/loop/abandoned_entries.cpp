@@ -78,6 +78,12 @@ bool jumps(uint16_t opcode) {
     return (opcode >= SM_JUMPTRUE && opcode <= SM_JUMP) || opcode == SM_PUSH_TRY || opcode == SM_GOSUB;
 }
 
+// Assignments push nothing. One to a hidden variable may stand in the middle of an expression.
+bool stores(uint16_t opcode) {
+    return (opcode >= SM_ASSIGN_ARRAY && opcode <= SM_ASSIGN_ENUM) || opcode == SM_ASSIGN_ANY ||
+           (opcode >= SM_ADDASSIGN_INT && opcode <= SM_MULTASSIGN_DOUBLE);
+}
+
 // Copies that translated code makes only when somebody takes them.
 bool mayWait(uint16_t opcode) {
     switch (opcode) {
@@ -131,6 +137,11 @@ public:
         if (callsScript_) owners_.take(waiting_);
         owners_.cut(std::min(depth_, depth_ - change));
         waiting_.cut(std::min(depth_, depth_ - change));
+        if (stores(opcode)) {
+            untouched_ = depth_;
+            callsScript_ = false;
+            return true;
+        }
 
         const int32_t place = depth_ - (gives[opcode] == Gives::byDepth ? words[1] : 1);
         const bool waits = isScattered_ && mayWait(opcode);
