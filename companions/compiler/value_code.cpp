@@ -158,9 +158,19 @@ bool usesWhole(const Value& value, const Value& array) {
                        [&](const ValuePtr& operand) { return usesWhole(*operand, array); });
 }
 
+// Whether a structure that the place lies in may be another one by then: assigning replaces it as a whole.
+bool mayReplaceStructure(const Value& place, const Value& value) {
+    for (const Value* part = &place; part->kind == ValueKind::item || part->kind == ValueKind::field;
+         part = part->operands[0].get())
+        if (part->kind == ValueKind::field && part->operands[0]->type.isCopied && mayReplace(*part->operands[0], value))
+            return true;
+    return false;
+}
+
 // Whether the value must be worked out before the place is. An item's address is only good while nobody clears the array,
 // and the array grows to reach it, which neither the value nor a function that gives it may see.
 bool comesFirst(const Value& value, const Value& place) {
+    if (mayReplaceStructure(place, value)) return true;
     if (place.kind == ValueKind::item &&
         (value.kind == ValueKind::creation ? mayReplace(place, value) : mayChangeVariables(value)))
         return true;

@@ -156,6 +156,8 @@ const Script scripts[] = {
      " p[UpperBound(p) + 1].x = UpperBound(p)\n v[UpperBound(v) + 1] = v\n end for\n a[5] += a[UpperBound(a)]\n"
      " return a[2] * 1000 + a[5] * 100 + p[3].x * 10 + UpperBound(v[3])",
      "2422"},
+    {"a field is found only after the value",
+     "s_point p\n p.y = Renewed(p)\n p.x += Renewed(p)\n return p.x * 10 + p.y", "50"},
     {"lists of lists", "any v\n v = {{1, 2}, {3, 4, 5}}\n return UpperBound(v[2]) * 10 + v[1][2]", "32"},
     {"places and lengths of arguments and results",
      "return String(Fitted(1.005, Blob(\"abcd\"))) + String(Cut(\"xyz\"))", "9.02xy"},
@@ -337,6 +339,11 @@ public subroutine Replace (ref long a[])
    long b[] = {7, 8, 9}
    a = b
 end subroutine
+public function long Renewed (ref s_point p)
+   s_point q
+   p = q
+   return 5
+end function
 public subroutine Reverse (ref long a[], long first, long last)
    long item
    if first >= last then return
