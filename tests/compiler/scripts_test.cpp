@@ -403,7 +403,7 @@ TEST(CompilerTest, ScriptsDoWhatTheyState) {
         EXPECT_EQ(application.call("n_test", "Test" + std::to_string(i)), scripts[i].result) << scripts[i].name;
 }
 
-// One for each place that uses such an object, and the first one.
+// One for each place that uses such an object, and the first one. An any value lets its own go at once.
 TEST(CompilerTest, ObjectsThatCallsGiveEndWhenTheNextOnesCome) {
     Compiled application({
         {"n_guest.sru",
@@ -412,10 +412,13 @@ TEST(CompilerTest, ObjectsThatCallsGiveEndWhenTheNextOnesCome) {
          "event long Constructor ()\n Living++\n return 0\nend event\n"
          "event long Destructor ()\n Living--\n return 0\nend event\n"
          "public function n_guest Next ()\n return create n_guest\nend function\n"
+         "public function n_guest Named (any name)\n return create n_guest\nend function\n"
          "public function long Count ()\n return Living\nend function\n"},
         {"n_test.sru",
          "global type n_test from NonVisualObject\nend type\n"
-         "public function any f ()\n n_guest first\n long i, n\n first = create n_guest\n for i = 1 to 150\n"
+         "public function any f ()\n n_guest first\n any thing\n long i, n\n first = create n_guest\n for i = 1 to "
+         "150\n"
+         " thing = dynamic first.Named(thing)\n thing = i\n"
          " n += first.Next().Number + first.Next().Count()\n if not IsValid(first.Next()) or first.Next() = first then "
          "n++\n"
          " end for\n return first.Count()\nend function\n"},

@@ -340,6 +340,8 @@ namespace {
 int32_t assignOther(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction, const SystemSite& site,
                     OB_DATA_NODE& target) {
     enterFrame(session, registers, site.first);
+    // An earlier call may have left entries there, whose objects would count as held.
+    session->expr_top = reinterpret_cast<EXPR_STACK_NODE*>(registers + site.first);
     EXPR_STACK_NODE value{};
     if (site.at[0] == no_register) {
         store(value.value, site.constants[0]);
