@@ -356,8 +356,10 @@ void Translator::passArguments(const std::vector<uint16_t>& places, CallSite& si
         if (argument.isLent) site.lent |= static_cast<uint16_t>(1u << i);
         if (argument.isLent && argument.kind != in_local) site.borrowed |= static_cast<uint16_t>(1u << i);
         argument.isLent = false;
-        if (isArray(argument) || argument.copy) site.arrays |= static_cast<uint16_t>(1u << i);
-        if (argument.copy && argument.kind != in_local) site.borrowed |= static_cast<uint16_t>(1u << i);
+        const bool isOfReference = argument.kind == referred && routine_.initial[argument.a].isArray();
+        if (isArray(argument) || isOfReference || argument.copy) site.arrays |= static_cast<uint16_t>(1u << i);
+        if (isOfReference || (argument.copy && argument.kind != in_local))
+            site.borrowed |= static_cast<uint16_t>(1u << i);
         if (argument.copy) site.uncopied |= static_cast<uint16_t>(1u << i);
         argument.copy = nullptr;
         bringTo(argument, places[i], entry(first + i));
