@@ -263,17 +263,16 @@ void RoutineCode::write(Position at, const Assignment& assignment) {
     if (place->type.isKnown() && value->type.isKnown()) values_.assign(*place, *value);
 }
 
-// += and its kin. Where the calculation needs no other type than the variable's, one instruction does all. Division has
-// none: it is worked out and assigned.
+// += and its kin. Where the calculation needs no other type than the variable's, one instruction does all.
 void RoutineCode::writeChange(Position at, const Assignment& assignment) {
     const size_t how = static_cast<size_t>(assignment.how) - static_cast<size_t>(Assigning::add);
-    constexpr Operator operators[] = {Operator::add, Operator::subtract, Operator::multiply, Operator::divide};
+    constexpr Operator operators[] = {Operator::add, Operator::subtract, Operator::multiply};
     constexpr uint16_t opcodes[] = {SM_ADDASSIGN_INT, SM_SUBASSIGN_INT, SM_MULTASSIGN_INT};
     ValuePtr place = checker_.checkPlace(*assignment.target);
     ValuePtr value = checker_.check(*assignment.value);
     const ValueType type = place->type, from = value->type;
     if (!type.isKnown() || !from.isKnown()) return;
-    if (how < std::size(opcodes) && type.isNumber() && from.isNumber() &&
+    if (type.isNumber() && from.isNumber() &&
         ((type.isWhole() && from.isWhole()) || ot_math_type_convert(type.code, from.code) == type.code)) {
         value = checker_.convert(std::move(value), type);
         values_.change(*place, opcodes[how], value.get());

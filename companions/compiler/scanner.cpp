@@ -27,12 +27,12 @@ int digitValue(char c) {
 }
 
 // The longest come first.
-constexpr std::array signs = {"...", "<>", "<=", ">=", "+=", "-=", "*=", "/=", "++", "--", "+", "-", "*", "/",
-                              "^",   "=",  "<",  ">",  "(",  ")",  "[",  "]",  "{",  "}",  ",", ".", ":", ";"};
+constexpr std::array signs = {"...", "<>", "<=", ">=", "+=", "-=", "*=", "++", "--", "+", "-", "*", "/", "^",
+                              "=",   "<",  ">",  "(",  ")",  "[",  "]",  "{",  "}",  ",", ".", ":", ";"};
 
 // After these a statement can't end.
-constexpr std::array asking_for_more = {"<>", "<=", ">=", "+=", "-=", "*=", "/=", "+", "-", "*",
-                                        "/",  "^",  "=",  "<",  ">",  "(",  "[",  "{", ",", "."};
+constexpr std::array asking_for_more = {"<>", "<=", ">=", "+=", "-=", "*=", "+", "-", "*", "/",
+                                        "^",  "=",  "<",  ">",  "(",  "[",  "{", ",", "."};
 
 bool asksForMore(const Token& token) {
     if (token.kind == TokenKind::word) return token.lower == "and" || token.lower == "or" || token.lower == "not";

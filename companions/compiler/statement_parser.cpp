@@ -178,11 +178,8 @@ void StatementParser::changeOrCall(Statement& out) {
         out.what = Step{std::move(target), take().spelling == "++"};
         return;
     }
-    constexpr std::pair<std::string_view, Assigning> changes[] = {{"=", Assigning::plain},
-                                                                  {"+=", Assigning::add},
-                                                                  {"-=", Assigning::subtract},
-                                                                  {"*=", Assigning::multiply},
-                                                                  {"/=", Assigning::divide}};
+    constexpr std::pair<std::string_view, Assigning> changes[] = {
+        {"=", Assigning::plain}, {"+=", Assigning::add}, {"-=", Assigning::subtract}, {"*=", Assigning::multiply}};
     for (const auto& [sign, how] : changes)
         if (takeSign(sign)) {
             out.what = Assignment{std::move(target), how, expression()};

@@ -174,7 +174,7 @@ struct Declaration {   // long i, total = 5
     std::vector<Variable> variables;
 };
 
-enum class Assigning { plain, add, subtract, multiply, divide };
+enum class Assigning { plain, add, subtract, multiply };
 
 struct Assignment {   // target = value, += and the like
     ExpressionPtr target;

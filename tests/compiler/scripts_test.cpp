@@ -22,8 +22,6 @@ const Script scripts[] = {
     {"texts are joined", "string s = \"a\"\n s += \"b\"\n s = s + \"c\" + s\n return s", "abcab"},
     {"a decimal keeps its places", "decimal(2) d = 1.005\n d = d * 3\n return d", "3.03"},
     {"multiplying a long by a fraction", "long n = 10\n n *= 1.5\n return n", "15"},
-    {"dividing what is in an item",
-     "long n[3], i = 2\n decimal(2) d = 10\n n[2] = 7\n n[i] /= 2\n d /= n[i]\n return d", "3.33"},
     {"a constant is converted like a value", "long n = 2.5\n decimal d = 2.5\n long m = d\n return n * 10 + m", "33"},
     {"a constant that no decimal holds", "decimal d = 1e30\n return IsNull(d)", "true"},
     {"counting up", "long i, n\n for i = 1 to 10\n n += i\n end for\n return n", "55"},
