@@ -20,6 +20,7 @@
 #include "engine/values/arguments.h"
 #include "engine/values/references.h"
 #include "engine/values/texts.h"
+#include "engine/values/value_data.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/instances/holders.h"
@@ -110,13 +111,21 @@ bool isText(const OB_DATA_NODE& cell) {
     return cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !cell.isReference();
 }
 
-// Gives or sets a text field of the object, when the function does no more. False for all others.
+// Gives or sets a text field of the object, or gives the name of its class, when the function does no more. False for all
+// others.
 bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance) {
     const auto& site = call->record<CallSite>();
     const auto access = static_cast<TextAccess>(instance ? site.outsideFor(baseOf(instance)->type.address()) >> 32 : 0);
     if (!access || !site.isCurrent() || session->interpreter->watched || isTraceHeard()) return false;
-    OB_DATA_NODE& field = baseOf(instance)->cells[access / 2];
     EXPR_STACK_NODE& result = *entryAt(registers, call->a);
+    if (access == gives_class_name) {
+        const char* name = nullptr;
+        instance->getClassName(&name);
+        void* text = name ? values::copyBytes(session, name, static_cast<uint32_t>(std::strlen(name)) + 1) : nullptr;
+        if (text) expression::set(result, nearAddress(text), pointer_flags, type_string, false);
+        return text;
+    }
+    OB_DATA_NODE& field = baseOf(instance)->cells[access / 2];
     if (access & 1) {
         const OB_DATA_NODE& text = registers[call->b + frames::cells_of_head];
         if (!isText(field) || !isText(text) || text.isNull()) return false;

@@ -54,9 +54,10 @@ private:
     OB_DATA_NODE cell_;
 };
 
-// What a function does that only gives or sets a text field: twice the number of the field, and one more when it sets it.
-// 0 for all others.
+// What a function does that only gives or sets a text field: twice the number of the field, and one more when it sets it. The
+// first field is none of these. 0 for all others.
 using TextAccess = uint32_t;
+constexpr TextAccess gives_class_name = 1;
 TextAccess textAccessOf(OB_NATIVE_FUNC function);
 
 }   // namespace compiled_bodies

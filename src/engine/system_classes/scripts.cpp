@@ -159,6 +159,9 @@ SCRIPT(CORBAUnionValue_GetValue, 16618, 24, get(1))
 SCRIPT(ThrownObject_GetText, 16626, 21, get(1))
 SCRIPT(ThrownObject_SetText, 16626, 22, setString(1))
 
+KZ_API int32_t fnObjClassName(obThis* session, int32_t argumentCount);
+
 TextAccess compiled_bodies::textAccessOf(OB_NATIVE_FUNC function) {
+    if (function == fnObjClassName) return gives_class_name;
     return function == ThrownObject_GetText ? 2 : function == ThrownObject_SetText ? 3 : 0;
 }
