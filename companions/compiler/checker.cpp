@@ -301,7 +301,7 @@ ValuePtr Checker::field(Position at, ValuePtr object, const std::string& name) {
         const void* data =
             types::hasData(*cell) && !cell->isNull() ? ot_get_const_valptr(session_, cell, group) : nullptr;
         ValuePtr literal = literalFromCell(at, valueType, *cell, data);
-        return literal ? std::move(literal) : refuse(at, "The constant " + name + " has no value");
+        return literal ? asCodeHasIt(std::move(literal)) : refuse(at, "The constant " + name + " has no value");
     }
     if (index == no_symbol) return nullptr;
     ValuePtr value = makeValue(ValueKind::field, at, valueType);
@@ -326,10 +326,27 @@ ValuePtr Checker::constantList(Position at, const ValueType& type, const OB_DATA
         OB_DATA_NODE* item = ot_array_index(session_, items, i);
         const void* data = types::hasData(*item) ? ot_get_const_valptr(session_, item, group) : nullptr;
         ValuePtr value = literalFromCell(at, itemType.isAny() ? simpleType(item->type) : itemType, *item, data);
-        if (value) list->operands.push_back(convert(std::move(value), itemType));
+        if (value) list->operands.push_back(convert(asCodeHasIt(std::move(value)), itemType));
     }
     if (cell.style() == const_style) ot_free_array(session_, &array);
     return list;
+}
+
+// No opcode pushes a constant date with its time: the code joins the two.
+ValuePtr Checker::asCodeHasIt(ValuePtr literal) {
+    if (!literal->type.isSingle(type_datetime)) return literal;
+    const Position at = literal->at;
+    const SH_TIME& both = literal->literal.time;
+    Arguments parts;
+    parts.push_back(makeValue(ValueKind::literal, at, simpleType(type_date)));
+    parts.back()->literal.time = {0, both.year, both.month, both.day, no_time, 0, 0};
+    parts.push_back(makeValue(ValueKind::literal, at, simpleType(type_time)));
+    parts.back()->literal.time = {both.microseconds, no_date, 0, 0, both.hour, both.minute, both.second};
+    Call call;
+    call.name = "DateTime";
+    ValuePtr joined = freeCall(at, call, std::move(parts));
+    joined->isConstant = true;
+    return joined;
 }
 
 // A field that is read and written through functions.

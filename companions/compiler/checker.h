@@ -72,6 +72,7 @@ private:
     ValuePtr asPlace(Position at, ValuePtr place);
     ValuePtr field(Position at, ValuePtr object, const std::string& name);
     ValuePtr constantList(Position at, const ValueType& type, const OB_DATA_NODE& cell, OB_GROUP* group);
+    ValuePtr asCodeHasIt(ValuePtr literal);
     ValuePtr property(Position at, ValuePtr object, OB_GROUP* group, ob_class_hndl type, const std::string& name);
     ValuePtr enumerationItem(Position at, const std::string& name);
     // Several enumerations may have an item of one name. The one of a type, and an item made that of the type wanted.

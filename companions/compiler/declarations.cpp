@@ -173,6 +173,7 @@ ValuePtr Declarations::constantValue(const Variable& variable, const ValueType& 
     Checker checker(names_, scope);
     ValuePtr value = checker.check(*variable.initial, type);
     if (!value->type.isKnown()) return nullptr;
+    if (ValuePtr moment = joined(*value)) return moment;
     auto isConstant = [](const Value& value, auto& self) -> bool {
         if (value.kind == ValueKind::conversion && value.type.isAny()) return self(*value.operands[0], self);
         if (value.kind != ValueKind::list) return isLiteral(value);

@@ -124,6 +124,18 @@ ValuePtr timeLiteral(Position at, uint16_t type, const std::string& text) {
                                                                                                   : std::move(literal);
 }
 
+ValuePtr joined(const Value& call) {
+    if (call.kind != ValueKind::call || !call.type.isSingle(type_datetime) || call.operands.size() != 2) return nullptr;
+    const Value &date = *call.operands[0], &time = *call.operands[1];
+    if (!isLiteral(date) || !isLiteral(time) || date.type.code != type_date || time.type.code != type_time)
+        return nullptr;
+    ValuePtr literal = makeValue(ValueKind::literal, call.at, simpleType(type_datetime));
+    const SH_TIME &day = date.literal.time, &moment = time.literal.time;
+    literal->literal.time = {moment.microseconds, day.year,      day.month,    day.day,
+                             moment.hour,         moment.minute, moment.second};
+    return literal;
+}
+
 bool isLiteral(const Value& value) {
     return value.kind == ValueKind::literal;
 }

@@ -16,6 +16,7 @@ ValuePtr textLiteral(Position at, std::string text);
 ValuePtr booleanLiteral(Position at, bool value);
 // Of the type date, time or datetime; null when the text is none.
 ValuePtr timeLiteral(Position at, uint16_t type, const std::string& text);
+ValuePtr joined(const Value& call);   // of DateTime(Date("…"), Time("…")); null for other values
 
 bool isLiteral(const Value& value);
 int64_t wholeOf(const Value& literal);   // of a type for whole numbers

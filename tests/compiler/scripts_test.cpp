@@ -252,6 +252,8 @@ const Script scripts[] = {
     {"a step that is worked out", "long i, n, by = -1\n for i = 3 to 1 step by\n n = n * 10 + i\n end for\n return n",
      "321"},
     {"a local constant", "constant long n = 5\n constant string s = \"x\"\n if s = \"x\" then return n * n", "25"},
+    {"a constant date with its time, as exported sources have it", "return String(Noon, \"yyyy-mm-dd hh:mm:ss.ff\")",
+     "2024-02-09 12:05:30.50"},
     {"a constant array", "return Steps[2]", "20"},
     {"constants that are arrays", "return Squares[2] + UpperBound(Squares) * 10 + Len(Names[1])", "36"},
     {"fields with bounds and values",
@@ -275,6 +277,7 @@ std::string className() {
    string Note
    long Count
    constant long Limit = 100
+   constant datetime Noon = DateTime(Date("2024-2-9"),Time("12:5:30.500000"))
    long Steps[] = {10, 20}
    long Kept[]
    long Fixed[3] = {5, 6}
