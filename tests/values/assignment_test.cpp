@@ -163,6 +163,21 @@ TEST_F(AssignmentTest, StoresThroughAPacketChangeTheVariable) {
             ot_assign_ref_any(session, packet, &source, type_any);
         },
         "string any");
+    // Variables of another type than the value's
+    check(
+        variable(type_any), [&](auto packet) { ot_assign_ref_string(session, packet, text("out").text, 0); },
+        "string out");
+    check(
+        variable(type_any), [&](auto packet) { ot_assign_ref_double(session, packet, 0.5, 0); }, "double 0.5");
+    check(
+        variable(type_any), [&](auto packet) { ot_assign_ref_blob(session, packet, blob("b").blob, 0); }, "blob b");
+    check(
+        variable(type_long), [&](auto packet) { ot_assign_ref_dec(session, packet, decimal("7").decimal, 0); },
+        "long 7");
+    check(
+        variable(type_long), [&](auto packet) { ot_assign_ref_int(session, packet, -1, 0); }, "long -1");
+    check(
+        variable(type_string), [&](auto packet) { ot_assign_ref_double(session, packet, 0.5, 0); }, "string ");
 }
 
 }   // namespace

@@ -79,11 +79,19 @@ OB_DATA_NODE produced(uint32_t word, uint32_t flags, uint16_t type, int32_t null
     return cell;
 }
 
+// Into a variable of another type than the value's, an `any` for one, as an assignment does it. What the variable can't
+// hold is freed.
+int32_t assignOther(obThis* session, OB_DATA_NODE* cell, OB_DATA_NODE* value) {
+    const int32_t done = ot_set_lvalue(session, no_group, cell, value, 0);
+    if (!done) ot_free_out_node(session, value);
+    return done;
+}
+
 // A value that lies in the word.
 void storeWord(obThis* session, OT_REFPAK* packet, OB_DATA_NODE value) {
     storeThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
-        if (types::hasData(*cell) || cell->type == type_any)
-            return ot_set_lvalue(session, no_group, cell, &value, 0);   // not what was declared
+        const bool isOtherNumber = types::isNumeric(cell->type) && cell->type != value.type;
+        if (types::hasData(*cell) || cell->type == type_any || isOtherNumber) return assignOther(session, cell, &value);
         cell->set(value.value, (cell->flags & ~cell_null) | (value.flags & cell_null), cell->type);
         return 1;
     });
@@ -93,6 +101,7 @@ void storeWord(obThis* session, OT_REFPAK* packet, OB_DATA_NODE value) {
 void storeData(obThis* session, OT_REFPAK* packet, void* data, uint16_t type, int32_t null) {
     OB_DATA_NODE value = produced(nearAddress(data), pointer_flags, type, null || !data);
     storeThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
+        if (cell->type != type || cell->isArray()) return assignOther(session, cell, &value);
         if (cell->value && cell->value == value.value) return 1;
         Replaced old(session, cell);
         uint32_t flags = (cell->flags & ~(cell_style | cell_null)) | styleFlags(ptr_style);
@@ -305,6 +314,10 @@ void ot_assign_ref_double(obThis* session, OT_REFPAK* packet, double value, int3
     double* data = packet->kind == reference_field && !null ? newData(session, value) : nullptr;
     OB_DATA_NODE cellOfData = produced(nearAddress(data), pointer_flags, type_double, null);
     storeThrough(session, packet, cellOfData, [&](OB_DATA_NODE* cell) {
+        if (cell->type != type_double) {
+            if (!null) cellOfData.data = newData(session, value);
+            return assignOther(session, cell, &cellOfData);
+        }
         ot_assign_lvalue_double(session, cell, value, null);
         return 1;
     });
@@ -314,6 +327,7 @@ void ot_assign_ref_dec(obThis* session, OT_REFPAK* packet, SH_DEC* value, int32_
     // Cells and fields copy the decimal. A block of its own is then freed, one in a stack entry is not.
     OB_DATA_NODE data = produced(nearAddress(value), pointer_flags, type_decimal, null || !value);
     storeThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
+        if (cell->type != type_decimal) return assignOther(session, cell, &data);
         ot_assign_lvalue_dec(session, cell, value, data.isNull());
         return 1;
     });
@@ -323,6 +337,7 @@ void ot_assign_ref_dec(obThis* session, OT_REFPAK* packet, SH_DEC* value, int32_
 void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int32_t null) {
     OB_DATA_NODE data = produced(nearAddress(value), pointer_flags, type_blob, null || !value);
     storeThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
+        if (cell->type != type_blob) return assignOther(session, cell, &data);
         ot_assign_lvalue_blob(session, cell, value, null);
         return 1;
     });
@@ -331,6 +346,7 @@ void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int3
 void ot_assign_ref_array(obThis* session, OT_REFPAK* packet, ob_narray* value, int32_t null, uint16_t itemType) {
     OB_DATA_NODE array = produced(nearAddress(value), array_flags, itemType, null || !value);
     storeThrough(session, packet, array, [&](OB_DATA_NODE* cell) {
+        if (cell->type == type_any && !cell->isArray()) return assignOther(session, cell, &array);
         ot_assign_lvalue_array(session, cell, null ? nullptr : value, 0);
         return 1;
     });
