@@ -98,7 +98,7 @@ bool Scanner::skipBlanks() {
             ++line_;
             lineBegin_ = ++position_;
         } else if (c == '/' && (at(position_ + 1) == '/' || at(position_ + 1) == '*')) {
-            skipComment();
+            if (!skipComment()) break;
         } else if (c == '&' && !ended) {
             continued_ = true;
             ++position_;
@@ -111,15 +111,16 @@ bool Scanner::skipBlanks() {
     return ended;
 }
 
-void Scanner::skipComment() {
+bool Scanner::skipComment() {
     if (at(position_ + 1) == '/') {
         while (position_ < source_.size() && at(position_) != '\n') ++position_;
-        return;
+        return true;
     }
     const size_t end = source_.find("*/", position_ + 2);
-    const size_t behind = end == source_.npos ? source_.size() : end + 2;
-    for (; position_ < behind; ++position_)
+    if (end == source_.npos) return false;
+    for (; position_ < end + 2; ++position_)
         if (at(position_) == '\n') ++line_, lineBegin_ = position_ + 1;
+    return true;
 }
 
 bool Scanner::goesOn() const {
@@ -190,6 +191,12 @@ char Scanner::characterCode(int base, int digits) {
 }
 
 void Scanner::readSign(Token& token) {
+    if (source_.substr(position_, 2) == "/*") {   // all others have been skipped
+        token.kind = TokenKind::unknown;
+        token.spelling = "a comment without its end";
+        position_ = std::min(source_.find('\n', position_), source_.size());
+        return;
+    }
     for (std::string_view sign : signs)
         if (source_.substr(position_, sign.size()) == sign) {
             token.kind = TokenKind::sign;
@@ -199,6 +206,7 @@ void Scanner::readSign(Token& token) {
         }
     token.kind = TokenKind::unknown;
     token.spelling = at(position_++);
+    if (token.spelling == "'") token.spelling = "a single quote (texts stand in double ones)";
 }
 
 }   // namespace compiler

@@ -41,8 +41,8 @@ public:
 
 private:
     char at(size_t offset) const { return offset < source_.size() ? source_[offset] : '\0'; }
-    bool skipBlanks();   // whether a line ended on the way
-    void skipComment();
+    bool skipBlanks();    // whether a line ended on the way
+    bool skipComment();   // false for one without an end
     bool goesOn() const;
     void readWord(Token& token);
     void readNumber(Token& token);

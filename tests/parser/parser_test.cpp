@@ -175,6 +175,8 @@ TEST(Parser, TellsEachFaultOnceAndGoesOn) {
         {"x = 1\nend if\nx = 2", "3:1 there is nothing that 'end if' could end"},
         {"else\nx = 1", "2:1 'else' doesn't belong here"},
         {"x = \"abc\ny = 2", "2:5 expected a value, found a text without its closing quote"},
+        {"x = 'abc'", "2:5 expected a value, found a single quote (texts stand in double ones)"},
+        {"x = 1 /* one\ny = 2", "2:7 expected the end of the statement, found a comment without its end"},
         {"x = 1 @ 2\nz = (", "2:7 expected the end of the statement, found '@'\n4:1 expected a value, found 'end'"},
         {"try\n x = 1\nend try", "4:1 expected 'catch' or 'finally', found 'end'"},
         {"long a[5 to 2]", "2:8 the upper bound lies below the lower one"},
