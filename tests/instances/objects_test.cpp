@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "engine/values/array_values.h"
+#include "engine/values/references.h"
+#include "engine/values/script_variables.h"
 #include "engine/values/types.h"
 #include "engine/values/value_data.h"
 #include "objmgr/instances/collector.h"
@@ -113,6 +115,32 @@ TEST_F(ObjectsTest, FieldsBeginWithTheClassesValuesAndBelongToTheObject) {
 
     ob_set_ptr_field(session, first, 1, nullptr);
     EXPECT_TRUE(ob_get_field(session, first, 1, &same)->isNull());
+}
+
+// A number would be read as an address, or a text's address as a number.
+TEST_F(ObjectsTest, FieldsConvertValuesOfOtherTypes) {
+    ob_obinst* object = make(declare({cell(type_long, long_flags), cell(type_string, pointer_flags),
+                                      cell(type_double, pointer_flags), cell(type_any, short_flags)}));
+    Near<ob_obinst> variable;
+    hold(variable, object, true);
+    EXPECT_EQ(ob_set_int_field(session, object, 0, -1), 0);
+    EXPECT_EQ(ob_get_long_field(session, object, 0), -1);
+    EXPECT_EQ(ob_set_long_field(session, object, 1, 5), E_FAIL);
+    EXPECT_STREQ(static_cast<char*>(ob_get_ptr_field(session, object, 1)), "");
+    EXPECT_EQ(ob_set_long_field(session, object, 2, 5), 0);
+    EXPECT_EQ(*static_cast<double*>(ob_get_ptr_field(session, object, 2)), 5);
+
+    OT_REFPAK* number = ot_build_field_refpak(session, no_group, object, 0, 0, 0);
+    ot_assign_ref_double(session, number, 2.5, 0);
+    EXPECT_EQ(ob_get_long_field(session, object, 0), 2);
+    references::release(session, number);
+
+    // An `any` takes another type than it has.
+    OB_DATA_NODE value{{7}, long_flags, type_long};
+    EXPECT_EQ(ot_set_obinst_var(session, object, 3, &value), 1);
+    value = {{nearAddress(values::newText(session, "text"))}, pointer_flags, type_string};
+    EXPECT_EQ(ot_set_obinst_var(session, object, 3, &value), 1);
+    EXPECT_STREQ(static_cast<char*>(ob_get_ptr_field(session, object, 3)), "text");
 }
 
 TEST_F(ObjectsTest, ACopyHasItsOwnDataAndAnObjectThatNobodyHoldsIsNotCopied) {

@@ -38,13 +38,6 @@ void holdInstance(obThis* session, OT_REFPAK* packet, ob_obinst* instance) {
     if (instance) ob_insert_inst_ref_dbg(session, instance, &packet->instance, __FILE__, __LINE__);
 }
 
-// As the class declares the field.
-OB_DATA_NODE declarationOf(ob_obinst* instance, int32_t field) {
-    OB_RUNTIME_CLASS* type = instance ? ob_get_obinst_runtime_class(instance) : nullptr;
-    if (!type || static_cast<uint32_t>(field) >= type->imageCount) return null_any;
-    return type->image[field];
-}
-
 OB_DATA_NODE* variableOf(const OT_REFPAK* packet) {
     return packet->cell || packet->isBrief ? packet->cell.get() : packet->hostVariable;
 }
@@ -59,7 +52,7 @@ int32_t storeThrough(obThis* session, OT_REFPAK* packet, OB_DATA_NODE& value, To
     case reference_cell: cell = variableOf(packet); return cell ? toCell(cell) : 0;
     case reference_field:
         if (!packet->instance) return 0;
-        packet->instance->setField(static_cast<uint32_t>(packet->field), &value);
+        done = packet->instance->setField(static_cast<uint32_t>(packet->field), &value) >= 0;
         break;
     case reference_item:
         cell = ot_get_field_item_lv(session, packet->instance, packet->field, packet->item);
@@ -79,12 +72,15 @@ OB_DATA_NODE produced(uint32_t word, uint32_t flags, uint16_t type, int32_t null
     return cell;
 }
 
-// Into a variable of another type than the value's, an `any` for one, as an assignment does it. What the variable can't
-// hold is freed.
+// Into a variable of another type than the value's, an `any` for one, as an assignment does it.
 int32_t assignOther(obThis* session, OB_DATA_NODE* cell, OB_DATA_NODE* value) {
-    const int32_t done = ot_set_lvalue(session, no_group, cell, value, 0);
-    if (!done) ot_free_out_node(session, value);
-    return done;
+    return ot_set_lvalue(session, no_group, cell, value, 0);
+}
+
+// The same for data that the place takes over. What it can't hold is freed.
+template <class ToCell>
+void giveThrough(obThis* session, OT_REFPAK* packet, OB_DATA_NODE& value, ToCell toCell) {
+    if (!storeThrough(session, packet, value, toCell)) ot_free_out_node(session, &value);
 }
 
 // A value that lies in the word.
@@ -100,7 +96,7 @@ void storeWord(obThis* session, OT_REFPAK* packet, OB_DATA_NODE value) {
 // New data, which the place takes over.
 void storeData(obThis* session, OT_REFPAK* packet, void* data, uint16_t type, int32_t null) {
     OB_DATA_NODE value = produced(nearAddress(data), pointer_flags, type, null || !data);
-    storeThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
+    giveThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
         if (cell->type != type || cell->isArray()) return assignOther(session, cell, &value);
         if (cell->value && cell->value == value.value) return 1;
         Replaced old(session, cell);
@@ -126,7 +122,7 @@ OT_REFPAK* ot_build_simple_refpak(obThis* session, OB_DATA_NODE* cell, uint16_t 
 
 OT_REFPAK* ot_build_field_refpak(obThis* session, uint16_t groupId, ob_obinst* instance, int32_t field, int32_t,
                                  int32_t notify) {
-    OT_REFPAK* packet = newPacket(session, reference_field, groupId, declarationOf(instance, field));
+    OT_REFPAK* packet = newPacket(session, reference_field, groupId, references::declarationOf(instance, field));
     if (!packet) return nullptr;
     packet->field = field;
     packet->update = notify ? FN_FieldUpdate : nullptr;
@@ -136,7 +132,7 @@ OT_REFPAK* ot_build_field_refpak(obThis* session, uint16_t groupId, ob_obinst* i
 
 OT_REFPAK* ot_build_field_item_refpak(obThis* session, int32_t, uint16_t groupId, ob_obinst* instance, int32_t field,
                                       int32_t item) {
-    OT_REFPAK* packet = newPacket(session, reference_item, groupId, declarationOf(instance, field));
+    OT_REFPAK* packet = newPacket(session, reference_item, groupId, references::declarationOf(instance, field));
     if (!packet) return nullptr;
     packet->field = field;
     packet->item = item;
@@ -172,6 +168,12 @@ ob_obinst* ot_get_nested_obinst(obThis*, ob_obinst* instance) {
 }
 
 namespace references {
+
+OB_DATA_NODE declarationOf(ob_obinst* instance, int32_t field) {
+    OB_RUNTIME_CLASS* type = instance ? ob_get_obinst_runtime_class(instance) : nullptr;
+    if (!type || static_cast<uint32_t>(field) >= type->imageCount) return null_any;
+    return type->image[field];
+}
 
 OB_DATA_NODE* target(obThis* session, const OT_REFPAK* packet) {
     switch (packet->kind) {
@@ -313,7 +315,7 @@ void ot_assign_ref_double(obThis* session, OT_REFPAK* packet, double value, int3
     // Only a field takes the data over.
     double* data = packet->kind == reference_field && !null ? newData(session, value) : nullptr;
     OB_DATA_NODE cellOfData = produced(nearAddress(data), pointer_flags, type_double, null);
-    storeThrough(session, packet, cellOfData, [&](OB_DATA_NODE* cell) {
+    giveThrough(session, packet, cellOfData, [&](OB_DATA_NODE* cell) {
         if (cell->type != type_double) {
             if (!null) cellOfData.data = newData(session, value);
             return assignOther(session, cell, &cellOfData);
@@ -336,7 +338,7 @@ void ot_assign_ref_dec(obThis* session, OT_REFPAK* packet, SH_DEC* value, int32_
 
 void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int32_t null) {
     OB_DATA_NODE data = produced(nearAddress(value), pointer_flags, type_blob, null || !value);
-    storeThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
+    giveThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
         if (cell->type != type_blob) return assignOther(session, cell, &data);
         ot_assign_lvalue_blob(session, cell, value, null);
         return 1;
@@ -345,7 +347,7 @@ void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int3
 
 void ot_assign_ref_array(obThis* session, OT_REFPAK* packet, ob_narray* value, int32_t null, uint16_t itemType) {
     OB_DATA_NODE array = produced(nearAddress(value), array_flags, itemType, null || !value);
-    storeThrough(session, packet, array, [&](OB_DATA_NODE* cell) {
+    giveThrough(session, packet, array, [&](OB_DATA_NODE* cell) {
         if (cell->type == type_any && !cell->isArray()) return assignOther(session, cell, &array);
         ot_assign_lvalue_array(session, cell, null ? nullptr : value, 0);
         return 1;

@@ -4,6 +4,7 @@
 
 #include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
+#include "engine/values/references.h"
 #include "engine/values/value_data.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/groups.h"
@@ -66,8 +67,13 @@ int32_t ot_set_obinst_var(obThis* session, ob_obinst* instance, int32_t field, O
     if (!instance || instance->getField(static_cast<uint32_t>(field), &converted) < 0) return 0;
     OB_GROUP* group = nullptr;
     ob_get_obinst_class_and_group(session, instance, &group);
-    // An empty cell of the field's type: the field's own data is freed when the object stores the new one.
-    converted.set(0, converted.flags | cell_null, converted.type);
+    // An empty cell of the field's type: the field's own data is freed when the object stores the new one. An `any` takes
+    // every type, whatever it holds now.
+    const OB_DATA_NODE declared = references::declarationOf(instance, field);
+    if (declared.type == type_any && !declared.isArray() && !instance->isRemote())
+        converted = null_any;
+    else
+        converted.set(0, converted.flags | cell_null, converted.type);
     if (!ot_set_lvalue(session, group ? group->id : no_group, &converted, value, 1)) return 0;
     bool done = instance->setField(static_cast<uint32_t>(field), &converted) == 0;
     if (converted.holdsObject() && converted.instance) ob_clear_instance_ref(session, &converted.instance);

@@ -76,6 +76,14 @@ void clear(obThis* session, OB_DATA_NODE& field) {
 
 namespace {
 
+// Whether a single value has to be converted. One without a type is of the field's.
+bool isOfOtherType(const OB_DATA_NODE& declared, const OB_DATA_NODE& value) {
+    if (value.type == declared.type || value.type == type_void || value.isNull()) return false;
+    const bool areSimple = declared.type < simple_type_count && value.type < simple_type_count;
+    return areSimple && !declared.isArray() && !value.isArray() &&
+           (types::isNumeric(declared.type) || types::hasData(declared) || types::hasData(value));
+}
+
 // A single value that is not null.
 void storeValue(obThis* session, OB_DATA_NODE& field, const OB_DATA_NODE& declared, OB_DATA_NODE* source) {
     switch (declared.type) {
@@ -122,6 +130,8 @@ HRESULT OB_OBJECT_LOCAL::setField(uint32_t index, OB_DATA_NODE* source) {
 
     if (declared.type == type_any && !declared.isArray()) {
         ot_assign_lvalue_any(session, &field, source, type_any);
+    } else if (isOfOtherType(declared, *source)) {
+        if (!ot_set_lvalue(session, no_group, &field, source, 0)) return E_FAIL;
     } else if (declared.type == type_blob && !declared.isArray()) {
         ot_assign_lvalue_blob(session, &field, source->blob, source->isNull());
         source->value = 0;
