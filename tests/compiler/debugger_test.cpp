@@ -7,6 +7,7 @@
 #include "engine/loop/interpreter.h"
 #include "engine/values/references.h"
 #include "engine/values/script_variables.h"
+#include "engine/values/value_data.h"
 #include "fixture.h"
 #include "foundation/containers/list.h"
 #include "objmgr/calls/calls.h"
@@ -47,6 +48,14 @@ end function
 public function long Six ()
    long n = 3
    return n * 2
+end function
+public function string Loose (long n)
+   any a = n
+   a = a + 1
+   return String(a)
+end function
+public function string Text ()
+   return Loose(5)
 end function
 )";
 
@@ -127,6 +136,11 @@ protected:
             EXPECT_TRUE(ob_cm_evaluate_expression(session, "n + 1", &value));   // shown to the person meanwhile
             break;
         }
+        case 't': {
+            OB_DATA_NODE text{{nearAddress(values::newText(session, "text"))}, pointer_flags, type_string};
+            EXPECT_EQ(ot_set_local_var(session, 1, &text), 1);
+            break;
+        }
         case 'l': session->debugger->runToLine = 15; return answer_to_line;
         case 'w': watchResult(); break;
         default: return next - '0';
@@ -191,6 +205,14 @@ TEST_F(Debugger, StopsAndGoesOnAsItIsTold) {
         const std::string result = call("Run");
         EXPECT_EQ(stops + result, c.stops) << c.what;
     }
+}
+
+TEST_F(Debugger, GivesAnAnyVariableAnotherType) {
+    attach();
+    add({"loose", 38});
+    answers = "t";
+    EXPECT_EQ(call("Text"), "text");
+    EXPECT_EQ(stops, "l38 ");
 }
 
 TEST_F(Debugger, ComesWhileAScriptRuns) {

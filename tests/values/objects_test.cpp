@@ -1,5 +1,6 @@
 // Objects in variables, and stores into the fields of objects. The objects here have fields, but run no scripts.
 
+#include "engine/values/array_values.h"
 #include "engine/values/assignment.h"
 #include "engine/values/comparison.h"
 #include "engine/values/references.h"
@@ -90,6 +91,15 @@ TEST_F(ObjectsTest, FieldsAreSetFromOutside) {
     EXPECT_EQ(show(object->fields[1]), "string new");
     EXPECT_EQ(ot_set_obinst_var(session, object, 2, &value), 0);
     EXPECT_EQ(ot_set_obinst_var(session, nullptr, 0, &value), 0);
+
+    ob_narray* items = ot_array_create_unbounded(session, {no_group, type_any}, 0);
+    ot_free_out_node(session, &object->fields[0]);
+    object->fields[0] = plain(nearAddress(items), array_flags, type_any);
+    for (const OB_DATA_NODE& item : {longOf(3), text("three")}) {
+        value = item;
+        EXPECT_EQ(ot_set_obinst_array_item(session, object, 0, 2, &value), 1);
+    }
+    EXPECT_EQ(show(*ot_array_index(session, items, 1)), "string three");
     ot_free_out_node(session, &holder);
 }
 

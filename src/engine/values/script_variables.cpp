@@ -26,6 +26,12 @@ Place localVariable(obThis* session, OB_GROUP* group, uint16_t index) {
     return place;
 }
 
+// Whether the running routine declares the variable as an `any`, whose cell has the type of what it holds.
+bool isAny(obThis* session, uint16_t index) {
+    const OB_LOOKUP_ENTRY* declared = session->current_routine->names.at(index);
+    return declared && declared->cell.type == type_any && !(declared->cell.flags & (cell_array | cell_passing));
+}
+
 Place sharedVariable(obThis* session, uint16_t groupId, uint16_t index) {
     Place place{groupOf(session, groupId)};
     OB_LOOKSYM* variables = place.group ? session->groups[groupId].sharedVariables : nullptr;
@@ -41,7 +47,10 @@ int32_t assign(obThis* session, const Place& place, OB_DATA_NODE* value) {
 int32_t assignItem(obThis* session, const OB_DATA_NODE* cell, int32_t item, OB_DATA_NODE* value) {
     if (!cell || !cell->isArray() || cell->isNull() || !cell->array || item < 1) return 0;
     OB_DATA_NODE* target = ot_array_index(session, cell->array, static_cast<uint32_t>(item) - 1);
-    return target ? ot_set_lvalue(session, cell->array->type.group, target, value, 1) : 0;
+    if (!target) return 0;
+    if (cell->array->type.handle != type_any) return ot_set_lvalue(session, cell->array->type.group, target, value, 1);
+    ot_assign_lvalue_any(session, target, value, type_any);   // whatever it held
+    return 1;
 }
 
 }   // namespace
@@ -55,7 +64,10 @@ OB_DATA_NODE* ot_get_shared_var(obThis* session, uint16_t groupId, uint16_t inde
 }
 
 int32_t ot_set_local_var(obThis* session, uint16_t index, OB_DATA_NODE* value) {
-    return assign(session, localVariable(session, session->current_group, index), value);
+    const Place place = localVariable(session, session->current_group, index);
+    if (!place.cell || !isAny(session, index)) return assign(session, place, value);
+    ot_assign_lvalue_any(session, place.cell, value, type_any);
+    return 1;
 }
 
 int32_t ot_set_shared_var(obThis* session, uint16_t groupId, uint16_t index, OB_DATA_NODE* value) {
