@@ -168,7 +168,13 @@ TEST_F(AssignmentTest, StoresThroughAPacketChangeTheVariable) {
         variable(type_any), [&](auto packet) { ot_assign_ref_string(session, packet, text("out").text, 0); },
         "string out");
     check(
-        variable(type_any), [&](auto packet) { ot_assign_ref_double(session, packet, 0.5, 0); }, "double 0.5");
+        variable(type_any),
+        [&](auto packet) {
+            ot_assign_ref_string(session, packet, text("before").text, 0);
+            ot_assign_ref_long(session, packet, 3, 0);
+            ot_assign_ref_double(session, packet, 0.5, 0);
+        },
+        "double 0.5");
     check(
         variable(type_any), [&](auto packet) { ot_assign_ref_blob(session, packet, blob("b").blob, 0); }, "blob b");
     check(

@@ -72,9 +72,11 @@ OB_DATA_NODE produced(uint32_t word, uint32_t flags, uint16_t type, int32_t null
     return cell;
 }
 
-// Into a variable of another type than the value's, an `any` for one, as an assignment does it.
-int32_t assignOther(obThis* session, OB_DATA_NODE* cell, OB_DATA_NODE* value) {
-    return ot_set_lvalue(session, no_group, cell, value, 0);
+// Into a variable of another type than the value's, as an assignment does it. An `any` may hold something else already.
+int32_t assignOther(obThis* session, const OT_REFPAK* packet, OB_DATA_NODE* cell, OB_DATA_NODE* value) {
+    if (packet->type != type_any) return ot_set_lvalue(session, no_group, cell, value, 0);
+    ot_assign_lvalue_any(session, cell, value, type_any);
+    return 1;
 }
 
 // The same for data that the place takes over. What it can't hold is freed.
@@ -86,8 +88,9 @@ void giveThrough(obThis* session, OT_REFPAK* packet, OB_DATA_NODE& value, ToCell
 // A value that lies in the word.
 void storeWord(obThis* session, OT_REFPAK* packet, OB_DATA_NODE value) {
     storeThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
-        const bool isOtherNumber = types::isNumeric(cell->type) && cell->type != value.type;
-        if (types::hasData(*cell) || cell->type == type_any || isOtherNumber) return assignOther(session, cell, &value);
+        const bool converts = types::isNumeric(cell->type) || cell->type == type_any || packet->type == type_any;
+        if (types::hasData(*cell) || (converts && cell->type != value.type))
+            return assignOther(session, packet, cell, &value);
         cell->set(value.value, (cell->flags & ~cell_null) | (value.flags & cell_null), cell->type);
         return 1;
     });
@@ -97,7 +100,7 @@ void storeWord(obThis* session, OT_REFPAK* packet, OB_DATA_NODE value) {
 void storeData(obThis* session, OT_REFPAK* packet, void* data, uint16_t type, int32_t null) {
     OB_DATA_NODE value = produced(nearAddress(data), pointer_flags, type, null || !data);
     giveThrough(session, packet, value, [&](OB_DATA_NODE* cell) {
-        if (cell->type != type || cell->isArray()) return assignOther(session, cell, &value);
+        if (cell->type != type || cell->isArray()) return assignOther(session, packet, cell, &value);
         if (cell->value && cell->value == value.value) return 1;
         Replaced old(session, cell);
         uint32_t flags = (cell->flags & ~(cell_style | cell_null)) | styleFlags(ptr_style);
@@ -318,7 +321,7 @@ void ot_assign_ref_double(obThis* session, OT_REFPAK* packet, double value, int3
     giveThrough(session, packet, cellOfData, [&](OB_DATA_NODE* cell) {
         if (cell->type != type_double) {
             if (!null) cellOfData.data = newData(session, value);
-            return assignOther(session, cell, &cellOfData);
+            return assignOther(session, packet, cell, &cellOfData);
         }
         ot_assign_lvalue_double(session, cell, value, null);
         return 1;
@@ -329,7 +332,7 @@ void ot_assign_ref_dec(obThis* session, OT_REFPAK* packet, SH_DEC* value, int32_
     // Cells and fields copy the decimal. A block of its own is then freed, one in a stack entry is not.
     OB_DATA_NODE data = produced(nearAddress(value), pointer_flags, type_decimal, null || !value);
     storeThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
-        if (cell->type != type_decimal) return assignOther(session, cell, &data);
+        if (cell->type != type_decimal) return assignOther(session, packet, cell, &data);
         ot_assign_lvalue_dec(session, cell, value, data.isNull());
         return 1;
     });
@@ -339,7 +342,7 @@ void ot_assign_ref_dec(obThis* session, OT_REFPAK* packet, SH_DEC* value, int32_
 void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int32_t null) {
     OB_DATA_NODE data = produced(nearAddress(value), pointer_flags, type_blob, null || !value);
     giveThrough(session, packet, data, [&](OB_DATA_NODE* cell) {
-        if (cell->type != type_blob) return assignOther(session, cell, &data);
+        if (cell->type != type_blob) return assignOther(session, packet, cell, &data);
         ot_assign_lvalue_blob(session, cell, value, null);
         return 1;
     });
@@ -348,7 +351,7 @@ void ot_assign_ref_blob(obThis* session, OT_REFPAK* packet, OB_BLOB* value, int3
 void ot_assign_ref_array(obThis* session, OT_REFPAK* packet, ob_narray* value, int32_t null, uint16_t itemType) {
     OB_DATA_NODE array = produced(nearAddress(value), array_flags, itemType, null || !value);
     giveThrough(session, packet, array, [&](OB_DATA_NODE* cell) {
-        if (cell->type == type_any && !cell->isArray()) return assignOther(session, cell, &array);
+        if (cell->type == type_any && !cell->isArray()) return assignOther(session, packet, cell, &array);
         ot_assign_lvalue_array(session, cell, null ? nullptr : value, 0);
         return 1;
     });
