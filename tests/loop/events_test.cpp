@@ -1,5 +1,6 @@
 // Events that scripts fire by name, within the loop and by the function.
 
+#include "objmgr/classes/events.h"
 #include "bodies.h"
 
 namespace {
@@ -93,3 +94,23 @@ TEST(Scripts, FireEventsByName) {
 }
 
 }   // namespace
+
+// Both have a class with the same handle.
+TEST(Events, AreThoseOfTheSessionThatAsks) {
+    auto sources = [](const std::string& events) {
+        return Compiled::Sources{{"n_test.sru", "global type n_test from NonVisualObject\n" + events + "end type\n"}};
+    };
+    const std::string first = "event long First ()\n", changed = "event long Changed ()\n";
+    Compiled one(sources(first + changed)), other(sources(changed));
+    ASSERT_EQ(one.messages + other.messages, "");
+    auto rowIn = [](Compiled& application) {
+        uint16_t group = no_group;
+        const ob_class_hndl type = ob_search_class_in_liblist(application.session(), "n_test", &group);
+        ob_vtable_id row;
+        ob_get_event_token_id(application.session(), {group, type}, "changed", &row);
+        return static_cast<int>(row);
+    };
+    const int rowOfOne = rowIn(one), rowOfOther = rowIn(other);
+    EXPECT_NE(rowOfOne, rowOfOther);
+    EXPECT_EQ(rowIn(one), rowOfOne);
+}

@@ -137,9 +137,8 @@ bool canLeaveOut(const OB_PROTO_ARG* formals, uint32_t formalCount, uint32_t cou
 
 // A row of a class's function table, and where it is declared.
 struct SoughtRow {
-    uint64_t type;
-    uint32_t generation;
-    uint32_t row;
+    classes::Asking asking;
+    uint32_t type, row;
 };
 struct DeclaredRow {
     OB_GROUP* group = nullptr;
@@ -150,7 +149,7 @@ struct DeclaredRow {
 
 DeclaredRow declaredRow(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
     using DeclaredRows = classes::RecentFinds<SoughtRow, DeclaredRow>;
-    const SoughtRow sought{reinterpret_cast<uintptr_t>(type), frames::codeGeneration, static_cast<uint32_t>(row)};
+    const SoughtRow sought{classes::asking(session), nearAddress(type), static_cast<uint32_t>(row)};
     if (const DeclaredRow* known = DeclaredRows::find(sought)) return *known;
     DeclaredRow declared{type->group, type->handle};
     declared.index = ob_type_vtable_module_srch(session, &declared.group, &declared.type, row);
@@ -229,12 +228,12 @@ void freeArrays(obThis* session, PreparedCall& call) {
 
 // What a search by name depends on, unless an argument is an array.
 struct SoughtRoutine {
+    classes::Asking asking;
     uint64_t group = 0;
-    uint32_t generation = frames::codeGeneration;
+    uint64_t arguments[PreparedCall::few] = {};
     uint16_t type = 0;
     uint8_t selector = 0, count = 0;
-    uint64_t arguments[PreparedCall::few] = {};
-    classes::ShortName name;
+    classes::ShortName name{};
 
     bool set(const OB_GROUP* inGroup, ob_class_hndl ofType, const char* called, int32_t selected,
              std::span<const OB_ACTUAL_ARG> actual) {
@@ -262,7 +261,7 @@ bool findRoutine(obThis* session, OB_GROUP* group, ob_class_hndl type, const cha
     if (!actual) return false;
     for (uint32_t i = 0; i < argumentCount; ++i)
         actual[i] = describe(session, arguments[i], groups ? groups[i] : group->id);
-    SoughtRoutine sought;
+    SoughtRoutine sought{.asking = classes::asking(session)};
     const bool canRemember = sought.set(group, type, name, selector, {actual, argumentCount});
     if (const RoutineMatch* found = canRemember ? FoundRoutines::find(sought) : nullptr) {
         *out = *found;

@@ -219,7 +219,7 @@ int32_t ob_delete_event(obThis* session, ob_group_class_id type, const char* nam
 namespace {
 
 struct SoughtEvent {
-    uint32_t generation;
+    classes::Asking asking;
     ob_group_class_id type;
     classes::ShortName name;
 };
@@ -228,7 +228,7 @@ using FoundEvents = classes::RecentFinds<SoughtEvent, classes::FoundEvent>;
 }   // namespace
 
 classes::FoundEvent classes::findEvent(obThis* session, ob_group_class_id type, const char* name) {
-    SoughtEvent sought{frames::codeGeneration, type, {}};
+    SoughtEvent sought{classes::asking(session), type, {}};
     const bool canRemember = sought.name.set(name);
     if (const FoundEvent* known = canRemember ? FoundEvents::find(sought) : nullptr) return *known;
     for (ClassPlace place : withAncestors(session, definitionOf(session, type))) {

@@ -1,7 +1,7 @@
-// What a thread has found lately by name, so that asking again costs no search.
+// What a thread has found lately in what classes declare, so that asking again costs no search.
 //
-// Each key has one place, by its hash, and the newest takes it. A key is a plain record without gaps between its members. Its
-// `generation` (engine/loop/frames.h) tells whether anything has changed since in what classes declare.
+// Each key has one place, by its hash, and the newest takes it. A key is a plain record without gaps between its members, and
+// begins with an Asking.
 
 #pragma once
 
@@ -13,9 +13,17 @@
 
 namespace classes {
 
+// Each session has handles of its own, and what they lead to is the same until code changes anywhere.
+struct Asking {
+    uint32_t session, generation;
+};
+inline Asking asking(const obThis* session) {
+    return {nearAddress(session), frames::codeGeneration};
+}
+
 // A name as a part of a key. False for one that is too long.
 struct ShortName {
-    char text[32];
+    char text[36];
 
     bool set(const char* name) {
         const size_t length = strnlen(name, sizeof text);
