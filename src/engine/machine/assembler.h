@@ -140,7 +140,6 @@ public:
     }
     void multiplyWide(const Memory& by) { encode(0, true, 0xF7, 4, by); }   // rax; the result is in rdx:rax
     void multiplyWide(Register by) { encode(0, true, 0xF7, 4, by); }
-    void shiftByCount(Shift what, Register to) { encode(0, true, 0xD3, what, to); }   // in cl
     void shift(Shift what, Register to, uint8_t bits, bool wide = false) {
         encode(0, wide, 0xC1, what, to);
         byte(bits);

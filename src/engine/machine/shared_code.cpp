@@ -38,15 +38,20 @@ void takeOut(Assembler& code, Label isMissing) {
     code.store({rdx, place_count}, rcx);
 }
 
-// The old object loses the place, which most often is its last one.
-void removePlace(Assembler& code, Label many) {
-    const Label nobody = code.label();
+// How many places the object at rdx has without one, in ecx.
+void countWithout(Assembler& code, Label nobody, Label many) {
     code.test(rdx, rdx);
     code.jumpIf(equal, nobody);
     code.load(rcx, {rdx, place_count});
     code.calculate(subtract, rcx, 1);
     code.calculate(compare, rcx, HolderSet::few);
     code.jumpIf(not_below, many);
+}
+
+// The old object loses the place, which most often is its last one.
+void removePlace(Assembler& code, Label many) {
+    const Label nobody = code.label();
+    countWithout(code, nobody, many);
     takeOut(code, nobody);
     code.test(rcx, rcx);
     code.jumpIf(not_equal, nobody);
@@ -82,12 +87,7 @@ void exchangeUsual(Assembler& code, Label hasNull, Label many, Label other) {
     code.store({rax, first_place, rcx, 2}, rdi);
     code.calculate(add, {rax, place_count}, 1);
     code.store(Memory{rdi}, rax);
-    code.test(rdx, rdx);
-    code.jumpIf(equal, nobody);
-    code.load(rcx, {rdx, place_count});
-    code.calculate(subtract, rcx, 1);
-    code.calculate(compare, rcx, HolderSet::few);
-    code.jumpIf(not_below, many);
+    countWithout(code, nobody, many);
     code.calculate(compare, rdi, {rdx, first_place, rcx, 2});
     code.jumpIf(not_equal, isOther);
     code.store({rdx, place_count}, rcx);

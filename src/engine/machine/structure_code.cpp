@@ -70,6 +70,7 @@ private:
     void needSpare(Label none);
     void needAtPlace(Register object, const Level& level, const Own& own, Label other);
     void needPart(const Level& level, uint32_t field, const Level& part, Register of, Register to, Label other);
+    void needOnlyIn(const Level& level, uint32_t field, const Level& part, Label other);
     void shareText(const Level& level, const Own& own, bool isNew, Label other, Label done);
     void letGoOfText(Register text, Label other);
     void needArray(const Level& level, uint32_t field, Register of, Register to, Label other);
@@ -161,6 +162,15 @@ void StructureWriter::needPart(const Level& level, uint32_t field, const Level& 
     code_.jumpIf(not_equal, other);
 }
 
+// Nobody else has the part.
+void StructureWriter::needOnlyIn(const Level& level, uint32_t field, const Level& part, Label other) {
+    code_.addressNear(rax, fieldOf(level.to, field));
+    code_.shift(shift_left, rax, 32, true);
+    code_.calculate(bit_or, rax, 1, true);
+    code_.calculate(compare, rax, {part.to, holders}, true);
+    code_.jumpIf(not_equal, other);
+}
+
 // An object that could wait for the next one, as far as that doesn't depend on its fields.
 void StructureWriter::needRestful(const Level& level, Label other) {
     code_.testByte({level.to, marks + 1}, 1);
@@ -175,7 +185,6 @@ void StructureWriter::needRestful(const Level& level, Label other) {
 
 // The field has an array that its class can keep: a few numbers that lie in their cells (`isPlainArray` in spare_objects.cpp).
 void StructureWriter::needArray(const Level& level, uint32_t field, Register of, Register to, Label other) {
-    constexpr int32_t most_items = 100;
     const OB_DATA_NODE& declared = level.type->image[field];
     const uint32_t flags = (declared.flags & ~(cell_produced | cell_null | cell_style)) | styleFlags(ptr_style);
     code_.load(to, fieldOf(of, field));
@@ -190,7 +199,7 @@ void StructureWriter::needArray(const Level& level, uint32_t field, Register of,
     code_.jumpIf(not_equal, other);
     code_.load(rax, {to, OFFSET(ob_narray, count)});
     code_.calculate(subtract, rax, 1);
-    code_.calculate(compare, rax, most_items);
+    code_.calculate(compare, rax, static_cast<int32_t>(instances::most_kept_items));
     code_.jumpIf(not_below, other);
 }
 
@@ -358,11 +367,7 @@ void StructureWriter::takeFields(const Level& level, bool isNew) {
         if (part.type) {
             needPart(level, *made, part, level.from, part.from, other);
             needPart(level, *made, part, level.to, part.to, other);
-            code_.addressNear(rax, fieldOf(level.to, *made));   // the one place that has it
-            code_.shift(shift_left, rax, 32, true);
-            code_.calculate(bit_or, rax, 1, true);
-            code_.calculate(compare, rax, {part.to, holders}, true);
-            code_.jumpIf(not_equal, other);
+            needOnlyIn(level, *made, part, other);
             takeFields(part, isNew);
         } else if (isNumberArray(level.type->image[*made])) {
             copyItems(level, *made, other);
@@ -404,11 +409,7 @@ void StructureWriter::restFields(const Level& level) {
         if (part.type) {
             needPart(level, *made, part, level.to, part.to, other);
             needRestful(part, other);
-            code_.addressNear(rax, fieldOf(level.to, *made));
-            code_.shift(shift_left, rax, 32, true);
-            code_.calculate(bit_or, rax, 1, true);
-            code_.calculate(compare, rax, {part.to, holders}, true);
-            code_.jumpIf(not_equal, other);
+            needOnlyIn(level, *made, part, other);
             restFields(part);
         } else if (isNumberArray(level.type->image[*made]) &&
                    instances::canRenewItems(*level.type, level.type->image[*made])) {

@@ -161,14 +161,7 @@ bool Writer::writeAnyCopy(const SystemSite& site, Label other) {
         code_.address(rax, dataOf(site.at[0]));
         giveWord(site.at[0], text_registers::text_head);
     }
-    if (function == nearAddress(resultAny)) {   // a short text lies in the entry only for who knows of that
-        code_.load(rcx, frame(offsetof(frames::Head, resume)));
-        code_.test(rcx, rcx);
-        code_.jumpIf(equal, other);
-        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
-        code_.compareByte({rcx, OFFSET(CallSite, takesShort)}, 0);
-        code_.jumpIf(equal, other);
-    }
+    if (function == nearAddress(resultAny)) needShortTaken(other);
     if (place == AnyPlace::item) {
         code_.load(rdi, cell(at_->a));   // 0 when a finally block goes on after an error
         code_.test(rdi, rdi);

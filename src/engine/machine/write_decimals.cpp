@@ -1,5 +1,5 @@
-// Decimals. Most sums are written here; all else calls the functions that the loop has for them, which serve all values
-// (engine/loop/decimal_instructions.h).
+// Decimals: copies, the functions that take over where one is no usual one (usual_decimals.cpp), and what changes in fields and
+// items. These functions are those of the loop (engine/loop/decimal_instructions.h).
 
 #include "engine/loop/decimal_instructions.h"
 #include "engine/machine/writer.h"

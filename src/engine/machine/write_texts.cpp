@@ -119,14 +119,7 @@ bool Writer::writeShortText(Label other) {
         needTextBehind(i.a, other);
         if (!constant) needTextBehind(i.b, other);
         break;
-    case do_resultText:
-        code_.load(rcx, frame(offsetof(frames::Head, resume)));
-        code_.test(rcx, rcx);
-        code_.jumpIf(equal, other);
-        code_.load(rcx, {rcx, OFFSET(Instruction, c)});
-        code_.compareByte({rcx, OFFSET(CallSite, takesShort)}, 0);
-        code_.jumpIf(equal, other);
-        [[fallthrough]];
+    case do_resultText: needShortTaken(other); [[fallthrough]];
     case do_passText:
         if (!constant) needTextBehind(i.b, other);
         break;
@@ -140,6 +133,16 @@ bool Writer::writeShortText(Label other) {
         copyTextBehind(i.a, i.b);
     if (givesCell) pointAtTextBehind(i.a);
     return true;
+}
+
+// The call that waits for the result knows that a short text lies in its entry.
+void Writer::needShortTaken(Label other) {
+    code_.load(rcx, frame(offsetof(frames::Head, resume)));
+    code_.test(rcx, rcx);
+    code_.jumpIf(equal, other);
+    code_.load(rcx, {rcx, OFFSET(Instruction, c)});
+    code_.compareByte({rcx, OFFSET(CallSite, takesShort)}, 0);
+    code_.jumpIf(equal, other);
 }
 
 // A short result and a constant, as in `ClassName(value) = "string"`.

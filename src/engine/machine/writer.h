@@ -213,6 +213,7 @@ private:
     void copyTextBehind(uint32_t to, uint32_t from);
     void putTextBehind(uint32_t to, std::string_view text);
     void pointAtTextBehind(uint32_t index);
+    void needShortTaken(Label other);
     bool writeEqualTexts(Label other);
     void compareTextBehind(uint32_t index, std::string_view text);
     void compareTexts(uint32_t left, uint32_t right, bool hasConstant, bool isOrder);

@@ -45,9 +45,8 @@ const ob_narray* constantArray(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE&
 bool isPlainArray(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared, const OB_DATA_NODE& cell) {
     constexpr uint32_t types = 1u << type_integer | 1u << type_long | 1u << type_real | 1u << type_boolean |
                                1u << type_unsignedinteger | 1u << type_unsignedlong;
-    constexpr uint32_t most_items = 100;
     const bool hasArray = cell.isArray() && hasData(cell) && cell.type < simple_type_count && types >> cell.type & 1;
-    return hasArray && cell.array->isBounded() && cell.array->count - 1 < most_items && !cell.array->extra &&
+    return hasArray && cell.array->isBounded() && cell.array->count - 1 < most_kept_items && !cell.array->extra &&
            instances::canRenewItems(type, declared);
 }
 

@@ -17,6 +17,8 @@ inline uint64_t cellAtPlace(const FieldPattern& pattern, const FieldPattern::Own
     return pattern.words[own.field] | nearAddress(words + own.place);
 }
 
+inline constexpr uint32_t most_kept_items = 100;   // of an array that stays in a structure which waits
+
 // Whether it can be told what the items of an array begin with that the class declares for a field.
 bool canRenewItems(const OB_RUNTIME_CLASS& type, const OB_DATA_NODE& declared);
 
