@@ -1,6 +1,6 @@
 // The program that an application's executable begins with.
 //
-// Behind its code lies a library with the application (objmgr/development/build.h). All that it does is to find the run
+// Behind its code lies a library with the application (development/build.h). All that it does is to find the run
 // time and hand over: whoever copies an executable, its libraries and `rari80.dll` into a folder has it run there.
 //
 // It is built before the run time, which carries it as a resource. It links to nothing but the C library: a small application

@@ -19,8 +19,8 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
-#include "objmgr/session/lifetime.h"
 #include "platform/testing.h"
+#include "sessions/lifetime.h"
 
 // Empty libraries in a folder that goes at the end.
 class TestLibraries {

@@ -10,14 +10,13 @@
 #include <vector>
 
 #include "../measure.h"
-#include "engine/values/types.h"
+#include "development/compile.h"
+#include "engine/calls/calls.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/variables.h"
-#include "objmgr/development/compile.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/group_changes.h"
@@ -28,9 +27,10 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/library/lmi.h"
-#include "objmgr/session/lifetime.h"
+#include "objmgr/values/types.h"
 #include "platform/near_stack.h"
 #include "platform/testing.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 
 #include <cstring>
 
-#include "engine/values/types.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
@@ -17,6 +16,7 @@
 #include "objmgr/groups/group_changes.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 
 namespace {
 

@@ -20,7 +20,7 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
-#include "objmgr/session/lifetime.h"
+#include "sessions/lifetime.h"
 
 using namespace heap;
 

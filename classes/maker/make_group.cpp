@@ -15,7 +15,6 @@
 #include <vector>
 
 #include "default_application.h"
-#include "engine/values/types.h"
 #include "foundation/memory/skzheap.h"
 #include "foundation/process/trace.h"
 #include "group_image.h"
@@ -29,9 +28,10 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/library/lmi.h"
-#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/types.h"
 #include "platform/near_stack.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/values/array_values.h"
-#include "engine/values/values.h"
 #include "literals.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
@@ -15,6 +13,8 @@
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/values.h"
 
 namespace compiler {
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "diagnostics.h"
-#include "objmgr/development/compiler_library.h"
+#include "objmgr/groups/compiler_library.h"
 
 struct CompilerContext {
     obThis* session;

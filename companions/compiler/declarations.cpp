@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/values/array_values.h"
-#include "engine/values/values.h"
 #include "literals.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
@@ -19,6 +17,8 @@
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/values.h"
 
 namespace compiler {
 

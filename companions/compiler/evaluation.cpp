@@ -2,8 +2,8 @@
 
 #include "checker.h"
 #include "engine/opcodes/opcodes.h"
-#include "engine/values/values.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/values/values.h"
 #include "parser.h"
 #include "value_code.h"
 

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "engine/values/cell.h"
+#include "objmgr/values/cell.h"
 
 namespace compiler {
 

@@ -1,4 +1,4 @@
-// The functions that the run time and the tools find in this module by name (objmgr/development/compiler_library.h).
+// The functions that the run time and the tools find in this module by name (objmgr/groups/compiler_library.h).
 //
 // No exception leaves them: a fault that nobody expected becomes a message, as memory that runs out does.
 
@@ -10,10 +10,10 @@
 #include "evaluation.h"
 #include "foundation/export.h"
 #include "life_events.h"
-#include "objmgr/development/source.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/session/lifetime.h"
+#include "objmgr/groups/source.h"
 #include "routine_code.h"
+#include "sessions/lifetime.h"
 #include "source_texts.h"
 
 using namespace compiler;

@@ -6,8 +6,8 @@
 #include "foundation/memory/storage.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"
-#include "objmgr/development/source.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/groups/source.h"
 
 namespace compiler {
 

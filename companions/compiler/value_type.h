@@ -7,8 +7,8 @@
 
 #include <vector>
 
-#include "engine/values/types.h"
 #include "objmgr/classes/array_records.h"
+#include "objmgr/values/types.h"
 
 namespace compiler {
 

@@ -5,8 +5,8 @@
 
 #include <atomic>
 
-#include "engine/upper_layers.h"
 #include "foundation/process/attach.h"
+#include "objmgr/upper_layers.h"
 #include "platform/com.h"
 #include "platform/module.h"
 

@@ -2,7 +2,7 @@
 //
 // So far nothing makes such objects, and every class has null there.
 
-#include "engine/upper_layers.h"
+#include "objmgr/upper_layers.h"
 
 void ob_free_class_def_cache(void*, uint32_t) {}
 void ob_free_variable_def_cache(void*, uint32_t) {}

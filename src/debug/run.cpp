@@ -4,8 +4,8 @@
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
 #include "objmgr/library/lmi.h"
-#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session.h"
+#include "sessions/lifetime.h"
 
 void rt_start_run(obThis* session) {
     if (session->debug_resume) ob_set_mode(session, mode_debugging);

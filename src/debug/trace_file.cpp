@@ -2,7 +2,7 @@
 //
 // The session's `trace_state` is null while no trace is open, and so far nothing opens one.
 
-#include "engine/upper_layers.h"
+#include "objmgr/upper_layers.h"
 
 namespace {
 constexpr int32_t trace_not_open = 8;

@@ -3,11 +3,11 @@
 #include <exception>
 #include <vector>
 
-#include "engine/values/comparison.h"
-#include "engine/values/types.h"
-#include "engine/values/values.h"
 #include "foundation/containers/list.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/values/comparison.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

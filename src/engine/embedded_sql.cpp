@@ -5,11 +5,11 @@
 
 #include "engine/embedded_sql.h"
 
-#include "engine/errors.h"
 #include "engine/opcodes/expression_stack.h"
-#include "engine/values/values.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include <cstring>
 
 #include "engine/loop/interpreter.h"
-#include "engine/values/types.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/types.h"
 #include "platform/resources.h"
 #include "platform/text.h"
 

@@ -1,7 +1,7 @@
 // Where errors happen, and what a session remembers of such places.
 //
 // A script may try something a million times, and fail in the same place each time. The texts that such an error consists of
-// are then the same too: the session keeps them, and exceptions share their blocks (engine/values/texts.h). What the
+// are then the same too: the session keeps them, and exceptions share their blocks (objmgr/values/texts.h). What the
 // expression stack owned there is also found only once (engine/loop/abandoned_entries.h).
 
 #pragma once
@@ -9,9 +9,9 @@
 #include <cstdarg>
 #include <string_view>
 
-#include "engine/errors.h"
 #include "engine/loop/abandoned_entries.h"
 #include "engine/loop/frames.h"
+#include "objmgr/errors.h"
 #include "objmgr/session/session.h"
 
 namespace errors {

@@ -1,4 +1,4 @@
-#include "engine/errors.h"
+#include "objmgr/errors.h"
 
 #include <cstdio>
 #include <exception>
@@ -8,9 +8,6 @@
 #include "engine/error_records.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/run_control.h"
-#include "engine/upper_layers.h"
-#include "engine/values/texts.h"
-#include "engine/values/values.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/events.h"
@@ -21,6 +18,9 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
+#include "objmgr/values/texts.h"
+#include "objmgr/values/values.h"
 #include "platform/message.h"
 #include "platform/module.h"
 #include "platform/resources.h"

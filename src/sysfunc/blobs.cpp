@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "engine/values/references.h"
-#include "engine/values/values.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/values.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;

@@ -2,11 +2,11 @@
 
 #include <cstring>
 
-#include "engine/errors.h"
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
-#include "engine/values/texts.h"
+#include "objmgr/errors.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/texts.h"
 
 namespace sysfunc {
 

@@ -20,9 +20,9 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/errors.h"
-#include "engine/values/arguments.h"
-#include "engine/values/values.h"
+#include "objmgr/errors.h"
+#include "objmgr/values/arguments.h"
+#include "objmgr/values/values.h"
 
 #define SYSTEM_FUNCTION(name)                                                        \
     static int32_t name##Body(obThis* session, int32_t count);                       \

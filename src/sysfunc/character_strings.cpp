@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/regexpr.h"
+#include "objmgr/values/text_parts.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;

@@ -9,16 +9,16 @@
 #include <exception>
 #include <string>
 
-#include "engine/errors.h"
-#include "engine/values/conversion.h"
 #include "foundation/dates/datetime.h"
 #include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/classes.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/conversion.h"
 #include "platform/memory.h"
 #include "sysfunc/call.h"
 #include "sysfunc/conversions.h"

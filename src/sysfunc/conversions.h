@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "engine/values/cell.h"
+#include "objmgr/values/cell.h"
 
 // The text that a person sees for the value: "null", "true", a number by the settings of the region. The buffer holds
 // length + 1 bytes. 0 and an empty text for a type that is not shown.

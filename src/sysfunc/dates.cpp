@@ -8,8 +8,8 @@
 #include <cstring>
 #include <string>
 
-#include "engine/values/conversion.h"
-#include "engine/values/moments.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/moments.h"
 #include "platform/resources.h"
 #include "sysfunc/call.h"
 

@@ -1,11 +1,11 @@
 // How a script reports errors of its own, and tells what shall happen after an event.
 
 #include "engine/calls/routine_execution.h"
-#include "engine/errors.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session.h"
+#include "sessions/runtime_data.h"
 #include "sysfunc/call.h"
-#include "window/runtime_data.h"
 
 using namespace sysfunc;
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/values/references.h"
+#include "objmgr/values/references.h"
 #include "platform/file_name.h"
 #include "platform/path.h"
 #include "platform/user.h"

@@ -13,8 +13,8 @@
 #include "foundation/files/osfile.h"
 #include "objmgr/session/session.h"
 #include "platform/file.h"
+#include "sessions/runtime_data.h"
 #include "sysfunc/call.h"
-#include "window/runtime_data.h"
 
 using namespace sysfunc;
 

@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "engine/values/cell.h"
+#include "objmgr/values/cell.h"
 #include "platform/types.h"
 
 struct FN_FILEENTRY {

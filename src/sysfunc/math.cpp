@@ -5,11 +5,11 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "engine/errors.h"
 #include "engine/run_control.h"
-#include "engine/values/conversion.h"
-#include "engine/values/types.h"
+#include "objmgr/errors.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/types.h"
 #include "platform/clock.h"
 #include "sysfunc/call.h"
 

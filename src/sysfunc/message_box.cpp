@@ -1,8 +1,8 @@
 // The message box, through which a script tells its user something or asks.
 
-#include "engine/values/references.h"
-#include "engine/values/values.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/values.h"
 #include "platform/message.h"
 #include "platform/user.h"
 #include "sysfunc/call.h"

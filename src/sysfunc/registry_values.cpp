@@ -4,10 +4,10 @@
 #include <iterator>
 #include <utility>
 
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
-#include "engine/values/values.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/values.h"
 #include "platform/registry.h"
 #include "sysfunc/call.h"
 

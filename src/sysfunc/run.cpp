@@ -4,11 +4,10 @@
 #include <cstring>
 #include <iterator>
 
-#include "engine/errors.h"
-#include "engine/values/references.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/session/dispatch.h"
+#include "objmgr/values/references.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/message.h"
@@ -16,6 +15,7 @@
 #include "platform/resources.h"
 #include "platform/screen.h"
 #include "platform/thread.h"
+#include "sessions/dispatch.h"
 #include "sysfunc/call.h"
 #include "window/application.h"
 

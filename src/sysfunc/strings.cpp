@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "engine/values/conversion.h"
-#include "engine/values/text_parts.h"
 #include "foundation/text/multibyte.h"
 #include "foundation/text/regexpr.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/text_parts.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;

@@ -1,11 +1,11 @@
 // Functions that look at values without using them: tests, bounds of arrays, and making a variable null.
 
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
 #include "foundation/dates/datetime.h"
 #include "foundation/formats/locale_settings.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;

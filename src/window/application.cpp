@@ -3,11 +3,10 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/run_control.h"
-#include "engine/values/assignment.h"
 #include "foundation/text/storage_text.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/group_table.h"
@@ -15,11 +14,12 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/dispatch.h"
-#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/assignment.h"
 #include "platform/clock.h"
+#include "sessions/dispatch.h"
+#include "sessions/lifetime.h"
 #include "sysfunc/files.h"
 
 namespace {

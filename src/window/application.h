@@ -6,7 +6,7 @@
 
 #pragma once
 
-#include "window/runtime_data.h"
+#include "sessions/runtime_data.h"
 
 inline constexpr ob_class_hndl application_class = 16488;
 

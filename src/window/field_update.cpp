@@ -3,9 +3,9 @@
 // A control is brought in line with its field. As long as there are no windows, only the application object has a field
 // that the window layer must hear of.
 
-#include "engine/upper_layers.h"
 #include "objmgr/instances/instance_fields.h"
-#include "window/runtime_data.h"
+#include "objmgr/upper_layers.h"
+#include "sessions/runtime_data.h"
 
 namespace {
 constexpr int32_t link_timeout_field = 9;   // of the application, in seconds

@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "engine/calls/routine_execution.h"
-#include "engine/values/values.h"
 #include "objmgr/instances/holders.h"
-#include "objmgr/session/dispatch.h"
-#include "objmgr/session/request_queue.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/values.h"
 #include "platform/lock.h"
 #include "platform/within_memory.h"
+#include "sessions/dispatch.h"
+#include "sessions/request_queue.h"
 #include "window/application.h"
 #include "window/runtime.h"
 

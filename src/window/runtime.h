@@ -8,7 +8,7 @@
 #include "foundation/memory/storage.h"
 #include "platform/com.h"
 #include "platform/types.h"
-#include "window/runtime_data.h"
+#include "sessions/runtime_data.h"
 
 struct FN_EXECUTABLE {   // what an executable tells about its start
     HMODULE instance;

@@ -8,16 +8,16 @@
 #include <string>
 
 #include "engine/calls/routine_execution.h"
-#include "engine/upper_layers.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/request_queue.h"
+#include "objmgr/upper_layers.h"
+#include "sessions/request_queue.h"
+#include "sessions/runtime_data.h"
 #include "sysfunc/call.h"
-#include "window/runtime_data.h"
 
 using namespace sysfunc;
 

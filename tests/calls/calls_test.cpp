@@ -1,10 +1,10 @@
 // Calling routines of a class by their row, whatever their kind.
 
 #include "class_fixture.h"
-#include "engine/errors.h"
+#include "engine/calls/call_stack.h"
 #include "engine/loop/interpreter.h"
-#include "engine/values/references.h"
-#include "objmgr/calls/call_stack.h"
+#include "objmgr/errors.h"
+#include "objmgr/values/references.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // What a run-time error says, and where it is shown.
 
-#include "engine/errors.h"
+#include "objmgr/errors.h"
 #include "../values/sample_object.h"
 #include "class_fixture.h"
+#include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
-#include "engine/upper_layers.h"
-#include "objmgr/calls/call_stack.h"
+#include "objmgr/upper_layers.h"
 #include "platform/module.h"
 #include "platform/testing.h"
 

@@ -1,7 +1,7 @@
 // Run-time errors as objects, in a session with the system classes.
 
 #include "../session_fixture.h"
-#include "engine/errors.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"

@@ -1,7 +1,7 @@
 // What a call through an object gives when there is nothing to run, and which error it raises.
 
 #include "../compiler/fixture.h"
-#include "objmgr/calls/calls.h"
+#include "engine/calls/calls.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/instances/instance_fields.h"

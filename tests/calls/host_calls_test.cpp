@@ -5,16 +5,16 @@
 
 #include "../compiler/fixture.h"
 #include "../loop/bodies.h"
+#include "engine/calls/call_stack.h"
+#include "engine/calls/calls.h"
 #include "engine/opcodes/opcodes.h"
-#include "engine/values/references.h"
-#include "objmgr/calls/call_stack.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/request_queue.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/references.h"
+#include "sessions/request_queue.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "../values/sample_object.h"
 #include "class_fixture.h"
 #include "engine/calls/outside_functions.h"
-#include "engine/values/array_values.h"
+#include "objmgr/values/array_values.h"
 
 namespace {
 

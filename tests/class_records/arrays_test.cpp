@@ -1,10 +1,10 @@
 #include "fixture.h"
 
-#include "engine/values/types.h"
-#include "engine/values/values.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

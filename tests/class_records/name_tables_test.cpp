@@ -1,6 +1,6 @@
 #include "fixture.h"
 
-#include "engine/values/cell.h"
+#include "objmgr/values/cell.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/events.h"
-#include "window/system_events.h"
+#include "objmgr/classes/system_events.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "../session_fixture.h"
-#include "engine/values/types.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
@@ -25,6 +24,7 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 
 class ClassesTest : public testing::Test {
 protected:

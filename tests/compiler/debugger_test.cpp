@@ -4,14 +4,14 @@
 #include <functional>
 
 #include "debug/watchpoints.h"
+#include "engine/calls/calls.h"
 #include "engine/loop/interpreter.h"
-#include "engine/values/references.h"
-#include "engine/values/script_variables.h"
-#include "engine/values/value_data.h"
 #include "fixture.h"
 #include "foundation/containers/list.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/script_variables.h"
+#include "objmgr/values/value_data.h"
 
 namespace {
 

@@ -10,17 +10,17 @@
 #include <utility>
 
 #include "../session_fixture.h"
+#include "development/compile.h"
 #include "engine/calls/routine_execution.h"
-#include "engine/errors.h"
-#include "engine/values/arguments.h"
-#include "engine/values/values.h"
 #include "objmgr/classes/name_search.h"
-#include "objmgr/development/compile.h"
-#include "objmgr/development/compiler_library.h"
+#include "objmgr/errors.h"
+#include "objmgr/groups/compiler_library.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance.h"
+#include "objmgr/values/arguments.h"
+#include "objmgr/values/values.h"
 #include "platform/module.h"
 
 class Compiled {

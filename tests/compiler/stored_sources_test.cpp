@@ -2,7 +2,7 @@
 
 #include "fixture.h"
 #include "objmgr/classes/class_tables.h"
-#include "objmgr/development/source.h"
+#include "objmgr/groups/source.h"
 
 namespace {
 

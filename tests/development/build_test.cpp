@@ -1,6 +1,6 @@
 // What development tools build: libraries, an executable's contents, and reports of what an application uses.
 
-#include "objmgr/development/build.h"
+#include "development/build.h"
 
 #include <fstream>
 

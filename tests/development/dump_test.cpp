@@ -1,6 +1,6 @@
 // Groups as the debug trace shows them.
 
-#include "objmgr/development/dump.h"
+#include "development/dump.h"
 
 #include <fstream>
 #include <sstream>

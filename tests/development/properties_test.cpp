@@ -1,6 +1,6 @@
 // Properties that tools attach to classes, fields, routines and arguments: stored with the group, and inherited.
 
-#include "objmgr/development/properties.h"
+#include "objmgr/groups/properties.h"
 
 #include "../compiler/fixture.h"
 #include "foundation/objects/string.h"

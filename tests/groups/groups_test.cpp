@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "../session_fixture.h"
-#include "engine/values/types.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/name_search.h"
@@ -19,10 +18,11 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
-#include "objmgr/session/startup.h"
+#include "objmgr/values/types.h"
 #include "platform/near_stack.h"
+#include "sessions/runtime_data.h"
+#include "sessions/startup.h"
 #include "window/runtime.h"
-#include "window/runtime_data.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <thread>
 
 #include "../session_fixture.h"
-#include "objmgr/calls/session_calls.h"
-#include "objmgr/session/dispatch.h"
-#include "objmgr/session/process_manager.h"
-#include "objmgr/session/request_queue.h"
 #include "platform/near_stack.h"
 #include "platform/thread.h"
+#include "sessions/dispatch.h"
+#include "sessions/process_manager.h"
+#include "sessions/request_queue.h"
+#include "sessions/session_calls.h"
 
 namespace {
 

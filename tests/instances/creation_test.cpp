@@ -5,7 +5,6 @@
 #include <string>
 
 #include "../session_fixture.h"
-#include "engine/values/array_values.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
@@ -18,6 +17,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/values/array_values.h"
 
 namespace {
 

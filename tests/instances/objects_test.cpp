@@ -6,16 +6,16 @@
 #include <deque>
 #include <vector>
 
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
-#include "engine/values/script_variables.h"
-#include "engine/values/types.h"
-#include "engine/values/value_data.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/script_variables.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/value_data.h"
 #include "platform/clock.h"
 
 namespace {

@@ -6,11 +6,7 @@
 #include <deque>
 
 #include "../session_fixture.h"
-#include "engine/values/arguments.h"
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
-#include "engine/values/value_data.h"
-#include "objmgr/calls/call_stack.h"
+#include "engine/calls/call_stack.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/prototypes.h"
@@ -18,12 +14,16 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/context_services.h"
-#include "objmgr/session/timers.h"
+#include "objmgr/values/arguments.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/value_data.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/message.h"
 #include "platform/thread.h"
+#include "sessions/context_services.h"
+#include "sessions/timers.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // The keywords of a plug-in's host: an object's own come before those of the environment.
 
 #include "../compiler/fixture.h"
+#include "engine/calls/call_stack.h"
 #include "engine/calls/native_code.h"
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 
 #include "../compiler/fixture.h"
-#include "objmgr/session/dispatch.h"
 #include "platform/testing.h"
+#include "sessions/dispatch.h"
 #include "window/runtime.h"
 
 namespace {

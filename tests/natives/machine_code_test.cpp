@@ -5,14 +5,14 @@
 
 #include "../session_fixture.h"
 #include "engine/calls/native_code.h"
-#include "engine/errors.h"
-#include "engine/values/arguments.h"
-#include "engine/values/values.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/arguments.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

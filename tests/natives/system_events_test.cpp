@@ -1,9 +1,9 @@
 // The system events, and events of scripts that are bound to them.
 
-#include "window/system_events.h"
+#include "objmgr/classes/system_events.h"
 #include "../compiler/fixture.h"
-#include "engine/values/types.h"
 #include "objmgr/classes/events.h"
+#include "objmgr/values/types.h"
 
 namespace {
 

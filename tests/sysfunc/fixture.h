@@ -12,8 +12,8 @@
 
 #include "../compiler/fixture.h"
 #include "platform/path.h"
+#include "sessions/runtime_data.h"
 #include "sysfunc/files.h"
-#include "window/runtime_data.h"
 
 class Functions : public ::testing::Test {
 protected:

@@ -1,6 +1,6 @@
 // Arguments and results of built-in functions.
 
-#include "engine/values/arguments.h"
+#include "objmgr/values/arguments.h"
 
 #include "fixture.h"
 

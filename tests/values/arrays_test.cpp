@@ -1,14 +1,14 @@
 // Arrays as values: with texts, converted, compared, copied.
 
-#include "engine/values/array_conversions.h"
-#include "engine/values/array_values.h"
+#include "objmgr/values/array_conversions.h"
+#include "objmgr/values/array_values.h"
 
-#include "engine/values/assignment.h"
-#include "engine/values/comparison.h"
-#include "engine/values/operators.h"
-#include "engine/values/references.h"
 #include "fixture.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/comparison.h"
+#include "objmgr/values/operators.h"
+#include "objmgr/values/references.h"
 #include "platform/testing.h"
 #include "sample_object.h"
 

@@ -1,9 +1,9 @@
 // Storing values into cells, directly and through reference packets.
 
-#include "engine/values/assignment.h"
+#include "objmgr/values/assignment.h"
 
-#include "engine/values/references.h"
 #include "fixture.h"
+#include "objmgr/values/references.h"
 
 namespace {
 

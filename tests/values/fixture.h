@@ -6,11 +6,11 @@
 
 #include <string>
 
-#include "engine/values/conversion.h"
-#include "engine/values/types.h"
-#include "engine/values/value_data.h"
-#include "engine/values/values.h"
 #include "foundation/dates/datetime.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/value_data.h"
+#include "objmgr/values/values.h"
 
 #include "../session_fixture.h"
 

@@ -1,11 +1,11 @@
 // Objects in variables, and stores into the fields of objects. The objects here have fields, but run no scripts.
 
-#include "engine/values/array_values.h"
-#include "engine/values/assignment.h"
-#include "engine/values/comparison.h"
-#include "engine/values/references.h"
-#include "engine/values/script_variables.h"
 #include "fixture.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/comparison.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/script_variables.h"
 #include "sample_object.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Operators on values whose types are known only when the code runs, comparisons, and texts that grow.
 
-#include "engine/values/operators.h"
+#include "objmgr/values/operators.h"
 
 #include <cfloat>
 

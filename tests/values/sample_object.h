@@ -4,10 +4,10 @@
 
 #include <vector>
 
-#include "engine/values/assignment.h"
-#include "engine/values/values.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/values.h"
 
 inline constexpr uint16_t some_class = 0x8001;
 

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "console.h"
-#include "objmgr/development/build.h"
+#include "development/build.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/session/lifetime.h"
 #include "project.h"
+#include "sessions/lifetime.h"
 
 namespace fs = std::filesystem;
 

@@ -8,13 +8,13 @@
 #include <string>
 
 #include "console.h"
-#include "engine/values/arguments.h"
+#include "development/dump.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/name_search.h"
-#include "objmgr/development/dump.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/arguments.h"
 #include "project.h"
 
 namespace {

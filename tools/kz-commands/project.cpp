@@ -9,7 +9,7 @@
 #include "foundation/process/trace.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/session/lifetime.h"
+#include "sessions/lifetime.h"
 #include "window/runtime.h"
 
 namespace fs = std::filesystem;

@@ -2,10 +2,10 @@
 // for the result of the call that runs.
 
 #include "engine/calls/native_code.h"
-#include "engine/errors.h"
-#include "engine/values/texts.h"
-#include "engine/values/value_data.h"
 #include "objmgr/classes/class_references.h"
+#include "objmgr/errors.h"
+#include "objmgr/values/texts.h"
+#include "objmgr/values/value_data.h"
 
 namespace {
 

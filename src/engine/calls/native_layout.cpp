@@ -2,14 +2,14 @@
 
 #include <cstring>
 
-#include "engine/values/array_values.h"
-#include "engine/values/assignment.h"
-#include "engine/values/conversion.h"
-#include "engine/values/texts.h"
-#include "engine/values/value_data.h"
-#include "engine/values/values.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/texts.h"
+#include "objmgr/values/value_data.h"
+#include "objmgr/values/values.h"
 
 namespace native_layout {
 

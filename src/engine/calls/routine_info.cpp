@@ -5,11 +5,6 @@
 #include <exception>
 #include <string>
 
-#include "engine/upper_layers.h"
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
-#include "engine/values/types.h"
-#include "engine/values/values.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/events.h"
@@ -17,6 +12,11 @@
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/upper_layers.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 #include "platform/text.h"
 
 namespace {

@@ -4,18 +4,18 @@
 #include <exception>
 #include <string>
 
+#include "engine/calls/calls.h"
 #include "engine/calls/routine_execution.h"
-#include "engine/errors.h"
 #include "engine/loop/interpreter.h"
-#include "engine/values/types.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/values/types.h"
 #include "platform/text.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/types.h"
 #include "objmgr/classes/class_records.h"
+#include "objmgr/values/types.h"
 
 using interpreter::CallsOwn;
 using interpreter::OwnedEntries;

@@ -13,8 +13,8 @@
 #include "engine/loop/function_calls.h"
 #include "engine/opcodes/expression_stack.h"
 #include "engine/opcodes/opcodes.h"
-#include "engine/values/assignment.h"
-#include "engine/values/operators.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/operators.h"
 
 using namespace interpreter;
 using namespace interpreter::text_registers;

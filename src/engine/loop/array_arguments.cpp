@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/opcodes/handlers.h"
-#include "engine/values/array_conversions.h"
-#include "engine/values/array_values.h"
+#include "objmgr/values/array_conversions.h"
+#include "objmgr/values/array_values.h"
 
 namespace {
 

@@ -12,12 +12,12 @@
 #include "engine/loop/frames.h"
 #include "engine/loop/interpreter.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/upper_layers.h"
-#include "engine/values/values.h"
 #include "foundation/process/trace.h"
-#include "objmgr/development/compiler_library.h"
-#include "objmgr/session/lifetime.h"
+#include "objmgr/groups/compiler_library.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
+#include "objmgr/values/values.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

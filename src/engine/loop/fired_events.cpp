@@ -6,14 +6,14 @@
 
 #include <memory>
 
+#include "engine/calls/calls.h"
 #include "engine/calls/script_calls.h"
 #include "engine/loop/text_registers.h"
-#include "engine/upper_layers.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/upper_layers.h"
 
 using namespace interpreter;
 using namespace interpreter::text_registers;

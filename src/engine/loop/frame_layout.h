@@ -6,7 +6,7 @@
 
 #include "engine/loop/frames.h"
 #include "engine/loop/instructions.h"
-#include "engine/values/value_data.h"
+#include "objmgr/values/value_data.h"
 
 namespace frames {
 

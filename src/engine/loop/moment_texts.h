@@ -7,7 +7,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/values/moments.h"
+#include "objmgr/values/moments.h"
 
 namespace interpreter::moment_texts {
 

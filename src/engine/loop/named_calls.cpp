@@ -9,11 +9,11 @@
 
 #include <array>
 
+#include "engine/calls/calls.h"
 #include "engine/calls/script_calls.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/text_registers.h"
 #include "engine/opcodes/expression_stack.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/instances/local_instance.h"
 

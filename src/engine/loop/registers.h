@@ -6,10 +6,10 @@
 #include <cstring>
 #include <limits>
 
-#include "engine/errors.h"
 #include "engine/loop/instructions.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/conversion.h"
+#include "objmgr/errors.h"
+#include "objmgr/values/conversion.h"
 
 namespace interpreter::registers {
 

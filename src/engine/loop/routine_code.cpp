@@ -3,9 +3,9 @@
 
 #include "engine/loop/constant_lists.h"
 #include "engine/loop/frame_layout.h"
-#include "engine/values/moments.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/values/moments.h"
 
 using namespace frames;
 

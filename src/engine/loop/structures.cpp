@@ -3,11 +3,11 @@
 #include "engine/calls/script_calls.h"
 #include "engine/loop/frame_layout.h"
 #include "engine/loop/interpreter.h"
-#include "engine/values/assignment.h"
-#include "engine/values/references.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/references.h"
 
 bool structures::begin(obThis* session, const frames::RoutineCode& code, OB_DATA_NODE& variable) {
     if (!variable.holdsObject() || !(variable.flags & cell_autoinstantiate)) return false;

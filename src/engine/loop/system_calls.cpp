@@ -3,6 +3,8 @@
 // A function that runs no script and needs nothing but its arguments is called with these as they lie in the registers,
 // and leaves no traces of a call. For all others the stack is as the opcode would have it.
 
+#include "engine/calls/argument_binding.h"
+#include "engine/calls/call_stack.h"
 #include "engine/calls/outside_functions.h"
 #include "engine/calls/simple_functions.h"
 #include "engine/loop/instructions.h"
@@ -10,8 +12,6 @@
 #include "engine/loop/text_registers.h"
 #include "engine/opcodes/expression_stack.h"
 #include "engine/opcodes/handlers.h"
-#include "objmgr/calls/argument_binding.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"

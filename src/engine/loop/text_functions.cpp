@@ -11,10 +11,10 @@
 #include "engine/loop/interpreter.h"
 #include "engine/loop/moment_texts.h"
 #include "engine/loop/number_texts.h"
-#include "engine/values/text_parts.h"
-#include "engine/values/types.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/classes.h"
+#include "objmgr/values/text_parts.h"
+#include "objmgr/values/types.h"
 
 #define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
 FUNCTION(fnAsc);

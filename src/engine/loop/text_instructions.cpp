@@ -2,7 +2,7 @@
 //
 // A text on the stack is borrowed from a variable or a constant, or temporary: then the p-code frees it after use. A
 // temporary text grows instead, and so does the variable's own in `s = s + …`: building a text piece by piece costs no
-// copy of what is there already (engine/values/texts.h).
+// copy of what is there already (objmgr/values/texts.h).
 
 #include "engine/loop/instructions.h"
 #include "engine/loop/text_registers.h"

@@ -2,7 +2,7 @@
 //
 // `o.text = o.text + …` finds the text that it begins with still there, and lets it grow where it is. While the rest was
 // worked out, a script may have changed it; but then the place has another block, since the expression holds the old one
-// (engine/values/texts.h). So the same block means the same text.
+// (objmgr/values/texts.h). So the same block means the same text.
 
 #include "engine/loop/field_access.h"
 #include "engine/loop/text_registers.h"

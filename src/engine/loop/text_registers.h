@@ -11,10 +11,10 @@
 #include <string_view>
 
 #include "engine/loop/registers.h"
-#include "engine/values/moments.h"
-#include "engine/values/texts.h"
-#include "engine/values/value_data.h"
 #include "objmgr/groups/pool_records.h"
+#include "objmgr/values/moments.h"
+#include "objmgr/values/texts.h"
+#include "objmgr/values/value_data.h"
 
 namespace interpreter::text_registers {
 

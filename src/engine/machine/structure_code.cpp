@@ -1,4 +1,4 @@
-#include "engine/machine/structure_code.h"
+#include "objmgr/instances/structure_code.h"
 
 #include <vector>
 

@@ -12,7 +12,7 @@
 #include "engine/loop/structures.h"
 #include "engine/loop/text_registers.h"
 #include "engine/machine/writer.h"
-#include "engine/values/references.h"
+#include "objmgr/values/references.h"
 
 using namespace machine;
 

@@ -4,10 +4,10 @@
 // call. The code relies on them as long as no code is freed anywhere. It looks at everything before it changes anything, so all
 // unusual cases are left to the functions of write_objects.cpp.
 
-#include "engine/machine/structure_code.h"
 #include "engine/machine/writer.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/instances/structure_code.h"
 
 using namespace machine;
 

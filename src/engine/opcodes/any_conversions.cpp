@@ -4,12 +4,12 @@
 // its data, since any values are pushed with copies.
 
 #include "engine/opcodes/handlers.h"
-#include "engine/values/array_conversions.h"
-#include "engine/values/array_values.h"
-#include "engine/values/conversion.h"
-#include "engine/values/types.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/values/array_conversions.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/types.h"
 
 using namespace interpreter;
 

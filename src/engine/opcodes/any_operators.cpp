@@ -1,13 +1,13 @@
 // Opcodes of the operators on values whose types are known only when the code runs.
 //
-// What an operator does is told in engine/values/operators.h. Compiled code gives it operands with data of their own,
+// What an operator does is told in objmgr/values/operators.h. Compiled code gives it operands with data of their own,
 // which are freed here as far as the operator hasn't. After an error the code finds a null.
 
 #include <cmath>
 #include <functional>
 
 #include "engine/opcodes/handlers.h"
-#include "engine/values/operators.h"
+#include "objmgr/values/operators.h"
 
 using namespace interpreter;
 

@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "engine/opcodes/handlers.h"
-#include "engine/values/conversion.h"
+#include "objmgr/values/conversion.h"
 
 using namespace interpreter;
 

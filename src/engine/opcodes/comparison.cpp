@@ -6,8 +6,8 @@
 #include <functional>
 
 #include "engine/opcodes/handlers.h"
-#include "engine/values/moments.h"
-#include "engine/values/operators.h"
+#include "objmgr/values/moments.h"
+#include "objmgr/values/operators.h"
 
 using namespace interpreter;
 

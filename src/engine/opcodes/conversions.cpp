@@ -2,7 +2,7 @@
 //
 // Null stays null. Reals and doubles are cut towards zero, and what does not fit keeps its low bits.
 
-#include "engine/values/conversion.h"
+#include "objmgr/values/conversion.h"
 
 #include "engine/opcodes/handlers.h"
 

@@ -7,11 +7,11 @@
 #include "objmgr/classes/fields.h"
 #include "engine/calls/script_calls.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/array_values.h"
-#include "engine/values/references.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
 
 using namespace interpreter;
 

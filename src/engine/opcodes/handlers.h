@@ -9,12 +9,12 @@
 
 #include <cstring>
 
-#include "engine/errors.h"
 #include "engine/opcodes/expression_stack.h"
 #include "engine/opcodes/opcodes.h"
-#include "engine/values/array_values.h"
-#include "engine/values/values.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/values.h"
 
 // Begins the definition of a handler. Its parameters are those of RT_OPCODE_HANDLER.
 #define HANDLER(name)                                                                                       \

@@ -8,10 +8,10 @@
 #include "engine/loop/instructions.h"
 #include "engine/opcodes/handlers.h"
 #include "engine/run_control.h"
-#include "engine/values/texts.h"
 #include "foundation/formats/locale_settings.h"
 #include "foundation/process/oscall.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/texts.h"
 
 using namespace interpreter;
 

@@ -8,13 +8,13 @@
 
 #include "engine/loop/frames.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/array_conversions.h"
-#include "engine/values/array_values.h"
-#include "engine/values/assignment.h"
-#include "engine/values/references.h"
-#include "engine/values/types.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
+#include "objmgr/values/array_conversions.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
 
 using namespace interpreter;
 

@@ -1,10 +1,10 @@
 // Opcodes that create objects, enter the group of an embedded class, and join texts and blobs.
 
+#include "engine/calls/call_stack.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/operators.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/values/operators.h"
 
 using namespace interpreter;
 

@@ -6,7 +6,7 @@
 #include "engine/embedded_sql.h"
 
 #include "engine/opcodes/handlers.h"
-#include "engine/upper_layers.h"
+#include "objmgr/upper_layers.h"
 
 using namespace interpreter;
 

@@ -7,12 +7,12 @@
 #include <cmath>
 
 #include "engine/opcodes/handlers.h"
-#include "engine/values/assignment.h"
-#include "engine/values/operators.h"
-#include "engine/values/references.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/operators.h"
+#include "objmgr/values/references.h"
 
 using namespace interpreter;
 

@@ -7,9 +7,9 @@
 #include "objmgr/classes/variables.h"
 #include "engine/loop/frames.h"
 #include "engine/opcodes/handlers.h"
-#include "engine/values/operators.h"
-#include "engine/values/references.h"
-#include "engine/values/types.h"
+#include "objmgr/values/operators.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
 
 using namespace interpreter;
 

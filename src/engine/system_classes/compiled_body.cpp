@@ -1,7 +1,7 @@
 #include "engine/system_classes/compiled_body.h"
 
-#include "engine/errors.h"
 #include "foundation/process/trace.h"
+#include "objmgr/errors.h"
 #include "objmgr/instances/instances.h"
 
 namespace {

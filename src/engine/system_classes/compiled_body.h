@@ -6,8 +6,8 @@
 
 #pragma once
 
-#include "engine/values/references.h"
-#include "objmgr/calls/call_stack.h"
+#include "engine/calls/call_stack.h"
+#include "objmgr/values/references.h"
 
 inline namespace compiled_bodies {
 

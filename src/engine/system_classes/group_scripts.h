@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "engine/calls/native_methods.h"
+#include "objmgr/classes/native_methods.h"
 
 struct OB_GROUP;
 

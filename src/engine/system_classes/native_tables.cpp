@@ -8,12 +8,12 @@
 #include <utility>
 
 #include "engine/calls/native_code.h"
-#include "engine/errors.h"
 #include "engine/system_classes/group_scripts.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
-#include "objmgr/session/lifetime.h"
 #include "platform/lock.h"
 #include "platform/memory.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

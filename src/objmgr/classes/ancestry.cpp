@@ -2,12 +2,12 @@
 
 #include "objmgr/classes/ancestry.h"
 
-#include "engine/errors.h"
 #include "foundation/containers/growblk.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
 

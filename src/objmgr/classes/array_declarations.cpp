@@ -9,14 +9,14 @@
 #include <string>
 #include <vector>
 
-#include "engine/values/types.h"
-#include "engine/values/values.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/classes/array_constants.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

@@ -9,11 +9,11 @@
 #include <utility>
 #include <vector>
 
-#include "engine/values/types.h"
-#include "engine/values/values.h"
 #include "foundation/memory/heap/pool.h"
 #include "foundation/process/trace.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

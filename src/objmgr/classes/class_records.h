@@ -9,8 +9,8 @@
 
 #pragma once
 
-#include "engine/calls/native_methods.h"
 #include "objmgr/classes/array_records.h"
+#include "objmgr/classes/native_methods.h"
 #include "objmgr/groups/symbol_records.h"
 #include "platform/com.h"
 

@@ -7,7 +7,6 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/upper_layers.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/routines.h"
@@ -17,6 +16,7 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/instances/field_values.h"
 #include "objmgr/session/session.h"
+#include "objmgr/upper_layers.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "objmgr/classes/classes.h"
 
-#include "engine/values/types.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_place.h"
@@ -17,6 +16,7 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 
 using namespace classes;
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/values/types.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
@@ -13,13 +12,14 @@
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/classes/recent_finds.h"
+#include "objmgr/classes/system_events.h"
 #include "objmgr/classes/work_text.h"
-#include "objmgr/development/source.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/groups/source.h"
 #include "objmgr/session/session.h"
-#include "window/system_events.h"
+#include "objmgr/values/types.h"
 
 using namespace classes;
 

@@ -8,14 +8,10 @@
 #include <ctime>
 #include <utility>
 
-#include "engine/values/array_values.h"
-#include "engine/values/comparison.h"
-#include "engine/values/types.h"
-#include "engine/values/values.h"
+#include "engine/calls/call_stack.h"
 #include "foundation/containers/growblk.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/array_constants.h"
 #include "objmgr/classes/arrays.h"
@@ -27,6 +23,10 @@
 #include "objmgr/classes/work_text.h"
 #include "objmgr/instances/field_values.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/comparison.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 using namespace classes;
 

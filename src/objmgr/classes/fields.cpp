@@ -4,7 +4,6 @@
 
 #include <atomic>
 
-#include "engine/values/types.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
@@ -13,6 +12,7 @@
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 
 using namespace classes;
 

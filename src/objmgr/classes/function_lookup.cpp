@@ -2,15 +2,15 @@
 
 #include <cstring>
 
+#include "engine/calls/calls.h"
 #include "foundation/text/multibyte.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/named_rows.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
-#include "objmgr/session/session_object.h"
+#include "sessions/session_object.h"
 
 using namespace classes;
 

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "engine/values/types.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
@@ -14,6 +13,7 @@
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 
 using namespace classes;
 

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/values/types.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
@@ -19,6 +18,7 @@
 #include "objmgr/classes/work_text.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 
 using namespace classes;
 

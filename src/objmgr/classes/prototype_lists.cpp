@@ -5,7 +5,6 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/values/types.h"
 #include "foundation/containers/growblk.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
@@ -17,6 +16,7 @@
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
+#include "objmgr/values/types.h"
 #include "platform/text.h"
 
 using namespace classes;

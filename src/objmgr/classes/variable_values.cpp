@@ -6,10 +6,7 @@
 
 #include <utility>
 
-#include "engine/values/conversion.h"
-#include "engine/values/types.h"
-#include "engine/values/values.h"
-#include "objmgr/calls/call_stack.h"
+#include "engine/calls/call_stack.h"
 #include "objmgr/classes/array_constants.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
@@ -17,6 +14,9 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

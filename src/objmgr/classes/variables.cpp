@@ -6,17 +6,17 @@
 #include "objmgr/classes/variables.h"
 
 #include "engine/loop/frames.h"
-#include "engine/values/conversion.h"
-#include "engine/values/references.h"
-#include "engine/values/types.h"
-#include "engine/values/values.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/name_search.h"
-#include "objmgr/development/compiler_library.h"
+#include "objmgr/groups/compiler_library.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/link.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

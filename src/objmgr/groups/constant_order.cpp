@@ -4,9 +4,9 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/values/cell.h"
 #include "foundation/process/oscall.h"
 #include "objmgr/classes/array_records.h"
+#include "objmgr/values/cell.h"
 
 namespace {
 

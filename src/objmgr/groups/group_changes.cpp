@@ -7,10 +7,10 @@
 #include <string>
 #include <utility>
 
+#include "engine/calls/call_stack.h"
 #include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"

@@ -10,16 +10,14 @@
 #include <string>
 #include <utility>
 
-#include "engine/values/values.h"
+#include "development/dump.h"
+#include "engine/calls/call_stack.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/variables.h"
-#include "objmgr/development/dump.h"
-#include "objmgr/development/properties.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/group_changes.h"
@@ -27,8 +25,10 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/groups/properties.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/values.h"
 #include "platform/within_memory.h"
 
 namespace {

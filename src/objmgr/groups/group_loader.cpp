@@ -19,8 +19,8 @@
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
-#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

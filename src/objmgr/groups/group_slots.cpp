@@ -14,8 +14,8 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/name_tables.h"
-#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

@@ -10,15 +10,13 @@
 #include <ctime>
 #include <utility>
 
+#include "engine/calls/call_stack.h"
 #include "engine/loop/frames.h"
-#include "engine/values/values.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/routines.h"
-#include "objmgr/development/properties.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/group_image.h"
@@ -28,8 +26,10 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/groups/properties.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

@@ -23,10 +23,10 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/library/lmi.h"
-#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

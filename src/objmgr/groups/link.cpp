@@ -12,17 +12,17 @@
 #include <exception>
 #include <string>
 
-#include "engine/errors.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/name_search.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
-#include "objmgr/session/lifetime.h"
 #include "objmgr/session/session_memory.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

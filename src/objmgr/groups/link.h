@@ -9,7 +9,7 @@
 
 #pragma once
 
-#include "objmgr/development/build.h"
+#include "development/build.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/session/session.h"
 

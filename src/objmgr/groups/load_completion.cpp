@@ -6,18 +6,18 @@
 #include <cstring>
 #include <string>
 
-#include "engine/calls/native_methods.h"
+#include "development/build.h"
+#include "development/dump.h"
 #include "engine/calls/outside_functions.h"
-#include "engine/errors.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
+#include "objmgr/classes/native_methods.h"
 #include "objmgr/classes/prototypes.h"
-#include "objmgr/development/build.h"
-#include "objmgr/development/dump.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/group_image.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"

@@ -5,12 +5,12 @@
 #include <string>
 #include <utility>
 
-#include "engine/errors.h"
+#include "engine/calls/call_stack.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/classes/variables.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session_memory.h"

@@ -12,11 +12,11 @@
 #include <vector>
 
 #include "engine/loop/frames.h"
-#include "engine/values/types.h"
-#include "engine/values/values.h"
 #include "foundation/process/trace.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/entry_io.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

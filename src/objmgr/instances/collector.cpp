@@ -9,15 +9,15 @@
 #include <vector>
 
 #include "engine/loop/frames.h"
-#include "engine/upper_layers.h"
-#include "engine/values/references.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/stack_records.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/request.h"
+#include "objmgr/session/stack_records.h"
+#include "objmgr/upper_layers.h"
+#include "objmgr/values/references.h"
 #include "platform/clock.h"
 
 namespace {

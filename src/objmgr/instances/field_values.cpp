@@ -5,18 +5,18 @@
 #include <utility>
 
 #include "engine/loop/frames.h"
-#include "engine/machine/structure_code.h"
-#include "engine/values/array_values.h"
-#include "engine/values/moments.h"
-#include "engine/values/texts.h"
-#include "engine/values/value_data.h"
-#include "engine/values/values.h"
 #include "foundation/memory/heap/pool.h"
 #include "foundation/memory/heap/sizes.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/instances/structure_code.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/moments.h"
+#include "objmgr/values/texts.h"
+#include "objmgr/values/value_data.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

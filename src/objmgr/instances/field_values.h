@@ -34,7 +34,7 @@ struct FieldPattern {
     uint16_t *made, *plain, *held;
     uint32_t serial;                // no other pattern ever has the same
     uint32_t uses;                  // of a structure: how many were made, copied or ended until it has code of its own
-    machine::StructureCode* code;   // engine/machine/structure_code.h
+    machine::StructureCode* code;   // objmgr/instances/structure_code.h
 };
 
 // Changes when a class loses its pattern. Whoever knows one for longer keeps this number with it.

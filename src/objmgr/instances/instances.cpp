@@ -1,9 +1,5 @@
 #include "objmgr/instances/instances.h"
 
-#include "engine/errors.h"
-#include "engine/values/comparison.h"
-#include "engine/values/references.h"
-#include "engine/values/types.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
@@ -11,11 +7,15 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/name_search.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/local_instance.h"
-#include "objmgr/session/session_object.h"
+#include "objmgr/values/comparison.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
+#include "sessions/session_object.h"
 
 namespace {
 

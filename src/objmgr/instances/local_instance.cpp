@@ -4,32 +4,32 @@
 // a collection. The object's own memory stays until `deleteThis`.
 
 #include "objmgr/instances/local_instance.h"
-#include "objmgr/session/lifetime.h"
+#include "sessions/lifetime.h"
 
 #include <algorithm>
 #include <atomic>
 #include <new>
 #include <utility>
 
+#include "engine/calls/call_stack.h"
+#include "engine/calls/calls.h"
 #include "engine/calls/routine_execution.h"
-#include "engine/errors.h"
 #include "engine/loop/interpreter.h"
-#include "engine/upper_layers.h"
-#include "engine/values/array_values.h"
-#include "engine/values/assignment.h"
-#include "engine/values/values.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/call_stack.h"
-#include "objmgr/calls/calls.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/known_classes.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/instances/collector.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/upper_layers.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/values.h"
 
 namespace {
 

@@ -6,17 +6,17 @@
 #include <algorithm>
 #include <new>
 
+#include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/loop/frames.h"
-#include "engine/values/values.h"
 #include "foundation/memory/heap/tree.h"
 #include "foundation/process/trace.h"
-#include "objmgr/calls/call_stack.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
-#include "objmgr/session/lifetime.h"
+#include "objmgr/values/values.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

@@ -13,15 +13,15 @@
 
 #include "engine/loop/frames.h"
 #include "engine/machine/machine.h"
-#include "engine/machine/structure_code.h"
-#include "engine/values/array_values.h"
-#include "engine/values/value_data.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/instances/spare_objects.h"
-#include "objmgr/session/lifetime.h"
+#include "objmgr/instances/structure_code.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/value_data.h"
+#include "sessions/lifetime.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "engine/loop/frames.h"
-#include "engine/machine/structure_code.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/instances/structure_code.h"
 
 inline namespace instances {
 

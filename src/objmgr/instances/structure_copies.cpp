@@ -6,13 +6,13 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/machine/structure_code.h"
-#include "engine/values/array_values.h"
-#include "engine/values/texts.h"
-#include "engine/values/value_data.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/spare_objects.h"
+#include "objmgr/instances/structure_code.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/texts.h"
+#include "objmgr/values/value_data.h"
 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
     using machine::StructureCode;

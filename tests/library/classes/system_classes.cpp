@@ -9,7 +9,7 @@
 
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
-#include "objmgr/session/lifetime.h"
+#include "sessions/lifetime.h"
 
 KZ_API int32_t ob_open_typedef_group(obThis* session, const char* library, const char* entry, int32_t create);
 

@@ -1,0 +1,221 @@
+#include "engine/calls/argument_binding.h"
+
+#include <algorithm>
+
+#include "objmgr/groups/groups.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/values/array_conversions.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/conversion.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/values.h"
+
+namespace calls {
+
+namespace {
+
+uint16_t groupOfType(const obThis* session, uint16_t type, uint16_t group) {
+    switch (scopeOf(type)) {
+    case scope_simple:
+    case scope_none: return no_group;
+    case scope_system: return session->typedef_group_id;
+    default: return group;
+    }
+}
+
+OB_GROUP* groupWithId(obThis* session, uint16_t id) {
+    return id == no_group ? nullptr : groupOf(session, id);
+}
+
+void setPassing(OB_DATA_NODE& cell, uint16_t passing) {
+    cell.flags = static_cast<uint16_t>((cell.flags & ~cell_passing) | passing);
+}
+
+OB_ARRAY_DEF* boundsOf(const Formal& formal) {
+    return formal.argument->isArray() && formal.argument->bounds != no_position
+               ? formal.group->types->classTexts->at<OB_ARRAY_DEF>(formal.argument->bounds)
+               : nullptr;
+}
+
+bool sameBounds(ob_narray* array, OB_ARRAY_DEF* declared) {
+    if (!declared || !declared->isBounded()) return !array->isBounded();
+    return array->isBounded() && array->dimensions == declared->dimensions() &&
+           std::equal(array->bounds(), array->bounds() + array->dimensions, declared->bounds(),
+                      [](OB_ARRAY_DIM a, OB_ARRAY_DIM b) { return a.lower == b.lower && a.upper == b.upper; });
+}
+
+uint32_t itemCount(OB_ARRAY_DEF* declared) {
+    uint32_t count = 1;
+    for (uint16_t i = 0; i < declared->dimensions(); ++i)
+        count *= static_cast<uint32_t>(declared->bounds()[i].upper - declared->bounds()[i].lower + 1);
+    return count;
+}
+
+// The array in the form that is declared; null when it can't be made.
+ob_narray* convertArray(obThis* session, ob_narray* array, uint16_t itemType, OB_ARRAY_DEF* declared) {
+    if (!declared || !declared->isBounded())
+        return array->isBounded() ? ot_convert_bounded_to_unbounded(session, array, itemType)
+                                  : ot_convert_unbounded_to_unbounded(session, array, itemType);
+    const uint32_t items = itemCount(declared);
+    const uint16_t dimensions = declared->dimensions();
+    if (!array->isBounded())
+        return ot_convert_unbounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds());
+    ob_narray* made = ot_convert_bounded_to_bounded(session, array, itemType, items, dimensions, declared->bounds(), 0);
+    values::setBounds(made, items, dimensions, declared->bounds());
+    return made;
+}
+
+// The same number of characters that a text has may be wanted as an array of them, and the other way round.
+bool convertCharacters(obThis* session, OB_DATA_NODE& cell, const Formal& formal) {
+    if (!formal.argument->isArray()) return ot_conv_chararray_to_string(session, &cell);
+    OB_ARRAY_DEF* declared = boundsOf(formal);
+    return declared && declared->isBounded()
+               ? ot_create_bounded_chararray_from_string(session, cell.text, declared->bounds()->lower,
+                                                         declared->bounds()->upper, &cell)
+               : ot_conv_string_to_chararray(session, &cell);
+}
+
+// Whether a variable may be changed by the routine: its type is the declared one.
+bool fitsReference(obThis* session, const OB_ACTUAL_ARG& actual, const Formal& formal) {
+    const OB_PROTO_ARG& argument = *formal.argument;
+    if (argument.type == type_any) return true;
+    if (argument.isArray() != static_cast<bool>(actual.flags & actual_is_array)) return false;
+    if (!isClass(argument.type)) return actual.type == argument.type;
+    int32_t relation = 0;
+    return ot_check_types(session, formal.group, argument.type, argument.isArray(), groupWithId(session, actual.group),
+                          actual.type, argument.isArray(), &relation) == types_fit &&
+           relation != 2;
+}
+
+}   // namespace
+
+OB_ACTUAL_ARG describe(obThis* session, const OB_DATA_NODE& cell, uint16_t group) {
+    OB_ACTUAL_ARG actual{cell.type, group, 0, 0, nullptr};
+    const OB_DATA_NODE* value = &cell;
+    if (cell.isReference()) {
+        actual.flags = actual_is_reference;
+        const OT_REFPAK* packet = cell.reference;
+        if (!packet) return actual;
+        actual.type = packet->type;
+        actual.group = packet->group;
+        value = references::target(session, packet);
+        if (!value || packet->type == type_any) return actual;
+        actual.type = value->type;
+    }
+    if (value->isArray()) {
+        actual.flags |= actual_is_array;
+        if (ob_narray* array = value->array; array && !value->isNull()) {
+            actual.type = array->type.handle;
+            actual.group = array->type.group;
+            if (array->isBounded()) {
+                actual.dimensions = array->dimensions;
+                actual.bounds = array->bounds();
+            }
+        }
+    } else if (value->holdsObject() && !value->isNull() && value->value) {
+        OB_GROUP* classGroup = nullptr;
+        actual.type = ob_get_obinst_class_and_group(session, value->instance, &classGroup);
+        actual.group = classGroup ? classGroup->id : no_group;
+        return actual;
+    }
+    actual.group = groupOfType(session, actual.type, actual.group);
+    return actual;
+}
+
+bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, bool ownsData, bool* replaced) {
+    *replaced = false;
+    const OB_PROTO_ARG& argument = *formal.argument;
+    if (argument.type == type_any && !argument.isArray()) return true;
+    if (cell.type == argument.type && !isClass(cell.type) && !cell.isArray() && !argument.isArray()) return true;
+
+    OB_ACTUAL_ARG actual = describe(session, cell, group);
+    if (actual.group == no_group && scopeOf(actual.type) == scope_group)
+        actual.group = formal.group->id;   // a null one
+    bool isArray = actual.flags & actual_is_array;
+    int32_t relation = 0;
+    if (ot_check_types(session, formal.group, argument.type, argument.isArray(), groupWithId(session, actual.group),
+                       actual.type, isArray, &relation) != types_fit ||
+        relation == 2)
+        return false;
+    if (cell.isNull() || (cell.isArray() && !cell.array)) return true;
+
+    OB_DATA_NODE old = cell;
+    if (isArray != argument.isArray()) {
+        if (!convertCharacters(session, cell, formal)) return false;
+    } else if (isArray) {
+        OB_ARRAY_DEF* declared = boundsOf(formal);
+        if ((actual.type == argument.type || isClass(argument.type)) && sameBounds(cell.array, declared)) return true;
+        ob_narray* made = convertArray(session, cell.array, argument.type, declared);
+        if (!made) return false;
+        cell.array = made;
+        cell.type = argument.type;
+        cell.setStyle(ptr_style);
+    } else {
+        if (isClass(argument.type) || actual.type == argument.type) return true;
+        if (actual.type >= simple_type_count || argument.type >= simple_type_count) return false;
+        OT_CONVERTER converter = ot_conversion_matrix[actual.type][argument.type];
+        if (!converter || !converter(session, &cell)) return false;
+    }
+    *replaced = true;
+    if (ownsData) release(session, old);
+    return true;
+}
+
+bool bind(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, OB_ARG_OWNED* owner) {
+    uint16_t passed = cell.flags & cell_passing;
+    bool replaced, isPlain = passed == 0;
+    *owner = arg_untouched;
+    if (formal.argument->passMode() == pass_reference)
+        return passed == cell_by_reference && fitsReference(session, describe(session, cell, group), formal);
+    bool wantsOwn = formal.argument->passMode() == pass_value;
+
+    // The value that a packet stands for, as it is now.
+    const OB_DATA_NODE given = cell;
+    bool isCopy = false;
+    if (passed == cell_by_reference) {
+        const OT_REFPAK* packet = cell.reference;
+        const OB_DATA_NODE* target = packet ? references::target(session, packet) : nullptr;
+        if (!target) return false;
+        group = packet->group;
+        cell = *target;
+        isCopy = cell.style() == const_style;   // names a constant by its position in a pool
+    }
+    if (!isPlain && (wantsOwn || isCopy)) {
+        setPassing(cell, 0);
+        ot_copy_value(session, group, &cell, 1, 0, 0);
+        isCopy = true;
+    }
+
+    bool ownsData = isPlain || isCopy;
+    setPassing(cell, 0);
+    if (!convert(session, cell, group, formal, ownsData, &replaced)) {
+        if (isCopy) release(session, cell);
+        cell = given;
+        return false;
+    }
+    if (wantsOwn) {
+        *owner = arg_of_callee;
+    } else {
+        setPassing(cell, cell_readonly);
+        if (ownsData || replaced) *owner = arg_of_caller;
+    }
+    return true;
+}
+
+void release(obThis* session, OB_DATA_NODE& cell) {
+    if (cell.isReference()) return;
+    if (cell.holdsObject()) {
+        // An object that was copied for the call, and that nobody has kept.
+        ob_obinst* object = cell.isNull() ? nullptr : cell.instance.get();
+        if (object && cell.flags & cell_autoinstantiate && !ob_object_reference_count(session, object))
+            ob_destroy_obinst(session, object);
+    } else if (cell.value && !cell.isNull()) {
+        setPassing(cell, 0);
+        ot_free_out_node(session, &cell);
+    }
+    cell.value = 0;
+}
+
+}   // namespace calls

@@ -1,0 +1,225 @@
+#include "sessions/dispatch.h"
+
+#include <atomic>
+#include <utility>
+
+#include "foundation/process/tasks.h"
+#include "foundation/process/trace.h"
+#include "objmgr/instances/collector.h"
+#include "platform/near.h"
+#include "platform/thread.h"
+#include "platform/wait.h"
+#include "sessions/lifetime.h"
+#include "sessions/request_execution.h"
+#include "sessions/session_object.h"
+#include "window/application.h"
+#include "window/runtime.h"
+
+namespace {
+
+constexpr int32_t trace_queue = 38;
+
+constinit std::atomic<int32_t> endingThreads{0};   // of sessions whose end was announced, or that have left their loop
+
+HRESULT abortRequest(obThis* session, ob_request_queue* queue, ob_request* request) {
+    TRACE(trace_queue, "Queue(%08X) Request Aborted: (%08X)\n", nearAddress(queue), nearAddress(request));
+    try {
+        return request->abort(session);
+    } catch (...) {
+        TRACE(trace_queue, "Queue(%08X) ABORT Aborted: (%08X)\n", nearAddress(queue), nearAddress(request));
+        return E_FAIL;
+    }
+}
+
+// One request, or one window message, or the idle work between them. `more`: look again without waiting.
+HRESULT step(obThis* session, int32_t waitKind, bool allowsIdle, int32_t& more, int32_t& exits) {
+    ob_request_queue* queue = session->request_queue;
+    int32_t handled = 1;
+    ob_request* request = nullptr;
+    HRESULT result = queue->next(waitKind, &request);
+    if (result < 0) {
+        exits = 1;
+        more = 0;
+        TRACE(trace_queue, "Queue(%08X) NextRequest Failed: (%08X)\n", nearAddress(queue), result);
+    } else if (request) {
+        result = request_execution::execute(session, queue, request);
+        request->Release();
+        if (session->active_calls == 0) ob_run_garbage_collection(session, 0);
+    } else if (!exits && waitKind != wait_call_chain && allowsIdle) {
+        handled = 0;
+        if (FN_DISPATCH_HANDLER* handler = session->dispatch_handler) {
+            result = handler->dispatchMessage(&handled, &exits);
+            if (result >= 0 && !exits && !handled) handler->idle();
+            if (!handled) result = ob_nothing_done;
+        }
+    }
+    if (!session->request_queue) return E_FAIL;
+    if (session->session_object && session->session_object->getEndingState()) exits = 1;
+    more = session->request_queue->hasPending(waitKind) && (exits || handled);
+    return result;
+}
+
+uint32_t runSessionThread(void* argument) {
+    auto* session = static_cast<obThis*>(argument);
+    TRACE(trace_queue, "Activating Session: obthis(%08X)\n", nearAddress(session));
+    ob_request_queue* queue;
+    {
+        SessionLocked locked(session);
+        session->thread_id = static_cast<int32_t>(GetCurrentThreadId());
+        session->thread_active = 1;
+        rt_move_thread(session);
+        queue = session->request_queue;
+    }
+    do FN_RunMessageLoop(session);
+    while (!queue->isShuttingDown());
+    int32_t isDeleted;
+    {
+        SessionLocked locked(session);
+        session->thread_id = -1;
+        session->thread_active = 0;
+        isDeleted = session->deactivated;
+    }
+    TRACE(trace_queue, "Dectivating Session: obthis(%08X)\n", nearAddress(session));
+    if (isDeleted != destroy_announced) ++endingThreads;
+    queue->signalShutdownDone();   // who waits for it may end the session at once
+    if (isDeleted) {
+        TRACE(trace_queue, "Deferred Delete of session: obthis(%08X)\n", nearAddress(session));
+        FN_RuntimeDestroy(session);
+    }
+    rt_clear_thread();
+    --endingThreads;
+    return 0;
+}
+
+}   // namespace
+
+HRESULT request_execution::execute(obThis* session, ob_request_queue* queue, ob_request* request) {
+    GUID outer, chain;
+    const bool isSynchronous = request->isSynchronous();
+    if (isSynchronous) {
+        queue->getCurrentChainId(&outer);
+        request->getChainId(&chain);
+        queue->setCurrentChainId(&chain);
+    }
+    HRESULT result;
+    try {
+        result = request->execute(session);
+        TRACE(trace_queue, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n", nearAddress(queue),
+              nearAddress(request), result);
+    } catch (...) {
+        result = abortRequest(session, queue, request);
+    }
+    if (isSynchronous && session->request_queue) queue->setCurrentChainId(&outer);
+    return result;
+}
+
+// ---- the loop
+
+HRESULT ob_run_dispatch_loop(obThis* session, int32_t localOnly, int32_t exitOnIdle) {
+    if (ob_is_off_session_thread(session)) return E_FAIL;
+    ob_request_queue* queue = session->request_queue;
+    TRACE(trace_queue, "Queue(%08X) ob_run_dispatch_loop: \n", nearAddress(queue));
+    const int32_t waitKind = localOnly ? wait_own : wait_any;
+    const int32_t outerLoop = queue->setDispatchLoopRunning(1);
+    int32_t more = 1, exits = 0, hasWaited = 1;
+    HRESULT result = S_OK;
+    while (result >= 0) {
+        if (!more) {
+            if (exits || exitOnIdle) break;
+            hasWaited = queue->wait(waitKind);
+            if (!hasWaited) break;
+        }
+        result = step(session, waitKind, true, more, exits);
+    }
+    TRACE(trace_queue,
+          "Queue(%08X) exiting ob_run_dispatch_loop: bExitLoop(%d), bExitOnIdle(%d), bWaitResult(%d) result(%08X)\n",
+          nearAddress(queue), exits, exitOnIdle, hasWaited, result);
+    if (session->request_queue) queue->setDispatchLoopRunning(outerLoop);
+    return result;
+}
+
+HRESULT ob_execute_single_message(obThis* session, int32_t localOnly, int32_t allowIdle, int32_t* more) {
+    int32_t exits = 0;
+    return step(session, localOnly ? wait_own : wait_any, allowIdle != 0, *more, exits);
+}
+
+HRESULT ob_wait_for_reply(obThis* session, ob_request** reply) {
+    *reply = nullptr;
+    if (ob_is_off_session_thread(session)) return E_FAIL;
+    ob_request_queue* queue = session->request_queue;
+    TRACE(trace_queue, "Queue(%08X) ob_wait_for_reply: \n", nearAddress(queue));
+    int32_t more = 1, exits = 0, hasWaited = 1;
+    HRESULT result = S_OK;
+    while (result >= 0) {
+        if (!more) {
+            if (!exits) hasWaited = queue->isReplyReady() || queue->wait(wait_call_chain);
+            if (exits || !hasWaited) {
+                result = ob_wait_ended;
+                break;
+            }
+        }
+        if (queue->isReplyReady()) {
+            result = queue->popReply(reply);
+            break;
+        }
+        result = step(session, wait_call_chain, false, more, exits);
+    }
+    TRACE(trace_queue,
+          "Queue(%08X) exiting ob_wait_for_reply: reply(%08X) bExitLoop(%d), bWaitResult(%d) result(%08X)\n",
+          nearAddress(queue), nearAddress(*reply), exits, hasWaited, result);
+    return result;
+}
+
+int32_t ob_end_session_waits(obThis* session) {
+    session->request_queue->endWaits();
+    return 0;
+}
+
+FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session, FN_DISPATCH_HANDLER* handler) {
+    FN_DISPATCH_HANDLER* old = std::exchange(session->dispatch_handler, handler);
+    if (old) old->setSession(nullptr);
+    if (handler) handler->setSession(session);
+    return old;
+}
+
+// ---- threads
+
+void sessions::announceEnd() {
+    ++endingThreads;
+}
+
+// Their destructors may call objects of this session.
+void sessions::waitForEndingSessions(obThis* session) {
+    while (endingThreads) {
+        ob_run_dispatch_loop(session, 0, 1);
+        Sleep(1);
+    }
+}
+
+HRESULT ob_activate_session(obThis* session) {
+    SessionLocked locked(session);
+    if (session->thread_id != -1) return E_FAIL;
+    uint32_t id = 0;
+    const HANDLE thread = platform::beginThread(runSessionThread, session, &id);
+    if (!thread) return E_FAIL;
+    session->thread_id = static_cast<int32_t>(id);
+    CloseHandle(thread);
+    return S_OK;
+}
+
+HRESULT ob_deactivate_session(obThis* session, int32_t destroy) {
+    {
+        SessionLocked locked(session);
+        session->deactivated = destroy;
+    }
+    if (destroy == destroy_announced) {
+        beginShutdown(session);
+        return S_OK;
+    }
+    return session->request_queue->shutdown();
+}
+
+int32_t ob_is_off_session_thread(obThis* session) {
+    SessionLocked locked(session);
+    return session->thread_id != -1 && session->thread_id != static_cast<int32_t>(GetCurrentThreadId());
+}

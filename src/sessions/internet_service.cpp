@@ -1,0 +1,124 @@
+// The Internet service (context_services.h): fetches and posts, and hands what arrives to a script's object.
+
+#include <string>
+
+#include "controls/browser.h"
+#include "engine/calls/routine_execution.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session.h"
+#include "objmgr/values/value_data.h"
+#include "platform/internet.h"
+#include "platform/within_memory.h"
+#include "sessions/context_services.h"
+#include "sessions/service_object.h"
+
+namespace {
+
+using namespace context;
+
+constexpr uint32_t host_field = 3;
+constexpr int16_t bad_address = -2, not_http = -5, not_sent = -6;
+
+// Calls the receiver's function InternetData with what has arrived.
+int16_t deliver(obThis* session, ob_obinst* receiver, const std::string& data) {
+    if (data.empty()) return service_failed;
+    OB_DATA_NODE blob;
+    if (!ob_inet_binary_arg(session, &blob, data.data(), 0, static_cast<uint32_t>(data.size()))) return service_failed;
+    const OB_RUNTIME_CLASS* type = ob_get_obinst_runtime_class(receiver);
+    if (!type ||
+        rtRoutineExecByName(session, "InternetData", type->id(), receiver, class_of_instance, 0, &blob, 1, 0, 1))
+        return service_failed;
+    rtReturnValGet(session);
+    rtReturnValFree(session);
+    return service_done;
+}
+
+struct Arguments {
+    explicit Arguments(obThis* session) : session(session) {}
+    template <class Data = const char>
+    Data* data() {
+        int32_t isNull = 0;
+        auto* value = static_cast<Data*>(ot_get_valptr_arg(session, &isNull));
+        null |= isNull || !value;
+        return value;
+    }
+    ob_obinst* object() {
+        int32_t isNull = 0;
+        ob_obinst* value = nullptr;
+        ot_get_obinstarg(session, &value, &isNull);
+        null |= isNull || !value;
+        return value;
+    }
+    obThis* session;
+    bool null = false;
+};
+
+int16_t fetch(obThis* session, const char* url, ob_obinst* receiver) {
+    if (!internet::isAvailable()) return service_failed;
+    const std::string address = internet::canonical(url);
+    if (address.empty()) return bad_address;
+    std::string answer;
+    return internet::fetch(address, &answer) ? deliver(session, receiver, answer) : service_failed;
+}
+
+int16_t post(obThis* session, const char* url, OB_BLOB* data, const char* headers, uint16_t port, ob_obinst* receiver) {
+    if (!internet::isAvailable()) return service_failed;
+    const std::string address = internet::canonical(url);
+    if (address.empty()) return bad_address;
+    if (internet::schemeOf(address) != "http") return not_http;
+    std::string answer;
+    return internet::post({address, port, headers, data->bytes(), data->length}, &answer)
+               ? deliver(session, receiver, answer)
+               : not_sent;
+}
+
+// What the host's part answers, or else what `own` does.
+template <class Ask, class Own>
+int32_t answer(obThis* session, bool null, Ask ask, Own own) {
+    if (null) return giveResult(session, service_failed, true);
+    auto* host = hostOf<Internet>(session, serviceOf(session), host_field);
+    const HRESULT answered = host ? ask(host) : E_NOTIMPL;
+    if (answered != E_NOTIMPL) return giveResult(session, answered == S_OK ? service_done : service_failed);
+    return giveResult(session, withinMemory<int16_t>(service_failed, own));
+}
+
+}   // namespace
+
+int32_t ob_inet_binary_arg(obThis* session, OB_DATA_NODE* out, const void* data, uint32_t, uint32_t length) {
+    OB_BLOB* blob = values::newBlob(session, length);
+    if (blob) std::memcpy(blob->bytes(), data, length);
+    out->set(nearAddress(blob), pointer_flags | (blob ? 0 : cell_null), type_blob);
+    return blob != nullptr;
+}
+
+int32_t ob_get_url(obThis* session, int32_t) {
+    Arguments arguments(session);
+    const char* url = arguments.data();
+    ob_obinst* receiver = arguments.object();
+    return answer(
+        session, arguments.null, [&](Internet* host) { return host->getUrl(session, url, receiver); },
+        [&] { return fetch(session, url, receiver); });
+}
+
+int32_t ob_put_url(obThis* session, int32_t argumentCount) {
+    Arguments arguments(session);
+    const char* url = arguments.data();
+    auto* data = arguments.data<OB_BLOB>();
+    const char* headers = arguments.data();
+    int32_t nullPort = 0;
+    const int32_t port = argumentCount > 4 ? ot_get_longarg(session, &nullPort) : 0;
+    ob_obinst* receiver = arguments.object();
+    return answer(
+        session, arguments.null || nullPort,
+        [&](Internet* host) { return host->postUrl(session, url, data->bytes(), data->length, headers, receiver); },
+        [&] { return post(session, url, data, headers, static_cast<uint16_t>(port), receiver); });
+}
+
+int32_t ob_hlink_to_url(obThis* session, int32_t) {
+    Arguments arguments(session);
+    const char* url = arguments.data();
+    return answer(
+        session, arguments.null, [&](Internet* host) { return host->linkTo(session, url); },
+        [&] { return shRunDefltBrowser(url) == 0 ? service_done : service_failed; });
+}

@@ -1,0 +1,383 @@
+// The queue of a session: what others want of it, and the replies that it waits for.
+//
+// There is a list for each kind of request, because they are taken in the order of their kinds, not of their arrival:
+// the call chain that is being executed comes first, then other callers who wait, then what was posted. Each list holds
+// a reference to its requests. Everything lies in the process heap, since any thread may add to it.
+//
+// A session without a thread of its own is run by whoever sends it a synchronous request, one caller at a time. A second
+// caller's request waits in the queue, and the caller who is inside executes it before leaving.
+
+#include "sessions/request_queue.h"
+
+#include <algorithm>
+#include <deque>
+#include <exception>
+#include <new>
+#include <utility>
+#include <vector>
+
+#include "foundation/process/trace.h"
+#include "objmgr/session/session.h"
+#include "platform/message.h"
+#include "platform/thread.h"
+#include "platform/wait.h"
+#include "sessions/dispatch.h"
+#include "sessions/lifetime.h"
+#include "sessions/request_execution.h"
+
+namespace {
+
+constexpr int32_t trace_queue = 38;
+constexpr uint32_t forever = 0xFFFFFFFF;
+
+enum RequestKind { nested, synchronous, posted_here, posted_elsewhere, kind_count };
+
+constexpr const char* added_lines[kind_count] = {
+    "Queue(%08X) Add NESTED Request: (%08X)\n", "Queue(%08X) Add SYNC Request: (%08X)\n",
+    "Queue(%08X) Add Local ASYNC Request: (%08X)\n", "Queue(%08X) Add Remote ASYNC Request: (%08X)\n"};
+constexpr const char* taken_lines[kind_count] = {
+    "Queue(%08X) Returning NESTED request: (%08X)\n", "Queue(%08X) Returning SYNC request: (%08X)\n",
+    "Queue(%08X) Returning Local ASYNC request: (%08X)\n", "Queue(%08X) Returning Remote ASYNC request: (%08X)\n"};
+
+// Which kinds a wait looks for.
+bool isWaitedFor(int32_t waitKind, int kind) {
+    if (waitKind == wait_any) return true;
+    return kind == nested || (waitKind == wait_own && kind == posted_here);
+}
+
+struct ReplyWait {
+    uint32_t sequenceNumber;
+    ob_request* reply;   // counted; null until it arrives
+    bool ended;
+};
+
+class Queue final : public ob_request_queue {
+public:
+    explicit Queue(obThis* session) : session_(session), event_(CreateEventA(0, 0)) {
+        CoCreateGuid(&chainId_);
+        InitializeCriticalSection(&lock_);
+    }
+    ~Queue() {
+        {
+            Locked locked(lock_);
+            isClosed_ = true;
+        }
+        cancelAll();
+        CloseHandle(event_);
+        if (notifyWindow_) DestroyWindow(notifyWindow_);
+        for (const ReplyWait& wait : replyWaits_)
+            if (wait.reply) wait.reply->Release();
+        DeleteCriticalSection(&lock_);
+    }
+
+    void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
+
+    void setCurrentChainId(const GUID* id) override {
+        Locked locked(lock_);
+        chainId_ = *id;
+    }
+    void getCurrentChainId(GUID* out) override {
+        Locked locked(lock_);
+        *out = chainId_;
+    }
+    int32_t hasPending(int32_t waitKind) override {
+        Locked locked(lock_);
+        return hasPendingLocked(waitKind);
+    }
+    int32_t isBusy() override {
+        if (hasPending(wait_any)) return 1;
+        SessionLocked locked(session_);
+        return session_->active_calls != 0;
+    }
+    int32_t isShuttingDown() override {
+        Locked locked(lock_);
+        return isShuttingDown_ || isClosed_;
+    }
+
+    int32_t wait(int32_t waitKind) override;
+    HRESULT add(ob_request* request) override;
+    HRESULT next(int32_t waitKind, ob_request** out) override;
+
+    HRESULT markRequests() override {
+        return withinMemory([&] {
+            std::vector<ob_request*> requests;
+            {
+                Locked locked(lock_);
+                requests.assign(lists_[posted_here].begin(), lists_[posted_here].end());
+            }
+            for (ob_request* request : requests) request->markReferences(session_);   // only this thread takes them out
+            return S_OK;
+        });
+    }
+
+    // ---- replies
+
+    HRESULT pushReplyWait(uint32_t sequenceNumber) override {
+        Locked locked(lock_);
+        return withinMemory([&] {
+            replyWaits_.push_back({sequenceNumber, nullptr, false});
+            return S_OK;
+        });
+    }
+    int32_t isReplyReady() override {
+        Locked locked(lock_);
+        return !replyWaits_.empty() && (replyWaits_.back().reply || replyWaits_.back().ended);
+    }
+    HRESULT popReply(ob_request** out) override {
+        *out = nullptr;
+        Locked locked(lock_);
+        if (replyWaits_.empty() || (!replyWaits_.back().reply && !replyWaits_.back().ended)) return E_FAIL;
+        const ReplyWait wait = replyWaits_.back();
+        replyWaits_.pop_back();
+        *out = wait.reply;
+        return wait.reply ? S_OK : ob_wait_ended;
+    }
+    void endWaits() override {
+        Locked locked(lock_);
+        for (ReplyWait& wait : replyWaits_) wait.ended = true;
+        signal();
+    }
+
+    // ---- the end
+
+    HRESULT shutdown() override;
+    bool beginShutdown(HANDLE done /* may be 0 */);   // false when it has begun already
+    // Whoever waits for it may delete the queue at once, so the event is set last and outside of the lock.
+    void signalShutdownDone() override {
+        HANDLE done;
+        {
+            Locked locked(lock_);
+            done = shutdownDone_;
+        }
+        if (done) SetEvent(done);
+    }
+    void cancelAll() override {
+        ob_request* request = nullptr;
+        while (next(wait_any, &request) == S_OK && request) {
+            TRACE(trace_queue, "Queue(%08X) Cancel Request: (%08X)\n", nearAddress(this), nearAddress(request));
+            request->cancel(session_);
+            request->Release();
+        }
+    }
+
+    int32_t setDispatchLoopRunning(int32_t running) override {
+        Locked locked(lock_);
+        return std::exchange(isLoopRunning_, running);
+    }
+
+    void onNotify() override {
+        if (!ob_is_off_session_thread(session_)) ob_run_dispatch_loop(session_, 0, 1);
+        Locked locked(lock_);
+        isNotifyPosted_ = false;
+    }
+    void setExternalMessageLoop(int32_t on) override;
+
+private:
+    bool hasPendingLocked(int32_t waitKind) const {
+        for (int kind = 0; kind < kind_count; ++kind)
+            if (isWaitedFor(waitKind, kind) && !lists_[kind].empty()) return true;
+        return false;
+    }
+    bool takeReply(ob_request* reply);
+    HRESULT executeAsGuest(ob_request* request);
+    void signal();
+
+    obThis* session_;
+    std::deque<ob_request*> lists_[kind_count];
+    GUID chainId_ = {};   // of the call that is being executed
+    std::vector<ReplyWait> replyWaits_;
+    bool isShuttingDown_ = false, isClosed_ = false, isNotifyPosted_ = false;
+    int32_t isLoopRunning_ = 0;
+    HANDLE event_;   // something was added, or the waits were ended
+    HANDLE shutdownDone_ = 0;
+    HWND notifyWindow_ = 0;
+    uint32_t guest_ = 0;   // the thread that is inside a session without one
+    CRITICAL_SECTION lock_;
+};
+
+// With the lock held.
+void Queue::signal() {
+    SetEvent(event_);
+    if (isLoopRunning_ || !notifyWindow_ || isNotifyPosted_) return;
+    isNotifyPosted_ = PostMessageA(notifyWindow_, RegisterWindowMessageA(request_message), 0, 0);
+}
+
+// ---- adding
+
+bool Queue::takeReply(ob_request* reply) {
+    const uint32_t number = reply->getSequenceNumber();
+    const auto wait = std::find_if(replyWaits_.rbegin(), replyWaits_.rend(),
+                                   [number](const ReplyWait& one) { return one.sequenceNumber == number; });
+    if (wait == replyWaits_.rend()) return false;
+    reply->AddRef();
+    if (wait->reply) wait->reply->Release();
+    wait->reply = reply;
+    wait->ended = false;
+    return true;
+}
+
+HRESULT Queue::add(ob_request* request) {
+    const bool isOff = ob_is_off_session_thread(session_);
+    bool hasThread, isVisit = false;
+    {
+        SessionLocked locked(session_);
+        hasThread = session_->thread_id != -1;
+    }
+    {
+        Locked locked(lock_);
+        if (isClosed_) {
+            TRACE(trace_queue, "Queue(%08X) Ignoring Request: (%08X)\n", nearAddress(this), nearAddress(request));
+            return E_FAIL;
+        }
+        if (request->isReply()) {
+            TRACE(trace_queue, "Queue(%08X) Got Reply: (%08X) sequenceNo(%ld)\n", nearAddress(this),
+                  nearAddress(request), request->getSequenceNumber());
+            if (!takeReply(request)) return ob_unexpected_reply;
+            signal();
+            return S_OK;
+        }
+        int kind = request->isLocal() ? posted_here : posted_elsewhere;
+        if (request->isSynchronous()) {
+            GUID chain;
+            request->getChainId(&chain);
+            kind = chain == chainId_ ? nested : synchronous;
+            const bool isFree = hasThread ? !isOff : guest_ == 0 || guest_ == GetCurrentThreadId();
+            if (kind == synchronous && isFree) kind = kind_count;   // executed at once
+        }
+        if (kind != kind_count) {
+            const HRESULT added = withinMemory([&] {
+                lists_[kind].push_back(request);
+                return S_OK;
+            });
+            if (added < 0) return added;
+            request->AddRef();
+            TRACE(trace_queue, added_lines[kind], nearAddress(this), nearAddress(request));
+            signal();
+            return S_OK;
+        }
+        isVisit = !hasThread && !guest_;   // a call from inside belongs to the visit that is going on
+        if (isVisit) guest_ = GetCurrentThreadId();
+    }
+    return isVisit ? executeAsGuest(request) : request_execution::execute(session_, this, request);
+}
+
+// The caller's thread is the session's until nobody else waits for it.
+HRESULT Queue::executeAsGuest(ob_request* request) {
+    const HRESULT result = request_execution::execute(session_, this, request);
+    for (;;) {
+        ob_request* waiting = nullptr;
+        {
+            Locked locked(lock_);
+            if (lists_[synchronous].empty()) {
+                guest_ = 0;
+                return result;
+            }
+            waiting = lists_[synchronous].front();
+            lists_[synchronous].pop_front();
+        }
+        request_execution::execute(session_, this, waiting);
+        waiting->Release();
+    }
+}
+
+// ---- taking and waiting
+
+HRESULT Queue::next(int32_t waitKind, ob_request** out) {
+    *out = nullptr;
+    Locked locked(lock_);
+    for (int kind = 0; kind < kind_count; ++kind) {
+        if (!isWaitedFor(waitKind, kind) || lists_[kind].empty()) continue;
+        *out = lists_[kind].front();
+        lists_[kind].pop_front();
+        TRACE(trace_queue, taken_lines[kind], nearAddress(this), nearAddress(*out));
+        break;
+    }
+    return S_OK;
+}
+
+int32_t Queue::wait(int32_t waitKind) {
+    if (hasPending(waitKind)) return 1;
+    if (isShuttingDown()) return 0;
+    if (waitKind == wait_call_chain) {
+        if (WaitForSingleObject(event_, forever) != WAIT_FAILED) return 1;
+        TRACE(trace_queue, "WaitForSingleObject WAIT_FAILED - GetLastError() returned: %d, %s", GetLastError(), "");
+        return 0;
+    }
+    MSG message;
+    if (PeekMessageA(&message, 0, 0, 0, 0)) return 1;
+    if (MsgWaitForMultipleObjects(1, &event_, 0, forever) != WAIT_FAILED) return 1;
+    TRACE(trace_queue, "MsgWaitForMultipleObjects WAIT_FAILED - GetLastError() returned: %d, %s", GetLastError(), "");
+    return 0;
+}
+
+// ---- ending
+
+bool Queue::beginShutdown(HANDLE done) {
+    Locked locked(lock_);
+    TRACE(trace_queue, "Queue(%08X) Shutting Down...\n", nearAddress(this));
+    isClosed_ = true;
+    if (isShuttingDown_) return false;
+    shutdownDone_ = done;
+    isShuttingDown_ = true;
+    signal();
+    return true;
+}
+
+HRESULT Queue::shutdown() {
+    if (!ob_is_off_session_thread(session_)) return beginShutdown(0) ? S_OK : E_FAIL;
+    const HANDLE done = CreateEventA(0, 0);
+    const bool isFirst = beginShutdown(done);
+    if (isFirst) WaitForSingleObject(done, forever);   // the queue may be gone when it returns
+    CloseHandle(done);
+    return isFirst ? S_OK : E_FAIL;
+}
+
+// ---- a loop of the host's
+
+intptr_t notifyProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_CREATE) {
+        SetWindowLongA(window, 0, value);
+        return 0;
+    }
+    if (message != RegisterWindowMessageA(request_message)) return DefWindowProcA(window, message, word, value);
+    if (auto* queue = reinterpret_cast<Queue*>(GetWindowLongA(window, 0))) queue->onNotify();
+    return 0;
+}
+
+void Queue::setExternalMessageLoop(int32_t on) {
+    if (!on || notifyWindow_ || ob_is_off_session_thread(session_)) return;
+    const WNDCLASSA notify = {request_window_class, notifyProcedure, sizeof(void*)};
+    RegisterClassA(&notify);
+    const HWND window = CreateWindowA(request_window_class, request_window_title, 0, this);
+    Locked locked(lock_);
+    notifyWindow_ = window;
+}
+
+}   // namespace
+
+ob_request_queue* sessions::makeRequestQueue(obThis* session) try {
+    return new (std::nothrow) Queue(session);
+} catch (const std::exception&) {
+    return nullptr;
+}
+
+void sessions::beginShutdown(obThis* session) {
+    static_cast<Queue*>(session->request_queue)->beginShutdown(0);
+}
+
+HRESULT ob_add_request(obThis* session, ob_request* request) {
+    return session->request_queue ? session->request_queue->add(request) : E_FAIL;
+}
+
+HRESULT ob_push_reply_wait(obThis* session, uint32_t sequenceNumber) {
+    return session->request_queue->pushReplyWait(sequenceNumber);
+}
+
+HRESULT ob_get_request_chain_id(obThis* session, GUID* out) {
+    session->request_queue->getCurrentChainId(out);
+    return S_OK;
+}
+
+void ob_set_external_message_loop(obThis* session, int32_t on) {
+    session->request_queue->setExternalMessageLoop(on);
+}

@@ -1,0 +1,43 @@
+// The window layer's record of a session: the state of the application that runs in it.
+//
+// `FN_Init` makes it and hangs it on the session (`window_data`), `FN_Uninit` ends it. Creating an application object
+// sets the fields of a run anew, so an application that restarts begins like a new one.
+
+#pragma once
+
+#include "foundation/memory/storage.h"
+#include "objmgr/values/cell.h"
+#include "platform/types.h"
+
+struct FN_FILEENTRY;
+
+inline constexpr uint32_t host_runs_executable = 2;   // of `flags`
+
+struct FN_RUNTIME_DATA {
+    int32_t showCommand;       // for the first window; -1 when the host gave none
+    int32_t loopNesting;       // message loops within each other
+    int32_t responseWindows;   // whose modal loops run
+    int32_t isIdleTimerOn;
+    int32_t restart;        // 1: a script asked for a new start
+    int32_t isActive;       // 1 from the application object's creation to the session's end
+    int32_t suspended;      // not 0: no event is fired
+    int32_t isInProcess;    // 1: the host keeps the run time in its own process
+    uint32_t startTick;     // of the application; secondary sessions have their top session's
+    uint32_t flags;         // given by the host
+    char* commandLine;      // the record's; null for none
+    STG_CONTEXT* context;   // the session was created with
+    HMODULE executable;     // of the application
+    HMODULE hostInstance;
+    HMODULE previousInstance;
+    char** libraries;              // the deployed application's, with a null at the end; null in development
+    Near<ob_obinst> application;   // registered with the object
+    Near<ob_obinst> message;       // registered; what the running event was called with, and what it answers
+    ob_group_class_id applicationClass;
+    int32_t ddeTimeout;         // in milliseconds
+    int32_t pendingLoopExits;   // each ends one message loop
+    FN_FILEENTRY* files;        // those that scripts opened, by number (sysfunc/files.h)
+    uint32_t filePlaces;
+};
+
+KZ_API FN_RUNTIME_DATA* FN_Init(obThis* session, STG_CONTEXT* context, HMODULE executable, int32_t isInProcess);
+KZ_API int32_t FN_Uninit(obThis* session);

@@ -1,0 +1,142 @@
+// Starting from an executable: its entry "ob.exe" tells all that the session needs.
+
+#include "sessions/startup.h"
+
+#include <algorithm>
+#include <cstring>
+#include <exception>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "objmgr/classes/classes.h"
+#include "objmgr/classes/name_search.h"
+#include "objmgr/errors.h"
+#include "objmgr/groups/entry_io.h"
+#include "objmgr/groups/group_loader.h"
+#include "objmgr/groups/group_table.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/session_memory.h"
+
+namespace {
+
+constexpr int32_t error_no_application = 25000, error_no_system_classes = 25001, error_out_of_date = 20511;
+constexpr ob_group_class_id not_read = {0, no_class};
+
+// The entry's parts. After the first that isn't there whole, everything is empty.
+class StartEntry {
+public:
+    StartEntry(const char* bytes, uint32_t length) : at_(bytes), end_(bytes + length) {}
+
+    bool failed() const { return failed_; }
+    const char* position() const { return at_; }
+    uint8_t byte() { return at_ < end_ ? static_cast<uint8_t>(*at_++) : fail(); }
+    uint16_t count() {
+        const uint8_t low = byte();
+        return static_cast<uint16_t>(low | byte() << 8);
+    }
+    const char* text() {
+        const void* end = failed_ ? nullptr : std::memchr(at_, 0, static_cast<size_t>(end_ - at_));
+        if (!end) {
+            fail();
+            return "";
+        }
+        return std::exchange(at_, static_cast<const char*>(end) + 1);
+    }
+
+private:
+    uint8_t fail() {
+        failed_ = true;
+        at_ = end_;
+        return 0;
+    }
+
+    const char* at_;
+    const char* end_;
+    bool failed_ = false;
+};
+
+// They are the first group of every executable.
+bool openSystemClasses(obThis* session) {
+    const OB_GROUP_SLOT* slot = session->group_count ? session->groups : nullptr;
+    return slot && slot->name && *slot->name == '_' && slot->library &&
+           ob_open_typedef_group(session, slot->library->name, slot->name, 0);
+}
+
+ob_group_class_id fail(obThis* session, int32_t error) {
+    rt_error(session, error);
+    return no_class_id;
+}
+
+}   // namespace
+
+KZ_API ob_group_class_id ob_init_executable(obThis* session, const char* path) try {
+    ob_free_memory(session, std::exchange(session->exe_path, ob_strdup(session, path, session->list_pool)));
+    LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, path);
+    if (!library) return not_read;
+    char entry[] = "ob.exe";
+    LMI_ENTRY_INFO info = {};
+    std::string bytes;
+    bool isRead =
+        LMI_EntryInformation(library, entry, &info) == 0 && LMI_OpenEntry(library, entry, lmi_read, nullptr) == 0;
+    if (isRead) {
+        bytes.resize(info.size);
+        isRead =
+            LMI_ReadEntry(library, bytes.data(), static_cast<int32_t>(info.size)) == static_cast<int32_t>(info.size);
+        LMI_CloseEntry(library);
+    }
+    LMI_CloseLibrary(library);
+    return isRead ? ob_init_executable_from_entry(session, path, bytes.data(), static_cast<uint32_t>(bytes.size()))
+                  : not_read;
+} catch (const std::exception&) {
+    return not_read;
+}
+
+ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const char* path, const char* bytes,
+                                                         uint32_t length) {
+    StartEntry entry(bytes, length);
+    const bool mayTrace = entry.byte();
+    std::string application = entry.text();
+    std::vector<const char*> libraries = {path};
+    for (uint16_t left = entry.count(); left && !entry.failed(); --left) libraries.push_back(entry.text());
+    const uint16_t groupCount = entry.count();
+    const char* groups = entry.position();
+    for (uint16_t left = groupCount; left && !entry.failed(); --left) entry.text();
+    if (entry.failed()) return fail(session, error_no_application);
+
+    if (!mayTrace) session->runtime_flags |= runtime_no_traces;
+    ob_set_liblist(session, libraries.data(), static_cast<int32_t>(libraries.size()));
+    if (groupCount && session->loader) session->loader->InitGroupTable(session, groups, groupCount);
+    if (!openSystemClasses(session)) return fail(session, error_no_system_classes);
+
+    uint16_t id = ob_find_group_slot(session, path, application.c_str());
+    application.resize(std::min(application.find('.'), application.size()));
+    if (id == no_group) {
+        int32_t goOn = 1;
+        id = ob_find_application_in_liblist(session, application.c_str(), &goOn);
+        if (!goOn && session->last_status == status_too_old) {
+            _rt_formatted_error(session, error_out_of_date, application.c_str());
+            return no_class_id;
+        }
+        const char* name = goOn && id < session->group_count ? session->groups[id].name : nullptr;
+        if (extensionLetter(name) != 'a') return fail(session, error_no_application);
+    }
+    const ob_group_class_id type = ob_class_reference(session, id, application.c_str());
+    if (type.group == no_group || type.handle == no_class) return fail(session, error_no_application);
+    ob_set_default_appl(session, ob_get_group_lib(session, type.group), application.c_str());
+    return type;
+}
+
+uint16_t startup::ob_find_application_in_liblist(obThis* session, const char* application, int32_t* goOn) {
+    uint16_t group = no_group;
+    *goOn = 1;
+    for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
+        ob_class_hndl type = no_class;
+        ob_global_search_in_library(session, node, application, &group, &type, kind_application, global_class, goOn);
+        if (group != no_group || !*goOn) break;
+    }
+    return *goOn ? group : no_group;
+}
