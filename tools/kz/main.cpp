@@ -11,6 +11,7 @@
 #include <cstdio>
 #include <string>
 
+#include "engine/loop/interpreter.h"
 #include "made.h"
 #include "platform/module.h"
 #include "window/runtime.h"
@@ -65,6 +66,7 @@ int run(char* folder, const std::string& commandLine) {
     }
     const std::string here = currentFolder();
     if (here.empty()) return fail("The folder has been removed.");
+    interpreter::readWantedForms();
     int32_t exitCode = 0, succeeded = 0;
     if (!FN_RunLibraries(here.c_str(), made.firstLibrary(), made.application(), commandLine.c_str(), &exitCode,
                          &succeeded))

@@ -7,12 +7,14 @@
 #include "engine/loop/interpreter.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <new>
 
 #include "engine/loop/debugging.h"
 #include "engine/loop/exceptions.h"
 #include "engine/loop/frames.h"
 #include "engine/loop/instructions.h"
+#include "engine/machine/machine.h"
 #include "engine/opcodes/handlers.h"
 #include "foundation/process/trace.h"
 #include "objmgr/groups/group_records.h"
@@ -158,6 +160,12 @@ Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_S
 
 void interpreter::cutStack(obThis* session, uint32_t depth) {
     if (stackDepth(session) > depth) session->expr_top = session->expr_stack + depth;
+}
+
+void interpreter::readWantedForms() {
+    const char *plain = std::getenv("PLAIN_FORM"), *rounds = std::getenv("MACHINE_CODE");
+    onlyPlain = plain && std::atoi(plain);
+    if (rounds) machine::warmth = static_cast<uint32_t>(std::atoi(rounds));
 }
 
 void interpreter::lookWhoWatches(obThis* session) {

@@ -149,8 +149,9 @@ void needNothingElsewhere(Assembler& code, Label other) {
 uint32_t writeAnyCopy(AnyPlace place) {
     constexpr int32_t kind = cell_style | cell_array | cell_passing | cell_null;
     Assembler code;
-    const Label other = code.label(), isWord = code.label(), isBeside = code.label(), isOther = code.label();
-    if (place != AnyPlace::entry) needNothingElsewhere(code, other);
+    const Label other = code.label(), isWord = code.label(), isBeside = code.label(), isOther = code.label(),
+                isTaken = code.label();
+    if (place == AnyPlace::variable || place == AnyPlace::item) needNothingElsewhere(code, other);
     code.load(rax, Memory{rsi}, true);
     code.move(rcx, rax, true);
     code.shift(shift_right, rcx, 32, true);
@@ -178,7 +179,13 @@ uint32_t writeAnyCopy(AnyPlace place) {
     code.calculate(compare, rcx, type_decimal << 16);
     code.jumpIf(not_equal, isOther);
     code.calculate(bit_or, rcx, cell_qualifier);   // a decimal keeps all its places
+    if (place == AnyPlace::handled) code.jump(isTaken);
     code.bind(isOther);
+    if (place == AnyPlace::handled) {
+        code.calculate(compare, rcx, type_double << 16);
+        code.jumpIf(not_equal, other);
+    }
+    code.bind(isTaken);
     code.calculate(bit_or, rcx, pointer_flags);
     code.shift(shift_left, rcx, 32, true);
     code.load(rdx, {rsi, sizeof(OB_DATA_NODE)}, true);   // both before either is written: the places may overlap
@@ -198,8 +205,8 @@ uint32_t writeAnyCopy(AnyPlace place) {
 }   // namespace
 
 uint32_t machine::copyAnyCode(AnyPlace place) {
-    static const uint32_t codes[] = {writeAnyCopy(AnyPlace::entry), writeAnyCopy(AnyPlace::variable),
-                                     writeAnyCopy(AnyPlace::item)};
+    static const uint32_t codes[] = {writeAnyCopy(AnyPlace::entry), writeAnyCopy(AnyPlace::handled),
+                                     writeAnyCopy(AnyPlace::variable), writeAnyCopy(AnyPlace::item)};
     return codes[static_cast<size_t>(place)];
 }
 

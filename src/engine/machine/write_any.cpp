@@ -151,7 +151,8 @@ bool Writer::writeAnyFunction(Label other) {
 bool Writer::writeAnyCopy(const SystemSite& site, Label other) {
     const auto function = static_cast<uint32_t>(at_->d);
     const bool replaces = function == nearAddress(assignAny);
-    const AnyPlace place = !replaces                                         ? AnyPlace::entry
+    const AnyPlace place = function == nearAddress(ownAny)                   ? AnyPlace::handled
+                           : !replaces                                       ? AnyPlace::entry
                            : at_->b == text_registers::to_variable_with_room ? AnyPlace::variable
                                                                              : AnyPlace::item;
     const uint32_t code = copyAnyCode(place);
@@ -212,7 +213,9 @@ bool Writer::writeTypeName(const SystemSite& site, Label other) {
 void Writer::loadLong(const SystemSite& site, uint32_t operand, Register to, Label other) {
     const uint32_t index = site.at[operand];
     if (index == no_register) {
-        code_.constant(to, low(site.constants[operand]));
+        const uint64_t value = site.constants[operand];
+        const bool isLong = value >> 48 == type_long;
+        code_.constant(to, isLong ? low(value) : static_cast<uint32_t>(static_cast<int16_t>(value)));
         return;
     }
     code_.load(to, headOf(index));

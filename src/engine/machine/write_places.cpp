@@ -388,7 +388,9 @@ bool Writer::writeArgument() {
         code_.calculate(compare, rcx, static_cast<int32_t>(static_cast<uint32_t>(i.c) << 16));
         code_.jumpIf(not_equal, otherwise());
         takePlace();
-        tag(i.a, static_cast<int32_t>(simple_tag | 1u << 16));
+        code_.loadShort(rcx, {rsi, OFFSET(OT_REFPAK, group)});
+        code_.calculate(bit_or, rcx, place_bit);
+        storeTag(i.a, rcx);
         return true;
     }
     findReferred(i.b, rdx);

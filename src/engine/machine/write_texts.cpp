@@ -191,6 +191,10 @@ bool Writer::writeText() {
     if (!isQuick || mayCall) forgetAll();   // it may have changed its arguments
     for (uint32_t cell = 0; cell < frames::cells_of_entry; ++cell) changed(i.a + cell);
     if (operation_ == do_resultText) changed(i.b);
+    if (operation_ == do_function) {   // a handler uses its operands up
+        const auto& site = i.record<const SystemSite>();
+        for (uint32_t cell = 0; cell < site.count * frames::cells_of_entry; ++cell) changed(site.first + cell);
+    }
     return true;
 }
 

@@ -35,6 +35,7 @@ uint32_t leaveCode();
 // nothing done.
 enum class AnyPlace : uint8_t {
     entry,      // or an argument: with room for a number or a short text after it
+    handled,    // an entry that handlers read, which know only of numbers there
     variable,   // the same, and it has a value already
     item,       // has one, and no room
 };

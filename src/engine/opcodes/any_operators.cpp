@@ -13,16 +13,16 @@ using namespace interpreter;
 
 namespace {
 
-// A double or decimal also has to lie in its entry. A null one has no other place, since nobody frees what a null cell
-// has.
+// A double or a decimal moves into its entry, since nobody frees such a value that is returned or dropped.
 void takeData(obThis* session, EXPR_STACK_NODE& entry) {
     OB_DATA_NODE& cell = entry.value;
     if (cell.isArray() || !cell.value || (cell.type != type_double && cell.type != type_decimal)) return;
     memmove(entry.bytes, cell.data, cell.type == type_double ? sizeof(double) : sizeof(SH_DEC));
-    if (!cell.isNull()) return;
-    cell.setNull(false);
+    const bool isNull = cell.isNull();
+    cell.setNull(false);   // or it would keep its data
     ot_free_val_ptr(session, &cell);
-    cell.setNull(true);
+    cell = {{nearAddress(&entry.bytes)}, stack_flags, cell.type};
+    cell.setNull(isNull);
 }
 
 int32_t finish(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& result) {

@@ -187,8 +187,7 @@ void Translator::leaveOutList() {
 
 // Whether an item that is to be changed may be one of an any value, which may hold no array. The opcode that stores into it
 // tells: the items of such a value are of any type.
-bool Translator::mayBeInAny(const uint16_t* access) const {
-    const Value& array = stack_[stack_.size() - 2];
+bool Translator::mayBeInAny(const Value& array, const uint16_t* access) const {
     if (array.kind == referred || (array.kind == in_local && routine_.initial[array.a].isArray())) return false;
     int32_t depth = 1;   // with the item's place
     for (const uint16_t* words = opcode::next(access); words < code_ + length_; words = opcode::next(words)) {
@@ -226,7 +225,7 @@ bool Translator::item(bool isChecked) {
         operation = do_getItemAny;
         break;
     case SM_INDEX_LV:
-        if (mayBeInAny(access)) return false;
+        if (mayBeInAny(top(2), access)) return false;
         operation = do_itemPlace;
         break;
     case SM_INDEX_RP: operation = do_itemPlace; break;
@@ -279,7 +278,7 @@ void Translator::dimension() {
     const uint16_t access = next_ < length_ && !isTarget_[next_] ? code_[next_] : uint16_t{0};
     const bool isItem = access == SM_INDEX || access == SM_INDEX_ERR_CHK || access == SM_INDEX_DOUBLE ||
                         access == SM_INDEX_ERR_CHK_DBL || access == SM_INDEX_DEC || access == SM_INDEX_ERR_CHK_DEC ||
-                        access == SM_INDEX_LV;
+                        (access == SM_INDEX_LV && !mayBeInAny(top(operands + 1), code_ + next_));
     const size_t first = stack_.size() - operands;
     const uint16_t index = read(stack_.size() - 1);
     const Dimension dimension{lower, upper, opcode::wideOperand(calculation, 1), isItem};
@@ -298,7 +297,7 @@ void Translator::dimension() {
         pop(), pop();
         result(do_dimension, index, keepRecord(dimension), partial);
     }
-    if (isItem) item(false);
+    if (isItem && !item(false)) throw Unknown();   // its handler would count from 0
 }
 
 // Whether the store in hand goes through the address of an item, or of what an argument by reference stands for.

@@ -10,6 +10,7 @@
 
 #include "engine/translator/translator.h"
 #include "engine/loop/array_arguments.h"
+#include "engine/loop/decimal_instructions.h"
 #include "engine/loop/structures.h"
 
 #include <algorithm>
@@ -158,6 +159,20 @@ void Translator::jump(int32_t target) {
 
 // ---- the whole
 
+// Callers leave a decimal as results are, which don't tell to how many places their variable is rounded. Whoever gets its
+// address looks for that in the cell.
+void Translator::completeArguments() {
+    std::sort(shown_.begin(), shown_.end());
+    shown_.erase(std::unique(shown_.begin(), shown_.end()), shown_.end());
+    for (const uint16_t index : shown_) {
+        const OB_DATA_NODE* variable = simpleLocal(index);
+        if (!variable || variable->type != type_decimal || variable->isArray() || variable->flags & cell_passing)
+            continue;
+        const uint16_t local = routine_.registers[index];
+        emit(do_moveDecimal, local, local, 0, static_cast<int32_t>(headOfDecimal(local) & ~decimals::rounding_bits));
+    }
+}
+
 const Instruction* Translator::run() {
     isTarget_.resize(length_ + 1);
     for (uint32_t word = 0; word < length_;) {
@@ -169,9 +184,12 @@ const Instruction* Translator::run() {
         };
         if (*at == SM_JUMP || *at == SM_JUMPTRUE || *at == SM_JUMPFALSE || *at == SM_GOSUB) note(at[1]);
         if (*at == SM_PUSH_TRY) note(at[1]), note(at[2]), hasTries_ = true;
+        if ((*at == SM_PUSH_LOCAL_VAR_LV || *at == SM_PUSH_LOCAL_VAR_RP) && at[1] < routine_.argumentCount)
+            shown_.push_back(at[1]);
         word += 1 + opcode::operand_words[*at];
     }
     emit(do_begin, callResult());
+    completeArguments();
     for (uint32_t word = 0; word < length_; word = next_) {
         words_ = code_ + word;
         if (isTarget_[word]) {

@@ -291,7 +291,7 @@ private:
     void roundDecimal(uint32_t places, bool isCut);
     bool assignDecimal();
     bool changeDecimal(int operation);
-    bool mayBeInAny(const uint16_t* access) const;
+    bool mayBeInAny(const Value& array, const uint16_t* access) const;
     bool isOfField(const Value& value) const;
     bool item(bool isChecked = true);
     void dimension();
@@ -338,6 +338,7 @@ private:
     void ofText(bool isTemporary);
     void function(size_t count, SystemSite site, interpreter::Function quick, bool givesText, Form form);
     bool setWay(Instruction& instruction, size_t index) const;
+    void completeArguments();
     const Instruction* finish();
 
     obThis* session_;
@@ -348,7 +349,8 @@ private:
     uint32_t next_ = 0, behind_ = 0;    // the word after it, and the offset of that in bytes
     std::vector<int32_t> start_;        // by word of p-code: its first instruction
     std::vector<bool> isTarget_;
-    std::vector<int16_t> depth_;   // entries on the stack at a target; -1 for no target, -2 for an unknown number
+    std::vector<uint16_t> shown_;   // arguments whose address something gets, by their index
+    std::vector<int16_t> depth_;    // entries on the stack at a target; -1 for no target, -2 for an unknown number
     std::vector<Instruction> out_;
     std::vector<uint16_t> offsets_;
     std::vector<Value> stack_;

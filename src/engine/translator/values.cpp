@@ -92,6 +92,7 @@ void Translator::bring(size_t index, bool whole) {
         const uint32_t tag = stack_[index].tag;
         SystemSite site;
         site.count = 1;
+        site.first = entry(index);
         site.constants[0] = stack_[index].kind == in_local ? tag : has_own_tag;
         site.at[0] = readText(index);
         functions_.push_back(site);
@@ -189,6 +190,7 @@ void Translator::giveAny(size_t index, uint16_t to, interpreter::Function give) 
     const Value value = stack_[index];
     SystemSite site;
     site.count = 1;
+    site.first = entry(index);
     site.constants[0] = value.kind == in_local ? value.tag : has_own_tag;
     site.temporary = !value.isCopied;
     site.at[0] = value.isCopied ? readText(index) : entry(index);
