@@ -280,9 +280,14 @@ void RoutineCode::writeChange(Position at, const Assignment& assignment) {
     }
     std::vector<const Value*> parts;
     keepParts(*place, parts);
+    if (ValueCode::comesFirst(*value, *place)) {
+        value = kept(std::move(value));
+        parts.push_back(value.get());
+    }
     auto copyOfPlace = [&](const Value& original, auto& self) -> ValuePtr {
         ValuePtr copy = again(original);
         copy->name = original.name;
+        copy->comesToBe = isPlace(original);
         for (const ValuePtr& operand : original.operands) copy->operands.push_back(self(*operand, self));
         return copy;
     };

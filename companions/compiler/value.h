@@ -83,6 +83,7 @@ struct Value {
     // How many of the opcode's words tell that an operand's data is to be freed, the last operand's first.
     uint8_t releaseWords = 0;
     bool isConstant = false;   // of a variable or field: may not be assigned to
+    bool comesToBe = false;    // an item that is changed: an array without bounds grows to have it before it is read
     std::unique_ptr<CallTarget> call;
 };
 

@@ -167,9 +167,9 @@ bool mayReplaceStructure(const Value& place, const Value& value) {
     return false;
 }
 
-// Whether the value must be worked out before the place is. An item's address is only good while nobody clears the array,
-// and the array grows to reach it, which neither the value nor a function that gives it may see.
-bool comesFirst(const Value& value, const Value& place) {
+}   // namespace
+
+bool ValueCode::comesFirst(const Value& value, const Value& place) {
     if (mayReplaceStructure(place, value)) return true;
     if (place.kind == ValueKind::item &&
         (value.kind == ValueKind::creation ? mayReplace(place, value) : mayChangeVariables(value)))
@@ -181,6 +181,8 @@ bool comesFirst(const Value& value, const Value& place) {
             return true;
     return false;
 }
+
+namespace {
 
 // A value given to a place of the type any stays as it is.
 const Value& asItLies(const Value& value) {
@@ -428,7 +430,7 @@ Holds ValueCode::pushItem(const Value& value, bool peekOnly) {
     const Value& array = *value.operands[0];
     pushArrayAndIndex(value, [this](const Value& whole) { peek(whole); });
     // The index of a bounded array has been checked against its bounds.
-    const bool checked = array.type.bounds.empty();
+    const bool checked = array.type.bounds.empty() && !value.comesToBe;
     uint16_t opcode = checked ? SM_INDEX_ERR_CHK : SM_INDEX;
     if (value.type.isSingle(type_double)) opcode = checked ? SM_INDEX_ERR_CHK_DBL : SM_INDEX_DOUBLE;
     if (value.type.isSingle(type_decimal)) opcode = checked ? SM_INDEX_ERR_CHK_DEC : SM_INDEX_DEC;
@@ -758,7 +760,13 @@ void ValueCode::assign(const Value& place, const Value& value) {
         push(value);   // storing copies an object where its class wants that
     else if (!pushGrowth(place, value))
         pushOwn(value);
-    store(place.type, value.type, mode);
+    // An argument by reference may stand for an array of descendants.
+    const bool isChecked = place.kind == ValueKind::item && place.type.isObject() && !place.type.isArray &&
+                           variableWith(place).storage == Storage::argument;
+    if (isChecked)
+        code_.emit(SM_ASSIGN_ANCESTOR, {mode});
+    else
+        store(place.type, value.type, mode);
 }
 
 void ValueCode::store(const ValueType& type, const ValueType& from, uint16_t mode) {

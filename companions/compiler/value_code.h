@@ -37,6 +37,9 @@ public:
     void store(const ValueType& type, const ValueType& from, uint16_t mode);   // place and value are pushed
     void change(const Value& place, uint16_t intOpcode, const Value* value);   // SM_INCR_INT and the like
     void pushReference(const Value& place);
+    // Whether the value must be worked out before the place is. An item's address is only good while nobody clears the
+    // array, and the array grows to reach it, which neither the value nor a function that gives it may see.
+    static bool comesFirst(const Value& value, const Value& place);
     // A hidden variable is no longer needed, which has got a value of the type. It would keep an object until the routine ends.
     void letGo(const Value& hidden, const ValueType& type);
 

@@ -10,6 +10,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/array_conversions.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/operators.h"
 #include "objmgr/values/references.h"
@@ -35,6 +36,11 @@ public:
     OB_DATA_NODE* cell() const { return entry_.value.variable; }
     OT_REFPAK* packet() const { return mode_ == opcode::target_cell ? nullptr : entry_.value.reference.get(); }
     uint16_t group() const { return entry_.group; }
+    // Of an array.
+    ob_group_class_id itemType() const {
+        if (const OT_REFPAK* to = packet()) return {to->group, to->type};
+        return {entry_.group, cell()->type};
+    }
     // The cell to read from; null when the place is gone.
     OB_DATA_NODE* present() const {
         if (isCell()) return cell();
@@ -363,6 +369,11 @@ HANDLER(assignAncestor) {
 
 HANDLER(assignArray) {
     return assign(session, instruction, [=](const Target& target, OB_DATA_NODE& value) {
+        const ob_group_class_id type = target.itemType();
+        if (value.array && !value.isNull() && type.group != no_group && !values::settle(session, value.array, type)) {
+            freeEntryValue(session, value);
+            return 0;
+        }
         if (target.packet())
             ot_assign_ref_array(session, target.packet(), value.array, value.isNull(), value.type);
         else

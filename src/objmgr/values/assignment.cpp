@@ -12,6 +12,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/values/array_conversions.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/moments.h"
@@ -173,10 +174,11 @@ void store(obThis* session, OB_DATA_NODE* target, const OB_DATA_NODE& value) {
 }
 
 // An array, or a text for an array of characters. 0 for all else.
-int32_t assignToArray(obThis* session, OB_DATA_NODE* target, OB_DATA_NODE* source) {
+int32_t assignToArray(obThis* session, uint16_t groupId, OB_DATA_NODE* target, OB_DATA_NODE* source) {
     if (source->isArray()) {
         if (!source->isNull() && !fits(*target, *source)) return 0;
         ob_narray* array = source->array;
+        if (array && groupId != no_group && !settle(session, array, {groupId, target->type})) return 0;
         source->value = 0;
         ot_assign_lvalue_array(session, target, array, 0);
         return 1;
@@ -197,7 +199,8 @@ int32_t ot_set_lvalue(obThis* session, uint16_t groupId, OB_DATA_NODE* target, O
         store(session, target, *source);
         return 1;
     }
-    if (target->isArray() && (source->isArray() || !source->isNull())) return assignToArray(session, target, source);
+    if (target->isArray() && (source->isArray() || !source->isNull()))
+        return assignToArray(session, groupId, target, source);
     if (source->isNull()) {
         makeNull(session, target);
         if (target->type == type_any && types::isUsersItem(*source))
