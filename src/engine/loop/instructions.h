@@ -175,27 +175,6 @@ struct VariableSite {
 enum Change : int32_t { by_adding, by_subtracting, by_multiplying };
 enum WholeChange : int32_t { adds_long = 1, takes_long = -1, adds_int = 2, takes_int = -2 };
 
-// A variable, what an argument by reference stands for, or an item of an array in one of these or in a field of the object whose
-// routine runs.
-struct ExchangedPlace {
-    enum Kind : uint8_t { variable, argument, field } kind = variable;
-    bool isItem = false;
-    bool isShort = false;   // the subscript has 16 bits
-    uint8_t unused = 0;
-    uint16_t at = 0;   // the register, or the field
-    uint16_t subscript = no_register;
-    int32_t more = 0;   // is added to the subscript
-
-    bool operator==(const ExchangedPlace&) const = default;
-};
-// Of two that change places, and the variable that keeps one of them meanwhile.
-struct Exchange {
-    ExchangedPlace one, other;
-    uint16_t kept;   // or `no_register` when nobody can tell
-    uint16_t unused[3];
-};
-uint32_t exchangePlaces(OB_DATA_NODE* registers, const Instruction* instruction);   // 0 when nothing has changed
-
 enum RealLimit : int32_t { no_limit, largest_is_too_large, beyond_largest };
 enum Rounding : int32_t { rounds_down = 1, rounds_up = 2 };   // as the processor knows them
 

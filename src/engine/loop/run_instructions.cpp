@@ -182,10 +182,6 @@ Outcome runInstructions(obThis* session) {
         takeStructure(r, ip);
         NEXT;
     }
-    OP(exchange) {
-        SET(ip->a, boolean_head | exchangePlaces(r, ip));
-        NEXT;
-    }
     OP(moveNumber) {
         const uint64_t null = W(ip->b) & null_bit;
         const uint64_t data = null ? __builtin_bit_cast(uint64_t, countedNumber(r, ip->b)) : W(ip->b + 1);

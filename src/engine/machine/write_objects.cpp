@@ -364,15 +364,6 @@ bool Writer::writeObject() {
     return true;
 }
 
-bool Writer::writeExchange() {
-    code_.move(rdi, rbx, true);
-    code_.constant(rsi, nearAddress(at_));
-    callFunction(addressOf(exchangePlaces));
-    forgetAll();
-    keep(at_->a, registers::boolean_head);
-    return true;
-}
-
 bool Writer::writeSelf() {
     code_.load(rsi, frame(offsetof(frames::Head, instance)));
     code_.test(rsi, rsi);

@@ -312,7 +312,6 @@ bool Writer::writeInstruction() {
     if (operation == do_assignObject || operation == do_setFieldObject) return writeObjectStore();
     if (operation == do_setFieldStructure || operation == do_create) return writeObject();
     if (operation >= do_assignStructure && operation <= do_takeStructure) return writeObject();
-    if (operation == do_exchange) return writeExchange();
     if (operation == do_moveNumber || operation == do_constantNumber) return writeNumberMove();
     if (operation == do_object || operation == do_ownObject || operation == do_created) return writeCheck();
     if (operation < do_addLong) return writeFrame();

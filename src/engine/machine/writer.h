@@ -311,7 +311,6 @@ private:
     void lendObject(uint32_t index, Label other);
     bool writeObject();
     bool writeSelf();
-    bool writeExchange();
 
     // ---- structures and new objects (write_structures.cpp). What is unusual goes to `other`, with nothing changed
     const OB_RUNTIME_CLASS* classOf(uint32_t variable) const;

@@ -21,7 +21,6 @@ void Translator::placeOpcode() {
     case SM_PUSH_LOCAL_VAR_LV:
         if (constant_lists::hasList(routine_, words_[1])) return leaveOutList();
         if (!simpleLocal(words_[1])) return handler();
-        exchange();
         return push({.kind = place, .a = routine_.registers[words_[1]]});
     case SM_PUSH_LOCAL_ARGREF: return argument(do_argument, cell);
     case SM_PUSH_LOCAL_ARGREF_DOUBLE: return argument(do_argumentNumber, number);

@@ -232,7 +232,7 @@ enum class List { none, constants, accesses, calls, named, functions };
 
 List listOf(uint32_t go) {
     auto within = [go](uint32_t first, uint32_t last) { return go >= first && go <= last; };
-    if (go == do_exchange || go == do_constantNumber || go == do_constantDecimal || go == do_dimension ||
+    if (go == do_constantNumber || go == do_constantDecimal || go == do_dimension ||
         go == do_dimensions || go == do_addNumberK || go == do_subtractNumberK || go == do_multiplyNumberK ||
         go == do_divideNumberK || within(do_getVariable, do_variablePlace) ||
         (within(do_notNumberEQ, do_setTextKGE) && (go - do_notNumberEQ) / to_constant % 2) ||

@@ -6,7 +6,6 @@
 //   numbers.cpp     calculations with numbers, and comparisons
 //   decimals.cpp    the same for decimals
 //   places.cpp      fields, and items of arrays
-//   exchanges.cpp   variables and items that change places
 //   texts.cpp       texts, and built-in functions
 //   calls.cpp       calls, returns, and opcodes that run by their handlers
 //   opcodes.cpp     which of it an opcode means
@@ -100,8 +99,6 @@ Form formOfCall(uint16_t opcode);                         // of its result
 text_registers::TextOwner ownerOf(const Value& copied);   // whose the text is that somebody may need a copy of
 
 struct Unknown {};   // thrown for code that is left to the plain form
-
-class Reader;   // of p-code (exchanges.cpp)
 
 class Translator {
 public:
@@ -312,11 +309,6 @@ private:
     void leaveOutList();
     bool isArray(const Value& value) const { return value.kind == in_local && routine_.initial[value.a].isArray(); }
     bool assignStructure();
-    void exchange();
-    bool isVariable(uint16_t index, bool isArgument) const;
-    bool readPlace(Reader& code, bool isStore, ExchangedPlace& place) const;
-    bool readSubscript(Reader& code, ExchangedPlace& place) const;
-    bool isUsedElsewhere(uint16_t variable, const uint16_t* begin, const uint16_t* end) const;
     const OB_CONPOOL* poolOf(uint32_t position) const;
     uint16_t readText(size_t index);
     void copyText();
