@@ -45,7 +45,7 @@ struct Instruction {
 static_assert(sizeof(Instruction) == 16);
 
 enum Operation : uint16_t {
-#define INSTRUCTION(name) do_##name,
+#define INSTRUCTION(name, ...) do_##name,
 #include "engine/loop/instructions.def"
     operation_count
 };
@@ -198,11 +198,6 @@ struct SystemSite {
 };
 
 const Translation& translationOf(const Instruction* start);
-bool isJump(uint32_t operation);   // by `d` bytes
-// Whether a routine may return to it: `c` is a CallSite.
-inline bool callsScript(uint32_t operation) {
-    return operation >= do_call && operation <= do_create;
-}
 Operation operationOf(const frames::RoutineCode& code, const Instruction* instruction);
 // Makes the instructions of a routine, unless it has them. False when it has to run in the plain form.
 bool translate(obThis* session, frames::RoutineCode* code);

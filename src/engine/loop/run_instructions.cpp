@@ -59,7 +59,7 @@ constexpr size_t word_of_tag = offsetof(EXPR_STACK_NODE, group) / sizeof(uint32_
 Outcome runInstructions(obThis* session) {
     // The labels are known only in here.
     if (!session) [[unlikely]] {
-#define INSTRUCTION(name) operations[do_##name] = nearAddress(static_cast<char*>(&&L_##name));
+#define INSTRUCTION(name, ...) operations[do_##name] = nearAddress(static_cast<char*>(&&L_##name));
 #include "engine/loop/instructions.def"
         return completed;
     }

@@ -21,7 +21,7 @@ struct Use {
 };
 
 bool isAccess(uint32_t operation) {
-    return operation >= do_getItem && operation <= do_setItemK && operation != do_upperBound;
+    return familyOf(operation) == Family::item && operation != do_upperBound;
 }
 
 void note(std::vector<Use>& uses, uint32_t index, bool grows, uint64_t weight) {
@@ -37,33 +37,12 @@ void sort(std::vector<Use>& uses) {
 // Hands over the registers that an instruction reads or writes as whole numbers.
 template <class Visit>
 void visitWords(uint32_t operation, const Instruction& i, Visit visit) {
-    const auto c = static_cast<uint32_t>(i.c), d = static_cast<uint32_t>(i.d);
-    if (operation == do_moveWord || operation == do_convertWord || operation == do_cell || operation == do_move) {
-        visit(i.a);
-        if (operation != do_cell) visit(i.b);
-    } else if (operation >= do_addLong && operation <= do_quotientLong) {
-        const bool hasConstant = operation == do_addLongK || operation == do_multiplyLongK || operation == do_addIntK ||
-                                 operation == do_absoluteLong ||
-                                 (operation >= do_divideLongK && operation <= do_remainderUlongK);
-        visit(i.a), visit(i.b);
-        if (!hasConstant) visit(c);
-    } else if (operation >= do_notLongEQ && operation < do_notNumberEQ) {
-        constexpr uint32_t relations = 6, forms = 6;
-        const uint32_t form = (operation - do_notLongEQ) / relations % forms;
-        const bool hasConstant = form % 2, gives = form >= 4;
-        visit(gives ? i.b : i.a);
-        if (!hasConstant) visit(gives ? c : i.b);
-    } else if (operation == do_countLE || operation == do_countLEK) {
-        visit(i.a);
-        if (operation == do_countLE) visit(i.b);
-    } else if (isAccess(operation)) {
-        visit(d);
-    } else if (operation == do_dimension || operation == do_dimensions) {
-        visit(i.b), visit(d);
-    } else if (operation == do_longToNumber || operation == do_intToNumber || operation == do_intToLong ||
-               operation == do_longToDecimal) {
-        visit(i.b);
-    }
+    const InstructionKind& kind = kindOf(operation);
+    const bool isMove = operation == do_cell || operation == do_move;   // of any cell
+    if (isMove || isWhole(kind.a)) visit(i.a);
+    if (operation == do_move || isWhole(kind.b)) visit(i.b);
+    if (isWhole(kind.c)) visit(static_cast<uint32_t>(i.c));
+    if (isWhole(kind.d)) visit(static_cast<uint32_t>(i.d));
 }
 
 }   // namespace

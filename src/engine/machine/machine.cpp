@@ -75,13 +75,18 @@ void setGo(const Instruction& instruction, Operation operation) {
     __atomic_store_n(&const_cast<Instruction&>(instruction).go, operations[operation], __ATOMIC_RELEASE);
 }
 
+// Calls, and what ends a routine.
+bool leadsFar(uint32_t operation) {
+    return callsScript(operation) || operation == do_function || operation == do_system ||
+           familyOf(operation) == Family::release || familyOf(operation) == Family::returns;
+}
+
 // Whether it pays to come in from the loop: for a few instructions alone it doesn't.
 bool isWorthEntering(const Writer& writer, const Translation& translation, uint32_t index) {
     constexpr uint32_t few = 3;
     for (uint32_t i = index; i < translation.count; ++i) {
         if (!writer.isWritten(i)) return false;
-        if (i - index >= few || isJump(translation.operations[i]) || operationOf(translation, i) >= do_call)
-            return true;
+        if (i - index >= few || isJump(translation.operations[i]) || leadsFar(translation.operations[i])) return true;
     }
     return false;
 }

@@ -32,7 +32,7 @@
 
 #pragma once
 
-#include "engine/loop/instructions.h"
+#include "engine/loop/instruction_kinds.h"
 
 namespace machine {
 

@@ -21,15 +21,16 @@ constexpr int32_t most_shifted = 9;   // places: 10 to this power is a constant 
 constexpr Register taken_digits = rsi;
 
 bool givesDecimal(uint32_t operation) {
-    return operation == do_moveDecimal || operation == do_constantDecimal ||
-           (operation >= do_addDecimal && operation <= do_longToDecimal);
+    return familyOf(operation) == Family::decimal && kindOf(operation).a == Operand::toDecimal;
 }
 bool getsDecimal(uint32_t operation) {   // from a field, an item, a call, or whatever else is not in the frame
-    return operation == do_getFieldDecimal || operation == do_getItemDecimal || operation == do_getVariableDecimal ||
-           operation == do_argumentDecimal || callsScript(operation);
+    return (kindOf(operation).a == Operand::toDecimal && !givesDecimal(operation)) || callsScript(operation);
+}
+bool isMove(uint32_t operation) {
+    return operation == do_moveDecimal || operation == do_constantDecimal;
 }
 bool hasConstant(uint32_t operation) {
-    return operation >= do_addDecimal && operation <= do_takeFromDecimalK && (operation - do_addDecimal) % 2;
+    return familyOf(operation) == Family::decimal && kindOf(operation).c == Operand::constant;
 }
 bool hasOneOperand(uint32_t operation) {
     return operation == do_roundDecimal || operation == do_longToDecimal;
@@ -42,7 +43,7 @@ bool multiplies(uint32_t operation) {
     return operation == do_multiplyDecimal || operation == do_multiplyDecimalK;
 }
 bool comparesDecimals(uint32_t operation) {
-    return operation >= do_notDecimalEQ && operation <= do_setDecimalKGE;
+    return familyOf(operation) == Family::comparison && comparisonOf(operation).type == Compared::Decimal;
 }
 const SH_DEC& constantOf(const Instruction& i) {
     return i.record<const SH_DEC>();
@@ -86,7 +87,7 @@ void Writer::followOthers(uint32_t index) {
 void Writer::followPlaces(uint32_t index) {
     const Instruction& i = start_[index];
     const uint32_t operation = translation_.operations[index];
-    const bool isRounded = operation >= do_addDecimal && decimals::isRounded(i);
+    const bool isRounded = !isMove(operation) && decimals::isRounded(i);
     const int32_t places =
         std::min(isRounded ? decimals::placesOf(i) : exactPlaces(operation, i), decimal::result_places);
     places_[i.a] = i.a < routine_.variableCells ? std::max(places_[i.a], places) : places;
@@ -155,7 +156,7 @@ bool Writer::canAlign(int32_t left, uint32_t right, const SH_DEC* constant) cons
 
 // Whether it has one.
 bool Writer::isUsual(uint32_t operation, const Instruction& i) const {
-    if (operation < do_addDecimal || operation > do_longToDecimal || operation == do_divideDecimal) return false;
+    if (!givesDecimal(operation) || isMove(operation) || operation == do_divideDecimal) return false;
     if (operation == do_divideDecimalK)
         return decimals::isRounded(i) && decimals::roundingOf(i) == decimal::Rounding::half_up && division(i).most;
     const int32_t exact = exactPlaces(operation, i);

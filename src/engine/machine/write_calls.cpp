@@ -346,7 +346,7 @@ void Writer::moveData(const Memory& to, uint32_t from) {
 }
 
 // Puts the cell of the result into rax, and its data after the cell at rdx. `returnEntry` also leaves its tag in ecx.
-void Writer::takeResult() {
+bool Writer::takeResult() {
     const Instruction& i = *at_;
     const Memory data = {rdx, sizeof(OB_DATA_NODE)};
     switch (operation_) {
@@ -415,8 +415,10 @@ void Writer::takeResult() {
         code_.constant64(rax, uint64_t{decimal_head} << 32);
         code_.calculate(bit_or, rax, rcx, true);
         break;
-    default: code_.constant64(rax, headWord(stack_flags, type_void));
+    case do_returnNothing: code_.constant64(rax, headWord(stack_flags, type_void)); break;
+    default: return false;
     }
+    return true;
 }
 
 bool Writer::writeReturn() {
@@ -428,7 +430,7 @@ bool Writer::writeReturn() {
     code_.load(r8, frame(offsetof(frames::Head, caller)));
     code_.loadShort(rdx, {rsi, OFFSET(Instruction, a)});
     code_.address(rdx, {r8, 0, rdx, 3});   // the entry for the result, which may lie over the head
-    takeResult();
+    if (!takeResult()) return false;
     code_.store({rdx}, rax, true);
     if (operation_ == do_returnEntry)
         code_.store({rdx, tag}, rcx);

@@ -48,12 +48,15 @@ bool Writer::writeLogic() {
         code_.compareShort(cell(i.b), 0);
         code_.set(equal, rax);
         break;
-    default:
+    case do_logicalAnd:
+    case do_logicalOr:
         needValue(i.b);
         needValue(other);
         isTrue(i.b, rax);
         isTrue(other, rcx);
         code_.calculate(operation_ == do_logicalAnd ? bit_and : bit_or, rax, rcx);
+        break;
+    default: return false;
     }
     keep(i.a, boolean_head);
     return true;
@@ -62,6 +65,18 @@ bool Writer::writeLogic() {
 // ---- comparisons
 
 namespace {
+
+Condition conditionOf(Relation relation) {
+    switch (relation) {
+    case Relation::EQ: return equal;
+    case Relation::NE: return not_equal;
+    case Relation::LT: return less;
+    case Relation::LE: return not_greater;
+    case Relation::GT: return greater;
+    case Relation::GE: return not_less;
+    }
+    return equal;
+}
 
 // The same relation with the operands exchanged.
 Condition turned(Condition relation) {
@@ -77,23 +92,20 @@ Condition turned(Condition relation) {
 }   // namespace
 
 Writer::Comparison Writer::comparison(Operation operation, const Instruction& i) {
-    // As RELATION_NAMES and COMPARISONS order them (instructions.def).
-    constexpr Condition relations[] = {equal, not_equal, less, not_greater, greater, not_less};
-    constexpr uint32_t relation_count = std::size(relations), form_count = 6;
-    const uint32_t number = operation - do_notLongEQ, form = number / relation_count % form_count;
-    const bool hasConstant = form % 2, gives = form >= 4;
-    return {.of = static_cast<Compared>(number / relation_count / form_count),
-            .relation = relations[number % relation_count],
+    const ComparisonKind& kind = comparisonOf(operation);
+    const bool gives = kind.way == gives_boolean;
+    return {.of = kind.type,
+            .relation = conditionOf(kind.relation),
             .left = gives ? i.b : i.a,
-            .right = gives || hasConstant ? static_cast<uint32_t>(i.c) : i.b,
-            .hasConstant = hasConstant,
+            .right = gives || kind.hasConstant ? static_cast<uint32_t>(i.c) : i.b,
+            .hasConstant = kind.hasConstant,
             .gives = gives,
-            .isNegated = form < 2};
+            .isNegated = kind.way == jumps_unless};
 }
 
 bool Writer::writeComparison() {
     Comparison compared = comparison(operation_, *at_);
-    if (compared.of == of_longs && !compared.hasConstant && held_ == static_cast<int32_t>(compared.right)) {
+    if (compared.of == Compared::Long && !compared.hasConstant && held_ == static_cast<int32_t>(compared.right)) {
         std::swap(compared.left, compared.right);
         compared.relation = turned(compared.relation);
     }
@@ -101,11 +113,11 @@ bool Writer::writeComparison() {
     if (!compared.hasConstant) needValue(compared.right);
     Condition condition = compared.relation;
     switch (compared.of) {
-    case of_longs:
-    case of_ints: compareWhole(compared); break;
-    case of_decimals: compareDecimals(compared.left, compared.right, compared.hasConstant); break;
-    case of_texts: compareTexts(compared.left, compared.right, compared.hasConstant, compared.isOrder()); break;
-    case of_doubles:
+    case Compared::Long:
+    case Compared::Int: compareWhole(compared); break;
+    case Compared::Decimal: compareDecimals(compared.left, compared.right, compared.hasConstant); break;
+    case Compared::Text: compareTexts(compared.left, compared.right, compared.hasConstant, compared.isOrder()); break;
+    case Compared::Number:
         compareDoubles(compared);
         if (!compared.isOrder()) return jumpByEquality(compared);
         condition = condition == less || condition == greater ? above : not_below;
@@ -121,7 +133,7 @@ bool Writer::writeComparison() {
 
 void Writer::compareWhole(const Comparison& compared) {
     const auto constant = static_cast<int32_t>(compared.right);
-    if (compared.of == of_longs) {
+    if (compared.of == Compared::Long) {
         const Home* home = openWord(compared.left);
         if (!home) load(compared.left);
         const Register left = home ? home->place : rax;

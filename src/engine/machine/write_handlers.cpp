@@ -67,7 +67,9 @@ Function functionOf(Operation operation) {
     switch (operation) {
     case do_alone: return guarded<runAlone>;
     case do_system: return guarded<callSystem>;
-    default: return guarded<runHandler>;
+    case do_handler:
+    case do_light: return guarded<runHandler>;
+    default: return nullptr;
     }
 }
 
@@ -78,6 +80,7 @@ void machine::throwAgain() {
 }
 
 bool Writer::writeHandler() {
+    if (!functionOf(operation_)) return false;
     const Instruction& i = *at_;
     const Label other = code_.label(), done = code_.label();
     if (operation_ == do_handler && writeAny(other)) code_.jump(done);

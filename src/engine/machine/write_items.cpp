@@ -18,6 +18,10 @@ const AccessSite& siteOf(const Instruction& instruction) {
     return instruction.record<const AccessSite>();
 }
 
+bool getsField(Operation operation) {
+    return familyOf(operation) == Family::field && writes(kindOf(operation).a);
+}
+
 bool isItemOf(uint32_t operation, const Instruction& access, uint32_t array) {
     switch (operation) {
     case do_getItem:
@@ -98,7 +102,7 @@ bool Writer::defersField() {
             return true;
         }
         const bool isPlain = operation == do_moveWord || operation == do_convertWord || operation == do_intToLong ||
-                             (operation >= do_addLong && operation <= do_quotientLong);
+                             familyOf(operation) == Family::whole || familyOf(operation) == Family::division;
         if (!isPlain || i.a < routine_.variableCells || i.a == array || i.a == object || i.b == array || c == array)
             return false;
     }
@@ -329,8 +333,7 @@ void Writer::forgetObjects() {
 
 // Before an instruction that may write to the register `a`.
 void Writer::forgetChangedObjects() {
-    const bool isCount = operation_ == do_countLE || operation_ == do_countLEK;
-    const bool onlyReads = (isJump(operation_) && !isCount) || (operation_ >= do_setField && operation_ < do_dimension);
+    const bool onlyReads = !writes(kindOf(operation_).a);
     for (HeldObject& held : objects_) {
         if (held.entry == at_->a) held.entry = HeldObject::none;
         if (held.subscript == at_->a && !onlyReads) held.array = held.entry = HeldObject::none;
@@ -350,8 +353,8 @@ bool Writer::writeFieldOfItem() {
     const uint32_t next = index_ + 1;
     if (next >= translation_.count || isTarget_[next] || i.b >= routine_.variableCells) return false;
     const auto operation = static_cast<Operation>(translation_.operations[next]);
-    const bool isRead = operation >= do_getField && operation <= do_getFieldDecimal;
-    if (!isRead || field.b != i.a || field.a != i.a || siteOf(field).index == AccessSite::unknown) return false;
+    if (!getsField(operation) || field.b != i.a || field.a != i.a || siteOf(field).index == AccessSite::unknown)
+        return false;
 
     const auto subscript = static_cast<uint32_t>(i.d);
     HeldObject* held = heldObject(i.b, subscript);

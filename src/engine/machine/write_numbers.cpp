@@ -16,10 +16,9 @@ constexpr Memory extended_result = {rsp, -8};   // nobody else writes there
 
 bool Writer::writeWhole() {
     const Instruction& i = *at_;
-    const bool isInt = operation_ >= do_addInt;
-    const bool isAlone = operation_ == do_absoluteLong;
-    const bool hasConstant =
-        isAlone || operation_ == do_addLongK || operation_ == do_multiplyLongK || operation_ == do_addIntK;
+    const InstructionKind& kind = kindOf(operation_);
+    const bool isInt = kind.a == Operand::toInt;
+    const bool hasConstant = !reads(kind.c);   // or no other operand
     auto left = uint32_t{i.b}, other = static_cast<uint32_t>(i.c);
     needValue(left);
     if (!hasConstant) needValue(other);
@@ -69,7 +68,7 @@ bool Writer::writeWhole() {
     return true;
 }
 
-bool Writer::writeRemainder() {
+bool Writer::writeDivision() {
     const Instruction& i = *at_;
     needValue(i.b);
     switch (operation_) {
@@ -310,10 +309,11 @@ bool Writer::writeNumberMove() {
 bool Writer::writeNumber() {
     const Instruction& i = *at_;
     const auto other = static_cast<uint32_t>(i.c);
-    const bool changes = operation_ >= do_addToNumber && operation_ <= do_multiplyIntoNumber;
-    needValue(changes ? i.a : i.b);
-    const bool hasConstant = operation_ <= do_divideNumberK && (operation_ - do_addNumber) % 2;
-    if (operation_ != do_squareRoot && operation_ != do_ofNumber) needValue(changes || hasConstant ? i.b : other);
+    const InstructionKind& kind = kindOf(operation_);
+    const bool hasConstant = kind.c == Operand::constant;
+    if (reads(kind.a)) needValue(i.a);
+    if (reads(kind.b)) needValue(i.b);
+    if (reads(kind.c)) needValue(other);
     switch (operation_) {
     case do_addToNumber: changeNumber(add_numbers); return true;
     case do_takeFromNumber: changeNumber(subtract_numbers); return true;

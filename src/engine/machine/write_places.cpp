@@ -61,8 +61,10 @@ bool Writer::isCellEnough() const {
     if (next >= translation_.count || isTarget_[next]) return false;
     const Instruction& user = start_[next];
     const uint16_t operation = translation_.operations[next];
-    if (operation >= do_getField && operation <= do_getFieldDecimal) return user.b == at_->a;
-    if (operation >= do_notTextEQ && operation <= do_ifTextKGE) return user.a == at_->a || user.b == at_->a;
+    if (familyOf(operation) == Family::field && writes(kindOf(operation).a)) return user.b == at_->a;
+    if (familyOf(operation) == Family::comparison && comparisonOf(operation).type == Compared::Text &&
+        isJump(operation))
+        return user.a == at_->a || user.b == at_->a;
     switch (operation) {
     case do_assignObject: return !user.c && user.b == at_->a;
     case do_setFieldObject: return user.a == at_->a;

@@ -34,7 +34,8 @@ Function functionOf(Operation operation) {
     case do_joinAtPlace: return run<joinAtPlace, error_string_too_long>;
     case do_setFieldText: return setFieldText;
     case do_setThroughText: return setThroughText;
-    default: return runAlone;
+    case do_function: return runAlone;
+    default: return nullptr;
     }
 }
 
@@ -178,6 +179,7 @@ bool Writer::writeText() {
         writeConstantText();
         return true;
     }
+    if (!functionOf(operation_)) return false;
     const Label other = code_.label(), done = code_.label();
     if (operation_ == do_function ? writeAnyFunction(other) : writeShortText(other)) code_.jump(done);
     code_.bind(other);

@@ -64,13 +64,12 @@ void Writer::write() {
             code_.jump(otherwise());
             entries_[index_] = 0;
         }
-        if (field_ && operation_ >= do_getItem) field_ = nullptr;
+        if (field_ && familyOf(operation_) == Family::item) field_ = nullptr;
         const uint32_t taken = std::exchange(taken_, {}).index;
-        const bool givesResult = !isJump(operation_) && operation_ != do_setField && operation_ != do_returnCell;
-        if (taken != Passed::none && (taken != at_->a || !givesResult)) changed(taken);
+        if (taken != Passed::none && (taken != at_->a || !writes(kindOf(operation_).a))) changed(taken);
         wasLeft = !isWritten_[index_] || callsScript(operation_);
         hasEnded = !isWritten_[index_] || operation_ == do_jump || operation_ == do_leap ||
-                   (operation_ >= do_returnCell && operation_ <= do_returnNothing);
+                   familyOf(operation_) == Family::returns;
         if (wasLeft) forgetAll();
         effects_[index_].ends = hasEnded;
     }
@@ -245,10 +244,11 @@ bool Writer::takesNext(uint32_t index, bool isWhole) const {
     const Instruction& i = start_[next];
     const auto operation = static_cast<Operation>(translation_.operations[next]);
     const auto c = static_cast<uint32_t>(i.c), d = static_cast<uint32_t>(i.d);
-    if (operation >= do_notLongEQ && operation < do_notNumberEQ) {
+    if (familyOf(operation) == Family::comparison) {
         const Comparison compared = comparison(operation, i);
+        if (compared.of != Compared::Long && compared.of != Compared::Int) return false;
         const bool isRight = !compared.hasConstant && compared.right == index;
-        return compared.of == of_longs ? (compared.left == index) != isRight : compared.left == index && !isRight;
+        return compared.of == Compared::Long ? (compared.left == index) != isRight : compared.left == index && !isRight;
     }
     switch (operation) {
     case do_ifTrue:
@@ -305,43 +305,38 @@ void Writer::keepNumberHead(uint32_t index, uint32_t head) {
 // ---- instructions
 
 bool Writer::writeInstruction() {
-    const Operation operation = operation_;
-    if (operation == do_moveDecimal || operation == do_constantDecimal) return writeDecimal();
-    if (operation >= do_addDecimal && operation <= do_decimalToNumber) return writeDecimal();
-    if (operation >= do_refer && operation <= do_argumentPlace) return writeArgument();
-    if (operation == do_assignObject || operation == do_setFieldObject) return writeObjectStore();
-    if (operation == do_setFieldStructure || operation == do_create) return writeObject();
-    if (operation >= do_assignStructure && operation <= do_takeStructure) return writeObject();
-    if (operation == do_moveNumber || operation == do_constantNumber) return writeNumberMove();
-    if (operation == do_object || operation == do_ownObject || operation == do_created) return writeCheck();
-    if (operation < do_addLong) return writeFrame();
-    if (operation == do_remainderLong || operation == do_quotientLong ||
-        (operation >= do_divideLongK && operation <= do_remainderUlongK))
-        return writeRemainder();
-    if (operation <= do_multiplyInt) return writeWhole();
-    if (operation <= do_squareRoot) return writeNumber();
-    if (operation <= do_roundNumber) return writeConversion();
-    if (operation >= do_logicalAnd && operation <= do_notTrue) return writeLogic();
-    if (operation == do_countLE || operation == do_countLEK) return writeCount();
-    if (operation >= do_notLongEQ && operation < do_countLE) return writeComparison();
-    if (operation == do_setFieldText || operation == do_joinAtField || operation == do_setThroughText ||
-        operation == do_joinAtPlace)
-        return writeText();
-    if (operation == do_dimension) return writeDimension();
-    if (operation == do_dimensions) return writeDimensions();
-    if (operation >= do_getField && operation < do_dimension) return writeField();
-    if (operation >= do_getItem && operation <= do_setItemK) return writeItem();
-    if (operation >= do_getVariable && operation <= do_variablePlace) return writeVariable();
-    if (operation >= do_setThrough && operation <= do_changeThroughDecimal) return writeThrough();
-    if ((operation >= do_equalTexts && operation <= do_copyText) || operation == do_function) return writeText();
-    if ((operation >= do_handler && operation <= do_alone) || operation == do_system) return writeHandler();
-    if (operation == do_beginTry || operation == do_endTry || operation == do_leap) return writeTry();
-    if (operation == do_drop) return writeDrop();
-    if (operation == do_self) return writeSelf();
-    if (operation == do_callNamed) return writeNamedCall();
-    if (callsScript(operation)) return writeCall();
-    if (operation == do_release) return writeRelease();
-    if (operation >= do_returnCell && operation <= do_returnNothing) return writeReturn();
+    switch (familyOf(operation_)) {
+    case Family::frame: return writeFrame();
+    case Family::argument: return writeArgument();
+    case Family::objectStore: return writeObjectStore();
+    case Family::structure:
+    case Family::creation: return writeObject();
+    case Family::check: return writeCheck();
+    case Family::whole: return writeWhole();
+    case Family::division: return writeDivision();
+    case Family::numberMove: return writeNumberMove();
+    case Family::number: return writeNumber();
+    case Family::conversion: return writeConversion();
+    case Family::decimal: return writeDecimal();
+    case Family::logic: return writeLogic();
+    case Family::comparison: return writeComparison();
+    case Family::count: return writeCount();
+    case Family::field: return writeField();
+    case Family::dimension: return operation_ == do_dimension ? writeDimension() : writeDimensions();
+    case Family::item: return writeItem();
+    case Family::through: return writeThrough();
+    case Family::variable: return writeVariable();
+    case Family::text: return writeText();
+    case Family::handler: return writeHandler();
+    case Family::attempt: return writeTry();
+    case Family::drop: return writeDrop();
+    case Family::self: return writeSelf();
+    case Family::call: return writeCall();
+    case Family::namedCall: return writeNamedCall();
+    case Family::release: return writeRelease();
+    case Family::returns: return writeReturn();
+    case Family::loop: return false;
+    }
     return false;
 }
 

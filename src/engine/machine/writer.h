@@ -93,7 +93,7 @@ private:
 
     // ---- numbers (write_numbers.cpp)
     bool writeWhole();
-    bool writeRemainder();
+    bool writeDivision();
     void divideByVariable();
     void divideByPower(uint8_t bits);
     void divideByConstant();
@@ -122,7 +122,6 @@ private:
     void leaveUnlessFinite(Vector number);
 
     // ---- conditions (write_conditions.cpp)
-    enum Compared : uint8_t { of_longs, of_ints, of_doubles, of_decimals, of_texts };
     struct Comparison {
         Compared of;
         Condition relation;   // as between whole numbers
@@ -294,7 +293,7 @@ private:
     void enterRoutine();
     void needHeldObject();
     void moveData(const Memory& to, uint32_t from);
-    void takeResult();
+    bool takeResult();
     bool writeReturn();
     void endObject(uint32_t variable, Label other);
     void needOwnArguments(Label other);

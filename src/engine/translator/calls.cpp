@@ -100,7 +100,7 @@ bool isPlain(uint16_t opcode) {
 }
 
 bool makesWhole(uint32_t operation) {
-    return operation >= do_addLong && operation <= do_quotientLong;
+    return familyOf(operation) == Family::whole || familyOf(operation) == Family::division;
 }
 
 int32_t effectOf(const uint16_t* words) {

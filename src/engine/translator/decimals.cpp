@@ -10,12 +10,28 @@ namespace translation {
 
 using decimals::is_cut, decimals::on_call, decimals::roundedTo, decimals::rounding_bits;
 
+namespace {
+
+// The instruction for a sum or a difference that replaces its left operand.
+uint32_t inPlace(uint32_t operation) {
+    switch (operation) {
+    case do_addDecimal: return do_addToDecimal;
+    case do_addDecimalK: return do_addToDecimalK;
+    case do_subtractDecimal: return do_takeFromDecimal;
+    case do_subtractDecimalK: return do_takeFromDecimalK;
+    default: return operation;
+    }
+}
+
+}   // namespace
+
 // The instruction that has just made a value, when it can make it elsewhere and round it.
 Instruction* Translator::makerOf(const Value& value) {
     if (value.kind != in_place || !isLast(value)) return nullptr;
     Instruction& made = out_[static_cast<size_t>(value.made)];
-    const bool fits = made.go >= do_addDecimal && made.go <= do_longToDecimal;
-    return fits ? &made : nullptr;
+    const bool isCalculated = familyOf(made.go) == Family::decimal && kindOf(made.go).a == Operand::toDecimal &&
+                              made.go != do_moveDecimal && made.go != do_constantDecimal;
+    return isCalculated ? &made : nullptr;
 }
 
 // The variable that the value below the top stands for. `no_register` when it is none with a decimal.
@@ -39,7 +55,7 @@ void Translator::calculateDecimal(int operation) {
     const uint16_t left = read(stack_.size() - 2 + isTurned);
     const int32_t right = isConstant ? top(1 + isTurned).value : read(stack_.size() - 1);
     pop(), pop();
-    result(operation + isConstant, left, right, decimal_head, decimal);
+    result(isConstant ? withConstant(operation) : operation, left, right, decimal_head, decimal);
 }
 
 // Because the script calls for it.
@@ -69,7 +85,7 @@ bool Translator::assignDecimal() {
         if (!wanted || !present || wanted == (present & ~(on_call | is_cut))) {
             made->a = local;
             made->d = static_cast<int32_t>(head | present);
-            if (made->b == local && made->go <= do_subtractDecimalK) made->go += do_addToDecimal - do_addDecimal;
+            if (made->b == local) made->go = inPlace(made->go);
             return true;
         }
     }
@@ -84,8 +100,7 @@ bool Translator::assignDecimal() {
 }
 
 // Adds to a variable, subtracts or multiplies.
-bool Translator::changeDecimal(int operation) {
-    const int32_t how = (operation - do_addDecimal) / 2;
+bool Translator::changeDecimal(Change how) {
     if (storeField(do_changeFieldDecimal, static_cast<uint32_t>(how), decimal) ||
         changeItem(do_changeThroughDecimal, how, decimal))
         return true;
@@ -95,8 +110,11 @@ bool Translator::changeDecimal(int operation) {
     const int32_t by = isConstant ? top().value : read(stack_.size() - 1);
     pop(), pop();
     changing(local);
-    const int inPlace = operation == do_multiplyDecimal ? operation : operation - do_addDecimal + do_addToDecimal;
-    emit(inPlace + isConstant, local, local, by, static_cast<int32_t>(headOfDecimal(local)));
+    const Operation operation = how == by_adding        ? do_addToDecimal
+                                : how == by_subtracting ? do_takeFromDecimal
+                                                        : do_multiplyDecimal;
+    emit(isConstant ? withConstant(operation) : operation, local, local, by,
+         static_cast<int32_t>(headOfDecimal(local)));
     return true;
 }
 

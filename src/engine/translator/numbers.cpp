@@ -48,10 +48,10 @@ void Translator::calculateNumber(int operation) {
     const bool commutes = operation == do_addNumber || operation == do_multiplyNumber;
     const bool isTurned = commutes && top(2).kind == constant && top().kind != constant;
     const uint16_t left = read(stack_.size() - 2 + isTurned);
-    if (isTurned || (top().kind == constant && operation <= do_divideNumber)) {
+    if (isTurned || (top().kind == constant && withConstant(operation) != operation_count)) {
         const int32_t address = top(1 + isTurned).value;
         pop(), pop();
-        return result(operation + 1, left, address, 0, number);
+        return result(withConstant(operation), left, address, 0, number);
     }
     const uint16_t right = read(stack_.size() - 1);
     pop(), pop();
@@ -88,12 +88,13 @@ void Translator::power() {
 
 // `operation` is the comparison of the kind `not…`.
 void Translator::compare(int operation) {
-    const Form form = operation >= do_notDecimalEQ ? decimal : operation >= do_notNumberEQ ? number : cell;
+    const Compared type = comparisonOf(operation).type;
+    const Form form = type == Compared::Decimal ? decimal : type == Compared::Number ? number : cell;
     if (top().form != form || top(2).form != form) return handler();
     const size_t index = stack_.size() - 2;
     Value value{.kind = condition, .relation = static_cast<uint16_t>(operation), .a = read(index)};
     if (top().kind == constant)
-        value.relation = static_cast<uint16_t>(operation + to_constant), value.value = top().value;
+        value.relation = comparisonLike(operation, jumps_unless, true), value.value = top().value;
     else
         value.b = read(index + 1);
     const bool isSafe = value.b != entry(index + 1);   // that entry is free again

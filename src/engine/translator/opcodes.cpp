@@ -158,9 +158,9 @@ void Translator::storeOpcode() {
                                                        : do_multiplyNumber))
             handler();
         return;
-    case SM_ADDASSIGN_DOUBLE: return changeNumber(do_addToNumber);
-    case SM_SUBASSIGN_DOUBLE: return changeNumber(do_takeFromNumber);
-    case SM_MULTASSIGN_DOUBLE: return changeNumber(do_multiplyIntoNumber);
+    case SM_ADDASSIGN_DOUBLE: return changeNumber(by_adding);
+    case SM_SUBASSIGN_DOUBLE: return changeNumber(by_subtracting);
+    case SM_MULTASSIGN_DOUBLE: return changeNumber(by_multiplying);
     case SM_LVALUE_EXPR: {
         if (top().kind == self || top().kind == place) return handler();
         handler();
@@ -174,9 +174,9 @@ void Translator::storeOpcode() {
     case SM_ADDASSIGN_DEC:
     case SM_SUBASSIGN_DEC:
     case SM_MULTASSIGN_DEC:
-        if (!changeDecimal(opcode == SM_ADDASSIGN_DEC   ? do_addDecimal
-                           : opcode == SM_SUBASSIGN_DEC ? do_subtractDecimal
-                                                        : do_multiplyDecimal))
+        if (!changeDecimal(opcode == SM_ADDASSIGN_DEC   ? by_adding
+                           : opcode == SM_SUBASSIGN_DEC ? by_subtracting
+                                                        : by_multiplying))
             handler();
         return;
     case SM_ASSIGN_DEC:

@@ -25,15 +25,18 @@ void Translator::assign(uint32_t mask) {
     }
     if (value.form != cell) throw Unknown();
     // A result of the same type is made in the variable. The flag that tells produced values says nothing there.
-    const uint32_t go = isLast(value) && value.kind == in_place ? out_[value.made].go : uint32_t{operation_count};
-    const bool isLong = go >= do_addLong && go <= do_remainderLongK, isInt = go >= do_addInt && go <= do_multiplyInt;
+    const uint32_t go = isLast(value) && value.kind == in_place ? out_[value.made].go : uint32_t{do_jump};
+    const bool canFail = go == do_remainderLong || go == do_quotientLong;
+    const bool isWhole = (familyOf(go) == Family::whole || familyOf(go) == Family::division) && !canFail;
+    const Operand given = kindOf(go).a;
     constexpr uint32_t produced = cell_produced;
     const bool isConverted =
         (go == do_convertWord || go == do_moveWord) && (head | produced) == static_cast<uint32_t>(out_[value.made].d);
-    const bool isUlong = (go == do_divideUlongK || go == do_remainderUlongK) && (head | produced) == ulong_head;
+    const bool isOfType = isWhole && (head | produced) == (given == Operand::toLong    ? long_head
+                                                           : given == Operand::toUlong ? ulong_head
+                                                                                       : int_head);
     const bool isReal = go == do_numberToReal && (head | produced) == real_head && !(hasTries_ && out_[value.made].c);
-    if (isConverted || isUlong || isReal || (isLong && (head | produced) == long_head) ||
-        (isInt && (head | produced) == int_head)) {
+    if (isConverted || isOfType || isReal) {
         out_[value.made].a = local;
         return;
     }
@@ -74,10 +77,7 @@ void Translator::change(int withRegister, int withConstant, Value value, bool is
     }
 }
 
-void Translator::changeNumber(int operation) {
-    const int32_t how = operation - do_addToNumber;
-    static_assert(do_takeFromNumber - do_addToNumber == by_subtracting &&
-                  do_multiplyIntoNumber - do_addToNumber == by_multiplying);
+void Translator::changeNumber(Change how) {
     if (storeField(do_changeFieldNumber, static_cast<uint32_t>(how), number) ||
         changeItem(do_changeThroughNumber, how, number))
         return;
@@ -87,7 +87,10 @@ void Translator::changeNumber(int operation) {
     const uint16_t from = read(stack_.size() - 1);
     pop(), pop();
     changing(local);
-    emit(operation, local, from);
+    emit(how == by_adding        ? do_addToNumber
+         : how == by_subtracting ? do_takeFromNumber
+                                 : do_multiplyIntoNumber,
+         local, from);
 }
 
 // Calculates with the variable whose address lies on top. What doesn't fit its type is cut off.

@@ -208,7 +208,7 @@ void Translator::compareTexts(int operation) {
     }
     Value value{.kind = condition, .relation = static_cast<uint16_t>(operation), .a = readText(index)};
     if (top().kind == literal) {
-        value.relation = static_cast<uint16_t>(operation + to_constant);
+        value.relation = comparisonLike(operation, jumps_unless, true);
         value.value = static_cast<int32_t>(constants_.size());
         const auto position = static_cast<uint32_t>(top().value);
         constants_.push_back(nearAddress(poolOf(position)) | static_cast<uint64_t>(position) << 32);

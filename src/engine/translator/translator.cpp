@@ -40,7 +40,8 @@ void Translator::jumpIf(bool wanted, uint32_t target) {
     if (value.kind == several && !wanted) {
         jumpOnAll(value, index, static_cast<int32_t>(target));
     } else if (value.kind == condition) {
-        emit(value.relation + (wanted ? to_if : 0), value.a, value.b, value.value, static_cast<int32_t>(target));
+        emit(comparisonLike(value.relation, wanted ? jumps_if : jumps_unless), value.a, value.b, value.value,
+             static_cast<int32_t>(target));
     } else {
         if (value.kind != in_local) bringTo(value, entry(index), entry(index));
         emit(wanted ? do_ifTrue : do_notTrue, value.kind == in_local ? value.a : entry(index), 0, 0,
@@ -51,7 +52,7 @@ void Translator::jumpIf(bool wanted, uint32_t target) {
 
 void Translator::jumpOn(const Value& value, size_t index, bool wanted, int32_t target) {
     if (value.kind == condition)
-        emit(value.relation + (wanted ? to_if : 0), value.a, value.b, value.value, target);
+        emit(comparisonLike(value.relation, wanted ? jumps_if : jumps_unless), value.a, value.b, value.value, target);
     else
         emit(wanted ? do_ifTrue : do_notTrue, value.kind == in_local ? value.a : entry(index), 0, 0, target);
 }
@@ -129,13 +130,9 @@ void Translator::jump(int32_t target) {
     reach(static_cast<uint32_t>(target));
     const int32_t first = start_[target / 2];
     int32_t test = first;
-    while (test >= 0 && test < size() && test - first < 2 && out_[test].go >= do_addLong &&
-           out_[test].go <= do_multiplyInt)
-        ++test;
-    const uint32_t go = test >= 0 && test < size() ? out_[test].go : 0;
-    const bool isTest = (go >= do_notLongEQ && go < do_ifLongEQ) || (go >= do_notIntEQ && go < do_ifIntEQ) ||
-                        (go >= do_notNumberEQ && go < do_ifNumberEQ) ||
-                        (go >= do_notDecimalEQ && go < do_ifDecimalEQ) || (go >= do_notTextEQ && go < do_ifTextEQ);
+    while (test >= 0 && test < size() && test - first < 2 && familyOf(out_[test].go) == Family::whole) ++test;
+    const uint32_t go = test >= 0 && test < size() ? out_[test].go : uint32_t{do_jump};
+    const bool isTest = familyOf(go) == Family::comparison && comparisonOf(go).way == jumps_unless;
     if (!isTest) {
         emit(do_jump, 0, 0, 0, target);
         return;
@@ -153,7 +150,7 @@ void Translator::jump(int32_t target) {
     else if (counts && go == do_notLongLE)
         *step = {do_countLE, back.a, back.b, step->c, body};
     else
-        emit(static_cast<int>(go) + to_if, back.a, back.b, back.c, body);
+        emit(comparisonLike(go, jumps_if), back.a, back.b, back.c, body);
     if (exit != static_cast<int32_t>(behind_)) emit(do_jump, 0, 0, 0, exit);
 }
 
@@ -227,24 +224,6 @@ const Instruction* Translator::run() {
 
 namespace {
 
-// Where the record stands that an instruction has in `c`: until the end, its place in one of the translator's lists.
-enum class List { none, constants, accesses, calls, named, functions };
-
-List listOf(uint32_t go) {
-    auto within = [go](uint32_t first, uint32_t last) { return go >= first && go <= last; };
-    if (go == do_constantNumber || go == do_constantDecimal || go == do_dimension ||
-        go == do_dimensions || go == do_addNumberK || go == do_subtractNumberK || go == do_multiplyNumberK ||
-        go == do_divideNumberK || within(do_getVariable, do_variablePlace) ||
-        (within(do_notNumberEQ, do_setTextKGE) && (go - do_notNumberEQ) / to_constant % 2) ||
-        (within(do_addDecimal, do_takeFromDecimalK) && (go - do_addDecimal) % 2))
-        return List::constants;
-    if (go == do_upperBound) return List::none;
-    if (within(do_getField, do_setItemK)) return List::accesses;
-    if (go == do_system || go == do_function) return List::functions;
-    if (go == do_callNamed) return List::named;
-    return go == do_catchException || callsScript(go) ? List::calls : List::none;
-}
-
 template <class Record>
 size_t bytesOf(const std::vector<Record>& records) {
     return records.size() * sizeof(Record);
@@ -301,15 +280,14 @@ const Instruction* Translator::finish() {
 
     auto operandOf = [&](const Instruction& instruction) {
         const int32_t index = instruction.c;
-        switch (listOf(instruction.go)) {
-        case List::constants: return nearAddress(constants + index);
-        case List::accesses: return nearAddress(accesses + index);
-        case List::calls: return nearAddress(sites + index);
-        case List::named: return nearAddress(named + index);
-        case List::functions: return nearAddress(functions + index);
-        case List::none: break;
+        switch (kindOf(instruction.go).c) {
+        case Operand::constant: return nearAddress(constants + index);
+        case Operand::access: return nearAddress(accesses + index);
+        case Operand::call: return nearAddress(sites + index);
+        case Operand::named: return nearAddress(named + index);
+        case Operand::function: return nearAddress(functions + index);
+        default: return static_cast<uint32_t>(index);
         }
-        return static_cast<uint32_t>(index);
     };
     for (size_t i = 0; i < count; ++i) {
         const Instruction& made = out_[first + i];
@@ -370,13 +348,6 @@ bool interpreter::translate(obThis* session, frames::RoutineCode* code) {
 
 const Translation& interpreter::translationOf(const Instruction* start) {
     return reinterpret_cast<const Translation*>(start)[-1];
-}
-
-bool interpreter::isJump(uint32_t operation) {
-    auto within = [operation](uint32_t first, uint32_t last) { return operation >= first && operation <= last; };
-    return within(do_jump, do_notTrue) || within(do_notLongEQ, do_ifLongKGE) || within(do_notIntEQ, do_ifIntKGE) ||
-           within(do_notNumberEQ, do_ifNumberKGE) || within(do_notDecimalEQ, do_ifDecimalKGE) ||
-           within(do_notTextEQ, do_ifTextKGE) || operation == do_countLE || operation == do_countLEK;
 }
 
 Operation interpreter::operationOf(const frames::RoutineCode& code, const Instruction* instruction) {

@@ -17,7 +17,7 @@
 #include <vector>
 
 #include "engine/calls/script_calls.h"
-#include "engine/loop/instructions.h"
+#include "engine/loop/instruction_kinds.h"
 #include "engine/loop/text_registers.h"
 #include "engine/opcodes/handlers.h"
 #include "objmgr/groups/group_records.h"
@@ -81,13 +81,8 @@ constexpr uint32_t long_head = headOf(long_flags, type_long), int_head = headOf(
                    real_head = headOf(float_flags, type_real), number_head = headOf(pointer_flags, type_double),
                    decimal_head = headOf(pointer_flags, type_decimal);
 
-// The kinds of a comparison, from `not…` on.
-constexpr int to_constant = 6, to_if = 12, to_set = 24;
-static_assert(do_notLongKEQ == do_notLongEQ + to_constant && do_ifLongEQ == do_notLongEQ + to_if &&
-              do_setLongEQ == do_notLongEQ + to_set);
-
 inline bool hasConstant(const Value& condition) {
-    return (condition.relation - do_notLongEQ) / to_constant % 2;
+    return comparisonOf(condition.relation).hasConstant;
 }
 
 // Whether a value is the address of a variable: `a`. It may have been brought into its entry.
@@ -227,7 +222,7 @@ private:
     void calculateReal(int operation);
     bool changeReal(int operation);
     void changeWhole(int operation, Value value);
-    void changeNumber(int operation);
+    void changeNumber(Change how);
     void countLong(int32_t by);
     void countInt(int32_t by);
     void changeLong();
@@ -287,7 +282,7 @@ private:
     void calculateDecimal(int operation);
     void roundDecimal(uint32_t places, bool isCut);
     bool assignDecimal();
-    bool changeDecimal(int operation);
+    bool changeDecimal(Change how);
     bool mayBeInAny(const Value& array, const uint16_t* access) const;
     bool isOfField(const Value& value) const;
     bool item(bool isChecked = true);

@@ -9,8 +9,7 @@ namespace translation {
 
 // A variable keeps its value when the new one is an error. Only a routine that goes on after one can tell.
 bool Translator::mayOverflow(const Value& value) const {
-    const uint32_t go = out_[value.made].go;
-    return hasTries_ && ((go >= do_addNumber && go <= do_divideNumberK) || go == do_powerNumber);
+    return hasTries_ && familyOf(out_[value.made].go) == Family::number;
 }
 
 // Into its entry, into a variable, or where a routine that is called has its arguments.
@@ -38,7 +37,8 @@ void Translator::bringTo(Value& value, uint16_t to, uint16_t from, uint32_t vari
                               static_cast<int32_t>(head));
         break;
     case condition:
-        value.made = emit(value.relation + to_set, to, value.a, hasConstant(value) ? value.value : value.b);
+        value.made = emit(comparisonLike(value.relation, gives_boolean), to, value.a,
+                          hasConstant(value) ? value.value : value.b);
         break;
     case literal:
         value.made = emit(do_constantText, to, value.head,
