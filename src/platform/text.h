@@ -8,6 +8,40 @@
 #include <cstdarg>
 #include <cstdint>
 
+namespace platform {
+
+// A character of a UTF-8 text. A byte that belongs to none counts as one of code page 1252, so every text has a meaning.
+// Searching, copying and comparing for equality need none of this: no byte of a longer character is an ASCII one.
+struct Character {
+    uint32_t code;   // its number in Unicode
+    uint32_t size;   // in bytes, 1 to 4
+};
+
+Character longCharacterAt(const char* text);
+inline Character characterAt(const char* text) {   // the next one stands `size` further; the end is a character 0
+    const auto byte = static_cast<int8_t>(*text);
+    return byte >= 0 ? Character{static_cast<uint32_t>(byte), 1} : longCharacterAt(text);
+}
+
+// Where the character begins that the byte at `place` belongs to. With `place - 1`: the character before `place`.
+uint32_t characterStart(const char* text, uint32_t place);
+// How much of a text of at least `length` bytes to take, so that no character is cut in two.
+uint32_t wholeCharacters(const char* text, uint32_t length);
+char* putCharacter(char* out, uint32_t code);   // 1 to 4 bytes; returns the place after them
+
+// The letters of Latin, Greek, Cyrillic and Armenian script; others stay. The other case may take more bytes or fewer.
+uint32_t lowerCode(uint32_t code);
+uint32_t upperCode(uint32_t code);
+
+// The place of a character in the order of words. Texts are ordered by their letters; accents count only when all letters
+// are equal. Upper case weighs what lower case does. Hyphens, apostrophes and the end of a text have letter 0.
+struct Weight {
+    uint32_t letter, accent;
+};
+Weight weightOf(uint32_t code);
+
+}   // namespace platform
+
 uint32_t GetACP();
 namespace platform {
 
@@ -17,8 +51,7 @@ uint32_t maximumCharacterSize();   // bytes of the longest character: 1 or 2
 int32_t IsDBCSLeadByte(uint8_t byte);
 namespace platform {
 
-bool isTrailByte(uint8_t byte);                                // whether it may follow a lead byte
-uint32_t wholeCharacters(const char* text, uint32_t length);   // the length without a lead byte cut off at its end
+bool isTrailByte(uint8_t byte);   // whether it may follow a lead byte
 
 }   // namespace platform
 

@@ -63,7 +63,7 @@ uint32_t bytesAt(const char* position) {
     return IsDBCSLeadByte(static_cast<uint8_t>(*position)) && position[1] ? 2 : 1;
 }
 
-uint32_t characterAt(const char* position) {
+uint32_t codeAt(const char* position) {
     uint8_t first = static_cast<uint8_t>(*position);
     return bytesAt(position) == 2 ? first * 256u + static_cast<uint8_t>(position[1]) : first;
 }
@@ -125,7 +125,7 @@ uint32_t lowerCharacter(uint32_t character) {
 
 int32_t compareCharacters(const char* a, const char* b, uint32_t (*map)(uint32_t)) {
     for (;; a += bytesAt(a), b += bytesAt(b)) {
-        uint32_t x = map(characterAt(a)), y = map(characterAt(b));
+        uint32_t x = map(codeAt(a)), y = map(codeAt(b));
         if (x != y) return x < y ? -1 : 1;
         if (x == 0) return 0;
     }
@@ -156,7 +156,7 @@ bool platform::isTrailByte(uint8_t byte) {
 }
 
 uint32_t platform::wholeCharacters(const char* text, uint32_t length) {
-    if (codePage() == western) return length;
+    if (codePage() == western) return characterStart(text, length);
     uint32_t whole = 0;
     while (whole < length) whole += IsDBCSLeadByte(static_cast<uint8_t>(text[whole])) ? 2 : 1;
     return whole > length ? length - 1 : length;
@@ -229,7 +229,7 @@ char* _mbscpy(char* out, const char* text) {
 
 char* _mbschr(const char* text, uint32_t character) {
     for (;; text += bytesAt(text)) {
-        uint32_t found = characterAt(text);
+        uint32_t found = codeAt(text);
         if (found == character) return const_cast<char*>(text);
         if (found == 0) return nullptr;
     }
@@ -238,7 +238,7 @@ char* _mbschr(const char* text, uint32_t character) {
 char* _mbsrchr(const char* text, uint32_t character) {
     const char* last = nullptr;
     for (;; text += bytesAt(text)) {
-        uint32_t found = characterAt(text);
+        uint32_t found = codeAt(text);
         if (found == character) last = text;
         if (found == 0) return const_cast<char*>(last);
     }
