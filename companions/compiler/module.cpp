@@ -136,7 +136,8 @@ KZ_API SourceScanner* scn_init(SH_DBG*, STG_CONTEXT*) {
 
 KZ_API int32_t scn_source(SourceScanner* scanner, int32_t (*nextByte)()) {
     return guarded(nullptr, [&]() -> int32_t {
-        constexpr uint32_t first_kind = 16;   // below lies the mark of a block that goes on
+        constexpr uint32_t first_kind = block_forward - static_cast<uint32_t>(PartKind::forward);
+        static_assert(first_kind + static_cast<uint32_t>(PartKind::rest) == block_rest);
         std::string text;
         for (int32_t byte = nextByte(); byte > 0; byte = nextByte()) text += static_cast<char>(byte);
         static thread_local std::vector<OB_SOURCE_BLOCK> blocks;

@@ -231,7 +231,7 @@ private:
                 Prototype one = head(owner);
                 if (one.access == Access::unstated) one.access = heading;
                 if (areExternal) origin(one);
-                out.push_back(std::move(one));
+                if (owner.empty()) out.push_back(std::move(one));   // other types of the file have their routines alone
                 expectStatementEnd();
             });
         }

@@ -1,7 +1,11 @@
 // Sources in a library: compiling keeps each part beside what was made of it, and what is stored compiles again.
 
+#include <tuple>
+
 #include "fixture.h"
+#include "foundation/text/storage_text.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/groups/group_changes.h"
 #include "objmgr/groups/source.h"
 
 namespace {
@@ -55,6 +59,110 @@ TEST(StoredSourcesTest, AreWrittenInPartsAndCompileAgain) {
         before = stored;
         EXPECT_EQ(application.call("n_tally", "Twice"), "8");
     }
+}
+
+// A routine with a text of its own for everything that is stored beside it: what the compiler adds has none.
+const char several[] = R"(global type n_many from NonVisualObject
+   event long Told (long n)
+end type
+type n_inner from NonVisualObject within n_many
+end type
+
+external prototypes
+   function long strlen (readonly string text) library "libc.so.6"
+end prototypes
+
+event long Constructor ()
+   return 1
+end event
+
+public function long Last ()
+   return inner() + 1
+end function
+
+public function long Of (string text)
+   return strlen(text)
+end function
+
+// with another argument
+public function long Of (long n)
+   return n
+end function
+
+event long n_inner.Constructor ()
+   return 2
+end event
+
+public function long n_inner.Own ()
+   return 3
+end function
+
+event long Told (long n)
+   return n
+end event
+
+private function long inner ()
+   return Of("four") + Of(5) + event Told(6)
+end function
+)";
+
+// From the functions' rows, in a session that has only loaded the class.
+std::string sourceOfRoutine(obThis* session, ob_group_class_id type, const std::string& name, int which = 0) {
+    for (uint16_t row = 0; ob_is_valid_event_index(session, type, ob_vtable_id{row}); ++row)
+        if (name == ob_get_routine_name(session, type, ob_vtable_id{row}))
+            if (const char* text = ob_get_routine_src(session, type, ob_vtable_id{row}); text && !which--) return text;
+    return "";
+}
+
+TEST(StoredSourcesTest, BelongToTheirRoutinesAndStayWhenTheClassIsSaved) {
+    Compiled application(Compiled::Sources{{"n_many.sru", several}});
+    ASSERT_EQ(application.messages, "");
+    ASSERT_TRUE(application.compileWithSource("n_many.sru"));
+    const std::string stored = application.sourceOf("n_many.sru"), library = application.library();
+
+    const auto open = [&](obThis* session) {
+        const std::string classes = platform::programFolder() + "../system_classes.kzl";
+        EXPECT_TRUE(ob_open_typedef_group(session, classes.c_str(), "_typedef.grp", 1));
+        uint16_t group = no_group;
+        const ob_class_hndl type = ob_search_class_in_liblist(session, "n_many", &group);
+        return ob_group_class_id{group, type};
+    };
+    {
+        TestSession saving({library});
+        EXPECT_EQ(ob_group_save(saving, open(saving).group, library.c_str(), ""), 1);
+    }
+    EXPECT_EQ(application.sourceOf("n_many.sru"), stored);
+    {
+        TestSession editing({library});
+        const ob_group_class_id type = open(editing);
+        for (const auto& [name, which, text] : {std::tuple{"constructor", 0, "return 1"},
+                                                {"last", 0, "return inner() + 1"},
+                                                {"of", 0, "strlen(text)"},
+                                                {"of", 1, "return n\n"},
+                                                {"told", 0, "return n\n"},
+                                                {"inner", 0, "event Told(6)"}}) {
+            const std::string source = sourceOfRoutine(editing, type, name, which);
+            EXPECT_NE(source.find(text), std::string::npos) << name << " has\n" << source;
+        }
+    }
+    {
+        TestSession editing({library});   // in which nobody has read the other texts
+        const ob_group_class_id type = open(editing);
+        constexpr std::string_view text = "\r\nevent long Told (long n)\r\n   return n + 1\r\nend event";
+        uint16_t row = 0;
+        while (std::string("told") != ob_get_routine_name(editing, type, ob_vtable_id{row})) ++row;
+        char* given = kzstg_strdup(editing->heap, std::string(text).c_str(), editing->work_pool);
+        EXPECT_EQ(ob_store_routine_src(editing, type, ob_vtable_id{row}, given, text.size()), ob_vtable_id{row});
+        EXPECT_EQ(ob_group_save(editing, type.group, library.c_str(), ""), 1);
+    }
+    std::string expected = stored;
+    expected.replace(expected.find("   return n\nend event"), 11, "   return n + 1");
+    std::string edited = application.sourceOf("n_many.sru");
+    std::erase(edited, '\r');
+    std::erase(expected, '\r');
+    EXPECT_EQ(edited, expected);
+    ASSERT_TRUE(application.compileWithSource("n_many.sru"));
+    EXPECT_EQ(application.call("n_many", "last"), "17");
 }
 
 TEST(StoredSourcesTest, MissingOnesAreReportedByName) {

@@ -198,8 +198,13 @@ KZ_API int32_t ob_group_save(obThis* session, uint32_t groupId, const char* libr
     if (!group) return 0;
     TRACE(trace_groups, "Group : %s\n", group->nameText());
     const char* old = ob_get_group_lib(session, groupId);
-    if (!old || !isSame(old, library)) ob_move_group(session, groupId, library);
-    return ob_write_group_to_library(session, library, group->id, 1, comment) == status_done;
+    const bool moves = !old || !isSame(old, library);
+    // Scripts that nobody has asked for are written too. What is stored and can't be read stays as it is.
+    const int32_t status = ob_load_group_source(session, groupId) ? 0 : session->last_status;
+    const bool hasUnread = status && status != status_damaged;   // that one when there is no source
+    if (moves && hasUnread) return 0;
+    if (moves) ob_move_group(session, groupId, library);
+    return ob_write_group_to_library(session, library, group->id, !hasUnread, comment) == status_done;
 }
 
 KZ_API int32_t ob_load_group_source(obThis* session, uint32_t groupId) {

@@ -26,6 +26,7 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/groups/properties.h"
+#include "objmgr/groups/source.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
@@ -277,6 +278,7 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
         if (!type.isInUse() || type.kind() != slot_class) continue;
         ob_class_entry& entry = group->types->descriptor->entries[i];
         entry.ownRows = ob_collect_own_vtable_entries(session, group, &entry);
+        if (withSource && !entry.forwardProtos) ob_build_forward_prototypes(session, group, &entry);
     }
 
     const std::string entry = session->groups[groupId].name;

@@ -1,12 +1,16 @@
 // The source entry of a group: the texts of its types, one after the other.
 //
-// Nothing in the entry tells which text belongs to whom. Writing and reading go through the types in one order, four
-// times: the initial declarations, the structures, the blocks of variables, and then all others, each with its further
-// texts and its routines.
+// Writing and reading go through the types in one order, four times: the initial declarations, the structures, the blocks
+// of variables, and then all others, each with its further texts and its routines. Not everything has a text, and a person
+// may have written the entry in another order. So when it is read, each takes the first text that is left of its kind and
+// name.
 
+#include <algorithm>
 #include <cstring>
 #include <exception>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "foundation/process/trace.h"
@@ -81,18 +85,21 @@ struct FurtherText {
     char* ob_class_entry::*text;
     uint32_t ob_class_entry::*length;
     OB_SOURCE_KIND kind;
+    OB_BLOCK_KIND block;
 };
 constexpr FurtherText further[] = {
-    {slot_has_proto_source, &ob_class_entry::protoSource, &ob_class_entry::protoSourceLength, source_prototypes},
+    {slot_has_proto_source, &ob_class_entry::protoSource, &ob_class_entry::protoSourceLength, source_prototypes,
+     block_externals},
     {slot_has_variable_source, &ob_class_entry::variableSource, &ob_class_entry::variableSourceLength,
-     source_instance_variables},
+     source_instance_variables, block_rest},
     {slot_has_forward_protos, &ob_class_entry::forwardProtos, &ob_class_entry::forwardProtosLength,
-     source_forward_prototypes},
+     source_forward_prototypes, block_prototypes},
 };
 
 struct Routine {
     ob_routine* routine;
     ob_vtable_id row;
+    const char* name;   // "+" before an event's
 };
 
 // The routines of a class that may have scripts, in the order of their names.
@@ -106,7 +113,7 @@ std::vector<Routine> routinesOf(obThis* session, ob_class_entry* entry) {
         const ob_proto& prototype = entry->protoRecords[name.target()];
         int32_t isEvent = 0;
         ob_routine* routine = ob_fetch_routine(session, entry, prototype.routine_id, &isEvent);
-        if (routine) out.push_back({routine, prototype.vtable_id});
+        if (routine) out.push_back({routine, prototype.vtable_id, entry->modules.names->textAt(name.name)});
     }
     return out;
 }
@@ -149,38 +156,100 @@ bool textsOf(obThis* session, OB_GROUP* group, const Type& type, Pass pass, Give
 
 // ---- giving blocks back
 
+// Whose text it is.
+struct Owner {
+    OB_BLOCK_KIND kind;
+    std::string_view type = {}, routine = {};   // empty where the kind says enough
+    bool isMain = true;                         // a routine without a type in its head belongs to the main class
+};
+
+// "global type main from Window": main; "public function long main.add (long n)": main and add
+class Head {
+public:
+    Head(std::string_view text, uint32_t kind) {
+        text = afterComments(text);
+        text = text.substr(0, text.find_first_of("(\r\n"));
+        std::string_view word, last;
+        for (; !(word = next(text)).empty(); last = word) {
+            if (kind == block_type && isSame(last, "type")) {
+                type = word;
+                return;
+            }
+            isEvent |= isSame(word, "event");
+        }
+        const size_t point = last.find('.');
+        if (point != last.npos) type = last.substr(0, point);
+        routine = last.substr(point + 1);   // the whole word without a point
+    }
+    static bool isSame(std::string_view a, std::string_view b) {
+        return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+    }
+
+    std::string_view type, routine;
+    bool isEvent = false;
+
+private:
+    static std::string_view next(std::string_view& text) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+        const std::string_view word = text.substr(0, text.find_first_of(" \t"));
+        text.remove_prefix(word.size());
+        return word;
+    }
+};
+
 class Blocks {
 public:
     Blocks(obThis* session, STG_POOL* pool, char** texts, const OB_SOURCE_BLOCK* blocks, uint32_t count)
-        : session_(session), pool_(pool), texts_(texts), blocks_(blocks), count_(count) {}
-
-    void next(char** text, uint32_t* length) {
-        if (next_ >= count_) return;
-        *text = texts_[next_++];
-        *length = static_cast<uint32_t>(std::strlen(*text) + 1);
+        : session_(session), pool_(pool), texts_(texts, texts + count), blocks_(blocks) {}
+    ~Blocks() {
+        for (char* text : texts_) ob_free_memory(session_, text);   // of what the group doesn't declare
     }
-    // The text and what goes on with it.
-    void nextWhole(char** text, uint32_t* length) {
-        const uint32_t first = next_;
-        next(text, length);
+    Blocks(const Blocks&) = delete;
+    Blocks& operator=(const Blocks&) = delete;
+
+    // With what goes on with it. An owner for whom there is none keeps what it has.
+    void take(const Owner& owner, char** text, uint32_t* length) {
+        size_t at = 0;
+        while (at < texts_.size() && !(texts_[at] && fits(blocks_[at], texts_[at], owner))) ++at;
+        if (at == texts_.size()) return;
+        *text = std::exchange(texts_[at], nullptr);
         std::string whole;
-        while (next_ < count_ && blocks_[next_].kind == continued_block) whole += texts_[next_++];
-        if (whole.empty()) return;
-        whole.insert(0, *text);
-        char* joined = ob_strdup(session_, whole.c_str(), pool_);
-        if (!joined) return;
-        for (uint32_t i = first; i < next_; ++i) ob_free_memory(session_, texts_[i]);
-        *text = joined;
-        *length = static_cast<uint32_t>(whole.size() + 1);
+        while (++at < texts_.size() && blocks_[at].kind == block_continued && texts_[at]) {
+            whole += texts_[at];
+            ob_free_memory(session_, std::exchange(texts_[at], nullptr));
+        }
+        if (!whole.empty()) {
+            whole.insert(0, *text);
+            ob_free_memory(session_, std::exchange(*text, ob_strdup(session_, whole.c_str(), pool_)));
+        }
+        *length = *text ? lengthWithoutLineEnd(*text) + 1 : 0;
     }
 
 private:
+    // Each text is written with a line end. So it has none here, and a source that is saved again and again doesn't grow.
+    static uint32_t lengthWithoutLineEnd(char* text) {
+        size_t length = std::strlen(text);
+        if (length && text[length - 1] == '\n') --length;
+        if (length && text[length - 1] == '\r') --length;
+        text[length] = 0;
+        return static_cast<uint32_t>(length);
+    }
+
+    static bool fits(const OB_SOURCE_BLOCK& block, const char* text, const Owner& owner) {
+        if (block.kind < block_forward) return block.kind != block_continued;   // nothing is known of it
+        if (block.kind != owner.kind) return false;
+        if (owner.type.empty()) return true;
+        const Head head(text, block.kind);
+        if (head.type.empty() ? !owner.isMain : !Head::isSame(head.type, owner.type)) return false;
+        if (owner.routine.empty()) return true;
+        return head.isEvent == owner.routine.starts_with('+') &&
+               Head::isSame(head.routine, owner.routine.substr(head.isEvent));
+    }
+
     obThis* session_;
     STG_POOL* pool_;
-    char** texts_;
+    std::vector<char*> texts_;
     const OB_SOURCE_BLOCK* blocks_;
-    uint32_t count_;
-    uint32_t next_ = 0;
 };
 
 }   // namespace
@@ -244,22 +313,23 @@ int32_t group_io::ob_read_group_source(obThis* session, const char* library, con
     return status;
 }
 
-// Types that find no more blocks keep what they have.
 void group_io::ob_assign_source_blocks(obThis* session, OB_GROUP* group, char** texts, const OB_SOURCE_BLOCK* blocks,
                                        uint32_t count) {
     Blocks left(session, group->pool, texts, blocks, count);
     inOrder(session, group, [&](const Type& type, Pass pass) {
         ob_class_entry* entry = type.entry;
-        if (pass == pass_others && entry->slot->kind() != slot_class && entry->slot->kind() != slot_enum) return true;
-        if (entry->slot->flags & slot_has_source)
-            left.nextWhole(&entry->source, &entry->sourceLength);
-        else
-            left.next(&entry->source, &entry->sourceLength);
-        if (pass != pass_others || entry->slot->kind() != slot_class) return true;
+        const bool isClass = entry->slot->kind() == slot_class, isMain = Head::isSame(type.name, group->nameText());
+        if (pass == pass_others && !isClass && entry->slot->kind() != slot_enum) return true;
+        const Owner owner = pass == pass_initial                  ? Owner{block_forward}
+                            : pass != pass_variables              ? Owner{block_type, type.name}
+                            : Head::isSame(type.name, "_globsrc") ? Owner{block_globals}
+                                                                  : Owner{block_shared};
+        left.take(owner, &entry->source, &entry->sourceLength);
+        if (pass != pass_others || !isClass) return true;
         for (const FurtherText& text : further)
-            if (entry->slot->flags & text.mark) left.next(&(entry->*text.text), &(entry->*text.length));
+            if (entry->slot->flags & text.mark) left.take({text.block}, &(entry->*text.text), &(entry->*text.length));
         for (const Routine& one : routinesOf(session, entry))
-            left.next(&one.routine->source, &one.routine->sourceLength);
+            left.take({block_routine, type.name, one.name, isMain}, &one.routine->source, &one.routine->sourceLength);
         return true;
     });
 }

@@ -51,6 +51,12 @@ struct Class {
     }
 };
 
+// For reading and changing texts. Sources that are loaded later would replace what was changed.
+Class withSources(obThis* session, ob_group_class_id type) {
+    ob_load_group_source(session, type.group);
+    return {session, type};
+}
+
 void changed(obThis* session, OB_GROUP* group, bool sets_time) {
     group->changed = 1;
     if (!sets_time) return;
@@ -80,6 +86,7 @@ void replace(obThis* session, OB_GROUP* group, char*& place, uint32_t& size, cha
 
 int32_t storeBlock(obThis* session, uint32_t groupId, const char* name, OB_SLOT_KIND kind, std::string_view text,
                    bool sets_time) {
+    ob_load_group_source(session, groupId);
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     if (!group) return 0;
     int32_t notStored = 0;
@@ -143,11 +150,10 @@ bool continuesName(char c) {
 
 class Line {
 public:
-    Line(const char* text, size_t length) : text_(text, strnlen(text, length)) {}
+    Line(const char* text, size_t length) : text_(afterComments({text, strnlen(text, length)})) {}
 
     // From the first word through the first bracket that closes, and the exceptions that follow it.
     std::string_view head() {
-        skipComments();
         at_ = text_.find(')');
         if (at_ == text_.npos) return text_.substr(0, text_.find_first_of("\r\n"));
         ++at_;
@@ -168,15 +174,6 @@ public:
     }
 
 private:
-    void skipComments() {
-        for (;;) {
-            text_.remove_prefix(std::min(text_.find_first_not_of(" \t\r\n"), text_.size()));
-            const bool isLine = text_.starts_with("//");
-            if (!isLine && !text_.starts_with("/*")) return;
-            const size_t end = text_.find(isLine ? "\n" : "*/", 2);
-            text_.remove_prefix(end == text_.npos ? text_.size() : end + (isLine ? 1 : 2));
-        }
-    }
     char next(size_t further = 0) const { return at_ + further < text_.size() ? text_[at_ + further] : '\0'; }
     void blanks() {
         while (next() == ' ' || next() == '\t') ++at_;
@@ -232,6 +229,7 @@ const char* ob_get_shared_src(obThis* session, uint32_t groupId, uint32_t* lengt
 // ---- of a class
 
 void ob_store_source(obThis* session, ob_group_class_id type, char* text, uint32_t length) {
+    ob_load_group_source(session, type.group);
     OB_GROUP* group = groupOf(session, type.group);
     if (!group) return;
     ob_set_class_source(session, group, type.handle, text, length);
@@ -240,7 +238,7 @@ void ob_store_source(obThis* session, ob_group_class_id type, char* text, uint32
 }
 
 void ob_store_prototype_source(obThis* session, ob_group_class_id type, char* text, uint32_t length) {
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     if (!place) return;
     ob_class_entry& entry = *place.entry;
     replace(session, place.group, entry.protoSource, entry.protoSourceLength, text, length);
@@ -250,7 +248,7 @@ void ob_store_prototype_source(obThis* session, ob_group_class_id type, char* te
 }
 
 void ob_store_instvar_source(obThis* session, ob_group_class_id type, char* text, uint32_t length) {
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     if (!place) return;
     ob_class_entry& entry = *place.entry;
     replace(session, place.group, entry.variableSource, entry.variableSourceLength, text, length);
@@ -260,14 +258,12 @@ void ob_store_instvar_source(obThis* session, ob_group_class_id type, char* text
 }
 
 const char* ob_get_prototype_source(obThis* session, ob_group_class_id type, uint32_t* length) {
-    ob_load_group_source(session, type.group);
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     *length = place ? place.entry->protoSourceLength : 0;
     return place ? place.entry->protoSource : nullptr;
 }
 const char* ob_get_instvar_source(obThis* session, ob_group_class_id type, uint32_t* length) {
-    ob_load_group_source(session, type.group);
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     *length = place ? place.entry->variableSourceLength : 0;
     return place ? place.entry->variableSource : nullptr;
 }
@@ -290,8 +286,7 @@ const char* ob_get_routine_name(obThis* session, ob_group_class_id type, ob_vtab
 }
 
 const char* ob_get_routine_src(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-    ob_load_group_source(session, type.group);
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     const ob_vtable_row* found = place.row(row);
     if (!place.owns(found)) return nullptr;
     const ob_routine* routine = routineOf(session, place, place.prototype(found));
@@ -302,7 +297,7 @@ const char* ob_get_routine_src(obThis* session, ob_group_class_id type, ob_vtabl
 
 ob_vtable_id ob_store_routine_src(obThis* session, ob_group_class_id type, ob_vtable_id row, char* text,
                                   uint32_t length) {
-    Class place(session, type);
+    Class place = withSources(session, type);
     ob_vtable_row* found = place.row(row);
     if (!found) return ob_vtable_id::none;
     if (!place.owns(found)) {
@@ -325,7 +320,7 @@ ob_vtable_id ob_store_routine_src(obThis* session, ob_group_class_id type, ob_vt
 }
 
 void ob_delete_routine(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     ob_vtable_row* found = place.row(row);
     if (!place.owns(found)) return;
     ob_proto* prototype = place.prototype(found);
@@ -356,7 +351,7 @@ int32_t ob_decl_and_store_routine_src(obThis* session, ob_group_class_id type, c
     if (!text) return ob_delete_event(session, type, event);
     const ob_vtable_id row = ob_new_event(session, type, event, nullptr, returnTypeName, argumentCount, passModes,
                                           typeNames, names, isArray, 0);
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     ob_vtable_row* found = row == ob_vtable_id::none ? nullptr : place.row(row);
     if (!found || !place.owns(found)) return 0;
     std::string lower = event;
@@ -438,15 +433,14 @@ const char* ob_get_function_name(obThis* session, ob_group_class_id type, ob_vta
 }
 
 const char* ob_get_function_src(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-    ob_load_group_source(session, type.group);
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     const ob_vtable_row* found = place.row(row);
     const ob_routine* routine = place.owns(found) ? routineOf(session, place, place.prototype(found)) : nullptr;
     return routine ? routine->source : nullptr;
 }
 
 void ob_store_function_src(obThis* session, ob_group_class_id type, ob_vtable_id row, char* text, uint32_t length) {
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     ob_vtable_row* found = place.row(row);
     ob_routine* routine = place.owns(found) ? routineFor(session, place, found, false) : nullptr;
     if (!routine) return;
@@ -457,7 +451,7 @@ void ob_store_function_src(obThis* session, ob_group_class_id type, ob_vtable_id
 }
 
 int32_t ob_delete_function(obThis* session, ob_group_class_id type, ob_vtable_id row) {
-    const Class place(session, type);
+    const Class place = withSources(session, type);
     ob_vtable_row* found = place.row(row);
     ob_proto* prototype = place.owns(found) ? place.prototype(found) : nullptr;
     if (!prototype) return 0;
@@ -561,6 +555,16 @@ ob_vtable_id* ob_get_event_vtable_ids(obThis* session, ob_group_class_id type, i
 }
 
 // ---- forward prototypes
+
+std::string_view source::afterComments(std::string_view text) {
+    for (;;) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+        const bool isLine = text.starts_with("//");
+        if (!isLine && !text.starts_with("/*")) return text;
+        const size_t end = text.find(isLine ? "\n" : "*/", 2);
+        text.remove_prefix(end == text.npos ? text.size() : end + (isLine ? 1 : 2));
+    }
+}
 
 void source::ob_build_forward_prototypes(obThis* session, OB_GROUP* group, ob_class_entry* entry) try {
     std::string lines;
