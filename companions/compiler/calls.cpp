@@ -81,6 +81,12 @@ constexpr Intrinsic intrinsics[] = {
     {"upperbound", takes_array, type_long, {SM_UPPERBOUND}},
 };
 
+// A local variable, or an item of a local array.
+bool isOfRoutine(const Value& place) {
+    if (place.kind == ValueKind::item) return isOfRoutine(*place.operands[0]);
+    return place.kind == ValueKind::variable && place.storage == Storage::local;
+}
+
 // The type in which an inline function works, and the place of its opcode.
 uint16_t workingType(uint16_t type, size_t* column) {
     switch (type) {
@@ -308,6 +314,9 @@ ValuePtr Checker::complete(Position at, const Call& call, const Found& found, Ca
         OB_PASS_MODE mode = i < declared.size() ? declared[i].passMode() : pass_variable_list;
         if (mode == pass_value || mode == pass_readonly)
             arguments[i] = convert(std::move(arguments[i]), names_.argumentType(found.group, declared[i]));
+        if (mode == pass_reference && call.isPosted && isOfRoutine(*arguments[i]))
+            arguments[i] = refuse(arguments[i]->at, "A posted call runs when this variable has gone, so " + call.name +
+                                                        " can't change it: hand over a field");
         known = known && arguments[i]->type.isKnown();
         target.passing.push_back(mode);
         value->operands.push_back(std::move(arguments[i]));

@@ -476,6 +476,8 @@ ValuePtr Checker::convert(ValuePtr value, const ValueType& wanted) {
     if (wanted.code == type.code) return value;
     if (wanted.code == type_any) return converted();
     if (wanted.code == type_decimal && value->literal.isTooLong) return refuse(at, "A decimal has at most 18 digits");
+    if (isLiteral(*value) && type.isNumber() && wanted.isWhole() && !fitsBits(*value, wanted.code))
+        return refuse(at, "The number is too large for the type " + names_.text(wanted));
     if (isLiteral(*value) && convertLiteral(*value, wanted.code)) return value;
     if (type.code == type_any) return converted();
     if (wanted.code == type_decimal && type.code == type_double && isExact(*value)) return inDecimals(std::move(value));

@@ -2,19 +2,23 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 #include "literals.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/fields.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/global_symbols.h"
+#include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/array_values.h"
@@ -338,18 +342,23 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
     Routine mainRoutine;
     const bool isMain = belongsTo(mainRoutine, name);
     std::vector<std::pair<uint16_t, const Prototype*>> withoutBody;
-    for (const Prototype& event : *events) declarePrototype(type, event);
+    std::map<uint16_t, const Prototype*> declared;   // where each is written, or declared for want of that
+    const auto declare = [&](const Prototype& prototype) {
+        const uint16_t index = declarePrototype(type, prototype);
+        declared[index] = &prototype;
+        return index;
+    };
+    for (const Prototype& event : *events) declare(event);
     if (isMain) {
-        for (const Prototype& prototype : file_.prototypes)
-            withoutBody.push_back({declarePrototype(type, prototype), &prototype});
+        for (const Prototype& prototype : file_.prototypes) withoutBody.push_back({declare(prototype), &prototype});
         for (const Prototype& external : file_.externals) {
-            const uint16_t index = declarePrototype(type, external);
+            const uint16_t index = declare(external);
             if (index != no_symbol) bind(type, external, index, external.isRemote ? routine_remote : routine_dll);
         }
     }
     for (const Routine& routine : file_.routines) {
         if (routine.head.isGlobal || !belongsTo(routine, name)) continue;
-        const uint16_t index = declarePrototype(type, routine.head);
+        const uint16_t index = declare(routine.head);
         if (index == no_symbol) continue;
         const uint16_t module = bind(type, routine.head, index, routine_script);
         for (const Body& body : bodies_)
@@ -360,6 +369,8 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
         std::erase_if(withoutBody, [&](const auto& one) { return one.first == index; });
     }
     ob_type_process_protos(session_, group_, type);
+    for (const auto& [index, prototype] : declared)
+        if (index != no_symbol && !names_.tolerant) checkResult(type, index, *prototype);
     for (const Prototype& event : *events)
         if (!event.token.empty() &&
             !ob_modify_event(session_, {group_->id, type}, lowerCase(event.name).c_str(), event.token.c_str()))
@@ -368,6 +379,36 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
     if (names_.tolerant || std::string_view(group_->entryName ? group_->entryName : "").ends_with(".xxy")) return;
     for (const auto& [index, prototype] : withoutBody)
         names_.report(prototype->at, "The function " + prototype->name + " is declared but not written");
+}
+
+// Whoever calls a routine through an ancestor reads the result that is declared there. Any value fits `any`, and nobody
+// reads what an ancestor doesn't give. An event without a result answers 0 or null.
+void Declarations::checkResult(ob_class_hndl type, uint16_t index, const Prototype& prototype) {
+    const auto resultOf = [&](OB_GROUP* group, ob_class_hndl owner, uint16_t number) {
+        return ob_get_class_entry(session_, &group, owner)->protoRecords[number].return_type;
+    };
+    const uint16_t result = resultOf(group_, type, index);
+    if (prototype.kind == RoutineKind::event && result == type_void) return;
+    ob_group_class_id owner = {group_->id, type};
+    const ob_vtable_id row = ob_get_vtable_id_from_proto_id(session_, owner, index);
+    for (;;) {
+        owner = ob_get_parent_class(session_, owner);
+        OB_GROUP* group = groupOf(session_, owner.group);
+        const uint16_t overridden =
+            group ? ob_type_vtable_module_srch(session_, &group, &owner.handle, row) : no_symbol;
+        if (overridden == no_symbol) return;
+        owner.group = group->id;
+        const uint16_t expected = resultOf(group, owner.handle, overridden);
+        int32_t status = 0;
+        const bool fits = expected == type_any || expected == type_void ||
+                          ot_is_same_type(session_, group, expected, group_, result) ||
+                          (isClass(expected) && isClass(result) &&
+                           ob_is_an_ancestor(session_, group_, result, group, expected, &status));
+        if (!fits)
+            return names_.report(prototype.at, "The result of " + prototype.name + " must have the type " +
+                                                   names_.text(names_.typeOf(names_.fromGroup(group, expected))) +
+                                                   ", as in the ancestor " + ob_class_name(session_, owner));
+    }
 }
 
 uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& prototype) {

@@ -140,6 +140,13 @@ bool isLiteral(const Value& value) {
     return value.kind == ValueKind::literal;
 }
 
+bool fitsBits(const Value& literal, uint16_t type) {
+    const double number = numberOf(literal);
+    const double whole = literal.type.code == type_decimal ? std::round(number) : std::trunc(number);
+    const bool isShort = type == type_integer || type == type_unsignedinteger;
+    return whole >= (isShort ? INT16_MIN : INT32_MIN) && whole <= (isShort ? UINT16_MAX : UINT32_MAX);
+}
+
 bool convertLiteral(Value& literal, uint16_t type) {
     const uint16_t from = literal.type.code;
     if (from == type) return true;

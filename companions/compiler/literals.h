@@ -21,6 +21,8 @@ ValuePtr joined(const Value& call);   // of DateTime(Date("…"), Time("…")); 
 bool isLiteral(const Value& value);
 int64_t wholeOf(const Value& literal);   // of a type for whole numbers
 double numberOf(const Value& literal);   // of any type for numbers
+// Whether a type for whole numbers has bits for it, with a sign or without one: -1 fits them all.
+bool fitsBits(const Value& literal, uint16_t type);
 // Converts a literal in place. False when there is no such conversion of constants.
 bool convertLiteral(Value& literal, uint16_t type);
 

@@ -379,9 +379,12 @@ void RoutineCode::write(Position at, const For& loop) {
     const bool isDown = isLiteral(*step) && step->type.isNumber() && numberOf(*step) < 0;
     bool isKnown = true;
     for (ValuePtr* value : {&from, &to, &step}) {
-        if (isCut(**value, type, isDown && value == &step))
+        if (isCut(**value, type, isDown && value == &step)) {
             names_.report((*value)->at, "The loop counts with " + names_.text(type) + ", which can't hold this number");
-        *value = checker_.convert(std::move(*value), type);
+            isKnown = false;
+        } else if (!isLiteral(**value) || !convertLiteral(**value, type.code)) {
+            *value = checker_.convert(std::move(*value), type);
+        }
         isKnown = isKnown && (*value)->type.isKnown();
     }
     if (!isKnown) return;

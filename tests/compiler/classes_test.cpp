@@ -65,6 +65,46 @@ TEST(ClassesTest, DescendantsCallWhatIsProtected) {
     EXPECT_EQ(application.messages, "n_next.sru:5: the function Hidden is not accessible here\n");
 }
 
+TEST(ClassesTest, WhatOverridesARoutineGivesTheSameTypeOfResult) {
+    const std::string class_of = "from NonVisualObject\n event any Loose ()\n event long Told ()\nend type\n";
+    Compiled application(Sources{{"n_base.sru", "global type n_base " + class_of +
+                                                    "public function long Value ()\n return 1\nend function\n"
+                                                    "public function any Free ()\n return 1\nend function\n"
+                                                    "public function n_base Made ()\n return this\nend function\n"
+                                                    "public subroutine Act (long n)\nend subroutine\n"
+                                                    "event long Told ()\n return 1\nend event\n"},
+                                 {"n_middle.sru",
+                                  "global type n_middle from n_base\nend type\n"
+                                  "public function long Free ()\n return 2\nend function\n"
+                                  "public function n_middle Made ()\n return this\nend function\n"
+                                  "public function long Act (long n)\n return n\nend function\n"
+                                  "event Told ()\nend event\n"},
+                                 {"n_next.sru",
+                                  "global type n_next from n_middle\nend type\n"
+                                  "public function double Value ()\n return 1.5\nend function\n"
+                                  "public function string Free ()\n return \"\"\nend function\n"
+                                  "public function double Value (long other)\n return 1.5\nend function\n"
+                                  "event double Told ()\n return 1.5\nend event\n"}});
+    EXPECT_EQ(application.messages,
+              "n_next.sru:3: the result of Value must have the type long, as in the ancestor n_base\n"
+              "n_next.sru:6: the result of Free must have the type long, as in the ancestor n_middle\n"
+              "n_next.sru:12: the result of Told must have the type long, as in the ancestor n_base\n");
+}
+
+TEST(ClassesTest, PostedCallsChangeNoVariablesOfARoutine) {
+    Compiled application(Sources{{"n_test.sru",
+                                  "global type n_test from NonVisualObject\n long Kept\nend type\n"
+                                  "public subroutine Change (ref long n)\n n++\nend subroutine\n"
+                                  "public subroutine f (long given)\n long own, some[]\n post Change(Kept)\n"
+                                  " post Change(own)\n post Change(given)\n post Change(some[1])\n"
+                                  "end subroutine\n"}});
+    std::string expected;
+    for (int line : {10, 11, 12})
+        expected += "n_test.sru:" + std::to_string(line) +
+                    ": a posted call runs when this variable has gone, so Change can't change it: hand over a field\n";
+    EXPECT_EQ(application.messages, expected);
+}
+
 TEST(ClassesTest, FieldsMayBeFunctions) {
     Compiled application(Sources{{"n_test.sru",
                                   "global type n_test from ConnectionBase\nend type\n"

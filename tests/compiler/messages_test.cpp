@@ -28,6 +28,13 @@ TEST(MessagesTest, TellPlaceAndCause) {
          "n_test.sru:9: the loop counts with unsignedinteger, which can't hold this number\n"
          "n_test.sru:11: the loop counts with integer, which can't hold this number\n"},
         {"decimal d = 9223372036854775000\nreturn d\n", "n_test.sru:4: a decimal has at most 18 digits\n"},
+        {"long n = 99999999999, m = -2147483649\nulong all = -1, high = 4294967295\ninteger i = 65535, j = 65536\n"
+         "i = -32769.5\nm = high + 4294967296\nreturn 4294967296\n",
+         "n_test.sru:4: the number is too large for the type long\n"
+         "n_test.sru:4: the number is too large for the type long\n"
+         "n_test.sru:6: the number is too large for the type integer\n"
+         "n_test.sru:7: the number is too large for the type integer\n"
+         "n_test.sru:9: the number is too large for the type long\n"},
         {"blob(3) b[2]\nreturn 1\n", "n_test.sru:4: the blobs of an array have no fixed length\n"},
     };
     for (const auto& [body, messages] : cases) {

@@ -659,7 +659,7 @@ constexpr Body bodies[] = {
         parts = whole
         parts[4] = 1.25
         small = whole
-        small[4] = 70001
+        small[4] = whole[3] + 1
         small[6]++
         return String(parts[4]) + " " + String(small[3]) + ClassName(small[4]) + String(small[4]) + String(small[6]))",
      "1.3 4464integer44651"},
