@@ -6,9 +6,11 @@
 #include <cstring>
 
 #include "engine/loop/interpreter.h"
+#include "engine/opcodes/handlers.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/group_records.h"
+#include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
@@ -75,18 +77,17 @@ const char* message(int32_t number) {
 
 // ---- places
 
-Place placeOf(obThis* session, uint32_t level) {
-    Place place{"<no group>", "<no class>", "<no rout>", false, 0, false};
-    frames::Level frame;
-    if (!session->interpreter || !session->interpreter->registers || !frames::level(session, level, &frame))
-        return place;
-    OB_GROUP* group = frame.code->group;
+namespace {
+
+constexpr Place nowhere = {"<no group>", "<no class>", "<no rout>", false, 0, false};
+
+Place placeIn(obThis* session, OB_GROUP* group, ob_class_hndl type, uint16_t prototype, int32_t line) {
+    Place place = nowhere;
     place.known = true;
-    place.line = frame.line;
+    place.line = line;
     place.window = group->nameText();
-    if (const char* name = ot_get_class_name(session, group, frame.code->type.handle)) place.object = name;
-    const ob_class_entry* entry = ob_get_class_entry(session, &group, frame.code->type.handle);
-    uint16_t prototype = frame.code->routine->header->prototype;
+    if (const char* name = ot_get_class_name(session, group, type)) place.object = name;
+    const ob_class_entry* entry = ob_get_class_entry(session, &group, type);
     if (entry && entry->definition && prototype < entry->definition->prototypeCount) {
         const ob_proto& declared = entry->protoRecords[prototype];
         place.isEvent = declared.isEvent();
@@ -94,6 +95,46 @@ Place placeOf(obThis* session, uint32_t level) {
         if (*place.routine == '+') ++place.routine;
     }
     return place;
+}
+
+KnownPlaces* placesOf(obThis* session) {
+    InterpreterState* state = session->interpreter;
+    if (state && !state->errorPlaces) state->errorPlaces = newRecord<KnownPlaces>(session->heap);
+    return state ? state->errorPlaces : nullptr;
+}
+
+}   // namespace
+
+Place placeOf(obThis* session, uint32_t level) {
+    frames::Level frame;
+    if (!session->interpreter || !session->interpreter->registers || !frames::level(session, level, &frame))
+        return nowhere;
+    return placeIn(session, frame.code->group, frame.code->type.handle, frame.code->routine->header->prototype,
+                   frame.line);
+}
+
+void noteThrow(obThis* session) {
+    KnownPlaces* places = placesOf(session);
+    if (!places || !session->interpreter->registers) return;
+    const frames::RoutineCode& code = *frames::headOf(session->interpreter->registers).code;
+    const uint32_t counter = std::max(programCounter(session), 1u);   // after the instruction
+    places->thrownAt = {{code.group->id, code.type.handle}, code.routine->header->prototype, true, counter - 1};
+}
+
+Place placeOfThrow(obThis* session) {
+    const KnownPlaces* places = session->interpreter ? session->interpreter->errorPlaces : nullptr;
+    OB_GROUP* group = places && places->thrownAt.isKnown ? groupOf(session, places->thrownAt.type.group) : nullptr;
+    if (!group) return nowhere;
+    const ThrownAt& at = places->thrownAt;
+    OB_GROUP* owner = group;
+    ob_class_entry* entry = ob_get_class_entry(session, &owner, at.type.handle);
+    int32_t line = 0, isEvent = 0;
+    if (entry && entry->definition && at.prototype < entry->definition->prototypeCount)
+        if (const ob_routine* routine =
+                ob_fetch_routine(session, entry, entry->protoRecords[at.prototype].routine_id, &isEvent);
+            routine && routine->pcode)
+            line = interpreter::lineAt(routine->pcode, at.position);
+    return placeIn(session, group, at.type.handle, at.prototype, line);
 }
 
 void describe(Text& out, const Place& place) {
@@ -107,15 +148,6 @@ void describe(Text& out, const Place& place) {
 }
 
 // ---- places that had an error before
-
-// A place belongs to one of the groups, where it takes that of the oldest.
-struct KnownPlaces {
-    struct Group {
-        KnownPlace places[4];
-        uint32_t oldest;
-    };
-    Group groups[16];
-};
 
 namespace {
 
@@ -145,8 +177,7 @@ bool learnTexts(obThis* session, KnownPlace& known) {
 
 KnownPlace* knownPlace(obThis* session) {
     InterpreterState* state = session->interpreter;
-    if (!state || !state->registers || state->makingError) return nullptr;
-    if (!state->errorPlaces && !(state->errorPlaces = newRecord<KnownPlaces>(session->heap))) return nullptr;
+    if (!state || !state->registers || state->makingError || !placesOf(session)) return nullptr;
     const frames::RoutineCode* code = frames::headOf(state->registers).code;
     const uint32_t position = programCounter(session), generation = frames::codeGeneration;
     KnownPlaces::Group& group =

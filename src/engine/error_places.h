@@ -69,7 +69,26 @@ struct KnownPlace {
     char* textFor(obThis* session, int32_t number, const char* message);
 };
 
-struct KnownPlaces;
+// Where a script has thrown an exception. Groups may go meanwhile, so it names them by their ids.
+struct ThrownAt {
+    ob_group_class_id type;
+    uint16_t prototype;
+    bool isKnown;
+    uint32_t position;   // the program counter
+};
+
+// A place belongs to one of the groups, where it takes that of the oldest.
+struct KnownPlaces {
+    struct Group {
+        KnownPlace places[4];
+        uint32_t oldest;
+    };
+    Group groups[16];
+    ThrownAt thrownAt;   // the session's pending exception
+};
+
+void noteThrow(obThis* session);       // at the place where the newest routine stands
+Place placeOfThrow(obThis* session);   // of the pending exception
 
 // Where the newest routine stands. The record stays until the next error. Null when none runs or memory runs out, and while an
 // exception is made, which still needs its texts.

@@ -10,6 +10,7 @@
 #include "engine/run_control.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/instances/collector.h"
@@ -232,11 +233,22 @@ int32_t rt_user_error(obThis* session, int32_t number, const char* text, int32_t
 namespace errors {
 
 RT_ERROR_STRUCT* recordOf(obThis* session, ob_obinst* exception) {
-    if (!isRuntimeError(session, exception)) return _rt_build_error_struct(session, error_exception_uncaught);
     auto text = [&](uint32_t field) {
         auto* characters = static_cast<const char*>(ob_get_ptr_field(session, exception, field));
         return characters ? characters : "";
     };
+    if (!isRuntimeError(session, exception)) {
+        const Place place = placeOfThrow(session);
+        if (!place.known) return _rt_build_error_struct(session, error_exception_uncaught);   // a host's
+        OB_GROUP* group = nullptr;
+        const ob_class_hndl type = ob_get_obinst_class_and_group(session, exception, &group);
+        Text told;
+        told.add(message(error_exception_uncaught));
+        describe(told, place);
+        const char* own = text(exception_text);
+        told.format(*own ? "\n%s: %s" : "\n%s", group ? ob_class_name(session, {group->id, type}) : "", own);
+        return makeRecord(session, told.get(), rt_normalize_error_id(session, error_exception_uncaught), place, true);
+    }
     errors::Place place{text(errors::exception_window),
                         text(errors::exception_object),
                         text(errors::exception_event),

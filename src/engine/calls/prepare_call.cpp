@@ -212,6 +212,12 @@ HRESULT prepare(obThis* session, OB_RUNTIME_CLASS* type, const char* name, int32
         }
         if (call.groups[i] == no_group && isClass(cell.type)) call.groups[i] = describe(session, cell, no_group).group;
     }
+    // A variable of a routine has gone when a posted call runs.
+    for (uint32_t i = 0; hold && i < call.argumentCount; ++i) {
+        const OT_REFPAK* packet = call.arguments[i].isReference() ? call.arguments[i].reference.get() : nullptr;
+        if (packet && packet->kind == reference_cell && frames::contains(session, packet->cell))
+            return ob_bad_reference_argument;
+    }
     // Last of all, since an object now knows the address of the cell.
     for (uint32_t i = 0; hold && i < call.argumentCount; ++i) calls::hold(session, call.arguments[i], call.groups[i]);
     return S_OK;

@@ -92,6 +92,16 @@ void move(obThis* session, Near<ob_obinst>* to, Near<ob_obinst>* from) {
     ob_clear_instance_ref_no_del(session, from);
 }
 
+void take(obThis* session, RT_TRY_RECORD& record) {
+    move(session, &record.exception, &session->exception);
+    if (const errors::KnownPlaces* places = session->interpreter->errorPlaces) record.thrownAt = places->thrownAt;
+}
+
+void giveBack(obThis* session, RT_TRY_RECORD& record) {
+    move(session, &session->exception, &record.exception);
+    if (errors::KnownPlaces* places = session->interpreter->errorPlaces) places->thrownAt = record.thrownAt;
+}
+
 }   // namespace
 
 void exceptions::freeRecords(obThis* session) {
@@ -124,7 +134,7 @@ KZ_API RT_TRY_RECORD* ob_pop_exception(obThis* session) {
         if (session->exception)
             ob_clear_instance_ref(session, &record->exception);
         else
-            move(session, &session->exception, &record->exception);
+            giveBack(session, *record);
     }
     drop(state.tryRecords, state.unusedTries);
     return state.tryRecords;
@@ -171,7 +181,7 @@ KZ_API int32_t rt_handle_pending_exception(obThis* session) {
         return 0;
     }
     complete(*record);
-    move(session, &record->exception, &session->exception);
+    take(session, *record);
     switch (record->state) {
     case in_try:
         record->state = in_catch;
@@ -214,7 +224,7 @@ const interpreter::Instruction* interpreter::enterClauses(obThis* session, OB_DA
     const Instruction* begin = record->begin;
     if (!begin || !begin->d) return nullptr;
     complete(*record);
-    move(session, &record->exception, &session->exception);
+    take(session, *record);
     record->state = in_catch;
     abandonStack(session, *record);   // destructors may run
     programCounter(session) = record->catchOffset;

@@ -84,6 +84,7 @@ HANDLER(throwException) {
     if (session->exception) ob_clear_instance_ref(session, &session->exception);
     session->exception = exception;
     ob_insert_instance_ref(session, exception, &session->exception);
+    errors::noteThrow(session);
     return 1;
 }
 
