@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "platform/hand_out.h"
 
@@ -46,12 +47,14 @@ int32_t LoadStringA(uint32_t number, char* buffer, int32_t size) {
 }
 
 BinaryResource::BinaryResource(uint32_t type, uint32_t number, std::span<const std::byte> bytes)
-    : type_(type), number_(number), bytes_(bytes), next_(first_resource) {
-    first_resource = this;
-}
+    : only_{type, number, bytes}, all_(&only_, 1), next_(std::exchange(first_resource, this)) {}
+
+BinaryResource::BinaryResource(std::span<const Resource> many)
+    : all_(many), next_(std::exchange(first_resource, this)) {}
 
 std::span<const std::byte> platform::findResource(uint32_t type, uint32_t number) {
-    for (const BinaryResource* resource = first_resource; resource; resource = resource->next_)
-        if (resource->type_ == type && resource->number_ == number) return resource->bytes_;
+    for (const BinaryResource* some = first_resource; some; some = some->next_)
+        for (const Resource& each : some->all_)
+            if (each.type == type && each.number == number) return each.bytes;
     return {};
 }

@@ -10,6 +10,7 @@
 // Copies at most size - 1 characters and a NUL; returns the length copied, 0 when there is no such text.
 int32_t LoadStringA(uint32_t number, char* buffer, int32_t size);
 
+inline constexpr uint32_t ERROR_RESOURCE_NAME_NOT_FOUND = 1814;
 namespace platform {
 
 // The text itself; null when there is none. It lives for ever.
@@ -18,18 +19,28 @@ const char* findString(uint32_t number);
 // Empty when there is none.
 std::span<const std::byte> findResource(uint32_t type, uint32_t number);
 
-// A binary resource, found from its construction on. It is never destroyed: the sources that a build step
-// makes from pictures and dialogs define one object of this kind at file level for each.
+inline constexpr uint32_t dialog_resource = 5;   // a type: dialog.h
+
+struct Resource {
+    uint32_t type, number;
+    std::span<const std::byte> bytes;
+};
+
+// Binary resources, found from its construction on. It is never destroyed: the sources that a build step makes of dialogs
+// define one object of this kind at file level.
 class BinaryResource {
 public:
     BinaryResource(uint32_t type, uint32_t number, std::span<const std::byte> bytes);
+    explicit BinaryResource(std::span<const Resource> many);   // they last as long
+    BinaryResource(const BinaryResource&) = delete;
+    BinaryResource& operator=(const BinaryResource&) = delete;
 
 private:
     friend std::span<const std::byte> findResource(uint32_t type, uint32_t number);
 
-    uint32_t type_, number_;
-    std::span<const std::byte> bytes_;
-    const BinaryResource* next_;
+    const Resource only_{};
+    const std::span<const Resource> all_;
+    const BinaryResource* const next_;
 };
 
 }   // namespace platform

@@ -12,3 +12,11 @@ inline constexpr int32_t screen_pixels_per_inch = 96;                // in both 
 inline constexpr int32_t screen_color_bits = 24;
 
 }   // namespace platform
+
+// A measure in other units, rounded, halves away from 0; -1 when the result has no room, or for units of 0.
+constexpr int32_t MulDiv(int32_t measure, int32_t to, int32_t from) {
+    if (from == 0) return -1;
+    const int64_t product = int64_t{measure} * to, divisor = from, half = (divisor < 0 ? -divisor : divisor) / 2;
+    const int64_t result = (product < 0 ? product - half : product + half) / divisor;
+    return result < INT32_MIN || result > INT32_MAX ? -1 : static_cast<int32_t>(result);
+}

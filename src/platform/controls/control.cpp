@@ -2,6 +2,7 @@
 
 #include "platform/font.h"
 #include "platform/input.h"
+#include "platform/text.h"
 
 namespace platform::controls {
 
@@ -9,6 +10,14 @@ std::string textOf(HWND window) {
     std::string text(static_cast<size_t>(GetWindowTextLengthA(window)), '\0');
     text.resize(static_cast<size_t>(GetWindowTextA(window, text.data(), static_cast<int32_t>(text.size()) + 1)));
     return text;
+}
+
+uint32_t letterOf(std::string_view label) {
+    for (size_t index = 0; index + 1 < label.size(); ++index) {
+        if (label[index] != '&') continue;
+        if (label[++index] != '&') return upperByte(static_cast<uint8_t>(label[index]));
+    }
+    return 0;
 }
 
 void drawLabel(HWND window, HDC context, const std::string& text, RECT place, uint32_t format) {

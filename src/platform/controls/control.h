@@ -6,6 +6,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/controls.h"
 #include "platform/drawing.h"
@@ -29,6 +30,9 @@ inline HBRUSH colorsFromParent(HWND window, HDC context, uint32_t message) {
 
 // The text of a control, in the process's code page.
 std::string textOf(HWND window);
+
+// The letter after "&" in a label, as a capital; 0 for none.
+uint32_t letterOf(std::string_view label);
 
 // A text as labels are written: grey when the control is disabled, with the letter after "&" underlined.
 void drawLabel(HWND window, HDC context, const std::string& text, RECT place, uint32_t format);

@@ -157,6 +157,11 @@ HWND lastFocusIn(HWND window) {
     return canWork(top) ? window : 0;
 }
 
+void rememberFocus(HWND window) {
+    Locked guard(tables_lock);
+    if (Window* found = find(window)) found->top()->lastFocus = window;
+}
+
 void activateDialogOf(HWND window) {
     HWND dialog = 0;
     {
@@ -227,11 +232,6 @@ std::optional<HWND> neededActive(HWND window) {
     return top->thread == found->thread ? top->handle : thread_state.active;   // it may have parents of another thread
 }
 
-void noteFocus(HWND window) {   // so that it gets the focus as soon as its top-level window is activated
-    Locked guard(tables_lock);
-    if (Window* found = find(window)) found->top()->lastFocus = window;
-}
-
 }   // namespace
 
 HWND SetFocus(HWND window) {
@@ -239,7 +239,7 @@ HWND SetFocus(HWND window) {
     if (window) {
         const std::optional<HWND> top = neededActive(window);
         if (!top) return 0;
-        noteFocus(window);
+        rememberFocus(window);
         if (top != thread_state.active && !activate(*top, ActivatedBy::program)) return 0;
         if (neededActive(window) != thread_state.active) return 0;   // something has changed on the way
     }

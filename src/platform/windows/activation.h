@@ -27,6 +27,7 @@ void loseForeground(bool outside);
 
 HWND focusOfAll();   // of the thread that the person works with
 
-HWND lastFocusIn(HWND window);   // who gets the focus when this top-level window is activated
+HWND lastFocusIn(HWND window);     // who gets the focus when this top-level window is activated
+void rememberFocus(HWND window);   // this one gets it then
 
 }   // namespace platform::windows

@@ -10,6 +10,7 @@
 
 #include "platform/hand_out.h"
 #include "platform/lasting.h"
+#include "platform/windows/names.h"
 #include "platform/within_memory.h"
 
 using namespace platform;
@@ -31,6 +32,8 @@ ClassRecord* classOf(HWND window) {   // under the lock
 }   // namespace
 
 ClassRecord* platform::windows::findClass(const char* name, HMODULE instance) {
+    constexpr uintptr_t dialog_atom = 0x8002;   // the only class that has a number too
+    if (isAtom(name)) name = reinterpret_cast<uintptr_t>(name) == dialog_atom ? "#32770" : nullptr;
     auto& classes = lasting<Classes>();
     if (auto found = name ? classes.find(name) : classes.end(); found != classes.end()) {
         auto& homes = found->second;

@@ -46,6 +46,7 @@ struct Window {
     ClassRecord* windowClass;
     uint32_t thread;
     WNDPROC procedure;
+    WNDPROC dialogProcedure = nullptr;   // of a dialog, whose window procedure asks it first
     std::string title;
     uint32_t style, extendedStyle;
     uint32_t id = 0;   // a child's id, or the menu of another window

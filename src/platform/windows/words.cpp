@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "platform/dialog.h"
 #include "platform/windows/names.h"
 #include "platform/windows/painting.h"
 #include "platform/windows/placing.h"
@@ -85,6 +86,7 @@ intptr_t GetWindowLongA(HWND window, int32_t offset) {
     if (!found) return 0;
     switch (offset) {
     case GWL_WNDPROC: return reinterpret_cast<intptr_t>(found->procedure);
+    case DWL_DLGPROC: return reinterpret_cast<intptr_t>(found->dialogProcedure);
     case GWL_HINSTANCE: return reinterpret_cast<intptr_t>(found->instance);
     case GWL_ID: return static_cast<int32_t>(found->id);
     case GWL_STYLE: return static_cast<int32_t>(found->style);
@@ -110,6 +112,8 @@ intptr_t SetWindowLongA(HWND window, int32_t offset, intptr_t value) {
     switch (offset) {
     case GWL_WNDPROC:
         return reinterpret_cast<intptr_t>(std::exchange(found->procedure, reinterpret_cast<WNDPROC>(value)));
+    case DWL_DLGPROC:
+        return reinterpret_cast<intptr_t>(std::exchange(found->dialogProcedure, reinterpret_cast<WNDPROC>(value)));
     case GWL_HINSTANCE:
         return reinterpret_cast<intptr_t>(std::exchange(found->instance, reinterpret_cast<HMODULE>(value)));
     case GWL_ID: return static_cast<int32_t>(std::exchange(found->id, static_cast<uint32_t>(value)));
