@@ -24,6 +24,11 @@ int32_t givePointer(obThis* session, void* data, uint16_t type, bool null) {
     return giveWord(session, nearAddress(data), pointer_flags, type, null);
 }
 
+void* newData(obThis* session, size_t size) {
+    return made(size > UINT32_MAX ? nullptr
+                                  : kzstg_alc(session->heap, static_cast<uint32_t>(size), session->lvalue_pool));
+}
+
 }   // namespace
 
 // ---- arguments
@@ -99,12 +104,12 @@ void assignText(obThis* session, OT_REFPAK* variable, std::string_view text) {
 }
 
 void assignTexts(obThis* session, OT_REFPAK* variable, const std::vector<std::string>& texts) {
-    ob_narray* array = ot_array_create_unbounded(session, {no_group, type_string}, 0);
+    ob_narray* array = made(ot_array_create_unbounded(session, {no_group, type_string}, 0));
     uint32_t index = 0;
     for (const std::string& text : texts) {
         char* copy = newText(session, text.size());
         std::memcpy(copy, text.data(), text.size());
-        OB_DATA_NODE* item = ot_array_index(session, array, index++);
+        OB_DATA_NODE* item = made(ot_array_index(session, array, index++));
         ot_free_out_node(session, item);
         item->set(nearAddress(copy), pointer_flags, type_string);
     }
@@ -118,7 +123,7 @@ void assignBlob(obThis* session, OT_REFPAK* variable, const void* bytes, uint32_
 // ---- results
 
 char* newText(obThis* session, size_t length) {
-    auto* text = static_cast<char*>(kzstg_alc(session->heap, static_cast<uint32_t>(length + 1), session->lvalue_pool));
+    auto* text = static_cast<char*>(newData(session, length + 1));
     text[length] = '\0';
     return text;
 }
@@ -167,8 +172,7 @@ int32_t giveReal(obThis* session, double value, bool null) {
 }
 
 OB_BLOB* newBlob(obThis* session, const void* bytes, uint32_t length) {
-    const auto size = static_cast<uint32_t>(sizeof(OB_BLOB) + length + 1);
-    auto* blob = static_cast<OB_BLOB*>(kzstg_alc(session->heap, size, session->lvalue_pool));
+    auto* blob = static_cast<OB_BLOB*>(newData(session, sizeof(OB_BLOB) + length + 1));
     blob->length = length;
     if (length) std::memcpy(blob->bytes(), bytes, length);
     blob->bytes()[length] = 0;
@@ -181,7 +185,7 @@ int32_t giveBlob(obThis* session, const void* bytes, uint32_t length) {
 
 int32_t giveTime(obThis* session, const SH_TIME& value, uint16_t type, bool null) {
     if (null) return givePointer(session, nullptr, type, true);   // nobody frees what a null cell has
-    auto* copy = newRecord<SH_TIME>(session->heap, session->lvalue_pool);
+    auto* copy = made(newRecord<SH_TIME>(session->heap, session->lvalue_pool));
     *copy = value;
     return givePointer(session, copy, type, false);
 }

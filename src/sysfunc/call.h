@@ -16,6 +16,7 @@
 
 #pragma once
 
+#include <new>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -85,6 +86,13 @@ private:
     bool lastWasNull_ = false;
     bool anyNull_ = false;
 };
+
+// What was to be made; null means that memory ran out, which `SYSTEM_FUNCTION` turns into an error of the script.
+template <class Record>
+Record* made(Record* record) {
+    if (!record) throw std::bad_alloc();
+    return record;
+}
 
 // ---- variables that were handed over by reference
 

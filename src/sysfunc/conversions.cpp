@@ -220,7 +220,7 @@ SYSTEM_FUNCTION(fnDec) {
     SH_DEC* result = nullptr;
     if (!isNull && isNumber(*cell)) result = ot_get_dec_value(session, cell);
     if (!result) {
-        result = newRecord<SH_DEC>(session->heap, session->lvalue_pool);
+        result = made(newRecord<SH_DEC>(session->heap, session->lvalue_pool));
         ZeroDecimal(result);
         OB_BLOB* blob = isNull ? nullptr : blobOf(session, cell);
         if (blob && blob->length >= sizeof *result) *result = startOf<SH_DEC>(blob);

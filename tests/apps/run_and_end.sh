@@ -66,6 +66,23 @@ if "$kz" run . >../output 2>&1; then
 fi
 grep -q 'Array boundary exceeded at line 14' ../output
 
+# So does an object for which there is no memory.
+cat >large.sru <<'END'
+global type large from NonVisualObject
+   long Values[1000000000]
+end type
+END
+sed 's/long none.*/large one = create large/' ends.sra >../ends.sra
+mv ends.sra ../first.sra && mv ../ends.sra ends.sra
+rm started
+if "$kz" run . >../output 2>&1; then
+    echo "an application without memory gives status 0"
+    exit 1
+fi
+grep -q 'Memory allocation failure. at line 14' ../output
+mv ../first.sra ends.sra
+rm large.sru
+
 # Both faults are told with their places.
 sed -i 's/^   print(.*/   long a = = 5/; s/^   return 0/   return )/' ends.sra
 if "$kz" run . >../output 2>&1; then exit 1; fi

@@ -177,16 +177,20 @@ void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
 
 // ---- the fields of an object
 
-void OB_OBJECT_LOCAL::makeFields(const FieldPattern& pattern) {
+bool OB_OBJECT_LOCAL::makeFields(const FieldPattern& pattern) {
     copyPattern(pattern);
-    for (uint32_t i = 0, count = pattern.madeCount; i < count; ++i) makeField(pattern.made[i]);   // may run a script
+    bool areMade = true;
+    for (uint32_t i = 0, count = pattern.madeCount; i < count; ++i)
+        areMade &= makeField(pattern.made[i]);   // may run a script
+    return areMade;
 }
 
-void OB_OBJECT_LOCAL::makeField(uint32_t index) {
+bool OB_OBJECT_LOCAL::makeField(uint32_t index) {
     const OB_DATA_NODE& initial = type->image[index];
     OB_DATA_NODE& cell = cells[index];
     cell.set(initial.value, initial.flags & ~cell_produced, initial.type);
     makeValue(session, type->group, &cell);
+    return !values::lacksMemory(initial, cell);
 }
 
 void OB_OBJECT_LOCAL::copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern& pattern) {

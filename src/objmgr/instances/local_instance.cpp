@@ -209,9 +209,12 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
         if (!mayBeMade(session, type)) return E_FAIL;
         const FieldPattern* pattern = fieldPatternOf(type);
         object = allocate(session, type, pattern);
-        if (!object) return S_OK;
-        record(session, trace_create, trace_begin, object);
-        object->initialise(*pattern, parent);
+        if (object) record(session, trace_create, trace_begin, object);
+        if (!object || !object->initialise(*pattern, parent)) {
+            if (object) object->destroy(0, 1);
+            if (!session->exception) rt_error(session, error_no_memory);
+            return ended_early;
+        }
     }
     HRESULT made = S_OK;
     if (!object->isSilent(class_no_constructor)) {
@@ -241,10 +244,10 @@ HRESULT OB_OBJECT_LOCAL::runEvent(ob_vtable_id row, uint8_t mark) {
     return done;
 }
 
-void OB_OBJECT_LOCAL::initialise(const FieldPattern& pattern, ob_obinst* within) {
+bool OB_OBJECT_LOCAL::initialise(const FieldPattern& pattern, ob_obinst* within) {
     {
         InMaking making(this);
-        makeFields(pattern);
+        if (!makeFields(pattern)) return false;
     }
     if (!within && type->has(class_is_nested)) within = session->current_instance;
     join(within);
@@ -256,6 +259,7 @@ void OB_OBJECT_LOCAL::initialise(const FieldPattern& pattern, ob_obinst* within)
     TRACE(trace_objects,
           "In OB_OBJECT_LOCAL::initialize, Class:     %s\n%I                       Obinst id: %#08lX Class id: %d\n",
           type->name, nearAddress(this), type->handle);
+    return true;
 }
 
 void OB_OBJECT_LOCAL::join(ob_obinst* within) {

@@ -163,10 +163,11 @@ private:
     static void freeSpares(SpareObjects& spares);
     friend void instances::freeSpares(obThis* session);
 
-    void initialise(const FieldPattern& pattern, ob_obinst* within);
+    bool initialise(const FieldPattern& pattern, ob_obinst* within);   // false without memory
     void copyPattern(const FieldPattern& pattern);
-    void makeFields(const FieldPattern& pattern);   // field_values.cpp, as the next two
-    void makeField(uint32_t index);
+    // Both false without memory.
+    bool makeFields(const FieldPattern& pattern);   // field_values.cpp, as the next two
+    bool makeField(uint32_t index);
     void copyFields(const OB_OBJECT_LOCAL& from, const FieldPattern& pattern);
     ob_obinst* freeFields();
     ob_obinst* letGo(OB_DATA_NODE& field);

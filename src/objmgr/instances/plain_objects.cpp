@@ -111,10 +111,12 @@ void OB_OBJECT_LOCAL::copyPattern(const FieldPattern& pattern) {
                          group->id < session->group_count && session->groups[group->id].reference;
     OB_OBJECT_LOCAL* object = isUsual ? allocate(session, type, pattern) : nullptr;
     if (!object) return nullptr;
-    if (pattern->madeCount)
-        object->makeFields(*pattern);
-    else
+    if (!pattern->madeCount) {
         object->copyPattern(*pattern);
+    } else if (!object->makeFields(*pattern)) {
+        object->destroy(0, 1);
+        return nullptr;
+    }
     object->enlist();
     return object;
 }
