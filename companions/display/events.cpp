@@ -178,6 +178,15 @@ void Display::handle(const xcb_generic_event_t& event) {
             foundAt(window, *shown, move.root_x - move.event_x, move.root_y - move.event_y);
         return desk_.mouse(window, divided(move.event_x, scale_), divided(move.event_y, scale_), 0, false, move.state);
     }
+    case XCB_LEAVE_NOTIFY: {   // a last move, to a place outside. Another window may also have come between
+        const auto& leaving = as<xcb_leave_notify_event_t>(event);
+        const HWND window = numberOf(leaving.event);
+        const int32_t x = divided(leaving.event_x, scale_), y = divided(leaving.event_y, scale_);
+        const auto shown = find(window);
+        const bool isOutside = shown && (x < 0 || y < 0 || x >= shown->real.width || y >= shown->real.height);
+        if (isOutside && leaving.mode == XCB_NOTIFY_MODE_NORMAL) desk_.mouse(window, x, y, 0, false, leaving.state);
+        return;
+    }
     default: break;
     }
     if (keyboard_->handleEvent(event) || clipboard_->handleEvent(event) || kind != XCB_PROPERTY_NOTIFY) return;

@@ -120,7 +120,7 @@ COLORREF GetPixel(HDC context, int32_t x, int32_t y);   // 0xFFFFFFFF outside
 int32_t FillRect(HDC context, const RECT* rectangle, HBRUSH brush);   // these leave the mixing mode alone
 int32_t FrameRect(HDC context, const RECT* rectangle, HBRUSH brush);
 int32_t InvertRect(HDC context, const RECT* rectangle);
-int32_t DrawFocusRect(HDC context, const RECT* rectangle);   // dotted; drawn twice it is gone
+int32_t DrawFocusRect(HDC context, const RECT* rectangle);   // a solid line; drawn twice it is gone
 
 inline constexpr uint32_t BDR_RAISEDOUTER = 1, BDR_SUNKENOUTER = 2, BDR_RAISEDINNER = 4, BDR_SUNKENINNER = 8,
                           EDGE_RAISED = 5, EDGE_SUNKEN = 10, EDGE_ETCHED = 6, EDGE_BUMP = 9;
@@ -130,9 +130,13 @@ int32_t DrawEdge(HDC context, RECT* rectangle, uint32_t edge, uint32_t flags);  
 inline constexpr uint32_t DFC_CAPTION = 1, DFC_MENU = 2, DFC_SCROLL = 3, DFC_BUTTON = 4;
 inline constexpr uint32_t DFCS_CAPTIONCLOSE = 0, DFCS_CAPTIONMIN = 1, DFCS_CAPTIONMAX = 2, DFCS_CAPTIONRESTORE = 3,
                           DFCS_MENUARROW = 0, DFCS_MENUCHECK = 1, DFCS_MENUBULLET = 2, DFCS_SCROLLUP = 0,
-                          DFCS_SCROLLDOWN = 1, DFCS_SCROLLLEFT = 2, DFCS_SCROLLRIGHT = 3, DFCS_BUTTONCHECK = 0,
-                          DFCS_BUTTONRADIO = 4, DFCS_BUTTON3STATE = 8, DFCS_BUTTONPUSH = 16, DFCS_INACTIVE = 0x100,
-                          DFCS_PUSHED = 0x200, DFCS_CHECKED = 0x400, DFCS_FLAT = 0x4000;
+                          DFCS_SCROLLDOWN = 1, DFCS_SCROLLLEFT = 2, DFCS_SCROLLRIGHT = 3, DFCS_SCROLLCOMBOBOX = 5,
+                          DFCS_SCROLLSIZEGRIP = 8, DFCS_BUTTONCHECK = 0, DFCS_BUTTONRADIO = 4, DFCS_BUTTON3STATE = 8,
+                          DFCS_BUTTONPUSH = 16, DFCS_INACTIVE = 0x100, DFCS_PUSHED = 0x200, DFCS_CHECKED = 0x400,
+                          DFCS_HOT = 0x1000, DFCS_FLAT = 0x4000;
+// DFCS_HOT: the pointer is over it; of a menu's signs, that the item is selected. DFCS_FLAT: an arrow has no ground of its
+// own, and is the small one of spin buttons, headings and toolbars, but for DFCS_SCROLLCOMBOBOX; a push button is one of a
+// toolbar; a caption's sign stands on an active one.
 int32_t DrawFrameControl(HDC context, const RECT* rectangle, uint32_t kind, uint32_t state);
 
 // ---- raster operations ---------------------------------------------------------------------------------------------

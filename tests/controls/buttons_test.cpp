@@ -7,6 +7,7 @@
 
 #include "platform/controls.h"
 #include "platform/input.h"
+#include "platform/look.h"
 #include "platform/testing.h"
 #include "platform/testing_screen.h"
 #include "platform/user.h"
@@ -85,6 +86,48 @@ TEST_F(Buttons, OfAGroupHaveOneCheckedRadioButton) {
     EXPECT_EQ(checkOf(first), 0);
     EXPECT_EQ(checkOf(second), BST_CHECKED);
     EXPECT_EQ(checkOf(other), BST_CHECKED);
+}
+
+// What can be pressed answers the pointer, until that has left; the default button is filled.
+TEST_F(Buttons, ShowThePointerAndTheFocus) {
+    const HWND plain = add(BS_PUSHBUTTON, ""), first = add(BS_DEFPUSHBUTTON, "");
+    SetFocus(window);
+    const auto groundOf = [&](HWND button) {
+        serveMessages();
+        const Shot shot = shotOf(window);
+        const int32_t x = 10 + 30, y = GetDlgCtrlID(button) * 24 + 10;
+        const uint32_t pixel = shot.at(x, y);
+        return static_cast<COLORREF>((pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF));
+    };
+    EXPECT_EQ(groundOf(plain), GetSysColor(COLOR_WINDOW));
+    EXPECT_EQ(groundOf(first), GetSysColor(COLOR_HIGHLIGHT));
+    moveMouse(middleOf(plain));
+    EXPECT_EQ(groundOf(plain), GetSysColor(platform::over_shade));
+    pressButton(middleOf(plain));
+    EXPECT_EQ(groundOf(plain), GetSysColor(platform::pressed_shade));
+    releaseButton(middleOf(plain));
+    moveMouse(middleOf(first));
+    EXPECT_EQ(groundOf(plain), GetSysColor(COLOR_WINDOW));
+    EXPECT_EQ(groundOf(first), GetSysColor(platform::dark_shade));
+    moveMouse({2, 2});   // out of the window
+    EXPECT_EQ(groundOf(first), GetSysColor(COLOR_HIGHLIGHT));
+    EXPECT_EQ(SendMessageA(first, BM_GETSTATE, 0, 0), 0);
+
+    const HWND field = CreateWindowExA(WS_EX_CLIENTEDGE, "edit", "", WS_CHILD | WS_VISIBLE, 150, 10, 60, 20, window, 9,
+                                       nullptr, nullptr);
+    const auto edge = [&] {
+        serveMessages();
+        const uint32_t pixel = shotOf(window).at(170, 10);
+        return static_cast<COLORREF>((pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF));
+    };
+    EXPECT_EQ(edge(), GetSysColor(COLOR_BTNSHADOW));
+    SetFocus(field);
+    EXPECT_EQ(edge(), GetSysColor(COLOR_HIGHLIGHT));
+    platform::setEdgeLook(field, platform::EdgeLook::wrong);
+    EXPECT_EQ(edge(), GetSysColor(platform::wrong_shade));
+    platform::setEdgeLook(field, platform::EdgeLook::usual);
+    EnableWindow(field, 0);
+    EXPECT_EQ(edge(), GetSysColor(COLOR_3DLIGHT));
 }
 
 TEST_F(Buttons, AnswerMessageBoxes) {

@@ -73,34 +73,46 @@ TEST(SystemColors, AreBrushesByTheirNumber) {
     EXPECT_EQ(canvas.at(1, 0), GetSysColor(COLOR_HIGHLIGHT));
 }
 
-TEST(Edges, LightFromTheUpperLeft) {
+TEST(Edges, AreFlat) {
+    constexpr int32_t ground = -1;
     struct Case {
         uint32_t edge, flags;
-        int32_t outerUpper, innerUpper, innerLower, outerLower;
+        int32_t outer, inner;
     };
     constexpr Case cases[] = {
-        {EDGE_RAISED, BF_RECT | BF_SOFT, COLOR_BTNHIGHLIGHT, COLOR_3DLIGHT, COLOR_BTNSHADOW, COLOR_3DDKSHADOW},
-        {EDGE_SUNKEN, BF_RECT, COLOR_BTNSHADOW, COLOR_3DDKSHADOW, COLOR_3DLIGHT, COLOR_BTNHIGHLIGHT},
-        {EDGE_ETCHED, BF_RECT, COLOR_BTNSHADOW, COLOR_BTNHIGHLIGHT, COLOR_BTNSHADOW, COLOR_BTNHIGHLIGHT},
+        {EDGE_RAISED, BF_SOFT, COLOR_BTNSHADOW, COLOR_BTNFACE},
+        {EDGE_SUNKEN, 0, COLOR_BTNSHADOW, COLOR_WINDOW},
+        {EDGE_ETCHED, 0, COLOR_3DLIGHT, ground},
+        {EDGE_BUMP, 0, COLOR_3DLIGHT, ground},
+        {EDGE_BUMP, BF_FLAT, COLOR_BTNSHADOW, COLOR_BTNFACE},
+        {EDGE_SUNKEN, BF_MONO, COLOR_WINDOWFRAME, COLOR_WINDOW},
     };
     for (const Case& each : cases) {
         Canvas canvas(9, 9, red);
         RECT box{0, 0, 9, 9};
-        DrawEdge(canvas.context, &box, each.edge, each.flags | BF_ADJUST);
+        DrawEdge(canvas.context, &box, each.edge, each.flags | BF_RECT | BF_ADJUST);
         EXPECT_EQ(box, (RECT{2, 2, 7, 7}));
-        const int32_t colors[] = {each.outerUpper, each.innerUpper, -1, each.innerLower, each.outerLower};
+        const int32_t colors[] = {each.outer, each.inner, ground, each.inner, each.outer};
         constexpr int32_t places[] = {0, 1, 4, 7, 8};
         for (int32_t i = 0; i < 5; ++i) {
-            const COLORREF expected = colors[i] < 0 ? red : GetSysColor(colors[i]);
+            const COLORREF expected = colors[i] == ground ? red : GetSysColor(colors[i]);
             EXPECT_EQ(canvas.at(4, places[i]), expected) << each.edge << ", " << i;
             EXPECT_EQ(canvas.at(places[i], 4), expected) << each.edge << ", " << i;
         }
     }
     Canvas canvas(5, 5, red);
     RECT box{0, 0, 5, 5};
-    DrawEdge(canvas.context, &box, BDR_SUNKENOUTER, BF_BOTTOM | BF_ADJUST);
+    DrawEdge(canvas.context, &box, BDR_SUNKENINNER, BF_BOTTOM | BF_ADJUST);
     EXPECT_EQ(box, (RECT{0, 0, 5, 4}));
     EXPECT_EQ(canvas.at(4, 0), red);
+    EXPECT_EQ(canvas.at(2, 4), GetSysColor(COLOR_3DLIGHT));
+    // The line around what has the focus is white on a selection, and gone when it is drawn again.
+    const RECT all{0, 0, 5, 5};
+    FillRect(canvas.context, &all, GetSysColorBrush(COLOR_HIGHLIGHT));
+    for (const int32_t expected : {COLOR_WINDOW, COLOR_HIGHLIGHT}) {
+        DrawFocusRect(canvas.context, &all);
+        for (int32_t x = 0; x < 5; ++x) EXPECT_EQ(canvas.at(x, 0), GetSysColor(expected));
+    }
 }
 
 TEST(Units, LeadToPixelsAndBack) {

@@ -114,10 +114,10 @@ const ShapeCase shape_cases[] = {
          DrawFocusRect(context, &box);
      },
      "............\n"
-     ".#.#.#.#....\n"
-     "............\n"
-     ".#.....#....\n"
-     "..#.#.#.....\n"
+     ".???????....\n"
+     ".?.....?....\n"
+     ".?.....?....\n"
+     ".???????....\n"
      "............\n"},
     {"frame and filling with a given brush",
      [](HDC context) {

@@ -6,6 +6,7 @@
 #include "platform/controls/control.h"
 #include "platform/font.h"
 #include "platform/input.h"
+#include "platform/look.h"
 #include "platform/windows/classes.h"
 #include "platform/within_memory.h"
 
@@ -17,7 +18,8 @@ namespace {
 enum ExtraWord : int32_t { state_word = first_own_word, extra_bytes = first_own_word + 4 };
 
 constexpr uint32_t check_bits = BST_CHECKED | BST_INDETERMINATE;
-constexpr uint32_t held_by_key = 0x100;   // beside the bits that BM_GETSTATE tells
+// Beside the bits that BM_GETSTATE tells.
+constexpr uint32_t held_by_key = 0x100, under_pointer = 0x200, own_bits = held_by_key | under_pointer;
 constexpr int32_t mark_size = 13, mark_gap = 5;
 
 uint32_t kindOf(HWND window) {
@@ -49,20 +51,27 @@ uint32_t labelFormat(uint32_t style, uint32_t usual) {
 
 uint32_t frameState(HWND window, uint32_t state) {
     return (state & BST_PUSHED ? DFCS_PUSHED : 0) | (state & check_bits ? DFCS_CHECKED : 0) |
-           (IsWindowEnabled(window) ? 0 : DFCS_INACTIVE);
+           (state & under_pointer ? DFCS_HOT : 0) | (IsWindowEnabled(window) ? 0 : DFCS_INACTIVE);
 }
 
 void drawPushButton(HWND window, HDC context, const RECT& place) {
     const uint32_t style = styleOf(window), state = stateOf(window);
     SetTextColor(context, GetSysColor(COLOR_BTNTEXT));
-    DrawFrameControl(context, &place, DFC_BUTTON, DFCS_BUTTONPUSH | frameState(window, state));
-    if (kindOf(window) == BS_DEFPUSHBUTTON)
-        for (const RECT& line : {place, place.grownBy(-1, -1)})
-            FrameRect(context, &line, GetSysColorBrush(COLOR_HIGHLIGHT));
-    const RECT inside = place.grownBy(-4, -4);
-    const RECT label = state & BST_PUSHED ? inside.movedBy(0, 1) : inside;
-    drawLabel(window, context, textOf(window), label, labelFormat(style, DT_CENTER));
-    if (state & BST_FOCUS) DrawFocusRect(context, &inside);
+    const bool isFilled = kindOf(window) == BS_DEFPUSHBUTTON && IsWindowEnabled(window);
+    if (isFilled) {
+        const bool isDark = state & (BST_PUSHED | under_pointer);
+        FillRect(context, &place, GetSysColorBrush(isDark ? dark_shade : COLOR_HIGHLIGHT));
+        SetTextColor(context, GetSysColor(COLOR_HIGHLIGHTTEXT));
+    } else {
+        DrawFrameControl(context, &place, DFC_BUTTON, DFCS_BUTTONPUSH | frameState(window, state));
+    }
+    if (state & BST_FOCUS && isFilled) {
+        const RECT line = place.grownBy(-2, -2);
+        FrameRect(context, &line, GetSysColorBrush(COLOR_HIGHLIGHTTEXT));
+    } else if (state & BST_FOCUS) {
+        drawFieldEdge(context, place, 2, EdgeLook::focused, true);
+    }
+    drawLabel(window, context, textOf(window), place.grownBy(-4, -4), labelFormat(style, DT_CENTER));
 }
 
 void drawMarkedButton(HWND window, HDC context, const RECT& place) {
@@ -146,7 +155,8 @@ void changeState(HWND window, uint32_t cleared, uint32_t set) {
     const uint32_t before = stateOf(window), after = (before & ~cleared) | set;
     if (after == before) return;
     SetWindowLongA(window, state_word, static_cast<intptr_t>(after));
-    if ((after ^ before) & ~held_by_key) redraw(window);
+    const uint32_t shown = kindOf(window) == BS_OWNERDRAW ? ~own_bits : ~held_by_key;
+    if ((after ^ before) & shown) redraw(window);
 }
 
 void setCheck(HWND window, uintptr_t check) {
@@ -228,7 +238,10 @@ intptr_t buttonProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
     case WM_LBUTTONDBLCLK: press(window); return 0;
     case WM_MOUSEMOVE:
         if (GetCapture() == window) SendMessageA(window, BM_SETSTATE, isWithin(window, pointOf(value)), 0);
+        tellWhenLeft(window);
+        changeState(window, 0, under_pointer);
         return 0;
+    case WM_MOUSELEAVE: changeState(window, under_pointer, 0); return 0;
     case WM_LBUTTONUP: release(window, pointOf(value)); return 0;
     case WM_CAPTURECHANGED:
     case WM_CANCELMODE:
@@ -255,7 +268,7 @@ intptr_t buttonProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t
 
     case BM_GETCHECK: return stateOf(window) & check_bits;
     case BM_SETCHECK: setCheck(window, word); return 0;
-    case BM_GETSTATE: return stateOf(window) & ~held_by_key;
+    case BM_GETSTATE: return stateOf(window) & ~own_bits;
     case BM_SETSTATE: changeState(window, BST_PUSHED, word ? BST_PUSHED : 0); return 0;
     case BM_SETSTYLE:
         SetWindowLongA(window, GWL_STYLE, static_cast<intptr_t>((styleOf(window) & 0xFFFF0000) | (word & 0xFFFF)));

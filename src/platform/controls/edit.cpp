@@ -5,6 +5,7 @@
 #include "platform/font.h"
 #include "platform/hand_out.h"
 #include "platform/input.h"
+#include "platform/look.h"
 #include "platform/near.h"
 #include "platform/user.h"
 #include "platform/windows/classes.h"
@@ -62,6 +63,7 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_CREATE:
         setFont(0, false);
         setText(reinterpret_cast<const CREATESTRUCTA*>(value)->title);
+        if (is(ES_READONLY)) setEdgeLook(window_, EdgeLook::quiet);
         return 1;
     case WM_NCDESTROY:
         SetWindowLongA(window_, 0, 0);
@@ -79,7 +81,9 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     }
     case WM_STYLECHANGED:
         if (word == static_cast<uintptr_t>(GWL_STYLE)) {
+            const bool wasReadOnly = is(ES_READONLY);
             style_ = completeStyle(reinterpret_cast<const STYLESTRUCT*>(value)->after);
+            if (is(ES_READONLY) != wasReadOnly) setEdgeLook(window_, wasReadOnly ? EdgeLook::usual : EdgeLook::quiet);
             useRules();
             InvalidateRect(window_, nullptr, 1);
         }

@@ -48,6 +48,13 @@ intptr_t scrollBarProcedure(HWND window, uint32_t message, uintptr_t word, intpt
         windows::trackScrollBar(window, SB_CTL, point);
         return 0;
     }
+    case WM_MOUSEMOVE: {
+        POINT point = pointOf(value);
+        ClientToScreen(window, &point);
+        windows::pointAtScrollBar(window, SB_CTL, point);
+        return 0;
+    }
+    case WM_MOUSELEAVE: windows::leaveScrollBar(window, SB_CTL); return 0;
     case WM_KEYDOWN:
         if (const int32_t request = requestOf(word); request >= 0) tellParent(window, request);
         return 0;

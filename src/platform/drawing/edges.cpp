@@ -1,4 +1,5 @@
-// Raised and sunken edges: one or two lines on the chosen sides, in the system's colours.
+// Edges: one or two lines on the chosen sides, in the system's colours. They are flat: raised and sunken ones differ only in
+// what lies inside their line, and what merely divides has a single soft line.
 
 #include "platform/drawing/fill.h"
 #include "platform/window.h"
@@ -20,41 +21,40 @@ void fill(Context& context, const RECT& box, int32_t systemColor) {
     fillBox(context, box, paint, just_paint);
 }
 
-struct EdgeColors {
-    int32_t upper, lower;   // system colours of the left and top sides, and of the others
+constexpr int32_t nothing = -1;   // the line's place stays as it is
+
+struct Lines {   // their system colours, alike on all sides
+    int32_t outer, inner;
 };
 
-EdgeColors outerColors(uint32_t edge, uint32_t flags) {
-    const bool soft = flags & BF_SOFT;
-    if (flags & BF_MONO) return {COLOR_WINDOWFRAME, COLOR_WINDOWFRAME};
-    if (flags & BF_FLAT) return {COLOR_BTNSHADOW, COLOR_BTNSHADOW};
-    if (edge & BDR_RAISEDOUTER) return {soft ? COLOR_BTNHIGHLIGHT : COLOR_3DLIGHT, COLOR_3DDKSHADOW};
-    return {soft ? COLOR_3DDKSHADOW : COLOR_BTNSHADOW, COLOR_BTNHIGHLIGHT};
+Lines linesOf(uint32_t edge, uint32_t flags) {
+    const bool hasOuter = edge & (BDR_RAISEDOUTER | BDR_SUNKENOUTER),
+               hasInner = edge & (BDR_RAISEDINNER | BDR_SUNKENINNER);
+    if (flags & BF_MONO) return {COLOR_WINDOWFRAME, COLOR_WINDOW};
+    if (flags & BF_FLAT) return {COLOR_BTNSHADOW, COLOR_BTNFACE};
+    if (!hasOuter) return {nothing, COLOR_3DLIGHT};
+    const bool isRaised = edge & BDR_RAISEDOUTER;
+    if (hasInner && isRaised != !(edge & BDR_SUNKENINNER)) return {COLOR_3DLIGHT, nothing};   // a groove or a ridge
+    return {COLOR_BTNSHADOW, isRaised ? COLOR_BTNFACE : COLOR_WINDOW};
 }
 
-EdgeColors innerColors(uint32_t edge, uint32_t flags) {
-    const bool soft = flags & BF_SOFT;
-    if (flags & BF_MONO) return {COLOR_WINDOW, COLOR_WINDOW};
-    if (flags & BF_FLAT) return {COLOR_BTNFACE, COLOR_BTNFACE};
-    if (edge & BDR_RAISEDINNER) return {soft ? COLOR_3DLIGHT : COLOR_BTNHIGHLIGHT, COLOR_BTNSHADOW};
-    return {soft ? COLOR_BTNSHADOW : COLOR_3DDKSHADOW, COLOR_3DLIGHT};
-}
-
-// Draws the chosen sides and takes them off the box. The lower colour has the corners where both meet.
-void drawSides(Context& context, RECT& box, EdgeColors colors, uint32_t sides) {
+// Draws the chosen sides and takes them off the box.
+void drawSides(Context& context, RECT& box, int32_t color, uint32_t sides) {
     if (box.isEmpty()) return;
     const RECT whole = box;
-    if (sides & BF_LEFT) fill(context, {whole.left, whole.top, whole.left + 1, whole.bottom}, colors.upper);
-    if (sides & BF_TOP) fill(context, {whole.left, whole.top, whole.right, whole.top + 1}, colors.upper);
-    if (sides & BF_RIGHT) fill(context, {whole.right - 1, whole.top, whole.right, whole.bottom}, colors.lower);
-    if (sides & BF_BOTTOM) fill(context, {whole.left, whole.bottom - 1, whole.right, whole.bottom}, colors.lower);
     box = {whole.left + ((sides & BF_LEFT) != 0), whole.top + ((sides & BF_TOP) != 0),
            whole.right - ((sides & BF_RIGHT) != 0), whole.bottom - ((sides & BF_BOTTOM) != 0)};
+    if (color == nothing) return;
+    if (sides & BF_LEFT) fill(context, {whole.left, whole.top, box.left, whole.bottom}, color);
+    if (sides & BF_TOP) fill(context, {whole.left, whole.top, whole.right, box.top}, color);
+    if (sides & BF_RIGHT) fill(context, {box.right, whole.top, whole.right, whole.bottom}, color);
+    if (sides & BF_BOTTOM) fill(context, {whole.left, box.bottom, whole.right, whole.bottom}, color);
 }
 
 RECT drawEdge(Context& context, RECT box, uint32_t edge, uint32_t flags) {
-    if (edge & (BDR_RAISEDOUTER | BDR_SUNKENOUTER)) drawSides(context, box, outerColors(edge, flags), flags);
-    if (edge & (BDR_RAISEDINNER | BDR_SUNKENINNER)) drawSides(context, box, innerColors(edge, flags), flags);
+    const Lines lines = linesOf(edge, flags);
+    if (edge & (BDR_RAISEDOUTER | BDR_SUNKENOUTER)) drawSides(context, box, lines.outer, flags);
+    if (edge & (BDR_RAISEDINNER | BDR_SUNKENINNER)) drawSides(context, box, lines.inner, flags);
     if (flags & BF_MIDDLE) fill(context, box, flags & BF_MONO ? COLOR_WINDOW : COLOR_BTNFACE);
     return box;
 }

@@ -18,7 +18,7 @@ namespace {
 // A handle is the number of its place and how often that was used before. The first places are for what belongs to the
 // system: the brushes of its colours, each at the colour's number plus 1, then the stock objects.
 constexpr uint32_t place_bits = 20, most_places = 1u << place_bits, most_uses = 1u << (31 - place_bits);
-constexpr uint32_t last_color = 25, first_stock = 32, first_place = 64;
+constexpr uint32_t last_color = 29, first_stock = 32, first_place = 64;
 constexpr size_t places_at_rest = 256;   // so many stay unused before the first of them is used again
 
 struct Place {

@@ -4,6 +4,7 @@
 #include "platform/drawing/outlines.h"
 #include "platform/drawing/regions.h"
 #include "platform/drawing/tools.h"
+#include "platform/window.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
@@ -89,16 +90,14 @@ int32_t InvertRect(HDC handle, const RECT* rectangle) {
     return draw(handle, [&](Context& context) { fillBox(context, context.toPixels(*rectangle), {}, invert); });
 }
 
+// Exchanges the selection's colour and the ground's, so it is white on a selection.
 int32_t DrawFocusRect(HDC handle, const RECT* rectangle) {
     if (!rectangle) return 0;
     return draw(handle, [&](Context& context) {
-        const RECT box = context.toPixels(*rectangle);
-        uint32_t dots[64];
-        for (int32_t i = 0; i < 64; ++i) dots[i] = (i + i / 8) & 1 ? 0 : 0xFFFFFF;
+        const bool twoColors = context.picture && context.picture->twoColors;
         Paint paint;
-        paint.pattern = dots;
-        paint.origin = {box.left + context.origin.x, box.top + context.origin.y};
-        forSides(box, [&](const RECT& side) { fillBox(context, side, paint, exchange); });
+        paint.color = twoColors ? 0xFFFFFF : colorOf(GetSysColor(COLOR_HIGHLIGHT) ^ GetSysColor(COLOR_WINDOW));
+        forSides(context.toPixels(*rectangle), [&](const RECT& side) { fillBox(context, side, paint, exchange); });
     });
 }
 

@@ -21,13 +21,9 @@ void drawCheckBoxes(HDC context) {
         }
 }
 
-void drawGrip(HDC context) {   // dots below the diagonal
-    for (int32_t row = 0; row < 3; ++row)
-        for (int32_t column = 0; column <= row; ++column) {
-            const RECT dot = RECT{0, 0, 2, 2}.movedBy(grip_side - 4 - 4 * column, 4 + 4 * row);
-            fill(context, dot.movedBy(1, 1), COLOR_BTNHIGHLIGHT);
-            fill(context, dot, COLOR_BTNSHADOW);
-        }
+void drawGrip(HDC context) {
+    const RECT all{0, 0, grip_side, grip_side};
+    DrawFrameControl(context, &all, DFC_SCROLL, DFCS_SCROLLSIZEGRIP);
 }
 
 }   // namespace

@@ -4,6 +4,7 @@
 
 #include "platform/drawing.h"
 #include "platform/font.h"
+#include "platform/look.h"
 #include "platform/text.h"
 #include "platform/window.h"
 #include "platform/windows/strokes.h"
@@ -107,24 +108,31 @@ void drawLabel(Text& text, const RECT& box, const Item& item, uint32_t format, b
               format | DT_SINGLELINE | DT_VCENTER | (letters ? 0 : DT_NOPREFIX));
 }
 
-void prepare(HDC context, const Item& item, const RECT& box, bool selected) {
-    if (selected) FillRect(context, &box, GetSysColorBrush(COLOR_3DLIGHT));
-    SetTextColor(context, GetSysColor(item.isEnabled() ? COLOR_MENUTEXT : COLOR_GRAYTEXT));
+bool isBright(const Item& item, bool selected) {
+    return selected && item.isEnabled();
 }
 
-void drawSign(HDC context, const RECT& box, const Item& item) {
+void prepare(HDC context, const Item& item, const RECT& box, bool selected) {
+    if (selected) FillRect(context, &box, GetSysColorBrush(item.isEnabled() ? COLOR_HIGHLIGHT : over_shade));
+    SetTextColor(context, GetSysColor(isBright(item, selected) ? COLOR_HIGHLIGHTTEXT
+                                      : item.isEnabled()       ? COLOR_MENUTEXT
+                                                               : COLOR_GRAYTEXT));
+}
+
+void drawSign(HDC context, const RECT& box, const Item& item, bool selected) {
     const bool isChecked = item.flags & MF_CHECKED;
     if (const HBITMAP own = isChecked ? item.checked : item.unchecked) return drawPicture(context, box, own);
     if (!isChecked) return;
-    DrawFrameControl(
-        context, &box, DFC_MENU,
-        (item.flags & MFT_RADIOCHECK ? DFCS_MENUBULLET : DFCS_MENUCHECK) | (item.isEnabled() ? 0 : DFCS_INACTIVE));
+    DrawFrameControl(context, &box, DFC_MENU,
+                     (item.flags & MFT_RADIOCHECK ? DFCS_MENUBULLET : DFCS_MENUCHECK) |
+                         (item.isEnabled() ? 0 : DFCS_INACTIVE) | (isBright(item, selected) ? DFCS_HOT : 0));
 }
 
-void drawArrow(HDC context, const RECT& box, bool mirrored) {
+void drawArrow(HDC context, const RECT& box, const Item& item, bool mirrored, bool selected) {
     const float back = mirrored ? 1.5f : -1.5f, tip = -back;
     const windows::Stroke arrow[] = {{back, -3.5f, tip, 0}, {tip, 0, back, 3.5f}};
-    windows::drawStrokes(context, box, arrow, 1.3f, GetSysColor(COLOR_MENUTEXT));
+    windows::drawStrokes(context, box, arrow, 1.5f,
+                         GetSysColor(isBright(item, selected) ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWFRAME));
 }
 
 void drawPopupItem(Text& text, const Item& item, const RECT& box, int32_t keyAt, bool mirrored, Showing showing,
@@ -144,18 +152,18 @@ void drawPopupItem(Text& text, const Item& item, const RECT& box, int32_t keyAt,
     }
     prepare(context, item, box, selected);
     const uint32_t side = mirrored ? DT_RIGHT | DT_RTLREADING : DT_LEFT;
-    drawSign(context, part(0, sign_room), item);
+    drawSign(context, part(0, sign_room), item, selected);
     RECT label = part(sign_room, box.width() - arrow_room);
     if (item.picture) label = part(sign_room, sign_room + sizeOf(item.picture).cx);
     drawLabel(text, label, item, side, showing.letters);
     if (!item.key().empty()) {
         RECT key = part(keyAt, box.width());
         SelectObject(context, messageFont());
-        SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
+        if (!isBright(item, selected)) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
         DrawTextA(context, item.key().data(), static_cast<int32_t>(item.key().size()), &key,
                   side | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
     }
-    if (item.below) drawArrow(context, part(box.width() - arrow_room, box.width()), mirrored);
+    if (item.below) drawArrow(context, part(box.width() - arrow_room, box.width()), item, mirrored, selected);
 }
 
 }   // namespace

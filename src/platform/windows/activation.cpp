@@ -14,6 +14,7 @@
 #include "platform/message.h"
 #include "platform/thread.h"
 #include "platform/threads/message_queue.h"
+#include "platform/windows/frame.h"
 #include "platform/windows/placing.h"
 #include "platform/windows/showing.h"
 #include "platform/windows/thread_state.h"
@@ -82,8 +83,14 @@ void changeFocus(HWND window) {
         Locked guard(tables_lock);
         if (Window* found = find(window)) found->top()->lastFocus = window;
     }
-    if (before && IsWindow(before)) SendMessageA(before, WM_KILLFOCUS, window, 0);
-    if (window && thread_state.focus == window) SendMessageA(window, WM_SETFOCUS, before, 0);
+    if (before && IsWindow(before)) {
+        SendMessageA(before, WM_KILLFOCUS, window, 0);
+        showEdge(before);
+    }
+    if (window && thread_state.focus == window) {
+        SendMessageA(window, WM_SETFOCUS, before, 0);
+        showEdge(window);
+    }
 }
 
 // The next window to work with when this one goes: its owner, else the frontmost one.
@@ -267,6 +274,7 @@ int32_t EnableWindow(HWND window, int32_t enabled) {
             if (GetWindow(each, GW_OWNER) == window) showChanges(each);
     }
     SendMessageA(window, WM_ENABLE, enabled != 0, 0);
+    showEdge(window);
     return wasDisabled;
 }
 

@@ -29,6 +29,7 @@ inline bool hasOuterFrame(const Window& window) {
 
 void paintFrame(HWND window);
 void paintCaption(HWND window);
+void showEdge(HWND window);   // of a child window, after its look has changed
 // Border and caption of a top-level window as the layer would draw them; the context begins at the window's corner.
 void paintOuterFrame(HWND window, HDC context);
 

@@ -8,6 +8,7 @@
 #include "platform/menus/menu_bar.h"
 #include "platform/message.h"
 #include "platform/windows/frame.h"
+#include "platform/windows/input.h"
 #include "platform/windows/mouse_loop.h"
 #include "platform/windows/move_and_size.h"
 #include "platform/windows/painting.h"
@@ -147,6 +148,8 @@ bool isFrameMessage(uint32_t message) {
     case WM_NCHITTEST:
     case WM_NCLBUTTONDOWN:
     case WM_NCLBUTTONDBLCLK:
+    case WM_NCMOUSEMOVE:
+    case WM_NCMOUSELEAVE:
     case WM_SYSCOMMAND:
     case WM_ERASEBKGND:
     case WM_ICONERASEBKGND:
@@ -164,6 +167,13 @@ intptr_t handleFrameMessage(HWND window, uint32_t message, uintptr_t word, intpt
     case WM_NCHITTEST: return hitTest(window, pointOf(value));
     case WM_NCLBUTTONDOWN: return pressFrame(window, static_cast<int32_t>(word), value);
     case WM_NCLBUTTONDBLCLK: return doublePressFrame(window, static_cast<int32_t>(word), value);
+    case WM_NCMOUSEMOVE:
+        if (word == HTVSCROLL || word == HTHSCROLL)
+            pointAtScrollBar(window, word == HTVSCROLL ? SB_VERT : SB_HORZ, pointOf(value));
+        return 0;
+    case WM_NCMOUSELEAVE:
+        for (const int32_t bar : {SB_HORZ, SB_VERT}) leaveScrollBar(window, bar);
+        return 0;
     case WM_SYSCOMMAND: return systemCommand(window, static_cast<uint32_t>(word), value);
     case WM_ERASEBKGND:
     case WM_ICONERASEBKGND: return eraseBackground(window, static_cast<HDC>(word));

@@ -4,6 +4,7 @@
 
 #include "platform/drawing.h"
 #include "platform/font.h"
+#include "platform/look.h"
 #include "platform/menu.h"
 #include "platform/menus/menu_bar.h"
 #include "platform/windows/frame.h"
@@ -22,6 +23,7 @@ struct Shown {   // what a frame shows beside its parts
     HICON icon = 0;
     std::array<ScrollBar, 3> bars{};
     bool closable = true;
+    EdgeLook edgeLook = EdgeLook::usual;
 };
 
 Shown shownBy(HWND handle) {
@@ -40,24 +42,17 @@ void fill(HDC context, const RECT& box, int32_t color) {
     if (!box.isEmpty()) FillRect(context, &box, GetSysColorBrush(color));
 }
 
-// A ring of lines, each in its colour from outside inwards.
-RECT drawRings(HDC context, RECT box, std::initializer_list<int32_t> colors) {
-    for (const int32_t color : colors) {
-        FrameRect(context, &box, GetSysColorBrush(color));
-        box = box.grownBy(-1, -1);
-    }
-    return box;
-}
-
 void drawBorder(HDC context, const Frame& frame, const Shown& shown) {
     const bool caption = !frame.caption.isEmpty();
-    const int32_t line = caption && shown.active               ? COLOR_ACTIVECAPTION
-                         : shown.style & WS_BORDER && !caption ? COLOR_WINDOWFRAME
-                                                               : COLOR_BTNSHADOW;
+    const int32_t line = caption && shown.active ? COLOR_ACTIVECAPTION : COLOR_BTNSHADOW;
     RECT box = frame.window;
     if (shown.style & WS_MINIMIZE) fill(context, box, COLOR_BTNFACE);
-    for (int32_t ring = 0; ring < frame.border; ++ring)
-        box = drawRings(context, box, {ring == 0 ? line : COLOR_BTNFACE});
+    if (!caption && shown.style & WS_CHILD) {   // where there is an edge as well, that one shows the focus
+        const EdgeLook look = frame.edge ? EdgeLook::usual : shown.edgeLook;
+        return drawFieldEdge(context, box, frame.border, look, !(shown.style & WS_DISABLED));
+    }
+    for (int32_t ring = 0; ring < frame.border; ++ring, box = box.grownBy(-1, -1))
+        FrameRect(context, &box, GetSysColorBrush(ring == 0 ? line : COLOR_BTNFACE));
 }
 
 void drawCaption(HDC context, Frame frame, const Shown& shown) {
@@ -67,7 +62,7 @@ void drawCaption(HDC context, Frame frame, const Shown& shown) {
         if (!part->isEmpty()) part->top = 1;
     fill(context, {1, 1, frame.window.right - 1, frame.caption.bottom},
          shown.active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
-    const uint32_t look = DFCS_FLAT | (shown.active ? 0 : DFCS_INACTIVE);
+    const uint32_t look = shown.active ? DFCS_FLAT : 0;
     const auto button = [&](const RECT& box, uint32_t sign, bool enabled = true) {
         if (!box.isEmpty()) DrawFrameControl(context, &box, DFC_CAPTION, sign | look | (enabled ? 0 : DFCS_INACTIVE));
     };
@@ -112,7 +107,9 @@ void withFrame(HWND window, Draw draw) {
 }   // namespace
 
 void paintFrame(HWND window) {
-    withFrame(window, [&](HDC context, const Frame& frame, const Shown& shown) {
+    const EdgeLook edge = edgeLookOf(window);
+    withFrame(window, [&](HDC context, const Frame& frame, Shown& shown) {
+        shown.edgeLook = edge;
         if (!shown.outerFrame) {
             drawBorder(context, frame, shown);
             drawCaption(context, frame, shown);
@@ -121,8 +118,8 @@ void paintFrame(HWND window) {
         if (frame.edge) {
             RECT around = frame.client;
             for (const RECT* bar : {&frame.horizontal, &frame.vertical}) around = around.with(*bar);
-            drawRings(context, around.grownBy(frame.edge, frame.edge),
-                      {COLOR_BTNSHADOW, shown.style & WS_DISABLED ? COLOR_BTNFACE : COLOR_WINDOW});
+            drawFieldEdge(context, around.grownBy(frame.edge, frame.edge), frame.edge, shown.edgeLook,
+                          !(shown.style & WS_DISABLED));
         }
         if (!frame.horizontal.isEmpty()) drawScrollBar(context, frame.horizontal, false, shown.bars[SB_HORZ]);
         if (!frame.vertical.isEmpty()) drawScrollBar(context, frame.vertical, true, shown.bars[SB_VERT]);

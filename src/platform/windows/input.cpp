@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/input.h"
+#include "platform/look.h"
 #include "platform/thread.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/creation.h"
@@ -95,6 +96,13 @@ bool preparePress(const MouseTarget& target, const MSG& message, uint32_t press)
     return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(target.window);
 }
 
+void noteLeaving(const MouseTarget& target) {
+    if (target.window == thread_state.watched && target.part == thread_state.watchedPart) return;
+    const HWND left = std::exchange(thread_state.watched, 0);
+    const uint32_t message = thread_state.watchedPart == HTCLIENT ? WM_MOUSELEAVE : WM_NCMOUSELEAVE;
+    if (left && IsWindow(left)) SendMessageA(left, message, 0, 0);
+}
+
 enum class Outcome { taken, left, used_up };
 
 // A child may belong to another thread than its parents. Then that thread gets the event as well.
@@ -110,6 +118,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     const MouseTarget target = targetAt(event.window, point);
     if (!target.window || target.part == HTERROR) {
         dropInput(event.serial);
+        noteLeaving(target);
         if (event.kind == InputEvent::button && event.down && target.window) activateDialogOf(event.window);
         return Outcome::used_up;
     }
@@ -120,6 +129,7 @@ Outcome takeMouse(const InputEvent& event, const WantedMessages& wanted, bool re
     if (!remove) return Outcome::taken;
 
     dropInput(event.serial);
+    noteLeaving(target);
     setModifiers(heldAfter(event));
     const bool isNewWindow = std::exchange(thread_state.pointed, event.window) != event.window;
     if (event.kind == InputEvent::wheel) return Outcome::taken;
@@ -190,9 +200,18 @@ bool takeInput(const WantedMessages& wanted, bool remove, MSG* out) {
     return false;
 }
 
+void tellWhenLeft(HWND window, int32_t part) {
+    thread_state.watched = window;
+    thread_state.watchedPart = part;
+}
+
 void noteTaken(const MSG& message) {
     thread_state.messagePoint = message.point;
     thread_state.messageTime = message.time;
 }
 
 }   // namespace platform::windows
+
+void platform::tellWhenLeft(HWND window) {
+    windows::tellWhenLeft(window, HTCLIENT);
+}

@@ -26,6 +26,8 @@ void noteTaken(const MSG& message);   // for `GetMessagePos`
 
 POINT pointer();   // where the mouse is now, on the screen
 void movePointer(POINT point);
+inline constexpr uint32_t WM_NCMOUSELEAVE = 0x02A2;
+void tellWhenLeft(HWND window, int32_t part);   // as in look.h; a part of the frame gives WM_NCMOUSELEAVE
 
 // Keys, in keyboard.cpp.
 MSG keyMessage(const InputEvent& event, HWND window);

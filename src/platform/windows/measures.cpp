@@ -2,12 +2,13 @@
 //
 // Sizes are fixed, so that programs compute the same layout on every machine; only the screen's own size comes from the
 // display. They are small, since the sizes of windows are stored with applications: with a higher caption the last line of
-// a window would be cut off. The colours are chosen for flat, quiet frames: what a program draws with them as light and shadow gives soft
-// edges.
+// a window would be cut off. The colours are chosen for flat, quiet frames (look.h): texts have a contrast of 4.5 to 1 with
+// their ground, the edges of what can be used 3 to 1.
 
 #include <array>
 
 #include "platform/drawing.h"
+#include "platform/look.h"
 #include "platform/presenter.h"
 #include "platform/screen.h"
 #include "platform/window.h"
@@ -27,37 +28,49 @@ constexpr Metric metrics[] = {
     {SM_CYDRAG, 4},         {SM_MOUSEWHEELPRESENT, 1},
 };
 
-constexpr std::array<COLORREF, COLOR_INFOBK + 1> colors = [] {
-    std::array<COLORREF, COLOR_INFOBK + 1> table{};
-    const COLORREF white = RGB(255, 255, 255), black = 0, face = RGB(240, 240, 240), accent = RGB(0, 103, 192);
+// Part of one colour in another, in hundredths.
+constexpr COLORREF mixed(COLORREF color, COLORREF other, uint32_t share) {
+    COLORREF result = 0;
+    for (uint32_t shift = 0; shift < 24; shift += 8)
+        result |= ((color >> shift & 0xFF) * (100 - share) + (other >> shift & 0xFF) * share + 50) / 100 << shift;
+    return result;
+}
+
+constexpr std::array<COLORREF, platform::wrong_shade + 1> colors = [] {
+    std::array<COLORREF, platform::wrong_shade + 1> table{};
+    const COLORREF white = RGB(255, 255, 255), black = 0, face = RGB(240, 240, 240), accent = RGB(0, 103, 192),
+                   caption = RGB(47, 79, 104);
     table[COLOR_SCROLLBAR] = face;
-    table[COLOR_BACKGROUND] = RGB(47, 79, 104);
-    table[COLOR_ACTIVECAPTION] = accent;
-    table[COLOR_INACTIVECAPTION] = RGB(222, 226, 230);
+    table[COLOR_BACKGROUND] = caption;
+    table[COLOR_ACTIVECAPTION] = caption;
+    table[COLOR_INACTIVECAPTION] = RGB(200, 208, 216);   // also what is selected without the focus
     table[COLOR_MENU] = RGB(249, 249, 249);
     table[COLOR_WINDOW] = white;
-    table[COLOR_WINDOWFRAME] = RGB(112, 112, 112);
+    table[COLOR_WINDOWFRAME] = RGB(96, 96, 96);   // arrows, empty check boxes
     table[COLOR_MENUTEXT] = black;
     table[COLOR_WINDOWTEXT] = black;
     table[COLOR_CAPTIONTEXT] = white;
     table[COLOR_ACTIVEBORDER] = face;
     table[COLOR_INACTIVEBORDER] = face;
-    table[COLOR_APPWORKSPACE] = RGB(171, 176, 181);
+    table[COLOR_APPWORKSPACE] = RGB(190, 196, 202);
     table[COLOR_HIGHLIGHT] = accent;
     table[COLOR_HIGHLIGHTTEXT] = white;
     table[COLOR_BTNFACE] = face;
-    table[COLOR_BTNSHADOW] = RGB(160, 160, 160);
-    table[COLOR_GRAYTEXT] = RGB(109, 109, 109);
+    table[COLOR_BTNSHADOW] = RGB(138, 138, 138);   // edges of what can be used; thumbs
+    table[COLOR_GRAYTEXT] = RGB(105, 105, 105);
     table[COLOR_BTNTEXT] = black;
-    table[COLOR_INACTIVECAPTIONTEXT] = RGB(80, 80, 80);
+    table[COLOR_INACTIVECAPTIONTEXT] = RGB(64, 64, 64);
     table[COLOR_BTNHIGHLIGHT] = white;
     table[COLOR_3DDKSHADOW] = RGB(122, 122, 122);
-    table[COLOR_3DLIGHT] = RGB(227, 227, 227);
+    table[COLOR_3DLIGHT] = RGB(208, 208, 208);   // soft lines: they only divide
     table[COLOR_INFOTEXT] = black;
-    table[COLOR_INFOBK] = RGB(255, 255, 225);
+    table[COLOR_INFOBK] = RGB(255, 252, 232);
+    table[platform::over_shade] = mixed(white, accent, 10);
+    table[platform::pressed_shade] = mixed(white, accent, 25);
+    table[platform::dark_shade] = mixed(accent, black, 20);
+    table[platform::wrong_shade] = RGB(196, 43, 28);
     return table;
 }();
-
 platform::presenting::Screen screen() {
     using namespace platform;
     if (presenting::Presenter* presenter = presenting::presenter()) return presenter->screen();
@@ -83,6 +96,6 @@ COLORREF GetSysColor(int32_t index) {
     return index >= 0 && static_cast<size_t>(index) < colors.size() ? colors[static_cast<size_t>(index)] : 0;
 }
 
-HBRUSH GetSysColorBrush(int32_t index) {   // as a brush a number up to 25 is a system colour, plus 1
+HBRUSH GetSysColorBrush(int32_t index) {   // as a brush a number up to 29 is a system colour, plus 1
     return index >= 0 && static_cast<size_t>(index) < colors.size() ? static_cast<HBRUSH>(index) + 1 : 0;
 }

@@ -14,6 +14,7 @@
 
 #include "platform/drawing/picture.h"
 #include "platform/drawing/region.h"
+#include "platform/look.h"
 #include "platform/windows/window_record.h"
 
 namespace platform::windows {
@@ -24,17 +25,19 @@ struct ScrollBar {
     int32_t trackPosition = 0;
     uint32_t disabledArrows = 0;   // ESB_
     uint8_t pressed = 0;           // the part that the mouse holds down, see scroll_bars.h
+    bool thumbIsUnderPointer = false;
 };
 
 struct PaintState {
     drawing::Region update;
-    bool erase = false;            // with the update region the background has to be erased
-    bool paintAsked = false;       // WM_PAINT is wanted even with nothing to paint
-    bool childrenWait = false;     // perhaps: one of the windows below waits to be painted
-    bool frozen = false;           // WM_SETREDRAW or a lock: nothing that is drawn now shows
-    bool captionActive = false;    // as the last WM_NCACTIVATE said
-    uint32_t paintedInRound = 0;   // see `waitingIn`
-    drawing::Region visible;       // as styled, with the frame: see `visibleOf`
+    bool erase = false;                    // with the update region the background has to be erased
+    bool paintAsked = false;               // WM_PAINT is wanted even with nothing to paint
+    bool childrenWait = false;             // perhaps: one of the windows below waits to be painted
+    bool frozen = false;                   // WM_SETREDRAW or a lock: nothing that is drawn now shows
+    bool captionActive = false;            // as the last WM_NCACTIVATE said
+    EdgeLook edgeLook = EdgeLook::usual;   // as the control chose it
+    uint32_t paintedInRound = 0;           // see `waitingIn`
+    drawing::Region visible;               // as styled, with the frame: see `visibleOf`
     uint64_t visibleSince = 0;
     std::array<ScrollBar, 3> bars{};             // SB_HORZ, SB_VERT, SB_CTL
     HDC ownContext = 0;                          // of a class with CS_OWNDC, from its first use on

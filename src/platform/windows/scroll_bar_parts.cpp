@@ -7,6 +7,7 @@
 #include "platform/drawing.h"
 #include "platform/message.h"
 #include "platform/windows/frame.h"
+#include "platform/windows/input.h"
 #include "platform/windows/mouse_loop.h"
 #include "platform/windows/scroll_bars.h"
 #include "platform/windows/window_contexts.h"
@@ -180,7 +181,8 @@ void drawScrollBar(HDC context, const RECT& box, bool vertical, const ScrollBar&
     if (parts.thumb == parts.thumbEnd) return;
     RECT thumb = part(parts.thumb, parts.thumbEnd);
     thumb = vertical ? thumb.grownBy(-3, 0) : thumb.grownBy(0, -3);
-    FillRect(context, &thumb, GetSysColorBrush(pressed == BarPart::thumb ? COLOR_3DDKSHADOW : COLOR_BTNSHADOW));
+    const bool isDark = pressed == BarPart::thumb || bar.thumbIsUnderPointer;
+    FillRect(context, &thumb, GetSysColorBrush(isDark ? COLOR_WINDOWFRAME : COLOR_BTNSHADOW));
 }
 
 void paintScrollBar(HWND window, int32_t bar) {
@@ -194,6 +196,31 @@ void paintScrollBar(HWND window, int32_t bar) {
 
 void trackScrollBar(HWND window, int32_t bar, POINT point) {
     Tracking(window, bar, point).run();
+}
+
+namespace {
+
+void setThumbUnderPointer(HWND handle, int32_t bar, bool isUnder) {
+    {
+        Locked guard(tables_lock);
+        Window* window = find(handle);
+        if (!window || !window->paint) return;
+        if (std::exchange(window->paint->bars[static_cast<size_t>(bar)].thumbIsUnderPointer, isUnder) == isUnder)
+            return;
+    }
+    paintScrollBar(handle, bar);
+}
+
+}   // namespace
+
+void pointAtScrollBar(HWND window, int32_t bar, POINT point) {
+    const Place place = placeOf(window, bar);
+    setThumbUnderPointer(window, bar, partsOf(place.state, place.length()).at(along(place, point)) == BarPart::thumb);
+    tellWhenLeft(window, bar == SB_CTL ? HTCLIENT : bar == SB_VERT ? HTVSCROLL : HTHSCROLL);
+}
+
+void leaveScrollBar(HWND window, int32_t bar) {
+    setThumbUnderPointer(window, bar, false);
 }
 
 }   // namespace platform::windows

@@ -23,5 +23,7 @@ void drawScrollBar(HDC context, const RECT& box, bool vertical, const ScrollBar&
 void paintScrollBar(HWND window, int32_t bar);
 // The mouse went down at a point of the screen: scrolls until it is released. A control's messages go to its parent.
 void trackScrollBar(HWND window, int32_t bar, POINT point);
+void pointAtScrollBar(HWND window, int32_t bar, POINT point);   // the mouse moved there
+void leaveScrollBar(HWND window, int32_t bar);
 
 }   // namespace platform::windows

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "platform/drawing/icon.h"
 #include "platform/files/host_text.h"
@@ -44,7 +45,17 @@ std::pair<HWND, POINT> placeOf(POINT point) {
 }
 
 void mouse(POINT point, int32_t button, bool down) {
+    static HWND lastIn;   // a display tells the window that the mouse leaves
     const auto [window, place] = placeOf(point);
+    if (const HWND left = std::exchange(lastIn, window); left && left != window) {
+        RECT inside{};
+        {
+            Locked guard(windows::tables_lock);
+            if (const windows::Window* found = windows::find(left)) inside = windows::shownPart(*found);
+        }
+        if (!inside.isEmpty() && !inside.contains(point))
+            desk().mouse(left, point.x - inside.left, point.y - inside.top, 0, false, held);
+    }
     if (window) desk().mouse(window, place.x, place.y, button, down, held);
 }
 

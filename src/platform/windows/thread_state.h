@@ -36,7 +36,9 @@ struct ThreadState {
     uint32_t messageTime = 0;
     Click lastClick;
 
-    HWND pointed = 0;   // the top-level window that the mouse was last in, if the display shows it
+    HWND watched = 0;          // wants to know when the mouse leaves it, or this part of its frame
+    int32_t watchedPart = 0;   // HT_
+    HWND pointed = 0;          // the top-level window that the mouse was last in, if the display shows it
     HCURSOR cursor = 0;
     int32_t cursorLevel = 0;   // `ShowCursor` counts
 };
