@@ -1,4 +1,5 @@
-// The standard controls: "button", "static", "edit" and "scrollbar".
+// The standard controls: "button", "static", "edit" and "scrollbar". Lists stand in list_controls.h, track bars and progress
+// bars in bars.h.
 //
 // They are windows of classes that exist from the first window on, and tell their parent what happens by WM_COMMAND: id and
 // notification in the halves of the word, the control as value. The parent colours them by its answer to WM_CTLCOLOR… .

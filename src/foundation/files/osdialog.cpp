@@ -4,10 +4,14 @@
 #include "foundation/files/osdialog.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "platform/file.h"
 #include "platform/file_name.h"
+#include "platform/list_controls.h"
+#include "platform/message.h"
 #include "platform/path.h"
+#include "platform/window.h"
 #include "platform/within_memory.h"
 
 using namespace files;
@@ -34,7 +38,35 @@ void eachEntry(const std::string& pattern, Take take) {
     FindClose(search);
 }
 
+struct ListMessages {
+    uint32_t empty, add;
+};
+
+int32_t fillList(HWND window, char* specification, int32_t list, int32_t shown, uint32_t flags, ListMessages messages) {
+    return withinMemory(0, [&] {
+        const DirectorySpecification wished(specification);
+        if (!wished.directory.empty() && !SetCurrentDirectoryA(wished.directory.c_str())) return 0;
+        if (wished.pattern.size() < path_size) std::strcpy(specification, wished.pattern.c_str());
+        char directory[path_size];
+        if (shown && GetCurrentDirectoryA(sizeof directory, directory))
+            SetWindowTextA(GetDlgItem(window, shown), directory);
+        const HWND control = GetDlgItem(window, list);
+        SendMessageA(control, messages.empty, 0, 0);
+        for (const std::string& line : directoryLines(DirectorySpecification(wished.pattern.c_str()), flags))
+            SendMessageA(control, messages.add, 0, reinterpret_cast<intptr_t>(line.c_str()));
+        return 1;
+    });
+}
+
 }   // namespace
+
+int32_t osDlgDirList(HWND window, char* specification, int32_t list, int32_t shown, uint32_t flags) {
+    return fillList(window, specification, list, shown, flags, {LB_RESETCONTENT, LB_ADDSTRING});
+}
+
+int32_t osDlgDirListComboBox(HWND window, char* specification, int32_t list, int32_t shown, uint32_t flags) {
+    return fillList(window, specification, list, shown, flags, {CB_RESETCONTENT, CB_ADDSTRING});
+}
 
 int32_t osFileGetOpenFileName(OPENFILENAMEA* dialog) {
     dialog->flags |= OFN_EXPLORER;

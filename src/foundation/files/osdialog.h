@@ -28,5 +28,10 @@ std::vector<std::string> directoryLines(const DirectorySpecification& specificat
 
 }   // namespace files
 
+// Fills the list box, or the combo box, with this id in the window. The specification's directory becomes the current one,
+// which the static control shows (id 0: none), and its pattern remains in `specification`: a buffer for a file's name, of
+// 260 bytes. 0 when there is no such directory.
+KZ_API int32_t osDlgDirList(HWND window, char* specification, int32_t list, int32_t shown, uint32_t flags);
+KZ_API int32_t osDlgDirListComboBox(HWND window, char* specification, int32_t list, int32_t shown, uint32_t flags);
 // Whether such a list would show more than the way up.
 KZ_API int32_t osDlgDirListExists(HWND window, const char* specification, uint32_t flags);

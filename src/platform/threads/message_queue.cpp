@@ -499,7 +499,7 @@ intptr_t SendMessageA(HWND window, uint32_t message, uintptr_t word, intptr_t va
     if (window == HWND_BROADCAST)
         return windows::eachTopWindow([&](HWND each) { SendMessageA(each, message, word, value); });
     const windows::Target target = windows::targetOf(window);
-    const MSG sent = newMessage(window, message, word, value);
+    const MSG sent{window, message, word, value, 0, {}};   // nobody asks when it was sent, and the clock takes long
     return target.thread == GetCurrentThreadId() ? callProcedure(target.procedure, sent)
                                                  : sendToThread(target.thread, sent);
 }

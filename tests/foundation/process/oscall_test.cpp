@@ -12,6 +12,9 @@
 #include "foundation/files/osdialog.h"
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
+#include "platform/list_controls.h"
+#include "platform/message.h"
+#include "platform/window.h"
 
 using namespace files;
 
@@ -130,7 +133,26 @@ TEST_F(OsCall, ListsDirectories) {
         {in("none"), list_directories, {}, false},
         {all, list_drives, {"[-c-]", "[-d-]"}, true},
     };
+    const HWND window = CreateWindowExA(0, "static", "", WS_POPUP, 0, 0, 90, 90, 0, 0, nullptr, nullptr);
+    const HWND list = CreateWindowExA(0, "listbox", "", WS_CHILD, 0, 0, 90, 90, window, 5, nullptr, nullptr),
+               shown = CreateWindowExA(0, "static", "", WS_CHILD, 0, 0, 90, 90, window, 6, nullptr, nullptr);
+    const auto linesIn = [&](const std::string& specification, uint32_t flags) {
+        char text[path_size] = "";
+        specification.copy(text, sizeof text - 1);
+        Lines lines;
+        if (!osDlgDirList(window, text, 5, 6, flags)) return lines;
+        EXPECT_STREQ(text, specification == all ? "*.txt" : "*.*");
+        char line[path_size];
+        GetWindowTextA(shown, line, sizeof line);
+        EXPECT_EQ(std::string(line).substr(0, 2), "D:");
+        for (intptr_t index = 0; index < SendMessageA(list, LB_GETCOUNT, 0, 0); ++index) {
+            SendMessageA(list, LB_GETTEXT, static_cast<uintptr_t>(index), reinterpret_cast<intptr_t>(line));
+            lines.push_back(line);
+        }
+        return lines;
+    };
     for (auto& row : cases) {
+        EXPECT_EQ(linesIn(row.specification, row.flags), row.lines) << row.specification << row.flags;
         DirectorySpecification specification(row.specification.c_str());
         EXPECT_EQ(directoryLines(specification, row.flags), row.lines) << row.specification << row.flags;
         EXPECT_EQ(osDlgDirListExists(0, row.specification.c_str(), row.flags), row.exists);

@@ -1,0 +1,163 @@
+// Combo boxes of all three styles: their parts, heights, the open list, and what the parent hears.
+
+#include "control_fixture.h"
+#include "platform/message.h"
+
+namespace {
+
+using namespace testing_platform;
+
+class ComboBoxes : public ControlTest {
+protected:
+    HWND makeWith(uint32_t style) {
+        make("combobox", style | CBS_NOINTEGRALHEIGHT, {10, 10, 130, 90});
+        for (const char* text : {"Görlitz", "Köln", "Lüneburg", "Münster"}) send(CB_ADDSTRING, 0, text);
+        told.clear();
+        return control;
+    }
+    std::string text() const {
+        char text[50];
+        GetWindowTextA(control, text, sizeof text);
+        return text;
+    }
+    HWND partOf(const char* name) const {
+        for (HWND each = GetWindow(control, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
+            char found[20];
+            GetClassNameA(each, found, sizeof found);
+            if (std::string(name) == found) return each;
+        }
+        return 0;
+    }
+    int32_t height() const {
+        RECT place;
+        GetWindowRect(control, &place);
+        return place.height();
+    }
+};
+
+TEST_F(ComboBoxes, HaveTheirPartsAndHeights) {
+    struct Case {
+        uint32_t style;
+        bool hasEdit, hasList;
+    };
+    for (const auto& [style, hasEdit, hasList] :
+         {Case{CBS_SIMPLE, true, true}, Case{CBS_DROPDOWN, true, false}, Case{CBS_DROPDOWNLIST, false, false}}) {
+        makeWith(style);
+        EXPECT_EQ(partOf("edit") != 0, hasEdit) << style;
+        EXPECT_EQ(partOf("ComboLBox") != 0, hasList) << style;
+        const auto field = static_cast<int32_t>(send(CB_GETITEMHEIGHT, -1)) + 6;
+        EXPECT_EQ(height(), hasList ? 80 : field) << style;
+        RECT open;
+        send(CB_GETDROPPEDCONTROLRECT, 0, reinterpret_cast<intptr_t>(&open));
+        send(CB_SETITEMHEIGHT, -1, 30);
+        EXPECT_EQ(height(), hasList ? 80 : 36) << style;
+        EXPECT_EQ(send(CB_GETEDITSEL), hasEdit ? 0 : CB_ERR) << style;
+        DestroyWindow(control);
+    }
+}
+
+TEST_F(ComboBoxes, ChooseFromTheOpenList) {
+    makeWith(CBS_DROPDOWNLIST);
+    const auto row = static_cast<int32_t>(send(CB_GETITEMHEIGHT));
+    const int32_t below = 10 + height() + row / 2 + 1;
+    click(at(60, 20));
+    EXPECT_EQ(send(CB_GETDROPPEDSTATE), 1);
+    EXPECT_EQ(GetFocus(), control);   // never the list
+    moveMouse(at(60, below + row));
+    serveMessages();
+    click(at(60, below + 2 * row));
+    EXPECT_EQ(told, (std::vector{CBN_SETFOCUS, CBN_DROPDOWN, CBN_SELENDOK, CBN_CLOSEUP, CBN_SELCHANGE}));
+    EXPECT_EQ(text(), "Lüneburg");
+    told.clear();
+    click(at(60, 20));
+    moveMouse(at(60, below));
+    click(at(300, 250));   // anywhere else
+    EXPECT_EQ(told, (std::vector{CBN_DROPDOWN, CBN_SELENDCANCEL, CBN_CLOSEUP}));
+    EXPECT_EQ(send(CB_GETCURSEL), 2);
+    told.clear();
+    press({VK_F1 + 3, VK_DOWN, VK_ESCAPE});
+    EXPECT_EQ(text(), "Lüneburg");
+    press({VK_F1 + 3, VK_DOWN, VK_RETURN});
+    EXPECT_EQ(text(), "Münster");
+    EXPECT_EQ(std::ranges::count(told, CBN_SELCHANGE), 1);
+    press({VK_UP});
+    typeText("gö");
+    serveMessages();
+    EXPECT_EQ(send(CB_GETCURSEL), 0);
+    send(CB_SHOWDROPDOWN, 1);
+    SetFocus(parent);
+    EXPECT_EQ(send(CB_GETDROPPEDSTATE), 0);
+}
+
+TEST_F(ComboBoxes, OpenUpwardsNearTheEndOfTheScreen) {
+    SetWindowPos(parent, 0, 100, 660, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    makeWith(CBS_DROPDOWN);
+    RECT open, field;
+    send(CB_GETDROPPEDCONTROLRECT, 0, reinterpret_cast<intptr_t>(&open));
+    GetWindowRect(control, &field);
+    EXPECT_EQ(open.top, field.bottom);
+    SetWindowPos(control, 0, 10, 70, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    send(CB_GETDROPPEDCONTROLRECT, 0, reinterpret_cast<intptr_t>(&open));
+    GetWindowRect(control, &field);
+    EXPECT_EQ(open.bottom, field.top);
+    EXPECT_GT(open.height(), 50);
+}
+
+TEST_F(ComboBoxes, TakeWhatIsTyped) {
+    makeWith(CBS_DROPDOWN | CBS_AUTOHSCROLL);
+    SetFocus(control);
+    EXPECT_EQ(GetFocus(), partOf("edit"));
+    told.clear();
+    typeText("Lodz");
+    serveMessages();
+    EXPECT_EQ(text(), "Lodz");
+    EXPECT_EQ(send(CB_GETCURSEL), CB_ERR);
+    EXPECT_EQ(std::ranges::count(told, CBN_EDITCHANGE), 4);
+    told.clear();
+    press({VK_DOWN});
+    EXPECT_EQ(text(), "Görlitz");   // the letters in the field are chosen, so typing begins anew
+    EXPECT_EQ(send(CB_GETEDITSEL), static_cast<intptr_t>(platform::halves(0, 8)));
+    EXPECT_EQ(told, (std::vector{CBN_SELENDOK, CBN_SELCHANGE}));
+    EXPECT_EQ(send(CB_SELECTSTRING, -1, "kö"), 1);
+    EXPECT_EQ(text(), "Köln");
+    EXPECT_EQ(send(CB_SELECTSTRING, -1, "x"), CB_ERR);
+    EXPECT_EQ(text(), "Köln");
+    EXPECT_EQ(send(CB_SETCURSEL, -1), CB_ERR);
+    EXPECT_EQ(text(), "");
+    send(CB_SETEDITSEL, 0, platform::halves(0, -1));
+    SetWindowTextA(control, "Ulm");
+    EXPECT_EQ(send(CB_DELETESTRING, 0), 3);
+    EXPECT_EQ(text(), "Ulm");
+}
+
+TEST_F(ComboBoxes, LetTheParentDrawTheField) {
+    static std::vector<DRAWITEMSTRUCT> drawn;
+    static int32_t freed;
+    drawn.clear();
+    freed = 0;
+    own = [](uint32_t message, uintptr_t, intptr_t value) -> intptr_t {
+        if (message == WM_MEASUREITEM) reinterpret_cast<MEASUREITEMSTRUCT*>(value)->height = 24;
+        if (message == WM_DRAWITEM) drawn.push_back(*reinterpret_cast<const DRAWITEMSTRUCT*>(value));
+        freed += message == WM_DELETEITEM;
+        return message == WM_DRAWITEM;
+    };
+    make("combobox", CBS_DROPDOWNLIST | CBS_OWNERDRAWFIXED, {10, 10, 130, 110});
+    EXPECT_EQ(height(), 30);
+    for (const intptr_t value : {5, 6, 7}) send(CB_ADDSTRING, 0, value);
+    serveMessages();
+    EXPECT_EQ(drawn.back().itemId, UINT32_MAX);
+    EXPECT_EQ(send(CB_SELECTSTRING, -1, 6), 1);
+    serveMessages();
+    const DRAWITEMSTRUCT& last = drawn.back();
+    EXPECT_EQ(last.controlType, ODT_COMBOBOX);
+    EXPECT_EQ(last.window, control);
+    EXPECT_EQ(last.controlId, 7u);
+    EXPECT_EQ(last.itemData, 6u);
+    EXPECT_EQ(last.place.height(), 24);
+    const LiveCounts before = liveCounts();
+    DestroyWindow(control);
+    EXPECT_EQ(freed, 3);
+    EXPECT_EQ(liveCounts().windows, before.windows - 2);   // with the list
+}
+
+}   // namespace
