@@ -12,7 +12,7 @@
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
 #include "sessions/session_object.h"
-#include "window/application.h"
+#include "window/message_loop.h"
 #include "window/runtime.h"
 
 namespace {
@@ -140,6 +140,8 @@ HRESULT ob_run_dispatch_loop(obThis* session, int32_t localOnly, int32_t exitOnI
 
 HRESULT ob_execute_single_message(obThis* session, int32_t localOnly, int32_t allowIdle, int32_t* more) {
     int32_t exits = 0;
+    *more = 0;
+    if (ob_is_off_session_thread(session)) return E_FAIL;
     return step(session, localOnly ? wait_own : wait_any, allowIdle != 0, *more, exits);
 }
 
@@ -197,6 +199,7 @@ void sessions::waitForEndingSessions(obThis* session) {
 }
 
 HRESULT ob_activate_session(obThis* session) {
+    if (!session->window_data) return E_FAIL;   // whose message loop the thread runs
     SessionLocked locked(session);
     if (session->thread_id != -1) return E_FAIL;
     uint32_t id = 0;

@@ -18,9 +18,9 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/assignment.h"
 #include "platform/clock.h"
-#include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sysfunc/files.h"
+#include "window/message_loop.h"
 
 namespace {
 
@@ -100,6 +100,7 @@ int32_t FN_AppOpen(obThis* session, ob_group_class_id type) {
     const FN_RUNTIME_DATA& data = *session->window_data;
     char* text = kzstg_strdup(session->heap, data.commandLine ? data.commandLine : "", session->lvalue_pool);
     const OB_DATA_NODE commandLine = {{nearAddress(text)}, pointer_flags, type_string};
+    const MessagesDispatched dispatched(session);
     return rtRoutineExec(session, type, data.application, class_of_instance, 0, &commandLine, 1, open_event, 1, 1) ==
            call_done;
 }
@@ -109,7 +110,10 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
     if (!data.application) return 0;
     int32_t exitCode = 0;
     const ob_group_class_id type = data.applicationClass;
-    if (fire && !data.suspended) fireClose(session, 0);   // `halt` has fired the event or left it out
+    if (fire && !data.suspended) {   // `halt` has fired the event or left it out
+        const MessagesDispatched dispatched(session);
+        fireClose(session, 0);
+    }
     if (fire && data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
     OB_DATA_NODE* variable = variableOf(session, type);
     ob_destroy_obinst(session, data.application);
@@ -129,23 +133,7 @@ void FN_SessionEnd(obThis* session) {
     data.isActive = 0;
 }
 
-int32_t FN_MessageLoop(obThis* session) {
-    FN_RUNTIME_DATA& data = *session->window_data;
-    ++data.loopNesting;
-    ob_run_dispatch_loop(session, 0, 0);
-    --data.loopNesting;
-    return 0;
-}
-
-void runLoop(obThis* session) {
-    ob_run_dispatch_loop(session, 1, 1);
-}
-
 }   // namespace application
-
-int32_t FN_RunMessageLoop(obThis* session) {
-    return FN_MessageLoop(session);
-}
 
 ob_obinst* FN_GetApplicationObInst(obThis* session) {
     return session->window_data->application;

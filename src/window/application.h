@@ -10,8 +10,6 @@
 
 inline constexpr ob_class_hndl application_class = 16488;
 
-KZ_API int32_t FN_RunMessageLoop(obThis* session);   // until its last window closes; returns 0
-
 KZ_API ob_obinst* FN_GetApplicationObInst(obThis* session);
 KZ_API HMODULE FN_GetExeInstance(obThis* session);
 
@@ -28,8 +26,5 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type);   // 1, or 0 when
 int32_t FN_AppOpen(obThis* session, ob_group_class_id type);     // 1 when the open event ran
 int32_t FN_AppClose(obThis* session, int32_t fire);              // the exit code
 void FN_SessionEnd(obThis* session);
-int32_t FN_MessageLoop(obThis* session);
-// The loop that is right for what is open: until the last window closes, or until no request waits.
-void runLoop(obThis* session);
 
 }   // namespace application

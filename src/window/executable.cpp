@@ -20,6 +20,7 @@
 #include "sessions/shared_objects.h"
 #include "sessions/startup.h"
 #include "window/application.h"
+#include "window/message_loop.h"
 #include "window/runtime.h"
 
 namespace {

@@ -25,6 +25,7 @@
 #include "sessions/process_manager.h"
 #include "sessions/shared_objects.h"
 #include "window/application.h"
+#include "window/message_loop.h"
 #include "window/runtime.h"
 
 namespace {
@@ -74,6 +75,7 @@ obThis* FN_RuntimeCreate(HMODULE instance, const char* application, const char* 
                          STG_CONTEXT* context, int32_t machineCode, obThis* parent, int32_t* status) {
     *status = context != nullptr;
     if (!context) return nullptr;
+    const MakingSessions making(parent);
     kzstg_set_pool_name(context, nullptr, "RuntimeCreate RTE/RTF");
     SH_DBG* trace = parent ? parent->trace_ctx : sh_dbg_init(context);
     obThis* session = newSession(instance, libraries, libraryCount, context, machineCode, trace, true);
@@ -100,6 +102,7 @@ obThis* FN_RuntimeCreateMinimum(HMODULE instance, const char* application, const
                                 int32_t* status) {
     *status = context != nullptr;
     if (!context) return nullptr;
+    const MakingSessions making(parent);
     kzstg_set_pool_name(context, nullptr, "RuntimeCreateMinimum RTE/RTF");
     obThis* session = newSession(instance, libraries, libraryCount, context, machineCode, sh_dbg_init(context), false);
     if (session && openApplication(session, application, parent).handle != no_class) return session;

@@ -1,0 +1,33 @@
+// The loops in which a session does its work, and how window messages and timers get their turn there.
+//
+// The loop itself is the session's (sessions/dispatch.h): it takes one request after the other. Between them it asks the
+// handler that is installed for one message of the thread. Without one, timers never fire and messages wait for ever; so
+// there is one for as long as scripts of the session can run.
+
+#pragma once
+
+#include "objmgr/session/session.h"
+
+KZ_API int32_t FN_RunMessageLoop(obThis* session);   // until its last window closes; returns 0
+
+inline namespace application {   // within the library
+
+// For the length of a block the session's loops, and `Yield` in its scripts, dispatch the messages of the thread.
+class MessagesDispatched {
+public:
+    explicit MessagesDispatched(obThis* session);
+    ~MessagesDispatched();
+    MessagesDispatched(const MessagesDispatched&) = delete;
+    MessagesDispatched& operator=(const MessagesDispatched&) = delete;
+
+private:
+    obThis* session_;
+    FN_DISPATCH_HANDLER* outer_;
+    FN_DISPATCH_HANDLER* handler_;   // null without memory
+};
+
+int32_t FN_MessageLoop(obThis* session);
+// The loop that is right for what is open: until the last window closes, or until no request waits.
+void runLoop(obThis* session);
+
+}   // namespace application
