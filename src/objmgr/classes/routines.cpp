@@ -56,12 +56,16 @@ void clearCode(obThis* session, ob_pcode_blk* code) {
     kzstg_fee(session->heap, std::exchange(code->code, nullptr));
     kzstg_fee(session->heap, std::exchange(code->lines, nullptr));
     if (code->owned[0]) ++frames::codeGeneration;
-    if (code->owned[1]) machine::forget(*static_cast<const interpreter::Translation*>(code->owned[1]));
-    for (void*& area : code->owned) kzstg_fee(session->heap, std::exchange(area, nullptr));
+    forgetMade(*code);
     code->codeLength = code->lineCount = 0;
 }
 
 }   // namespace
+
+void routines::forgetMade(ob_pcode_blk& code) {
+    if (code.owned[1]) machine::forget(*static_cast<const interpreter::Translation*>(code.owned[1]));
+    for (void*& area : code.owned) KzHeap_free(std::exchange(area, nullptr));
+}
 
 // ---- activations
 

@@ -180,8 +180,7 @@ KZ_API OB_GROUP* ob_create_group_structure(obThis* session, const char* name) {
 static void forgetCode(OB_GROUP* group) {
     forEachClass(group, [](ob_class_entry& entry) {
         for (uint32_t i = 0; entry.routines && i < entry.routines->used; ++i)
-            if (ob_pcode_blk* code = entry.routines->routines[i].pcode)
-                for (void*& made : code->owned) KzHeap_free(std::exchange(made, nullptr));
+            if (ob_pcode_blk* code = entry.routines->routines[i].pcode) forgetMade(*code);
         if (entry.runtimeClass) forgetFieldPattern(entry.runtimeClass);
     });
     ++frames::codeGeneration;
