@@ -38,6 +38,8 @@ namespace {
 
 constexpr uint32_t value_page_size = 0x10000;
 
+constinit thread_local uint32_t restrictions_of_makers = 0;
+
 // The thread slots ask for a session's mode without knowing the record.
 [[maybe_unused]] const bool modeIsReadable = [] {
     process::readSessionMode = [](obThis* session) { return session->mode; };
@@ -101,6 +103,7 @@ KZ_API obThis* ob_mgr_init_ex(SH_DBG* trace, STG_CONTEXT* heap, const char* modu
     session->heap = heap;
     session->module_name = moduleName;
     session->gc_last = GetTickCount();
+    session->secured = restrictions_of_makers;
     bool made = makeParts(session);
     rt_add_task(session);
     if (made) {
@@ -142,12 +145,22 @@ KZ_API void ob_mgr_terminate(obThis* session) {
         DeleteCriticalSection(session->lock);
         kzstg_fee(session->heap, session->lock);
     }
-    rt_free_task();
+    if (obThis* current = rt_get_current_this(); !current || current == session) rt_free_task();
     if (session->session_object) session->session_object->sessionEnded();
     KzHeap_free(session);
 }
 
 // ---- children
+
+sessions::MakingSessions::MakingSessions(const obThis* maker)
+    : current_(maker ? rt_get_current_this() : nullptr), restrictions_(restrictions_of_makers) {
+    if (maker) restrictions_of_makers |= maker->secured;
+}
+
+sessions::MakingSessions::~MakingSessions() {
+    restrictions_of_makers = restrictions_;
+    if (current_) rt_add_task(current_);
+}
 
 namespace {
 
@@ -202,6 +215,7 @@ void sessions::lendGroups(obThis* session) {
 
 int32_t sessions::ob_create_child_runtime(obThis* parent, obThis** out) {
     *out = nullptr;
+    const MakingSessions making(parent);
     STG_CONTEXT* heap = kzstg_begin(0x4000);
     if (!heap) return 0;
     kzstg_set_pool_name(heap, nullptr, "RuntimeCreate RTE/RTF");

@@ -57,6 +57,7 @@ public:
         return S_OK;
     }
     int32_t isSynchronous() override { return 0; }
+    bool isUpkeep() const override { return true; }
 
 private:
     ob_instance_handle* handle_;

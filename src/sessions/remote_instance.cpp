@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/calls/argument_binding.h"
 #include "engine/calls/call_stack.h"
 #include "engine/calls/calls.h"
 #include "engine/loop/interpreter.h"
@@ -93,16 +94,27 @@ bool mayCross(obThis* session, const OB_DATA_NODE& argument) {
     return false;
 }
 
+// What is passed by value was given away: it ends with the call, once it has been copied to the other side.
 class CallArguments {
 public:
-    // Without an array they lie on the expression stack.
-    CallArguments(obThis* session, int32_t count, OB_DATA_NODE* given, bool isPosted) : session_(session) {
-        for (int32_t i = 0; i < count; ++i) cells_.push_back(given ? given[i] : (session->expr_top - count + i)->value);
+    // Without an array they lie on the expression stack. A row of `none` is for a call by name.
+    CallArguments(const OB_OBJECT_REMOTE& proxy, ob_vtable_id row, int32_t count, OB_DATA_NODE* given, bool isPosted)
+        : session_(proxy.session), type_(proxy.type), row_(row) {
+        for (int32_t i = 0; i < count; ++i)
+            cells_.push_back(given ? given[i] : (session_->expr_top - count + i)->value);
         for (const OB_DATA_NODE& cell : cells_) {
-            if (!mayCross(session, cell)) refuse(error_visual_object);
+            if (!mayCross(session_, cell)) refuse(error_visual_object);
             if (isPosted && cell.isReference()) refuse(error_reference_posted);
         }
     }
+    ~CallArguments() {
+        if (row_ != ob_vtable_id::none) calls::markReadOnly(session_, type_, row_, cells_);
+        for (OB_DATA_NODE& cell : cells_)
+            if (!(cell.flags & cell_passing)) calls::release(session_, cell);
+    }
+    CallArguments(const CallArguments&) = delete;
+    CallArguments& operator=(const CallArguments&) = delete;
+
     bool areAllowed() const { return isAllowed_; }
     void give(ob_remote_call* call) { call->setArguments(static_cast<uint16_t>(cells_.size()), cells_.data()); }
 
@@ -113,6 +125,8 @@ private:
     }
 
     obThis* session_;
+    const OB_RUNTIME_CLASS* type_;
+    ob_vtable_id row_;
     std::vector<OB_DATA_NODE> cells_;
     bool isAllowed_ = true;
 };
@@ -338,7 +352,7 @@ HRESULT OB_OBJECT_REMOTE::reserved15() {
 
 HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, const char* name, int32_t argumentCount,
                                         OB_DATA_NODE* arguments, OB_DATA_NODE* result) try {
-    CallArguments given(session, argumentCount, arguments, false);
+    CallArguments given(*this, ob_vtable_id::none, argumentCount, arguments, false);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
     const std::string called = (isEvent && *name != '+' ? "+" : "") + std::string(name);
@@ -351,7 +365,7 @@ HRESULT OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, int32_t isEvent, cons
 
 HRESULT OB_OBJECT_REMOTE::invokeStatic(OB_RUNTIME_CLASS*, ob_vtable_id row, int32_t argumentCount,
                                        OB_DATA_NODE* arguments, OB_DATA_NODE* result) try {
-    CallArguments given(session, argumentCount, arguments, false);
+    CallArguments given(*this, row, argumentCount, arguments, false);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
     sent->setRoutine(row, 1);
@@ -363,7 +377,7 @@ HRESULT OB_OBJECT_REMOTE::invokeStatic(OB_RUNTIME_CLASS*, ob_vtable_id row, int3
 
 HRESULT OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS*, int32_t isEvent, const char* name,
                                              int32_t argumentCount, OB_DATA_NODE* arguments) try {
-    CallArguments given(session, argumentCount, arguments, true);
+    CallArguments given(*this, ob_vtable_id::none, argumentCount, arguments, true);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
     const std::string called = (isEvent && *name != '+' ? "+" : "") + std::string(name);
@@ -376,7 +390,7 @@ HRESULT OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS*, int32_t isEvent,
 
 HRESULT OB_OBJECT_REMOTE::invokeStaticAsync(OB_RUNTIME_CLASS*, ob_vtable_id row, int32_t argumentCount,
                                             OB_DATA_NODE* arguments) try {
-    CallArguments given(session, argumentCount, arguments, true);
+    CallArguments given(*this, row, argumentCount, arguments, true);
     Sent sent(*this);
     if (!given.areAllowed() || !sent) return E_FAIL;
     sent->setRoutine(row, 0);

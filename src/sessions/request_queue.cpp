@@ -6,6 +6,10 @@
 //
 // A session without a thread of its own is run by whoever sends it a synchronous request, one caller at a time. A second
 // caller's request waits in the queue, and the caller who is inside executes it before leaving.
+//
+// Two sessions may call each other at once. Each would wait for ever, since a session that waits takes only requests of
+// its own call chain. So the sessions that wait are listed, and whoever begins to wait last, and thereby closes a circle,
+// first carries out the call of the one that waits for it, as if it belonged to the chain.
 
 #include "sessions/request_queue.h"
 
@@ -30,26 +34,44 @@ namespace {
 constexpr int32_t trace_queue = 38;
 constexpr uint32_t forever = 0xFFFFFFFF;
 
-enum RequestKind { nested, synchronous, posted_here, posted_elsewhere, kind_count };
+enum RequestKind { nested, synchronous, posted_here, posted_elsewhere, upkeep, kind_count };
 
 constexpr const char* added_lines[kind_count] = {
     "Queue(%08X) Add NESTED Request: (%08X)\n", "Queue(%08X) Add SYNC Request: (%08X)\n",
-    "Queue(%08X) Add Local ASYNC Request: (%08X)\n", "Queue(%08X) Add Remote ASYNC Request: (%08X)\n"};
+    "Queue(%08X) Add Local ASYNC Request: (%08X)\n", "Queue(%08X) Add Remote ASYNC Request: (%08X)\n",
+    "Queue(%08X) Add Remote ASYNC Request: (%08X)\n"};
 constexpr const char* taken_lines[kind_count] = {
     "Queue(%08X) Returning NESTED request: (%08X)\n", "Queue(%08X) Returning SYNC request: (%08X)\n",
-    "Queue(%08X) Returning Local ASYNC request: (%08X)\n", "Queue(%08X) Returning Remote ASYNC request: (%08X)\n"};
+    "Queue(%08X) Returning Local ASYNC request: (%08X)\n", "Queue(%08X) Returning Remote ASYNC request: (%08X)\n",
+    "Queue(%08X) Returning Remote ASYNC request: (%08X)\n"};
 
 // Which kinds a wait looks for.
 bool isWaitedFor(int32_t waitKind, int kind) {
     if (waitKind == wait_any) return true;
-    return kind == nested || (waitKind == wait_own && kind == posted_here);
+    return kind == nested || kind == upkeep || (waitKind == wait_own && kind == posted_here);
 }
 
 struct ReplyWait {
     uint32_t sequenceNumber;
     ob_request* reply;   // counted; null until it arrives
     bool ended;
+    const void* answerer;   // the session object from which it comes; null: unknown
 };
+
+// ---- who waits for whom
+
+class Queue;
+
+struct Waiting {   // a session whose thread waits for a reply
+    const void* sessionObject;
+    const Queue* queue;
+    const void* answerer;
+    uint32_t sequenceNumber;   // of the request that it has sent there
+    Waiting* next;
+};
+
+constinit CRITICAL_SECTION waiting_lock;   // taken before the lock of a queue
+constinit Waiting* waiting_sessions = nullptr;
 
 class Queue final : public ob_request_queue {
 public:
@@ -115,18 +137,22 @@ public:
     HRESULT pushReplyWait(uint32_t sequenceNumber) override {
         Locked locked(lock_);
         return withinMemory([&] {
-            replyWaits_.push_back({sequenceNumber, nullptr, false});
+            replyWaits_.push_back({sequenceNumber, nullptr, false, nullptr});
             return S_OK;
         });
     }
+    void nameAnswerer(const void* sessionObject) {
+        Locked locked(lock_);
+        if (!replyWaits_.empty()) replyWaits_.back().answerer = sessionObject;
+    }
     int32_t isReplyReady() override {
         Locked locked(lock_);
-        return !replyWaits_.empty() && (replyWaits_.back().reply || replyWaits_.back().ended);
+        return isReplyReadyLocked();
     }
     HRESULT popReply(ob_request** out) override {
         *out = nullptr;
         Locked locked(lock_);
-        if (replyWaits_.empty() || (!replyWaits_.back().reply && !replyWaits_.back().ended)) return E_FAIL;
+        if (!isReplyReadyLocked()) return E_FAIL;
         const ReplyWait wait = replyWaits_.back();
         replyWaits_.pop_back();
         *out = wait.reply;
@@ -178,6 +204,17 @@ private:
             if (isWaitedFor(waitKind, kind) && !lists_[kind].empty()) return true;
         return false;
     }
+    bool isReplyReadyLocked() const {
+        return !replyWaits_.empty() && (replyWaits_.back().reply || replyWaits_.back().ended);
+    }
+    // From any thread: nothing is there that would end the wait for a reply.
+    bool isStuck() const {
+        Locked locked(lock_);
+        return !hasPendingLocked(wait_call_chain) && !isReplyReadyLocked();
+    }
+    bool waitInCallChain();
+    const Waiting* closingCall(const Waiting& own) const;
+    bool takeIntoChain(uint32_t sequenceNumber);
     bool takeReply(ob_request* reply);
     HRESULT executeAsGuest(ob_request* request);
     void signal();
@@ -192,7 +229,7 @@ private:
     HANDLE shutdownDone_ = 0;
     HWND notifyWindow_ = 0;
     uint32_t guest_ = 0;   // the thread that is inside a session without one
-    CRITICAL_SECTION lock_;
+    mutable CRITICAL_SECTION lock_;
 };
 
 // With the lock held.
@@ -236,7 +273,8 @@ HRESULT Queue::add(ob_request* request) {
             signal();
             return S_OK;
         }
-        int kind = request->isLocal() ? posted_here : posted_elsewhere;
+        const auto* known = dynamic_cast<const Request*>(request);
+        int kind = request->isLocal() ? posted_here : known && known->isUpkeep() ? upkeep : posted_elsewhere;
         if (request->isSynchronous()) {
             GUID chain;
             request->getChainId(&chain);
@@ -295,11 +333,59 @@ HRESULT Queue::next(int32_t waitKind, ob_request** out) {
     return S_OK;
 }
 
+// The call that waits for this session at the other end of a circle; null when there is none.
+const Waiting* Queue::closingCall(const Waiting& own) const {
+    constexpr int longest_circle = 10000;
+    const void* answerer = own.answerer;
+    for (int length = 0; answerer && length < longest_circle; ++length) {
+        const Waiting* next = waiting_sessions;
+        while (next && next->sessionObject != answerer) next = next->next;
+        if (!next || !next->queue->isStuck()) return nullptr;
+        if (next->answerer == own.sessionObject) return next;
+        answerer = next->answerer;
+    }
+    return nullptr;
+}
+
+bool Queue::takeIntoChain(uint32_t sequenceNumber) {
+    Locked locked(lock_);
+    auto& calls = lists_[synchronous];
+    const auto call = std::find_if(calls.begin(), calls.end(), [sequenceNumber](ob_request* request) {
+        return request->getSequenceNumber() == sequenceNumber;
+    });
+    return call != calls.end() && withinMemory(false, [&] {
+               lists_[nested].push_back(*call);
+               calls.erase(call);
+               return true;
+           });
+}
+
+// False when the wait failed.
+bool Queue::waitInCallChain() {
+    Waiting own = {session_->session_object, this, nullptr, 0, nullptr};
+    if (!replyWaits_.empty()) {   // only this thread changes them
+        own.answerer = replyWaits_.back().answerer;
+        own.sequenceNumber = replyWaits_.back().sequenceNumber;
+    }
+    {
+        Locked locked(waiting_lock);
+        const Waiting* caller = closingCall(own);
+        if (caller && takeIntoChain(caller->sequenceNumber)) return true;
+        own.next = std::exchange(waiting_sessions, &own);
+    }
+    const bool hasWaited = WaitForSingleObject(event_, forever) != WAIT_FAILED;
+    Locked locked(waiting_lock);
+    Waiting** place = &waiting_sessions;
+    while (*place != &own) place = &(*place)->next;
+    *place = own.next;
+    return hasWaited;
+}
+
 int32_t Queue::wait(int32_t waitKind) {
     if (hasPending(waitKind)) return 1;
     if (isShuttingDown()) return 0;
     if (waitKind == wait_call_chain) {
-        if (WaitForSingleObject(event_, forever) != WAIT_FAILED) return 1;
+        if (waitInCallChain()) return 1;
         TRACE(trace_queue, "WaitForSingleObject WAIT_FAILED - GetLastError() returned: %d, %s", GetLastError(), "");
         return 0;
     }
@@ -363,6 +449,10 @@ ob_request_queue* sessions::makeRequestQueue(obThis* session) try {
 
 void sessions::beginShutdown(obThis* session) {
     static_cast<Queue*>(session->request_queue)->beginShutdown(0);
+}
+
+void sessions::nameAnswerer(obThis* session, const void* sessionObject) {
+    static_cast<Queue*>(session->request_queue)->nameAnswerer(sessionObject);
 }
 
 HRESULT ob_add_request(obThis* session, ob_request* request) {

@@ -11,7 +11,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/calls/calls.h"
+#include "engine/calls/argument_binding.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/error_records.h"
 #include "foundation/text/storage_text.h"
@@ -311,6 +311,7 @@ public:
         call_->setSequenceNumber(number);
     }
     int32_t isSynchronous() override { return replyWanted_; }
+    bool isUpkeep() const override { return operation_ == call_release; }
     ob_remote_call* getCall() override { return call_; }
     HRESULT importReply(HRESULT waitResult, ob_request* reply) override {
         return call_->importReply(waitResult, reply);
@@ -362,6 +363,9 @@ private:
         ++session->active_calls;
         OB_DATA_NODE result = null_any;
         const bool isEvent = *name == '+';
+        OB_RUNTIME_CLASS* type = nullptr;
+        if (row != ob_vtable_id::none && target->getRuntimeClass(&type) >= 0 && type)
+            calls::markReadOnly(session, type, row, {arguments, count});
         const HRESULT done = row != ob_vtable_id::none
                                  ? target->invokeStatic(nullptr, row, count, arguments, &result)
                                  : target->invokeDynamic(nullptr, isEvent, name + isEvent, count, arguments, &result);
@@ -396,11 +400,15 @@ private:
         return call_->reply(&value, 0);
     }
 
-    // Whoever got them has references of its own to objects, and has freed the rest.
+    // Whoever got them has references of its own to objects, and has freed what it didn't only read.
     static void freeArguments(obThis* session, OB_DATA_NODE* arguments, uint16_t count) {
         for (uint16_t i = 0; i < count; ++i)
-            if (!arguments[i].isReference() && arguments[i].holdsObject())
+            if (arguments[i].isReference())
+                references::release(session, arguments[i].reference);
+            else if (arguments[i].holdsObject())
                 ob_clear_instance_ref(session, &arguments[i].instance);
+            else if (arguments[i].flags & cell_passing)
+                calls::release(session, arguments[i]);
         kzstg_fee(session->heap, arguments);
     }
 
@@ -432,7 +440,8 @@ private:
 };
 
 template <class Post>
-HRESULT sendAndWait(obThis* session, ob_request* request, HRESULT* waitResult, ob_request** reply, Post&& post) {
+HRESULT sendAndWait(obThis* session, const void* answerer, ob_request* request, HRESULT* waitResult, ob_request** reply,
+                    Post&& post) {
     for (;;) {
         GUID chain;
         ob_get_request_chain_id(session, &chain);
@@ -440,6 +449,7 @@ HRESULT sendAndWait(obThis* session, ob_request* request, HRESULT* waitResult, o
         *reply = nullptr;
         const bool waits = request->isSynchronous();
         if (waits && (*waitResult = ob_push_reply_wait(session, request->getSequenceNumber())) < 0) return *waitResult;
+        if (waits) nameAnswerer(session, answerer);
         const HRESULT posted = post();
         if (!waits) return *waitResult = posted;
         if (posted < 0) {   // nobody else will answer
@@ -475,11 +485,12 @@ ob_remote_call_factory* makeFactory(ob_session_object* target) {
 }
 
 HRESULT send(obThis* session, ob_session_link* link, ob_request* request, HRESULT* waitResult, ob_request** reply) {
-    return sendAndWait(session, request, waitResult, reply, [&] { return link->postRequest(request); });
+    return sendAndWait(session, link->getOther(), request, waitResult, reply,
+                       [&] { return link->postRequest(request); });
 }
 
 HRESULT send(obThis* session, ob_session_object* target, ob_request* request, HRESULT* waitResult, ob_request** reply) {
-    return sendAndWait(session, request, waitResult, reply, [&] { return target->postRequest(request); });
+    return sendAndWait(session, target, request, waitResult, reply, [&] { return target->postRequest(request); });
 }
 
 }   // namespace session_calls

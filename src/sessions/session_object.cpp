@@ -6,7 +6,11 @@
 #include "sessions/session_object.h"
 
 #include <algorithm>
+#include <iterator>
+#include <list>
 #include <new>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "foundation/process/sequence.h"
@@ -43,7 +47,8 @@ HRESULT addTo(std::vector<Item*>& list, Item* item) {
 
 class InstanceHandle final : public platform::CountedObject<InstanceHandle, ob_instance_handle> {
 public:
-    InstanceHandle(ob_session_object* owner, ob_obinst* instance) : owner_(owner), instance_(instance) {
+    InstanceHandle(ob_session_object* owner, ob_obinst* instance, uint32_t id)
+        : owner_(owner), instance_(instance), address_(instance), id_(id) {
         owner->AddRef();
         ob_obinst_add_ref(instance, &instance_, 0, __FILE__, __LINE__);
     }
@@ -55,14 +60,16 @@ public:
     }
 
     uint32_t getId() override { return id_; }
-    void setId(uint32_t id) override { id_ = id; }
+    void setId(uint32_t id) override;
     ob_obinst* getInstance() override { return instance_; }
+    const ob_obinst* address() const { return address_; }   // also when the object has ended
     HRESULT destroyInstance() override { return instance_ ? instance_->destroy(0, 0) : S_OK; }
 
 private:
     ob_session_object* owner_;
     Near<ob_obinst> instance_;   // registered as an external holder
-    uint32_t id_ = sh_get_next_sequence_number();
+    const ob_obinst* address_;
+    uint32_t id_;
 };
 
 // ---- telling another session that this one uses it
@@ -77,6 +84,7 @@ public:
         return isAdded_ ? own->addPeer(peer_) : own->removePeer(peer_);
     }
     int32_t isSynchronous() override { return 0; }
+    bool isUpkeep() const override { return true; }
 
 private:
     ob_session_object* peer_;
@@ -120,11 +128,18 @@ public:
     HRESULT endCall() override { return S_OK; }
     HRESULT addRemote(ob_remote_instance* proxy) override {
         Locked locked(lock_);
-        return addTo(remotes_, proxy);
+        return withinMemory([&] {
+            remotes_.push_back(proxy);
+            places_.emplace(proxy, std::prev(remotes_.end()));
+            return S_OK;
+        });
     }
     HRESULT removeRemote(ob_remote_instance* proxy) override {
         Locked locked(lock_);
-        removeFrom(remotes_, proxy);
+        const auto known = places_.find(proxy);
+        if (known == places_.end()) return S_OK;
+        remotes_.erase(known->second);
+        places_.erase(known);
         return S_OK;
     }
     HRESULT destroyRemotes() override {
@@ -135,6 +150,7 @@ public:
                 if (remotes_.empty()) return S_OK;
                 proxy = remotes_.back();
                 remotes_.pop_back();
+                places_.erase(proxy);
             }
             proxy->destroy(1, 1);
         }
@@ -143,8 +159,9 @@ public:
     void* getOther() override { return other_; }
 
 private:
-    ob_session_object *owner_, *other_;   // counted
-    std::vector<ob_remote_instance*> remotes_;
+    ob_session_object *owner_, *other_;        // counted
+    std::list<ob_remote_instance*> remotes_;   // there may be very many
+    std::unordered_map<ob_remote_instance*, std::list<ob_remote_instance*>::iterator> places_;
     CRITICAL_SECTION lock_;
 };
 
@@ -257,35 +274,40 @@ public:
 
     HRESULT findInstanceHandle(uint32_t id, ob_instance_handle** out) override {
         Locked locked(lock_);
-        for (ob_instance_handle* handle : handles_)
-            if (handle->getId() == id) {
-                handle->AddRef();
-                *out = handle;
-                return S_OK;
-            }
-        *out = nullptr;
-        return ob_no_such_handle;
+        const auto known = handles_.find(id);
+        *out = known == handles_.end() ? nullptr : platform::Counted(known->second).detach();
+        return *out ? S_OK : ob_no_such_handle;
     }
     HRESULT getInstanceHandle(ob_obinst* instance, ob_instance_handle** out) override {
         *out = nullptr;
         Locked locked(lock_);
-        const auto known = std::find_if(handles_.begin(), handles_.end(), [instance](ob_instance_handle* handle) {
-            return handle->getInstance() == instance;
-        });
-        if (known != handles_.end()) {
-            *out = platform::Counted(*known).detach();
-            return S_OK;
-        }
         return withinMemory([&] {
-            handles_.reserve(handles_.size() + 1);
-            *out = handles_.emplace_back(new InstanceHandle(this, instance));
+            InstanceHandle*& known = handleOf_[instance];
+            if (!known ||
+                known->getInstance() != instance) {   // one that has ended may have left its address to another
+                const uint32_t id = sh_get_next_sequence_number();
+                ob_instance_handle*& place = handles_[id];
+                *out = place = known = new InstanceHandle(this, instance, id);
+            } else {
+                *out = platform::Counted<ob_instance_handle>(known).detach();
+            }
             return S_OK;
         });
     }
     HRESULT removeInstanceHandle(ob_instance_handle* handle) override {
         Locked locked(lock_);
-        removeFrom(handles_, handle);
+        handles_.erase(handle->getId());
+        const auto known = handleOf_.find(static_cast<InstanceHandle*>(handle)->address());
+        if (known != handleOf_.end() && known->second == handle) handleOf_.erase(known);
         return S_OK;
+    }
+    void changeId(ob_instance_handle* handle, uint32_t id) {
+        Locked locked(lock_);
+        withinMemory([&] {
+            handles_.emplace(id, handle);
+            handles_.erase(handle->getId());
+            return S_OK;
+        });
     }
 
     HRESULT pushReplyWait(uint32_t sequenceNumber) override { return ob_push_reply_wait(session_, sequenceNumber); }
@@ -371,13 +393,19 @@ private:
     bool ownsSession_ = false, isActivated_ = false, isClosed_ = false;
     int32_t posting_ = 0;   // other threads that are adding a request
     int32_t ending_ = alive;
-    STG_CONTEXT* heap_ = nullptr;   // of a session of its own
-    std::vector<ob_instance_handle*> handles_;
+    STG_CONTEXT* heap_ = nullptr;                                 // of a session of its own
+    std::unordered_map<uint32_t, ob_instance_handle*> handles_;   // by id
+    std::unordered_map<const ob_obinst*, InstanceHandle*> handleOf_;
     std::vector<ob_session_link*> links_;
     std::vector<ob_session_object*> peers_;
     ob_remote_call_factory* factory_ = nullptr;   // counted
     CRITICAL_SECTION lock_;
 };
+
+void InstanceHandle::setId(uint32_t id) {
+    static_cast<SessionObject*>(owner_)->changeId(this, id);
+    id_ = id;
+}
 
 HRESULT SessionObject::terminate() {
     Ending ending;

@@ -136,9 +136,12 @@ void end(std::unique_ptr<SharedObject> object) {
 }
 
 int32_t make(obThis* session, SharedObject& object) {
-    ob_process_mgr* manager = nullptr;
-    if (ob_get_process_mgr(&manager) < 0 || manager->createSession(&object.session) < 0 || !object.session)
-        return shared_no_session;
+    {
+        const MakingSessions making(session);
+        ob_process_mgr* manager = nullptr;
+        if (ob_get_process_mgr(&manager) < 0 || manager->createSession(&object.session) < 0 || !object.session)
+            return shared_no_session;
+    }
     object.session->activate();
     ob_session_object* own = ob_get_session_object(session);
     if (!own) return shared_not_created;

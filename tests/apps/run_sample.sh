@@ -8,6 +8,7 @@ trap 'rm -r "$folder"' EXIT
 cp -r "$sample" "$folder/application"
 rm -rf "$folder/application/build"
 export VELMORANDINE_HOME=$folder/settings
+export ASAN_OPTIONS=quarantine_size_mb=4:${ASAN_OPTIONS:-}   # some look at the memory that they take
 "$kz" run "$folder/application" >"$folder/output" 2>&1 </dev/null
 diff "$folder/output" "$sample/expected.txt"
 "$kz" build "$folder/application" -o "$folder/built/program" >"$folder/output"

@@ -65,7 +65,9 @@ TEST_P(RequestsTest, AreServedByKindAndThenInTheirOrder) {
     EXPECT_EQ(std::exchange(log, ""), "S");
     elsewhere([&] {
         for (Kind kind : {posted_elsewhere, posted_here, other_caller, nested, posted_here}) EXPECT_EQ(add(kind), 0);
+        int32_t more = 1;
         EXPECT_EQ(ob_run_dispatch_loop(session, 0, 1), E_FAIL);   // not its thread
+        EXPECT_EQ(ob_execute_single_message(session, 0, 1, &more), E_FAIL);
     });
     EXPECT_EQ(queue->isBusy(), 1);
     EXPECT_EQ(ob_run_dispatch_loop(session, 1, 1), 7);   // the session's own alone
@@ -102,6 +104,11 @@ TEST_P(RequestsTest, AReplyEndsTheWaitWithItsNumber) {
     EXPECT_EQ(answer, nullptr);
     sender.join();
     EXPECT_EQ(log, "N");
+}
+
+TEST_P(RequestsTest, HaveNoThreadOfTheirOwnWithoutAWindowLayer) {
+    session->thread_id = -1;
+    EXPECT_EQ(ob_activate_session(session), E_FAIL);
 }
 
 TEST_P(RequestsTest, AClosedQueueRefusesThem) {

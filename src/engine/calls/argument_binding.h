@@ -8,6 +8,8 @@
 
 #pragma once
 
+#include <span>
+
 #include "engine/calls/calls.h"
 #include "objmgr/classes/overloads.h"
 
@@ -26,6 +28,10 @@ struct Formal {
 bool bind(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, OB_ARG_OWNED* owner);
 // Converts a value in place, and frees the old one if it was replaced and `ownsData`. False when there is no conversion.
 bool convert(obThis* session, OB_DATA_NODE& cell, uint16_t group, const Formal& formal, bool ownsData, bool* replaced);
+
+// For a call by row: compiled code copies nothing that the routine only reads, so the data of such an argument stays the
+// caller's. Marks these cells as read-only.
+void markReadOnly(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, std::span<OB_DATA_NODE> arguments);
 
 // Frees what an argument owns and clears the cell. References and objects that somebody holds stay.
 void release(obThis* session, OB_DATA_NODE& cell);

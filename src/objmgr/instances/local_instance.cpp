@@ -37,16 +37,17 @@ constexpr int32_t trace_lists = 23, trace_objects = 25;
 constexpr int32_t error_circular_creation = 20597;
 constexpr ob_vtable_id constructor_row{0}, destructor_row{1};
 constexpr uint32_t menu_owner_field = 9;   // of a menu: the window that it belongs to
+constexpr ob_class_hndl internet_class = 16612;
 
-bool isStructure(const obThis* session, const OB_RUNTIME_CLASS* type) {
-    while (type && type->handle != kind_structure) type = type->ancestor;
-    return type && type->group == session->typedef_group;
+bool descendsFrom(const obThis* session, const OB_RUNTIME_CLASS* type, ob_class_hndl systemClass) {
+    while (type && (type->handle != systemClass || type->group != session->typedef_group)) type = type->ancestor;
+    return type != nullptr;
 }
 
 // The marks of a structure that is a value, also in all that it consists of. Objects that it only knows don't count.
 uint8_t marksOfValue(obThis* session, const OB_RUNTIME_CLASS* type, int32_t depth = 0) {
     constexpr int32_t deepest = 8;
-    if (depth > deepest || !isStructure(session, type)) return 0;
+    if (depth > deepest || !descendsFrom(session, type, kind_structure)) return 0;
     uint8_t marks = class_is_value | class_is_data | class_no_destructor;
     if (type->has(class_has_changed)) marks &= ~class_is_data;
     for (const OB_DATA_NODE* cell = type->image; cell < type->image + type->imageCount; ++cell) {
@@ -81,12 +82,12 @@ void chooseSpareList(OB_RUNTIME_CLASS* type, bool mayWait) {
     __atomic_compare_exchange_n(&type->spares, &none, list, false, __ATOMIC_RELAXED, __ATOMIC_RELAXED);
 }
 
-// What creating its objects asks of a class again and again.
+// What creating its objects asks of a class again and again. Whether a session may have an Internet service is asked each
+// time, so such a class stays unknown.
 void learn(obThis* session, OB_RUNTIME_CLASS* type) {
-    uint8_t marks = class_is_known;
+    uint8_t marks = descendsFrom(session, type, internet_class) ? 0 : class_is_known;
     if (ob_get_nested_class(session, type->group, type->handle) != no_class) marks |= class_is_nested;
-    for (const OB_RUNTIME_CLASS* ancestor = type; ancestor; ancestor = ancestor->ancestor)
-        if (ancestor->handle == kind_menu && ancestor->group == session->typedef_group) marks |= class_is_menu;
+    if (descendsFrom(session, type, kind_menu)) marks |= class_is_menu;
     marks |= marksOfValue(session, type);
     chooseSpareList(type, mayWait(type, marks));
     type->add(marks);
@@ -196,6 +197,10 @@ HRESULT OB_OBJECT_LOCAL::create(obThis* session, OB_RUNTIME_CLASS* type, ob_obin
     *out = nullptr;
     OB_GROUP* group = type->group;
     if (!type->has(class_is_known)) learn(session, type);
+    if (session->secured & secured_internet && descendsFrom(session, type, internet_class)) {
+        _rt_formatted_error(session, error_secured, "create Inet");
+        return E_FAIL;
+    }
     const int32_t checksMenus = std::exchange(session->check_menus, 0);
     if (!session->objects.creating)
         session->objects.lockedMenusRefused = checksMenus;

@@ -1,0 +1,4 @@
+global type Inbox from NonVisualObject
+public:
+   long Last
+end type

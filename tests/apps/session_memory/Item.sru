@@ -1,0 +1,2 @@
+global type Item from NonVisualObject
+end type
