@@ -8,6 +8,7 @@
 #include <cctype>
 #include <cstring>
 
+#include "engine/embedded_sql_records.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/group_records.h"
@@ -16,41 +17,6 @@
 namespace compiler {
 
 namespace {
-
-// As the database layer reads them; positions are in the group's constant pool.
-struct StatementRecord {
-    uint32_t unused1[3];
-    uint32_t name;           // of a cursor or procedure
-    uint32_t placeholders;   // begin and end of each variable in the text
-    uint32_t unused2;
-    uint32_t text;
-    uint32_t staging;   // 0xFFFF: declared for a staging object
-    uint32_t unused3[2];
-    uint16_t inputCount;
-    uint16_t unused4;
-    uint16_t columnCount;
-    uint16_t unused5;
-    uint32_t key;   // with the name, tells a cursor from others
-    uint32_t group;
-};
-static_assert(sizeof(StatementRecord) == 56);
-
-struct ResultRecord {   // of SELECT and FETCH
-    uint32_t unused1;
-    uint32_t flags;   // of each variable, as below
-    uint32_t statement;
-    uint32_t unused2[6];
-    uint16_t direction;   // of FETCH
-    uint16_t unused3[3];
-    uint16_t count;
-    uint16_t unused4;
-    uint32_t unused5;
-    uint32_t group;
-};
-static_assert(sizeof(ResultRecord) == 56);
-constexpr uint16_t has_indicator = 1, packet_is_ours = 2;
-
-constexpr uint32_t dynamic = 0xFFFF;
 
 // The words of a statement, outside of quoted texts.
 class Words {
@@ -171,11 +137,11 @@ private:
             if (!place->type.isKnown()) continue;
             values_.pushReference(*place);
             if (host->isIndicator && !flags.empty()) {
-                flags.back() |= has_indicator;
+                flags.back() |= output_has_indicator;
                 continue;
             }
             const bool isArgument = place->kind == ValueKind::variable && place->storage == Storage::argument;
-            flags.push_back(isArgument ? 0 : packet_is_ours);
+            flags.push_back(isArgument ? 0 : output_packet_is_ours);
         }
         return static_cast<uint32_t>(hosts.size());
     }
@@ -190,7 +156,7 @@ private:
 
     uint32_t addStatement(const std::vector<const HostVariable*>& inputs, const std::string& name = "",
                           uint32_t staging = 0) {
-        StatementRecord record{};
+        RTDB_STATEMENT record{};
         std::vector<uint16_t> places;
         for (const HostVariable* host : inputs) {
             places.push_back(static_cast<uint16_t>(static_cast<int64_t>(host->offset) - cutFrom(host->offset)));
@@ -207,7 +173,7 @@ private:
         return add(&record, constant_db_statement, 1, sizeof record);
     }
     uint32_t addResult(const std::vector<uint16_t>& flags, uint32_t statement, uint16_t direction = 0) {
-        ResultRecord record{};
+        RTDB_RESULT record{};
         record.flags = flags.empty() ? 0 : add(flags.data(), constant_db_out_variable, flags.size(), flags.size() * 2);
         record.statement = statement;
         record.direction = direction;
@@ -304,7 +270,7 @@ private:
         if (begin == std::string::npos) return names_.report(at_, "The statement has no end");
         if (routine_.cursors_.count(name)) return names_.report(at_, "The name " + name + " is declared already");
         cut(0, begin);
-        const uint32_t record = addStatement(hostsOf(statement_), name, isDynamic ? dynamic : 0);
+        const uint32_t record = addStatement(hostsOf(statement_), name, isDynamic ? for_staging_object : 0);
         int32_t status = 0;
         cursor.index = ob_local_var_declare(names_.session, names_.group, routine_.storedName(name).c_str(),
                                             cell_produced | styleFlags(const_style), 0,
@@ -351,13 +317,15 @@ private:
         }
         if (const std::string description = descriptor(); !description.empty()) {
             if (pushNamed(description) && pushCursor(*cursor))
-                code_.emitWide(opens ? SM_DBOPENDYNWITHDESC : SM_DBEXECDYNWITHDESC, addStatement({}, name, dynamic));
+                code_.emitWide(opens ? SM_DBOPENDYNWITHDESC : SM_DBEXECDYNWITHDESC,
+                               addStatement({}, name, for_staging_object));
             return;
         }
         const std::vector<const HostVariable*> inputs = hostsOf(statement_);
         const uint16_t count = pushInputs(inputs);
         if (pushCursor(*cursor))
-            code_.emitWide(opens ? SM_DBOPENDYN : SM_DBEXECDYNPROC, addStatement(inputs, name, dynamic), {count});
+            code_.emitWide(opens ? SM_DBOPENDYN : SM_DBEXECDYNPROC, addStatement(inputs, name, for_staging_object),
+                           {count});
     }
 
     // … using descriptor sqlda; empty without

@@ -22,6 +22,21 @@ Function* functionOf(const char* module, const char* name) {
     return loaded ? reinterpret_cast<Function*>(GetProcAddress(loaded, name)) : nullptr;
 }
 
+// The context in which a component server runs its components.
+class ObjectContext : public IUnknown {
+public:
+    virtual HRESULT SetComplete() = 0;
+    virtual HRESULT SetAbort() = 0;
+    virtual HRESULT EnableCommit() = 0;
+    virtual HRESULT DisableCommit() = 0;
+    virtual int32_t IsInTransaction() = 0;
+    virtual int32_t IsSecurityEnabled() = 0;
+    virtual HRESULT IsCallerInRole(const char16_t* role, int32_t* out) = 0;
+
+protected:
+    ~ObjectContext() = default;
+};
+
 using GetContext = HRESULT(IUnknown** context);
 
 bool hasContext() {
@@ -46,6 +61,66 @@ KZ_API void KZROI_TxnServerFigureOutWhich() {
 
 int32_t KZROI_TxnServerWhich() {
     return hostingServer;
+}
+
+KZ_API HRESULT KZROI_TxnServerObjectContext(IUnknown** context) {
+    *context = nullptr;
+    const int32_t server = hostingServer;
+    if (server == no_server) return E_FAIL;
+    const char* module = server == corvane_server        ? "libcvdispatch.dll"
+                         : GetModuleHandleA("mtxex.dll") ? "mtxex.dll"
+                                                         : "comsvcs.dll";
+    auto* getContext = functionOf<GetContext>(module, "GetObjectContext");
+    return getContext ? getContext(context) : E_FAIL;
+}
+
+namespace {
+
+// What `ask` returns of the component server's context; 0 without one.
+template <class Ask>
+int32_t askContext(Ask ask) {
+    IUnknown* context = nullptr;
+    if (KZROI_TxnServerObjectContext(&context) < 0 || !context) return 0;
+    const int32_t answer = ask(static_cast<ObjectContext*>(context));
+    context->Release();
+    return answer;
+}
+
+int32_t vote(const char* corvaneName, HRESULT (ObjectContext::*operation)()) {
+    if (hostingServer == component_server)
+        return askContext([&](ObjectContext* context) { return (context->*operation)(), 1; });
+    if (hostingServer != corvane_server || !GetModuleHandleA("libcvdispatch.dll")) return 0;
+    if (auto* cast = functionOf<void()>("libcvdispatch.dll", corvaneName)) cast();
+    return 1;
+}
+
+}   // namespace
+
+int32_t KZROI_TxnServerIsInTxn() {
+    if (hostingServer == component_server)
+        return askContext([](ObjectContext* context) { return context->IsInTransaction(); });
+    auto* inTransaction =
+        hostingServer == corvane_server ? functionOf<int32_t()>("libcvdispatch.dll", "CorvInTransaction") : nullptr;
+    return inTransaction ? inTransaction() : 0;
+}
+
+int32_t KZROI_TxnServerIsTxnDoomed() {
+    auto* isDoomed =
+        hostingServer == corvane_server ? functionOf<int32_t()>("libcvdispatch.dll", "CorvIsRollbackOnly") : nullptr;
+    return isDoomed ? isDoomed() : 1;
+}
+
+int32_t KZROI_TxnServerSetComplete() {
+    return vote("CorvCompleteWork", &ObjectContext::SetComplete);
+}
+int32_t KZROI_TxnServerSetAbort() {
+    return vote("CorvRollbackWork", &ObjectContext::SetAbort);
+}
+int32_t KZROI_TxnServerEnableCommit() {
+    return vote("CorvContinueWork", &ObjectContext::EnableCommit);
+}
+int32_t KZROI_TxnServerDisableCommit() {
+    return vote("CorvDisallowCommit", &ObjectContext::DisableCommit);
 }
 
 namespace {

@@ -215,6 +215,7 @@ struct DBI_TRANS_BLOCK {
     int32_t argument6;
     void* argument7;
     const char* cursorName;
+    bool scrolls;        // the cursor is also fetched from first, prior or last
     const char* owner;   // of tables
     SH_LIST* columns;    // `DBI_COLUMN`s; for a procedure `DBI_PROCEDURE_ARGUMENT`s
     uint32_t itemCount;

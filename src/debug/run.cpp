@@ -1,6 +1,7 @@
 #include "debug/run.h"
 
 #include "engine/calls/outside_functions.h"
+#include "engine/embedded_sql.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
 #include "objmgr/library/lmi.h"
@@ -15,6 +16,7 @@ void rt_start_run(obThis* session) {
 }
 
 void rt_stop_run(obThis* session) {
+    rtdb_close_all_transactions(session);
     LMI_StopRuntimeSession(session, session->heap);
     ob_end_run(session);
     if (session->interpreter) session->interpreter->instructions = 0;

@@ -41,6 +41,13 @@ KZ_API int32_t _ob_trace_event(obThis* session, uint32_t kind, uint32_t phase, .
 
 KZ_API void rt_watchpoints_leave_scope(obThis* session);
 KZ_API int32_t KZROI_TxnServerWhich();
+// The server's transaction, in which a component may run, and the component's votes on it: 1 when a vote was passed on.
+KZ_API int32_t KZROI_TxnServerIsInTxn();
+KZ_API int32_t KZROI_TxnServerIsTxnDoomed();   // it can only be rolled back; 1 also where nobody knows
+KZ_API int32_t KZROI_TxnServerSetComplete();
+KZ_API int32_t KZROI_TxnServerSetAbort();
+KZ_API int32_t KZROI_TxnServerEnableCommit();
+KZ_API int32_t KZROI_TxnServerDisableCommit();
 
 // ---- the reflection layer: frees what it keeps in the entry of a class
 

@@ -1,0 +1,58 @@
+// Connecting, sharing a connection, transactions, and the end.
+
+#include "connection.h"
+#include "requests.h"
+#include "statement.h"
+
+namespace odbc {
+
+namespace {
+
+void connect(DBI_TRANS_BLOCK& block) {
+    if (block.connection)   // a clone has its parent's already
+        connectionOf(block).share();
+    else
+        block.connection = new Connection(block);
+}
+
+void disconnect(DBI_TRANS_BLOCK& block) {
+    dropStatement(block);
+    if (block.connection) connectionOf(block).release();
+    block.connection = nullptr;
+}
+
+void endTransaction(DBI_TRANS_BLOCK& block, bool commit) {
+    statementOf(block).setRows(0);
+    connectionOf(block).end(commit);
+}
+
+}   // namespace
+
+bool handleConnection(DBI_TRANS_BLOCK& block) {
+    switch (block.request) {
+    case DBI_REQUEST::log_in:
+    case DBI_REQUEST::prepare_cursor_connection:
+    case DBI_REQUEST::cursor_connected:
+    case DBI_REQUEST::connected:
+    case DBI_REQUEST::reuse_connection:
+    case DBI_REQUEST::apply_options:   // they are read where they count
+        return true;
+    case DBI_REQUEST::share_connection: return block.statementState = nullptr, true;
+    case DBI_REQUEST::connect:
+    case DBI_REQUEST::connect_dialog: return connect(block), true;
+    case DBI_REQUEST::begin_transaction: return connectionOf(block).begin(), true;
+    case DBI_REQUEST::commit: return endTransaction(block, true), true;
+    case DBI_REQUEST::roll_back: return endTransaction(block, false), true;
+    case DBI_REQUEST::keep_connection: endTransaction(block, false); return dropStatement(block), true;
+    case DBI_REQUEST::is_reusable: block.result = block.connection && connectionOf(block).isAlive(); return true;
+    case DBI_REQUEST::connection_handle:
+        if (block.argument1 == 0) block.argument2 = block.connection;
+        return true;
+    case DBI_REQUEST::driver_objects: return *static_cast<void**>(block.argument2) = nullptr, true;
+    case DBI_REQUEST::disconnect: return disconnect(block), true;
+    case DBI_REQUEST::release: return dropStatement(block), true;
+    default: return false;
+    }
+}
+
+}   // namespace odbc

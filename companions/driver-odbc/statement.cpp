@@ -1,0 +1,148 @@
+#include "statement.h"
+
+#include <algorithm>
+
+#include "database/memory.h"
+#include "foundation/text/storage_text.h"
+
+namespace odbc {
+
+void Statement::prepare(const std::string& text, bool scrollable) {
+    cancel();
+    if (!handle_) {
+        const SQLRETURN made = SQLAllocHandle(SQL_HANDLE_STMT, connection_.handle(), &handle_);
+        odbc::check(made, SQL_HANDLE_DBC, connection_.handle());
+    }
+    if (scrollable != scrollable_) {
+        check(SQLSetStmtAttr(handle_, SQL_ATTR_CURSOR_TYPE,
+                             number(scrollable ? SQL_CURSOR_STATIC : SQL_CURSOR_FORWARD_ONLY), 0));
+        scrollable_ = scrollable;
+    }
+    text_ = text;
+    check(SQLPrepare(handle_, chars(text_.c_str()), static_cast<SQLINTEGER>(text_.size())));
+    prepared_ = true;
+}
+
+void Statement::execute() {
+    if (!prepared_) refuse("No statement was prepared");
+    if (executed_) SQLFreeStmt(handle_, SQL_CLOSE);
+    executed_ = false;
+    for (size_t i = 0; i < parameters_.size(); ++i) parameters_[i].bind(handle_, static_cast<SQLUSMALLINT>(i + 1));
+    const SQLRETURN result = SQLExecute(handle_);
+    rows_ = 0;
+    if (result != SQL_NO_DATA) check(result);   // a change that found no row
+    executed_ = true;
+    resultBegins();
+}
+
+void Statement::resultBegins() {
+    SQLSMALLINT count = 0;
+    check(SQLNumResultCols(handle_, &count));
+    columns_ = static_cast<uint32_t>(count);
+    SQLLEN rows = 0;
+    if (!count && SQL_SUCCEEDED(SQLRowCount(handle_, &rows))) rows_ = std::max<SQLLEN>(rows, 0);
+}
+
+void Statement::cancel() {
+    if (handle_) {
+        SQLFreeStmt(handle_, SQL_CLOSE);
+        SQLFreeStmt(handle_, SQL_RESET_PARAMS);
+    }
+    parameters_.clear();
+    prepared_ = executed_ = false;
+    columns_ = 0;
+}
+
+// ---- descriptions
+
+uint32_t Statement::columnCount() {
+    if (executed_ || !prepared_) return columns_;
+    SQLSMALLINT count = 0;
+    check(SQLNumResultCols(handle_, &count));
+    return static_cast<uint32_t>(count);
+}
+
+Statement::Description Statement::column(SQLUSMALLINT number) {
+    Description column = {};
+    SQLCHAR name[512] = "", typeName[256] = "";
+    SQLSMALLINT length = 0;
+    check(SQLDescribeCol(handle_, number, name, sizeof name, &length, &column.type, &column.size, &column.digits,
+                         &column.nullable));
+    SQLColAttribute(handle_, number, SQL_DESC_TYPE_NAME, typeName, sizeof typeName, &length, nullptr);
+    column.name = reinterpret_cast<char*>(name);
+    column.typeName = reinterpret_cast<char*>(typeName);
+    return column;
+}
+
+namespace {
+
+// How much room a value of the column usually takes. Longer ones get more when they come.
+int32_t usualLength(SQLULEN size) {
+    constexpr SQLULEN most = 4096;
+    return static_cast<int32_t>(std::min(size, most)) + 1;
+}
+
+}   // namespace
+
+void Statement::describe(DBI_SELECT_ITEM* items, uint32_t count) {
+    for (uint32_t i = 0; i < std::min(count, columnCount()); ++i) {
+        const Description described = column(static_cast<SQLUSMALLINT>(i + 1));
+        items[i].length = usualLength(described.size);
+        items[i].type = typeOf(described.type, described.typeName);
+        std::snprintf(items[i].name, sizeof items[i].name, "%s", described.name.c_str());
+    }
+}
+
+SH_LIST* Statement::describe(DBI_TRANS_BLOCK& block) {
+    SH_LIST* columns = shlist_new(block.storage, nullptr);
+    for (uint32_t i = 0; columns && i < columnCount(); ++i) {
+        const Description described = column(static_cast<SQLUSMALLINT>(i + 1));
+        auto* entry = database::newPiece<DBI_COLUMN>(block.storage, nullptr);
+        if (!entry) throw std::bad_alloc();
+        entry->name = kzstg_strdup(block.storage, described.name.c_str(), nullptr);
+        entry->length = usualLength(described.size);
+        entry->databaseType = described.type;
+        entry->type = typeOf(described.type, described.typeName);
+        entry->scale = described.digits;
+        entry->nullRule = described.nullable == SQL_NO_NULLS ? null_refused : null_allowed;
+        entry->ordinal = static_cast<int32_t>(i + 1);
+        shlist_insert(columns, entry);
+    }
+    return columns;
+}
+
+// ---- rows
+
+bool Statement::fetch(SQLSMALLINT direction, int32_t row) {
+    if (!executed_ || !columns_) return false;
+    const SQLRETURN result = direction == SQL_FETCH_NEXT ? SQLFetch(handle_) : SQLFetchScroll(handle_, direction, row);
+    if (!odbc::check(result, SQL_HANDLE_STMT, handle_)) return false;
+    ++rows_;
+    return true;
+}
+
+bool Statement::nextResult() {
+    if (!executed_ || !odbc::check(SQLMoreResults(handle_), SQL_HANDLE_STMT, handle_)) return false;
+    rows_ = 0;
+    resultBegins();
+    return true;
+}
+
+void Statement::read(DBI_SELECT_ITEM* items, uint32_t count, STG_CONTEXT* storage) {
+    for (uint32_t i = 0; i < std::min(count, columns_); ++i) {
+        DBI_SELECT_ITEM& item = items[i];
+        fetchValue(handle_, static_cast<SQLUSMALLINT>(i + 1), {&item.data, &item.length, item.indicator, item.type},
+                   storage);
+    }
+}
+
+void Statement::read(SH_LIST* columns, STG_CONTEXT* storage) {
+    SQLUSMALLINT place = 0;
+    for (auto* column : itemsOf<DBI_COLUMN>(columns)) {
+        if (++place > columns_) return;
+        auto& value = column->value;
+        fetchValue(handle_, place, {&value.data, &value.capacity, &value.indicator, column->type}, storage);
+    }
+}
+
+}   // namespace odbc

@@ -1,0 +1,78 @@
+// The statement of one block: its text, its parameters, and the rows that it gives.
+//
+// Blocks that share a connection have a statement each, so cursors can be fetched from in turn. A handle of ODBC is made for
+// the first text and used again for the next.
+
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "connection.h"
+#include "values.h"
+
+namespace odbc {
+
+class Statement {
+public:
+    explicit Statement(Connection& connection) : connection_(connection) {}
+    ~Statement() { SQLFreeHandle(SQL_HANDLE_STMT, handle_); }
+    Statement(const Statement&) = delete;
+    Statement& operator=(const Statement&) = delete;
+
+    // `scrollable` results are held in memory, so only cursors that also go backwards ask for them.
+    void prepare(const std::string& text, bool scrollable = false);
+    void setParameters(std::vector<Parameter> parameters) { parameters_ = std::move(parameters); }
+    void execute();
+    void cancel();   // its rows, and what was prepared
+
+    bool isPreparedFor(const char* text) const { return prepared_ && !executed_ && text_ == text; }
+    bool isExecuted() const { return executed_; }
+    SQLHSTMT handle() const { return handle_; }
+
+    // Described also before it runs. 0 without a result set.
+    uint32_t columnCount();
+    void describe(DBI_SELECT_ITEM* items, uint32_t count);
+    SH_LIST* describe(DBI_TRANS_BLOCK& block);   // new `DBI_COLUMN`s
+
+    // False behind the last row.
+    bool fetch(SQLSMALLINT direction = SQL_FETCH_NEXT, int32_t row = 0);
+    bool nextResult();
+    void read(DBI_SELECT_ITEM* items, uint32_t count, STG_CONTEXT* storage);
+    void read(SH_LIST* columns, STG_CONTEXT* storage);
+
+    int64_t rows() const { return rows_; }   // changed, or fetched
+    void setRows(int64_t rows) { rows_ = rows; }
+
+    // Describing a statement mustn't run it.
+    bool isDescribing = false;
+
+private:
+    struct Description {
+        std::string name, typeName;
+        SQLSMALLINT type, digits, nullable;
+        SQLULEN size;
+    };
+    Description column(SQLUSMALLINT number);
+    void check(SQLRETURN result) { odbc::check(result, SQL_HANDLE_STMT, handle_); }
+    void resultBegins();
+
+    Connection& connection_;
+    SQLHSTMT handle_ = nullptr;
+    std::string text_;
+    std::vector<Parameter> parameters_;
+    bool prepared_ = false, executed_ = false, scrollable_ = false;
+    uint32_t columns_ = 0;
+    int64_t rows_ = 0;
+};
+
+inline Statement& statementOf(DBI_TRANS_BLOCK& block) {
+    if (!block.statementState) block.statementState = new Statement(connectionOf(block));
+    return *static_cast<Statement*>(block.statementState);
+}
+inline void dropStatement(DBI_TRANS_BLOCK& block) {
+    delete static_cast<Statement*>(block.statementState);
+    block.statementState = nullptr;
+}
+
+}   // namespace odbc

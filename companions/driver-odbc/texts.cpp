@@ -1,0 +1,202 @@
+// Texts of values and names, as this database's SQL has them.
+
+#include <algorithm>
+#include <cstring>
+
+#include "connection.h"
+#include "database/sql_text.h"
+#include "requests.h"
+#include "statement.h"
+#include "values.h"
+
+namespace odbc {
+
+namespace {
+
+// Words that can't stand for a name undelimited: SQL's own, and those that the common databases reserve beside them.
+constexpr std::string_view reserved[] = {"all",
+                                         "alter",
+                                         "analyse",
+                                         "analyze",
+                                         "and",
+                                         "any",
+                                         "array",
+                                         "as",
+                                         "asc",
+                                         "asymmetric",
+                                         "authorization",
+                                         "autoincrement",
+                                         "between",
+                                         "binary",
+                                         "both",
+                                         "by",
+                                         "case",
+                                         "cast",
+                                         "check",
+                                         "collate",
+                                         "collation",
+                                         "column",
+                                         "commit",
+                                         "concurrently",
+                                         "constraint",
+                                         "create",
+                                         "cross",
+                                         "current_catalog",
+                                         "current_date",
+                                         "current_role",
+                                         "current_schema",
+                                         "current_time",
+                                         "current_timestamp",
+                                         "current_user",
+                                         "default",
+                                         "deferrable",
+                                         "delete",
+                                         "desc",
+                                         "distinct",
+                                         "do",
+                                         "drop",
+                                         "else",
+                                         "end",
+                                         "escape",
+                                         "except",
+                                         "exists",
+                                         "false",
+                                         "fetch",
+                                         "for",
+                                         "foreign",
+                                         "freeze",
+                                         "from",
+                                         "full",
+                                         "grant",
+                                         "group",
+                                         "having",
+                                         "ilike",
+                                         "in",
+                                         "index",
+                                         "initially",
+                                         "inner",
+                                         "insert",
+                                         "intersect",
+                                         "into",
+                                         "is",
+                                         "isnull",
+                                         "join",
+                                         "key",
+                                         "lateral",
+                                         "leading",
+                                         "left",
+                                         "like",
+                                         "limit",
+                                         "localtime",
+                                         "localtimestamp",
+                                         "natural",
+                                         "not",
+                                         "notnull",
+                                         "null",
+                                         "offset",
+                                         "on",
+                                         "only",
+                                         "or",
+                                         "order",
+                                         "outer",
+                                         "overlaps",
+                                         "placing",
+                                         "primary",
+                                         "references",
+                                         "returning",
+                                         "right",
+                                         "rollback",
+                                         "select",
+                                         "session_user",
+                                         "set",
+                                         "similar",
+                                         "some",
+                                         "symmetric",
+                                         "table",
+                                         "tablesample",
+                                         "then",
+                                         "to",
+                                         "trailing",
+                                         "transaction",
+                                         "trigger",
+                                         "true",
+                                         "union",
+                                         "unique",
+                                         "update",
+                                         "user",
+                                         "using",
+                                         "values",
+                                         "variadic",
+                                         "verbose",
+                                         "view",
+                                         "when",
+                                         "where",
+                                         "window",
+                                         "with"};
+
+bool isWordCharacter(char character, bool first) {
+    const bool letter = (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z') ||
+                        character == '_' || (character & 0x80);
+    return letter || (!first && ((character >= '0' && character <= '9') || character == '$'));
+}
+
+bool isPlainWord(std::string_view word) {
+    if (word.empty() || !isWordCharacter(word[0], true)) return false;
+    return std::all_of(word.begin() + 1, word.end(), [](char character) { return isWordCharacter(character, false); });
+}
+
+// PostgreSQL folds undelimited names to lower case, so one with capitals needs delimiters too.
+bool needsDelimiters(std::string_view word, bool foldsToLower) {
+    if (!isPlainWord(word)) return true;
+    std::string lower(word);
+    std::transform(lower.begin(), lower.end(), lower.begin(), [](char character) {
+        return character >= 'A' && character <= 'Z' ? char(character + 32) : character;
+    });
+    if (foldsToLower && lower != word) return true;
+    return std::binary_search(std::begin(reserved), std::end(reserved), std::string_view(lower));
+}
+
+void delimit(DBI_TRANS_BLOCK& block) {
+    const std::string_view word = static_cast<const char*>(block.statement);
+    const bool folds = block.connection && connectionOf(block).number(SQL_IDENTIFIER_CASE) == SQL_IC_LOWER;
+    if (!needsDelimiters(word, folds)) return;
+    const char delimiter = block.delimiter ? block.delimiter : '"';
+    const std::string text = delimiter + database::doubled(word, delimiter) + delimiter;
+    std::memcpy(block.argument2, text.c_str(), text.size() + 1);
+}
+
+const char* kept(std::string text) {   // until the thread's next request
+    thread_local std::string last;
+    last = std::move(text);
+    return last.c_str();
+}
+
+}   // namespace
+
+bool answerText(DBI_TRANS_BLOCK& block) {
+    switch (block.request) {
+    case DBI_REQUEST::date_text: {
+        const DBI_TYPE_CODE any = dbi_datetime;   // what is missing shows by itself
+        block.result = reinterpret_cast<intptr_t>(kept("'" + momentText(block.argument2, any) + "'"));
+        return true;
+    }
+    case DBI_REQUEST::decimal_text:
+    case DBI_REQUEST::double_text:
+    case DBI_REQUEST::numeric_text:   // "1234.5" is a number in every database
+    case DBI_REQUEST::note: return true;
+    case DBI_REQUEST::delimit_word: return delimit(block), true;
+    case DBI_REQUEST::is_expression: {
+        // A keyword is a name: what is refused here goes into the SQL without delimiters.
+        const auto* part = static_cast<const char*>(block.argument2);
+        block.databaseCode = isPlainWord(part) ? database_code_none : first_error_code;
+        return true;
+    }
+    case DBI_REQUEST::parameter_text: return block.result = reinterpret_cast<intptr_t>("?"), true;
+    case DBI_REQUEST::view_text:
+    case DBI_REQUEST::plan_text:
+    case DBI_REQUEST::server_time: return block.result = reinterpret_cast<intptr_t>(""), true;
+    default: return false;
+    }
+}
+
+}   // namespace odbc

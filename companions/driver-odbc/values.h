@@ -1,0 +1,51 @@
+// Values between a database and the buffers of the run time.
+//
+// Decimals, dates and times travel as text in both directions: as records, some drivers cut them. Whole numbers are fetched
+// with 64 bits, since drivers cut them to a shorter buffer without a word. A value that doesn't fit is an error.
+
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "database/driver.h"
+#include "odbc.h"
+
+namespace odbc {
+
+// The type that a column's description stands for.
+DBI_TYPE_CODE typeOf(SQLSMALLINT type, const std::string& typeName);
+
+// Where a fetched value goes. The data buffer may be replaced by a longer one in the same storage.
+struct Target {
+    void** data;
+    int32_t* capacity;
+    int32_t* indicator;
+    DBI_TYPE_CODE type;
+};
+void fetchValue(SQLHSTMT statement, SQLUSMALLINT column, const Target& target, STG_CONTEXT* storage);
+
+// A parameter as ODBC wants it. It must stay where it is until the statement has run.
+class Parameter {
+public:
+    Parameter(const void* data, int32_t indicator, int32_t length, DBI_TYPE_CODE type);
+    void bind(SQLHSTMT statement, SQLUSMALLINT number);
+
+private:
+    void take(const void* data, int32_t indicator, int32_t length, DBI_TYPE_CODE type);
+
+    SQLSMALLINT valueType_ = SQL_C_CHAR, columnType_ = SQL_VARCHAR;
+    SQLULEN size_ = 1;
+    SQLSMALLINT digits_ = 0;
+    SQLLEN length_ = SQL_NULL_DATA;
+    union {
+        int64_t whole;
+        double real;
+    } small_ = {};
+    std::string text_;   // also bytes
+    bool isSmall_ = false;
+};
+
+std::string momentText(const void* moment, DBI_TYPE_CODE type);   // ISO, of an `SH_TIME`
+
+}   // namespace odbc

@@ -1,0 +1,286 @@
+// Dynamic SQL: statements whose text is made at run time.
+//
+// PREPARE keeps the text in a staging object, with its connection; nothing is sent before it is used. A description object
+// takes the values of its question marks and gives those of its columns, each in an array by type.
+
+#include "database/connection.h"
+#include "database/embedded/execution.h"
+#include "database/sql_scan.h"
+#include "database/statements.h"
+#include "objmgr/classes/arrays.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session_memory.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+
+using namespace database;
+using namespace embedded_sql;
+
+namespace {
+
+constexpr uint32_t text_wrong_count = 25713, text_no_descriptor = 25715;
+
+enum StagingField : uint32_t { staging_text = 1, staging_count = 2, staging_transaction = 3 };
+// A value of type t lies in the field at `first + t`.
+enum DescriptionField : uint32_t { in_count = 1, in_types = 2, out_count = 15, out_types = 16 };
+constexpr uint32_t first_in_value = 3, first_out_value = 17, value_types = 12;
+
+constexpr uint16_t parameter_type_class = 0x4044;   // the enumeration of these
+enum ParameterType : uint16_t {
+    parameter_integer = 1,
+    parameter_long = 2,
+    parameter_real = 3,
+    parameter_double = 4,
+    parameter_decimal = 5,
+    parameter_string = 6,
+    parameter_boolean = 7,
+    parameter_unsigned_integer = 8,
+    parameter_unsigned_long = 9,
+    parameter_date = 10,
+    parameter_time = 11,
+    parameter_datetime = 12,
+};
+
+ParameterType parameterType(DBI_TYPE_CODE type) {
+    switch (type) {
+    case dbi_short:
+    case dbi_small: return parameter_integer;
+    case dbi_long:
+    case dbi_long_cell: return parameter_long;
+    case dbi_real: return parameter_real;
+    case dbi_double:
+    case dbi_money: return parameter_double;
+    case dbi_decimal: return parameter_decimal;
+    case dbi_bit: return parameter_boolean;
+    case dbi_ushort: return parameter_unsigned_integer;
+    case dbi_ulong: return parameter_unsigned_long;
+    case dbi_date: return parameter_date;
+    case dbi_time: return parameter_time;
+    case dbi_datetime: return parameter_datetime;
+    default: return parameter_string;
+    }
+}
+
+// The question marks outside quotes: begin and end of each, as for variables. Double quotes stand around texts only where the
+// database says so, else around names.
+std::vector<uint16_t> questionMarks(const char* text, bool doubleQuotedTexts) {
+    std::vector<uint16_t> places;
+    for (const char* at = text; *at;) {
+        const char* after = *at == '\'' || (doubleQuotedTexts && *at == '"') ? afterQuoted(at) : at + 1;
+        if (*at == '?') {
+            places.push_back(static_cast<uint16_t>(at - text));
+            places.push_back(static_cast<uint16_t>(at - text + 1));
+        }
+        at = after;
+    }
+    return places;
+}
+
+// ---- the description object
+
+void resetArrays(obThis* session, ob_obinst* description, uint32_t first, uint32_t last, uint32_t items) {
+    for (uint32_t field = first; field <= last; ++field)
+        if (OB_DATA_NODE* cell = ob_get_field_data(session, description, field)) {
+            const OB_DATA_NODE old = *cell;
+            ot_reset_array(session, cell, items);
+            if (old.array && old.array.get() != cell->array.get()) ob_narray_free_with_values(session, old.array);
+        }
+}
+
+OB_DATA_NODE* itemOf(obThis* session, ob_obinst* description, uint32_t field, uint32_t item) {
+    uint32_t count = 0;
+    ob_narray* array = ob_get_array_field(session, description, field, &count);
+    return array && item < count ? ot_array_index(session, array, item) : nullptr;
+}
+
+void setType(obThis* session, ob_obinst* description, uint32_t item, ParameterType type) {
+    if (OB_DATA_NODE* cell = itemOf(session, description, out_types, item))
+        cell->set(type, short_flags, parameter_type_class);
+}
+
+// The values of the question marks, from the arrays that their types choose.
+std::vector<OB_DATA_NODE> descriptorInputs(obThis* session, ob_obinst* description) {
+    std::vector<OB_DATA_NODE> inputs(
+        static_cast<uint32_t>(std::max(ob_get_int_field(session, description, in_count), 0)));
+    for (uint32_t i = 0; i < inputs.size(); ++i) {
+        const OB_DATA_NODE* type = itemOf(session, description, in_types, i);
+        const uint32_t chosen = type ? type->unsignedInteger : 0;
+        const uint32_t kind = chosen >= 1 && chosen <= value_types ? chosen : uint32_t{parameter_string};
+        const OB_DATA_NODE* value = itemOf(session, description, first_in_value + kind - 1, i);
+        if (value)
+            inputs[i] = *value;
+        else
+            inputs[i].set(0, pointer_flags | cell_null, type_string);
+    }
+    return inputs;
+}
+
+void describeOutputs(obThis* session, ob_obinst* description, SH_LIST* columns) {
+    const uint32_t count = columns ? shlist_get_count(columns) : 0;
+    resetArrays(session, description, out_types, out_types, count);
+    uint32_t item = 0;
+    for (auto* column : itemsOf<DBI_COLUMN>(columns))
+        setType(session, description, item++, parameterType(column->type));
+    ob_set_int_field(session, description, out_count, static_cast<int32_t>(count));
+    resetArrays(session, description, first_out_value, first_out_value + value_types - 1, count);
+}
+
+// References to the items that take a cursor's columns.
+class DescriptorOutputs {
+public:
+    DescriptorOutputs(obThis* session, ob_obinst* description, const RTDB_CURSOR* cursor)
+        : session_(session), cells_(cursor->count), flags_(cursor->count, output_packet_is_ours) {
+        resetArrays(session, description, out_types, out_types, cursor->count);
+        resetArrays(session, description, first_out_value, first_out_value + value_types - 1, cursor->count);
+        ob_set_int_field(session, description, out_count, static_cast<int32_t>(cursor->count));
+        for (uint32_t i = 0; i < cursor->count; ++i) {
+            const ParameterType type = parameterType(cursor->items[i].type);
+            setType(session, description, i, type);
+            const uint32_t field = first_out_value + type - 1;
+            const OB_DATA_NODE* item = itemOf(session, description, field, i);
+            cells_[i].type = item ? item->type : uint16_t{type_string};
+            cells_[i].flags = pointer_flags | cell_by_reference;
+            cells_[i].reference = ot_build_field_item_refpak(session, 0, no_group, description,
+                                                             static_cast<int32_t>(field), static_cast<int32_t>(i));
+        }
+    }
+    ~DescriptorOutputs() { outputs().release(); }
+    DescriptorOutputs(const DescriptorOutputs&) = delete;
+    DescriptorOutputs& operator=(const DescriptorOutputs&) = delete;
+
+    Outputs outputs() { return {session_, cells_.data(), flags_.data(), static_cast<uint32_t>(cells_.size())}; }
+
+private:
+    obThis* session_;
+    std::vector<OB_DATA_NODE> cells_;
+    std::vector<uint16_t> flags_;
+};
+
+// ---- staging objects
+
+const char* stagedText(obThis* session, ob_obinst* staging) {
+    const auto* text = static_cast<const char*>(ob_get_ptr_field(session, staging, staging_text));
+    return text ? text : "";
+}
+
+template <class Work>
+int32_t withStaging(obThis* session, ob_obinst* staging, Work work) {
+    if (!staging) return rt_error(session, error_null_object);
+    ob_obinst* transaction = transactionOf(session, staging);
+    return transaction ? withTransaction(session, transaction, work) : rt_error(session, error_not_prepared);
+}
+
+// Changes give no rows, so there is nothing to describe.
+bool isChange(const char* text) {
+    text = skipBlanks(text);
+    return strncasecmp(text, "insert", 6) == 0 || strncasecmp(text, "update", 6) == 0 ||
+           strncasecmp(text, "delete", 6) == 0;
+}
+
+int32_t open(obThis* session, uint32_t place, Inputs inputs, ob_obinst* staging, ob_obinst* description,
+             const RTDB_STATEMENT* declaration, RTDB_CURSOR_KIND kind) {
+    return withStaging(session, staging, [&](RTDB_TRANS_ENTRY* entry) {
+        static_cast<void>(place);
+        if (isOpen(session, entry, declaration, kind)) return;
+        const std::string text = stagedText(session, staging);
+        const std::vector<uint16_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
+        std::vector<OB_DATA_NODE> described;
+        if (description) {
+            described = descriptorInputs(session, description);
+            inputs = {described.data(), static_cast<uint32_t>(described.size())};
+        }
+        if (places.size() != 2 * inputs.count) return refuse(session, entry->object, text_wrong_count);
+        RTDB_CURSOR* cursor = addCursor(session, entry, declaration, kind);
+        if (!cursor) throw std::bad_alloc();
+        const Execution execution{session, entry, connectionOf(entry, cursor), cursor->name, kind == procedure_kind};
+        if (!isChange(text.c_str()))
+            beginCursor(execution, cursor, text, places.data(), inputs, description != nullptr);
+        else if (!execution.run(text, places.data(), inputs, When::now))
+            closeCursor(session, entry, cursor);
+    });
+}
+
+}   // namespace
+
+ob_obinst* embedded_sql::transactionOf(obThis* session, ob_obinst* staging) {
+    return ob_get_inst_field(session, staging, staging_transaction);
+}
+
+int32_t rtdb_prepare(obThis* session, ob_obinst* staging, const char* text, ob_obinst* transaction) {
+    if (!staging) return rt_error(session, error_null_object);
+    return withTransaction(session, transaction, [&](RTDB_TRANS_ENTRY* entry) {
+        const char* statement = text ? text : " ";
+        const auto count = questionMarks(statement, entry->block->doubleQuotedTexts).size() / 2;
+        ob_set_int_field(session, staging, staging_count, static_cast<int32_t>(count));
+        ob_set_ptr_field(session, staging, staging_text, ob_dup_string(session, statement));
+        ob_set_obinst_field(session, staging, staging_transaction, transaction);
+        setStatus(session, transaction, sql_code_success);
+    });
+}
+
+int32_t rtdb_executeimmed(obThis* session, const char* text, ob_obinst* transaction) {
+    return withTransaction(session, transaction, [&](RTDB_TRANS_ENTRY* entry) {
+        Execution{session, entry, entry->block}.run(text ? text : " ", nullptr, {}, When::now);
+        DBI_Cancel(entry->block);
+    });
+}
+
+int32_t rtdb_executedyn(obThis* session, uint32_t, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging) {
+    return withStaging(session, staging, [&](RTDB_TRANS_ENTRY* entry) {
+        const std::string text = stagedText(session, staging);
+        const std::vector<uint16_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
+        if (places.size() != 2 * size_t{count}) return refuse(session, entry->object, text_wrong_count);
+        Execution{session, entry, entry->block}.run(text, places.data(), {inputs, count}, When::now);
+        DBI_Cancel(entry->block);
+    });
+}
+
+int32_t rtdb_opendyn(obThis* session, uint32_t place, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging,
+                     RTDB_STATEMENT* declaration) {
+    return open(session, place, {inputs, count}, staging, nullptr, declaration, cursor_kind);
+}
+int32_t rtdb_execdynproc(obThis* session, uint32_t place, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging,
+                         RTDB_STATEMENT* declaration) {
+    return open(session, place, {inputs, count}, staging, nullptr, declaration, procedure_kind);
+}
+int32_t rtdb_opendynwithdesc(obThis* session, uint32_t place, ob_obinst* staging, ob_obinst* description,
+                             RTDB_STATEMENT* declaration) {
+    if (!description) return rt_error(session, error_null_object);
+    return open(session, place, {}, staging, description, declaration, cursor_kind);
+}
+int32_t rtdb_execdynwithdesc(obThis* session, uint32_t place, ob_obinst* staging, ob_obinst* description,
+                             RTDB_STATEMENT* declaration) {
+    if (!description) return rt_error(session, error_null_object);
+    return open(session, place, {}, staging, description, declaration, procedure_kind);
+}
+
+int32_t rtdb_describe(obThis* session, ob_obinst* staging, ob_obinst* description) {
+    if (!description) return rt_error(session, error_null_object);
+    return withStaging(session, staging, [&](RTDB_TRANS_ENTRY* entry) {
+        DBI_TRANS_BLOCK* block = entry->block;
+        const std::string text = stagedText(session, staging);
+        const auto inputs = static_cast<uint32_t>(questionMarks(text.c_str(), block->doubleQuotedTexts).size() / 2);
+        ob_set_int_field(session, description, in_count, static_cast<int32_t>(inputs));
+        resetArrays(session, description, in_types, first_in_value + value_types - 1, inputs);
+        block->databaseCode = database_code_none;
+        DBI_DescribeOutput(block, text.c_str());
+        const bool works = succeeded(session, block, entry->object, true);
+        describeOutputs(session, description, works ? block->columns : nullptr);
+        DBI_CleanUpColumnList(block);
+        if (works) setStatus(session, entry->object, sql_code_success);
+    });
+}
+
+int32_t rtdb_fetchwithdesc(obThis* session, uint32_t place, ob_obinst* staging, ob_obinst* description,
+                           RTDB_STATEMENT* declaration) {
+    if (!description) return rt_error(session, error_null_object);
+    const uint16_t direction = CompiledResult(session, place)->direction;
+    return withStaging(session, staging, [&](RTDB_TRANS_ENTRY* entry) {
+        if (!knowsDirection(session, entry, direction)) return;
+        RTDB_CURSOR* cursor = openCursor(session, entry, declaration, cursor_kind);
+        if (!cursor) return;
+        if (!cursor->items) return refuse(session, entry->object, text_no_descriptor);
+        DescriptorOutputs targets(session, description, cursor);
+        fetchRow(session, entry, cursor, direction, targets.outputs());
+    });
+}

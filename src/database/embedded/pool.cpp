@@ -1,0 +1,202 @@
+#include "database/embedded/pool.h"
+
+#include <strings.h>
+
+#include <cstring>
+
+#include "database/connection.h"
+#include "database/embedded/transactions.h"
+#include "database/memory.h"
+#include "database/request.h"
+#include "platform/wait.h"
+#include "sessions/lifetime.h"
+#include "sysfunc/call.h"
+
+using namespace database;
+
+namespace embedded_sql {
+
+namespace {
+
+struct PooledConnection {
+    DBI_TRANS_BLOCK* block;   // null while it is logged in
+    STG_CONTEXT* storage;     // of the block alone
+    bool inUse;
+};
+
+struct Pool {
+    uint32_t maximum, minimum, timeout;   // milliseconds
+    HANDLE free;                          // a semaphore with a count for each connection that may be taken
+    SH_LIST* connections;
+    bool isShut;
+};
+
+Pool* poolOf(const obThis* owner) {
+    auto* pool = static_cast<Pool*>(owner->connection_pool);
+    return pool && !pool->isShut ? pool : nullptr;
+}
+
+PooledConnection* find(const Pool* pool, const DBI_TRANS_BLOCK* block) {
+    for (auto* connection : itemsOf<PooledConnection>(pool ? pool->connections : nullptr))
+        if (connection->block == block) return connection;
+    return nullptr;
+}
+
+bool fits(const PooledConnection* connection, const Login& login) {
+    const DBI_TRANS_BLOCK* block = connection->block;
+    if (connection->inUse || !block) return false;
+    const auto same = [](const char* has, const char* wants) { return !has || strcasecmp(has, wants) == 0; };
+    const auto exactly = [](const char* has, const char* wants) { return std::strcmp(has ? has : "", wants) == 0; };
+    return same(block->dbms, login.dbms) && same(block->server, login.server) && same(block->logId, login.logId) &&
+           same(block->database, login.database) && same(block->dbParm, login.dbParm) &&
+           same(block->user, login.user) && same(block->lock, login.lock) &&
+           exactly(block->logPassword, login.logPassword) && exactly(block->password, login.password);
+}
+
+void remove(obThis* owner, Pool* pool, PooledConnection* connection) {
+    for (void* item = shlist_get_first(pool->connections); item; item = shlist_get_next(pool->connections)) {
+        if (item != connection) continue;
+        shlist_remove(pool->connections);
+        break;
+    }
+    DBI_TRANS_BLOCK* block = connection->block;
+    if (block && block->connection)
+        DBI_Disconnect(block);
+    else if (block)
+        DBI_TerminateSQL(block);
+    kzstg_end(connection->storage);
+    kzstg_fee(owner->heap, connection);
+}
+
+// A place in the pool for a new login. When all are taken, an idle one that doesn't fit gives way.
+PooledConnection* makePlace(obThis* owner, Pool* pool) {
+    while (shlist_get_count(pool->connections) >= pool->maximum) {
+        PooledConnection* idle = nullptr;
+        for (auto* connection : itemsOf<PooledConnection>(pool->connections))
+            if (!connection->inUse && !idle) idle = connection;
+        if (!idle) return nullptr;
+        remove(owner, pool, idle);
+    }
+    auto* connection = newPiece<PooledConnection>(owner->heap, nullptr);
+    STG_CONTEXT* storage = connection ? kzstg_begin(0) : nullptr;
+    if (!storage || !shlist_insert(pool->connections, connection)) {
+        if (storage) kzstg_end(storage);
+        kzstg_fee(owner->heap, connection);
+        return nullptr;
+    }
+    connection->storage = storage;
+    connection->inUse = true;
+    return connection;
+}
+
+DBI_TRANS_BLOCK* failedBlock(obThis* session) {
+    auto* block = newPiece<DBI_TRANS_BLOCK>(session->heap, nullptr);
+    if (!block) return nullptr;
+    block->storage = session->heap;
+    block->databaseCode = database_code_of_run_time;
+    block->sqlCode = sql_code_error;
+    return block;
+}
+
+}   // namespace
+
+bool hasPool(const obThis* owner) {
+    return poolOf(owner) != nullptr;
+}
+bool isPoolFull(const obThis* owner) {
+    const Pool* pool = poolOf(owner);
+    return pool && shlist_get_count(pool->connections) >= pool->maximum;
+}
+bool isPooled(obThis* owner, const DBI_TRANS_BLOCK* block) {
+    const SessionLocked locked(owner);
+    return find(poolOf(owner), block) != nullptr;
+}
+
+DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& login, uint32_t flags, bool& isNew) {
+    Pool* pool = poolOf(owner);
+    isNew = false;
+    if (WaitForSingleObject(pool->free, pool->timeout) != WAIT_OBJECT_0) return failedBlock(session);
+    PooledConnection* place = nullptr;
+    {
+        const SessionLocked locked(owner);
+        for (auto* connection : itemsOf<PooledConnection>(pool->connections)) {
+            if (!fits(connection, login)) continue;
+            connection->inUse = true;
+            ask(connection->block, DBI_REQUEST::reuse_connection);
+            return connection->block;
+        }
+        place = makePlace(owner, pool);
+    }
+    if (!place) {
+        ReleaseSemaphore(pool->free, 1, nullptr);
+        return failedBlock(session);
+    }
+    // Others needn't wait for a login.
+    DBI_TRANS_BLOCK* block = nullptr;
+    DBI_LogIn(place->storage, login.dbms, login.server, login.logId, login.logPassword, login.dbParm, flags, &block);
+    const SessionLocked locked(owner);
+    place->block = block;
+    isNew = true;
+    if (block) return block;
+    remove(owner, pool, place);
+    ReleaseSemaphore(pool->free, 1, nullptr);
+    return nullptr;
+}
+
+void returnToPool(obThis* owner, DBI_TRANS_BLOCK* block) {
+    const SessionLocked locked(owner);
+    Pool* pool = poolOf(owner);
+    PooledConnection* connection = find(pool, block);
+    if (!connection) return;
+    ask(block, DBI_REQUEST::keep_connection);
+    block->session = nullptr;
+    connection->inUse = false;
+    if (shlist_get_count(pool->connections) > pool->minimum) remove(owner, pool, connection);
+    ReleaseSemaphore(pool->free, 1, nullptr);
+}
+
+void dropFromPool(obThis* owner, DBI_TRANS_BLOCK* block) {
+    const SessionLocked locked(owner);
+    Pool* pool = poolOf(owner);
+    PooledConnection* connection = find(pool, block);
+    if (!connection) return;
+    remove(owner, pool, connection);
+    ReleaseSemaphore(pool->free, 1, nullptr);
+}
+
+void shutPool(obThis* owner) {
+    const SessionLocked locked(owner);
+    Pool* pool = poolOf(owner);
+    if (!pool) return;
+    while (auto* connection = static_cast<PooledConnection*>(shlist_get_first(pool->connections)))
+        remove(owner, pool, connection);
+    shlist_delete(pool->connections);
+    CloseHandle(pool->free);
+    pool->isShut = true;   // never opened again
+}
+
+}   // namespace embedded_sql
+
+using namespace embedded_sql;
+
+// SetTransPool(minimum, maximum, seconds to wait)
+SYSTEM_FUNCTION(rtdb_set_trans_pool) {
+    sysfunc::Arguments arguments(session, count);
+    if (count != 3) return sysfunc::giveInteger(session, -1);
+    const int32_t minimum = arguments.shortNumber(), maximum = arguments.shortNumber(),
+                  seconds = arguments.shortNumber();
+    if (arguments.anyNull() || session->transactions || session->connection_pool || session->parent || minimum <= 0 ||
+        maximum < minimum || seconds < 0)
+        return sysfunc::giveInteger(session, -1);
+    const SessionLocked locked(session);
+    auto* pool = newPiece<Pool>(session->heap, nullptr);
+    SH_LIST* connections = pool ? shlist_new(session->heap, nullptr) : nullptr;
+    if (!connections) throw std::bad_alloc();
+    pool->maximum = static_cast<uint32_t>(maximum);
+    pool->minimum = static_cast<uint32_t>(minimum);
+    pool->timeout = static_cast<uint32_t>(seconds) * 1000;
+    pool->connections = connections;
+    pool->free = CreateSemaphoreA(maximum, maximum);
+    session->connection_pool = pool;
+    return sysfunc::giveInteger(session, 1);
+}

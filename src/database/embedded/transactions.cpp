@@ -1,0 +1,268 @@
+#include "database/embedded/transactions.h"
+
+#include "database/connection.h"
+#include "database/embedded/cursors.h"
+#include "database/embedded/pool.h"
+#include "database/memory.h"
+#include "database/request.h"
+#include "database/statement_cache.h"
+#include "database/statements.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session_memory.h"
+#include "platform/resources.h"
+
+using namespace database;
+using namespace embedded_sql;
+
+namespace embedded_sql {
+
+void setStatus(obThis* session, ob_obinst* transaction, int32_t code, int32_t rows, int32_t databaseCode,
+               const char* text) {
+    ob_set_long_field(session, transaction, field_status, code);
+    ob_set_long_field(session, transaction, field_rows, rows);
+    ob_set_long_field(session, transaction, field_database_code, databaseCode);
+    ob_set_ptr_field(session, transaction, field_error_text, ob_dup_string(session, text));
+}
+
+void refuse(obThis* session, ob_obinst* transaction, uint32_t textNumber) {
+    char text[1000] = "";
+    LoadStringA(textNumber, text, sizeof text);
+    setStatus(session, transaction, sql_code_error, 0, 0, text);
+}
+
+bool succeeded(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction, bool wantsRows) {
+    if (block->databaseCode) {
+        setStatus(session, transaction, block->sqlCode, 0, block->databaseCode, block->message);
+        return false;
+    }
+    int32_t rows = 0;
+    if (wantsRows) DBI_Rows(block, &rows);
+    setStatus(session, transaction, sql_code_success, rows);
+    return true;
+}
+
+void takeReturnData(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction) {
+    const char* data = block->returnData ? block->returnData : "";
+    ob_set_ptr_field(session, transaction, field_return_data, ob_dup_string(session, data));
+}
+
+RTDB_TRANS_ENTRY* find(obThis* session, const ob_obinst* transaction) {
+    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(session->transactions))
+        if (entry->object == transaction) return entry;
+    return nullptr;
+}
+
+RTDB_TRANS_ENTRY* connected(obThis* session, ob_obinst* transaction) {
+    return rtdb_transaction_resolve(session, transaction, 1);
+}
+
+namespace {
+
+constexpr uint32_t text_connected = 25709, text_not_connected = 25708, text_pool_full = 25718;
+
+RTDB_TRANS_ENTRY* attach(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction, bool autoCommit,
+                         bool isHosts) {
+    if (!session->transactions) session->transactions = shlist_new(session->heap, nullptr);
+    auto* entry = newPiece<RTDB_TRANS_ENTRY>(session->heap, nullptr);
+    if (!entry || !session->transactions) return nullptr;
+    entry->object = transaction;
+    entry->block = block;
+    entry->autoCommit = autoCommit;
+    entry->isHosts = isHosts;
+    entry->updatesAtCursor = query(block, DBI_REQUEST::has_positioned_updates) != 0;
+    query(block, DBI_REQUEST::query_86);
+    entry->updatesOnCursorConnection = query(block, DBI_REQUEST::cursors_are_clones) != 0;
+    entry->describesAtFetch = query(block, DBI_REQUEST::describes_at_fetch) != 0;
+    entry->preparesFirst = query(block, DBI_REQUEST::prepares_first) != 0;
+    entry->bindingStyle = static_cast<int32_t>(query(block, DBI_REQUEST::binding_style));
+    shlist_insert(session->transactions, entry);
+    return entry;
+}
+
+void detach(obThis* session, RTDB_TRANS_ENTRY* entry) {
+    for (void* item = shlist_get_first(session->transactions); item; item = shlist_get_next(session->transactions)) {
+        if (item != entry) continue;
+        shlist_remove(session->transactions);
+        break;
+    }
+    kzstg_fee(session->heap, entry);
+    if (shlist_get_count(session->transactions)) return;
+    shlist_delete(session->transactions);
+    session->transactions = nullptr;
+}
+
+const char* textField(obThis* session, ob_obinst* transaction, Field field) {
+    OB_DATA_NODE cell;
+    ob_get_field(session, transaction, field, &cell);
+    const char* text =
+        cell.isNull() ? nullptr : static_cast<const char*>(ob_get_ptr_field(session, transaction, field));
+    return text ? text : "";
+}
+
+uint32_t loginFlags(obThis* session) {
+    constexpr uint32_t own_driver_field = 12;   // of the application
+    ob_obinst* application = session->appl_instance;
+    const bool own = application && ob_get_int_field(session, application, own_driver_field) == 1;
+    return own ? login_own_driver : 0;
+}
+
+// Commits or rolls back, as the connection's options say. True when that worked.
+bool endTransaction(DBI_TRANS_BLOCK* block) {
+    if (block->outcomeDeferred) return true;   // a transaction server does it
+    if (block->commitOnDisconnect)
+        DBI_Commit(block);
+    else
+        DBI_RollBack(block);
+    return !block->databaseCode;
+}
+
+// COMMIT and ROLLBACK.
+int32_t end(obThis* session, ob_obinst* transaction, int32_t (*how)(DBI_TRANS_BLOCK*)) {
+    if (!transaction) return rt_error(session, error_null_object);
+    RTDB_TRANS_ENTRY* entry = connected(session, transaction);
+    if (!entry) return 1;
+    DBI_TRANS_BLOCK* block = entry->block;
+    how(block);
+    succeeded(session, block, transaction, true);
+    closeAllCursors(session, entry);
+    if (!entry->autoCommit) DBI_StartTran(block);   // one is always open
+    return 1;
+}
+
+}   // namespace
+}   // namespace embedded_sql
+
+KZ_API RTDB_TRANS_ENTRY* rtdb_transaction_resolve(obThis* session, ob_obinst* transaction, int32_t mustBeConnected) {
+    RTDB_TRANS_ENTRY* entry = find(session, transaction);
+    if (!mustBeConnected && entry) refuse(session, transaction, text_connected);
+    if (mustBeConnected && !entry)
+        refuse(session, transaction,
+               session->parent && isPoolFull(session->parent) ? text_pool_full : text_not_connected);
+    return entry;
+}
+
+int32_t rtdb_start(obThis* session, ob_obinst* transaction) {
+    if (!transaction) return rt_error(session, error_null_object);
+    if (rtdb_transaction_resolve(session, transaction, 0)) return 1;
+    const auto text = [&](Field field) { return textField(session, transaction, field); };
+    const Login login = {text(field_dbms),         text(field_server),   text(field_log_id),
+                         text(field_log_password), text(field_db_parm),  text(field_database),
+                         text(field_user),         text(field_password), text(field_lock)};
+    const bool autoCommit = ob_get_int_field(session, transaction, field_auto_commit) != 0;
+
+    DBI_TRANS_BLOCK* block = nullptr;
+    bool isNew = true;
+    obThis* owner = poolOwner(session);
+    if (hasPool(owner))
+        block = connectFromPool(session, owner, login, loginFlags(session), isNew);
+    else
+        DBI_LogIn(session->heap, login.dbms, login.server, login.logId, login.logPassword, login.dbParm,
+                  loginFlags(session), &block);
+    if (!block) return rt_error(session, error_no_memory);
+    const auto giveUp = [&] {
+        if (isPooled(owner, block))
+            dropFromPool(owner, block);
+        else if (block->connection)
+            DBI_Disconnect(block);
+        else
+            DBI_TerminateSQL(block);
+        return 1;
+    };
+    if (!succeeded(session, block, transaction, false)) return giveUp();
+    if (isNew) {
+        DBI_Connect(block, login.database, login.user, login.password, login.lock);
+        if (!succeeded(session, block, transaction, false)) return giveUp();
+        ask(block, DBI_REQUEST::connected);
+    }
+    block->session = session;
+    if (!attach(session, block, transaction, autoCommit, false)) return giveUp(), rt_error(session, error_no_memory);
+    takeReturnData(session, block, transaction);
+    if (!autoCommit) DBI_StartTran(block);
+    return 1;
+}
+
+int32_t rtdb_stop(obThis* session, ob_obinst* transaction) {
+    if (!transaction) return rt_error(session, error_null_object);
+    RTDB_TRANS_ENTRY* entry = connected(session, transaction);
+    if (!entry) return 1;
+    if (entry->isBusy) {
+        setStatus(session, transaction, sql_code_error, 0, database_code_of_run_time,
+                  "A pipeline is still working with this transaction");
+        return 1;
+    }
+    DBI_TRANS_BLOCK* block = entry->block;
+    // A failed commit is told, and the connection ends all the same.
+    const bool ended = endTransaction(block);
+    const int32_t sqlCode = block->sqlCode, databaseCode = block->databaseCode;
+    const std::string message = ended ? "" : block->message;
+    bool isReusable = true;
+    if (!ended) {
+        block->argument5 = databaseCode;
+        isReusable = query(block, DBI_REQUEST::is_reusable) != 0;
+        block->argument5 = 0;
+    }
+    closeAllCursors(session, entry);
+    if (!entry->isHosts) {
+        DBI_SQLCacheStatistics(block, 1);
+        takeReturnData(session, block, transaction);
+        obThis* owner = poolOwner(session);
+        if (!isPooled(owner, block))
+            DBI_Disconnect(block);
+        else if (isReusable)
+            returnToPool(owner, block);
+        else
+            dropFromPool(owner, block);
+    }
+    if (ended)
+        setStatus(session, transaction, sql_code_success);
+    else
+        setStatus(session, transaction, sqlCode, 0, databaseCode, message.c_str());
+    detach(session, entry);
+    return 1;
+}
+
+int32_t rtdb_commit(obThis* session, ob_obinst* transaction) {
+    return end(session, transaction, DBI_Commit);
+}
+int32_t rtdb_rollback(obThis* session, ob_obinst* transaction) {
+    return end(session, transaction, DBI_RollBack);
+}
+
+KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, int32_t autoCommit) {
+    if (entry->autoCommit == (autoCommit != 0)) return 1;
+    entry->autoCommit = autoCommit != 0;
+    if (!autoCommit) return DBI_StartTran(entry->block), 1;
+    DBI_Commit(entry->block);
+    succeeded(session, entry->block, entry->object, false);
+    closeAllCursors(session, entry);
+    return 1;
+}
+
+KZ_API int32_t rtdb_set_transaction(obThis* session, ob_obinst* transaction, DBI_TRANS_BLOCK* block,
+                                    int32_t autoCommit) {
+    if (block) return attach(session, block, transaction, autoCommit != 0, true) != nullptr;
+    RTDB_TRANS_ENTRY* entry = connected(session, transaction);
+    if (!entry) return 0;
+    closeAllCursors(session, entry);
+    detach(session, entry);
+    return 1;
+}
+
+KZ_API void rtdb_close_all_transactions(obThis* session) {
+    obThis* owner = poolOwner(session);
+    while (session->transactions) {
+        auto* entry = static_cast<RTDB_TRANS_ENTRY*>(shlist_get_first(session->transactions));
+        DBI_TRANS_BLOCK* block = entry->block;
+        endTransaction(block);
+        closeAllCursors(session, entry);
+        if (isPooled(owner, block)) {
+            returnToPool(owner, block);
+        } else if (!entry->isHosts) {
+            constexpr int32_t run_ends = -3;
+            block->endOfRun = run_ends;
+            DBI_Disconnect(block);
+        }
+        detach(session, entry);
+    }
+    if (!session->parent) shutPool(session);
+}
