@@ -114,6 +114,7 @@ function(add_test_folders where)
         add_executable(test_${name} ${where}/main.cpp ${test_${name}})
         target_link_libraries(test_${name} PRIVATE googletest)
         add_dialogs(test_${name} ${CMAKE_SOURCE_DIR}/${where}/${name})
+        target_compile_options(test_${name} PRIVATE -O0)   # optimising tests takes twice as long as all else of the build
         see_inside(test_${name})
         # Only where they are used: with a folder's name in its command, no compiled file is shared between checkouts.
         foreach(source ${test_${name}})
