@@ -71,15 +71,19 @@ bool copyAtOnce(const fs::path& source, const fs::path& target) {
     return isCopied && isWritten && !failure;
 }
 
-// Programs that run keep the file that they have opened.
+// The run time, and the drivers that it loads by name when an application connects to a database. Programs that run keep the
+// file that they have opened.
 bool copyRunTime(const fs::path& folder) {
     std::error_code failure;
-    const fs::path source = fs::read_symlink("/proc/self/exe", failure).parent_path() / "rari80.dll",
-                   target = folder / source.filename();
-    if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))
-        return true;
-    const NewFile copy(target);
-    return copyAtOnce(source, copy.made()) && copy.keep();
+    const fs::path here = fs::read_symlink("/proc/self/exe", failure).parent_path();
+    for (const char* name : {"rari80.dll", "kzodb80.dll"}) {
+        const fs::path source = here / name, target = folder / name;
+        if (fs::exists(target, failure) && fs::last_write_time(target, failure) >= fs::last_write_time(source, failure))
+            continue;
+        const NewFile copy(target);
+        if (!copyAtOnce(source, copy.made()) || !copy.keep()) return false;
+    }
+    return true;
 }
 
 // As it is delivered, whole and beside the executable.
