@@ -24,8 +24,9 @@ void handle(DBI_TRANS_BLOCK& block) {
     using namespace odbc;
     if (answerQuery(block) || answerText(block)) return;
     report(block, database_code_none, sql_code_success, "");
-    for (const auto subject : {handleStatement, handleConnection, handleCatalogue, handleProcedures, writeSyntax})
-        if (subject(block)) return;
+    if (handleStatement(block) || handleConnection(block) || handleCatalogue(block) || handleProcedures(block) ||
+        writeSyntax(block))
+        return;
     refuse("The ODBC driver doesn't know request " + std::to_string(static_cast<int32_t>(block.request)));
 }
 

@@ -1,5 +1,7 @@
 #include "database/embedded/transactions.h"
 
+#include <cstring>
+
 #include "database/connection.h"
 #include "database/embedded/cursors.h"
 #include "database/embedded/pool.h"
@@ -194,7 +196,8 @@ int32_t rtdb_stop(obThis* session, ob_obinst* transaction) {
     // A failed commit is told, and the connection ends all the same.
     const bool ended = endTransaction(block);
     const int32_t sqlCode = block->sqlCode, databaseCode = block->databaseCode;
-    const std::string message = ended ? "" : block->message;
+    char message[sizeof block->message];
+    std::memcpy(message, block->message, sizeof message);
     bool isReusable = true;
     if (!ended) {
         block->argument5 = databaseCode;
@@ -216,7 +219,7 @@ int32_t rtdb_stop(obThis* session, ob_obinst* transaction) {
     if (ended)
         setStatus(session, transaction, sql_code_success);
     else
-        setStatus(session, transaction, sqlCode, 0, databaseCode, message.c_str());
+        setStatus(session, transaction, sqlCode, 0, databaseCode, message);
     detach(session, entry);
     return 1;
 }
