@@ -5,9 +5,12 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <fstream>
 #include <functional>
 #include <map>
+#include <sstream>
 #include <string_view>
+#include <utility>
 
 #include "../kz/made.h"
 #include "commands.h"
@@ -142,27 +145,92 @@ bool tellMessages(const Project& project, obThis* session) {
     return count > 0;
 }
 
-// Types refer to each other, so those of all sources are known before a script is compiled.
-bool compileSources(const Project& project, const std::vector<std::string>& files, obThis* session) {
-    auto forEach = [&](auto&& compileOne) {
-        bool isDone = true;
-        for (size_t i = 0; i < files.size(); ++i)
-            for (const Source& source : project.libraries[i].sources)
-                isDone &= compileOne(files[i].c_str(), (source.object + source.kind).c_str(), source.file) != 0;
-        return isDone;
-    };
-    for (int32_t round = 0; round < 2; ++round) {
-        forEach([&](const char* library, const char* entry, const fs::path&) {
-            return ob_compile_lib_typedefs(session, library, entry);
-        });
-        if (round == 0) ob_free_compiler_messages(session);
-    }
-    if (tellMessages(project, session)) return false;
-    return forEach([&](const char* library, const char* entry, const fs::path& source) {
-        if (ob_compile_lib_entry(session, library, entry, 1)) return 1;
-        if (!tellMessages(project, session)) failed(inQuotes(source) + " cannot be compiled.");
-        return 0;
+struct Entry {
+    std::string library, object;
+    const Source* source;
+};
+
+// Ancestors stand before their descendants. They are known when the types of all entries have been compiled.
+void sortByAncestors(std::vector<Entry>& entries, obThis* session) {
+    int32_t count = 0, found = 0;
+    OB_COMPILE_ITEM* items = ob_build_ordered_compile_list(session, 1, &count, &found);
+    std::map<std::pair<std::string, std::string>, int32_t> places;
+    for (int32_t i = 0; i < count; ++i) places[{items[i].library, items[i].entry}] = i;
+    ob_free_ordered_compile_list(session, items, count);
+    std::ranges::stable_sort(entries, {}, [&](const Entry& entry) {
+        const auto place = places.find({entry.library, lowerCase(entry.source->file.filename())});
+        return place == places.end() ? count : place->second;
     });
+}
+
+// "type alpha from beta" in a source's text, with the line; nothing when it descends from no other source's.
+struct Descent {
+    std::string ancestor;
+    size_t line;
+};
+std::optional<Descent> descentOf(const Entry& entry) {
+    std::ifstream text(entry.source->file);
+    std::string line;
+    for (size_t number = 1; std::getline(text, line); ++number) {
+        std::istringstream words(lowerCase(std::string(withoutMark(line))));
+        std::string type, name, from, ancestor;
+        words >> type;
+        if (type == "global") words >> type;
+        if (type == "type" && words >> name >> from >> ancestor && name == entry.source->object && from == "from")
+            return Descent{ancestor, number};
+    }
+    return std::nullopt;
+}
+
+// Each of these classes only lacks its ancestor, so the compiler calls that unknown. True when one was found.
+bool tellCircle(const std::vector<Entry>& entries) {
+    std::map<std::string, Descent> descents;
+    for (const Entry& entry : entries)
+        if (std::optional<Descent> found = descentOf(entry)) descents[entry.source->object] = *found;
+    for (const Entry& entry : entries) {
+        std::string through, next = entry.source->object;
+        for (size_t i = 0; i < entries.size() && descents.contains(next); ++i) {
+            next = descents[next].ancestor;
+            if (next == entry.source->object) {
+                std::fprintf(stderr, "%s:%zu: the type %s can't descend from itself%s\n", entry.source->file.c_str(),
+                             descents[next].line, next.c_str(), through.c_str());
+                return true;
+            }
+            through += (through.empty() ? ", through " : " and ") + next;
+        }
+    }
+    return false;
+}
+
+// Types refer to each other, so those of all sources are known before a script is compiled. A class needs its ancestor, which
+// may come later: so those that failed are tried again as long as some succeed. What still fails then is at fault.
+bool compileSources(const Project& project, const std::vector<std::string>& files, obThis* session) {
+    std::vector<Entry> entries;
+    for (size_t i = 0; i < files.size(); ++i)
+        for (const Source& source : project.libraries[i].sources)
+            entries.push_back({files[i], source.object + source.kind, &source});
+    const auto hasTypes = [&](const Entry& entry) {
+        return ob_compile_lib_typedefs(session, entry.library.c_str(), entry.object.c_str()) != 0;
+    };
+    std::vector<Entry> left = entries;
+    for (size_t before = left.size() + 1; left.size() < before && !left.empty();) {
+        ob_free_compiler_messages(session);
+        before = left.size();
+        std::erase_if(left, hasTypes);
+    }
+    if (!left.empty() && tellCircle(left)) return false;
+    if (tellMessages(project, session)) return false;
+
+    sortByAncestors(entries, session);
+    for (const Entry& entry : entries) hasTypes(entry);   // now with all that they refer to
+    if (tellMessages(project, session)) return false;
+    bool isDone = true;
+    for (const Entry& entry : entries) {
+        if (ob_compile_lib_entry(session, entry.library.c_str(), entry.object.c_str(), 1)) continue;
+        if (!tellMessages(project, session)) failed(inQuotes(entry.source->file) + " cannot be compiled.");
+        isDone = false;
+    }
+    return isDone;
 }
 
 bool compileIn(const std::vector<std::string>& files, const Project& project) {
