@@ -96,10 +96,11 @@ bool buildLibrary(obThis* session, const std::string& source, const fs::path& fo
     return ob_create_library(session, &build) && library.keep();
 }
 
-// With the application's own library in it. The first name is that one's.
+// The first library is the application's. What the application refers to lies in the executable; classes that it only finds
+// by a name at run time are in the library's own file, like those of all others.
 bool buildExecutable(obThis* session, const std::vector<std::string>& libraries, const fs::path& target) {
-    std::vector<OB_DEPLOY_ITEM> items;
-    for (const std::string& library : libraries) items.push_back({items.empty() ? 0 : 1, library.c_str(), {}});
+    std::vector<OB_DEPLOY_ITEM> items = {{0, libraries[0].c_str(), {}}};
+    for (const std::string& library : libraries) items.push_back({1, library.c_str(), {}});
     SH_LIST* list = shlist_new(session->heap, nullptr);
     for (OB_DEPLOY_ITEM& item : items) shlist_insert(list, &item);
     const NewFile executable(target);
@@ -122,9 +123,9 @@ int build(const project::Project& application, const fs::path& target) {
     const std::vector<std::string> libraries = project::filesOf(application);
     const project::Session session(libraries);
     ob_set_default_appl(session.session, libraries[0].c_str(), application.name.c_str());
-    for (size_t i = 1; i < libraries.size(); ++i)
-        if (!buildLibrary(session.session, libraries[i], folder))
-            return failed("The library " + inQuotes(fs::path(libraries[i]).stem()) + " cannot be built.");
+    for (const std::string& library : libraries)
+        if (!buildLibrary(session.session, library, folder))
+            return failed("The library " + inQuotes(fs::path(library).stem()) + " cannot be built.");
     if (!buildExecutable(session.session, libraries, target)) return failed(inQuotes(target) + " cannot be built.");
     if (!copyRunTime(folder)) return failed("The run time cannot be copied to " + inQuotes(folder) + ".");
     std::printf("%s\n", target.c_str());
