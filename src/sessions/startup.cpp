@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/error_records.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/errors.h"
@@ -23,7 +24,7 @@
 
 namespace {
 
-constexpr int32_t error_no_application = 25000, error_no_system_classes = 25001, error_out_of_date = 20511;
+constexpr int32_t error_no_system_classes = 25001, error_out_of_date = 20511;
 constexpr ob_group_class_id not_read = {0, no_class};
 
 // The entry's parts. After the first that isn't there whole, everything is empty.
@@ -66,12 +67,16 @@ bool openSystemClasses(obThis* session) {
            ob_open_typedef_group(session, slot->library->name, slot->name, 0);
 }
 
-ob_group_class_id fail(obThis* session, int32_t error) {
-    rt_error(session, error);
+}   // namespace
+
+// Without the system classes nobody can get an exception. The error is shown at once then.
+ob_group_class_id startup::failToStart(obThis* session, int32_t error, const char* name) {
+    _rt_formatted_error(session, error, name);
+    if (session->exception) return no_class_id;
+    const errors::Record record(session, _rt_build_error_struct(session, error, name));
+    if (record) errors::show(session, record.get());
     return no_class_id;
 }
-
-}   // namespace
 
 KZ_API ob_group_class_id ob_init_executable(obThis* session, const char* path) try {
     ob_free_memory(session, std::exchange(session->exe_path, ob_strdup(session, path, session->list_pool)));
@@ -105,27 +110,25 @@ ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const 
     const uint16_t groupCount = entry.count();
     const char* groups = entry.position();
     for (uint16_t left = groupCount; left && !entry.failed(); --left) entry.text();
-    if (entry.failed()) return fail(session, error_no_application);
+    if (entry.failed()) return failToStart(session, error_no_application, "");
 
     if (!mayTrace) session->runtime_flags |= runtime_no_traces;
     ob_set_liblist(session, libraries.data(), static_cast<int32_t>(libraries.size()));
     if (groupCount && session->loader) session->loader->InitGroupTable(session, groups, groupCount);
-    if (!openSystemClasses(session)) return fail(session, error_no_system_classes);
+    if (!openSystemClasses(session)) return failToStart(session, error_no_system_classes, "");
 
     uint16_t id = ob_find_group_slot(session, path, application.c_str());
     application.resize(std::min(application.find('.'), application.size()));
     if (id == no_group) {
         int32_t goOn = 1;
         id = ob_find_application_in_liblist(session, application.c_str(), &goOn);
-        if (!goOn && session->last_status == status_too_old) {
-            _rt_formatted_error(session, error_out_of_date, application.c_str());
-            return no_class_id;
-        }
+        if (!goOn && session->last_status == status_too_old)
+            return failToStart(session, error_out_of_date, application.c_str());
         const char* name = goOn && id < session->group_count ? session->groups[id].name : nullptr;
-        if (extensionLetter(name) != 'a') return fail(session, error_no_application);
+        if (extensionLetter(name) != 'a') return failToStart(session, error_no_application, "");
     }
     const ob_group_class_id type = ob_class_reference(session, id, application.c_str());
-    if (type.group == no_group || type.handle == no_class) return fail(session, error_no_application);
+    if (type.group == no_group || type.handle == no_class) return failToStart(session, error_no_application, "");
     ob_set_default_appl(session, ob_get_group_lib(session, type.group), application.c_str());
     return type;
 }

@@ -21,4 +21,8 @@ ob_group_class_id ob_init_executable_from_entry(obThis* session, const char* pat
 // *goOn is 0 when the search ended at a group that could not be loaded.
 uint16_t ob_find_application_in_liblist(obThis* session, const char* application, int32_t* goOn);
 
+inline constexpr int32_t error_no_application = 25000;
+// Raises the error. `no_class_id`.
+ob_group_class_id failToStart(obThis* session, int32_t error, const char* name);
+
 }   // namespace startup

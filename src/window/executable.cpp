@@ -9,6 +9,7 @@
 #include "foundation/files/ospath.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/storage_text.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session.h"
@@ -120,6 +121,8 @@ int32_t run(const FN_EXECUTABLE& executable, int32_t* succeeded) {
         rt_stop_run(session);
         ob_destroy_process_mgr();
     } else {
+        if (application.group == 0) failToStart(session, error_no_application, "");   // the program has no library
+        rt_report_uncaught_exception(session);
         LMI_StopRuntimeSession(session, context);
     }
     ob_shared_object_cleanup(session);
