@@ -7,7 +7,6 @@
 // has ended before a loader has all parts of a larger program.
 
 #include <dlfcn.h>
-#include <sys/auxv.h>
 #include <unistd.h>
 
 #include <climits>
@@ -37,19 +36,12 @@ void* openRunTimeIn(const char* folder) {
 
 void* openRunTimeBesideThis() {
     char folder[PATH_MAX];
-    const auto cutName = [&] {
-        char* name = std::strrchr(folder, '/');
-        (name ? name + 1 : folder)[0] = 0;
-        return name != nullptr;
-    };
-    // The path that it was started with leads there, unless a script names it as its interpreter. The host knows better, but
-    // takes ten times as long to tell.
-    const auto* started = reinterpret_cast<const char*>(getauxval(AT_EXECFN));
-    void* module = started && realpath(started, folder) && cutName() ? openRunTimeIn(folder) : nullptr;
-    if (module) return module;
     const ssize_t length = readlink("/proc/self/exe", folder, sizeof folder - 1);
     folder[length > 0 ? length : 0] = 0;
-    return cutName() ? openRunTimeIn(folder) : nullptr;
+    char* name = std::strrchr(folder, '/');
+    if (!name) return nullptr;
+    name[1] = 0;
+    return openRunTimeIn(folder);
 }
 
 // The arguments with a blank between them, in memory of the C library; null when there is none.
@@ -67,22 +59,11 @@ char* commandLineOf(int count, char** arguments) {
     return text;
 }
 
-// Beside the program first, then along the search path and where the machine keeps its libraries. The current directory
-// comes last: the folder of a document must not slip in another run time.
+// Beside the program, or else where the machine keeps its libraries. Never in the current directory: the folder of a document
+// must not slip in another run time.
 void* openRunTime() {
-    char folder[PATH_MAX];
     void* module = openRunTimeBesideThis();
-    const char* place = std::getenv("PATH");
-    while (!module && place && *place) {
-        const size_t length = std::strcspn(place, ":");
-        if (length && length < sizeof folder - 1) {
-            std::snprintf(folder, sizeof folder, "%.*s/", static_cast<int>(length), place);
-            module = openRunTimeIn(folder);
-        }
-        place += length + (place[length] == ':');
-    }
-    if (!module) module = dlopen(run_time, RTLD_LAZY);
-    return module ? module : openRunTimeIn("./");
+    return module ? module : dlopen(run_time, RTLD_LAZY);
 }
 
 }   // namespace

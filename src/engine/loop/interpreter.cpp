@@ -163,7 +163,7 @@ void interpreter::cutStack(obThis* session, uint32_t depth) {
 }
 
 void interpreter::readWantedForms() {
-    const char *plain = std::getenv("PLAIN_FORM"), *rounds = std::getenv("MACHINE_CODE");
+    const char *plain = secure_getenv("PLAIN_FORM"), *rounds = secure_getenv("MACHINE_CODE");
     onlyPlain = plain && std::atoi(plain);
     if (rounds) machine::warmth = static_cast<uint32_t>(std::atoi(rounds));
 }

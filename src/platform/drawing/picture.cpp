@@ -78,7 +78,7 @@ int32_t screenScale() {
 }
 
 int32_t scaleSetting() {
-    const char* setting = std::getenv("VELMORANDINE_SCALE");
+    const char* setting = secure_getenv("VELMORANDINE_SCALE");
     const int32_t scale = setting ? std::atoi(setting) : 0;
     return scale > 0 ? scaleWithin(scale) : 0;
 }

@@ -8,6 +8,7 @@
 
 #include "platform/path.h"
 
+#include <sys/auxv.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -71,7 +72,9 @@ bool follow(std::string& names, std::string_view path) {
 
 // ---- drives ----------------------------------------------------------------------------------------
 
+// Empty for a program with more rights than its user.
 std::string environmentText(const char* name) {
+    if (getauxval(AT_SECURE)) return {};
     std::string text(GetEnvironmentVariableA(name, nullptr, 0), '\0');
     text.resize(GetEnvironmentVariableA(name, text.data(), static_cast<uint32_t>(text.size())));
     return text;

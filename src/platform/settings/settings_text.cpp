@@ -25,8 +25,8 @@ using namespace platform;
 namespace {
 
 std::string chosenRoot() {
-    if (const char* setting = std::getenv("VELMORANDINE_HOME"); setting && *setting) return hostPath(setting);
-    const char* home = std::getenv("HOME");
+    if (const char* setting = secure_getenv("VELMORANDINE_HOME"); setting && *setting) return hostPath(setting);
+    const char* home = secure_getenv("HOME");
     if (!home || !*home) {
         const passwd* user = getpwuid(getuid());
         home = user ? user->pw_dir : ".";

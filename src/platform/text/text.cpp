@@ -25,7 +25,7 @@ std::atomic<uint32_t> chosen_page{0};
 uint32_t codePage() {
     uint32_t page = chosen_page.load(std::memory_order_relaxed);
     if (page != 0) return page;
-    const char* setting = std::getenv("VELMORANDINE_CODEPAGE");
+    const char* setting = secure_getenv("VELMORANDINE_CODEPAGE");
     page = setting && std::strcmp(setting, "932") == 0 ? japanese : western;
     chosen_page.store(page, std::memory_order_relaxed);
     return page;

@@ -34,7 +34,7 @@ bool isTrue(const char* text) {
 }
 
 int32_t number(const char* name, int32_t otherwise) {
-    const char* text = std::getenv(name);
+    const char* text = secure_getenv(name);
     int value;
     return text && std::sscanf(text, "%d", &value) == 1 ? value : otherwise;
 }
@@ -58,7 +58,7 @@ uint32_t fitted(uint64_t bytes) {
 
 // Every unit letter in the value counts.
 uint32_t firstRegionSize() {
-    const char* text = std::getenv("KZ_HEAP_SIZE");
+    const char* text = secure_getenv("KZ_HEAP_SIZE");
     unsigned long value;
     if (!text || std::sscanf(text, "%lu", &value) != 1) return default_first_region;
     uint64_t bytes = value;
@@ -68,7 +68,7 @@ uint32_t firstRegionSize() {
 
 // A number with at most one unit letter after it.
 uint32_t poolThreshold() {
-    const char* text = std::getenv("KZ_POOL_THRESHOLD");
+    const char* text = secure_getenv("KZ_POOL_THRESHOLD");
     if (!text || *text < '0' || *text > '9') return default_pool_threshold;
     char* end;
     uint64_t value = std::strtoul(text, &end, 10);
@@ -86,15 +86,15 @@ uint32_t flagsFromEnvironment() {
                            {"KZ_HEAP_SHOW_FULL_PATH", show_full_path}};
     uint32_t flags = 0;
     for (auto& [name, bit] : names)
-        if (isTrue(std::getenv(name))) flags |= bit;
-    const char* guards = std::getenv("KZ_HEAP_CHECK_GUARD_SUFFIX");
+        if (isTrue(secure_getenv(name))) flags |= bit;
+    const char* guards = secure_getenv("KZ_HEAP_CHECK_GUARD_SUFFIX");
     return !guards || isTrue(guards) ? flags | check_guards : flags;
 }
 
 void openLog() {
-    const char* name = std::getenv("KZ_HEAP_LOGFILENAME");
+    const char* name = secure_getenv("KZ_HEAP_LOGFILENAME");
     if (!name) return;
-    if (FILE* file = std::fopen(name, isTrue(std::getenv("KZ_HEAP_LOGFILE_OVERWRITE")) ? "w" : "a")) setLogFile(file);
+    if (FILE* file = std::fopen(name, isTrue(secure_getenv("KZ_HEAP_LOGFILE_OVERWRITE")) ? "w" : "a")) setLogFile(file);
 }
 
 void chooseSlots() {
