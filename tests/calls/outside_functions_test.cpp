@@ -6,6 +6,8 @@
 #include "../values/sample_object.h"
 #include "class_fixture.h"
 #include "engine/calls/outside_functions.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
 #include "objmgr/values/array_values.h"
 
 namespace {
@@ -101,6 +103,15 @@ TEST_F(OutsideFunctions, FailWithoutTheirLibrary) {
     EXPECT_EQ(call(outside(own, "farAddress", type_long, {})), "80004005");   // no cell can hold it
     session->secured = secured_plugin;
     EXPECT_EQ(call(outside(c, "labs", type_long, {{type_long}}), {longOf(-1)}), "80004005");
+}
+
+// As they are for a script under `kz`, which has a C++ run time of its own: tests/apps/run_and_end.sh.
+TEST_F(OutsideFunctions, LetNoExceptionOut) {
+    const ob_vtable_id failing = outside(own, "failing", type_long, {{type_long}});
+    for (int32_t how : {1, 2}) {
+        EXPECT_EQ(call(failing, {longOf(how)}), "80004005");
+    }
+    EXPECT_EQ(call(failing, {longOf(3)}), "long 3");
 }
 
 }   // namespace

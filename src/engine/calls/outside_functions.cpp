@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
 
 #include "engine/calls/argument_binding.h"
 #include "engine/calls/host_locale.h"
@@ -51,6 +52,8 @@ HMODULE ot_open_dll_library(obThis* session, const char* library, int32_t* opene
         *opened = 0;
         return nullptr;
     }
+    // The C library throws nothing, and small programs call no other one.
+    if (!std::string_view(library).starts_with("libc.so")) platform::expectExceptions();
     if (!top->dll_list) top->dll_list = shlist_new(top->heap, top->work_pool);
     auto* open = newRecord<OpenLibrary>(top->heap, top->work_pool);
     if (open && top->dll_list) {
@@ -384,6 +387,7 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
     }
     platform::CallResult returned = platform::callWithArguments(
         function, native.get(), type == type_real || type == type_double || type == type_decimal);
+    if (!returned.called) _rt_formatted_error(session, error_dll_entry_missing, routine);
     if (!returned.called || !giveResult(session, returned, type, routine)) return 0;
     native.takeBack();
     return 1;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <stdexcept>
 
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
@@ -32,6 +33,12 @@ EXPORTED int64_t minusOne() {
 EXPORTED void* farAddress() {
     static int place;
     return &place;   // libraries of the machine lie high
+}
+
+EXPORTED int32_t failing(int32_t how) {
+    if (how == 1) throw std::runtime_error("nobody there knows this");
+    if (how == 2) throw how;
+    return how;
 }
 
 // A character, a long and a text, without gaps.
