@@ -42,3 +42,26 @@ rm shop/*.sra
 says "kz: The folder '$PWD/shop' has no application: a source whose name ends in .sra."
 rm -r shop
 says "kz: The folder 'shop' cannot be used: No such file or directory."
+
+# What a routine contains, and the script never comes to, is no error.
+source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nevent long Open (string commandline)\n   if commandline = "x" then\n      PrintOpen()\n   end if\n   return 0\nend event\n'
+"$kz" run shop
+if "$kz" run shop x >output 2>&1; then exit 1; fi
+grep -q 'function fnPrintOpen at line 6 ' output
+
+# Output that gets lost is a failure, and so is a closed one.
+source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nexternal prototypes\n   function long puts (string line) library "libc.so.6"\nend prototypes\nevent long Open (string commandline)\n   puts("sold")\n   return 0\nend event\n'
+for lost in '>/dev/full' '>&-'; do
+    if eval "'$kz' run shop $lost" 2>output; then exit 1; fi
+    grep -q 'cannot be written' output
+    if eval "'$kz' lib list shop/build/shop.kzl $lost" 2>output; then exit 1; fi
+    grep -q 'cannot be written' output
+done
+
+# Several at once: one compiles, the others wait.
+for round in 1 2 3; do
+    touch shop/shop.sra
+    for i in 1 2 3 4 5; do "$kz" run shop >output.$i 2>&1 & done
+    wait
+    for i in 1 2 3 4 5; do diff output.$i - <<<sold; done
+done

@@ -111,6 +111,7 @@ TEST(StandardStreams, AreThereAndOutliveTheirReader) {
         std::signal(SIGPIPE, SIG_DFL);
         int ends[2];
         if (!dlopen(PROGRAMS "/rari80.dll", RTLD_NOW) || pipe(ends) != 0) _exit(1);
+        if (write(STDOUT_FILENO, "x", 1) >= 0) _exit(3);   // nobody gets it
         close(ends[0]);
         _exit(ends[0] > STDERR_FILENO && write(ends[1], "x", 1) < 0 ? 0 : 2);
     }

@@ -3,7 +3,11 @@
 // The compiler stores each object by itself. It does so in temporary libraries, which never wait for the disk; what they
 // hold in the end is stored at once, and replaces the old libraries when all of the new ones are whole.
 
+#include <fcntl.h>
+#include <sys/file.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <fstream>
 #include <functional>
@@ -244,12 +248,17 @@ bool compileIn(const std::vector<std::string>& files, const Project& project) {
 
 }   // namespace
 
+// One process compiles an application at a time. Whoever waits finds it compiled then. The lock ends with the process: so the
+// libraries also stay as they are while `kz build` reads them.
 bool compile(const Project& project) {
-    if (isUpToDate(project)) return true;
     const fs::path folder = project.folder / "build";
     std::error_code failure;
     fs::create_directories(folder, failure);
     if (failure) return refuse("The folder " + inQuotes(folder) + " cannot be made: " + failure.message() + ".");
+    const int lock = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    while (lock >= 0 && flock(lock, LOCK_EX) != 0 && errno == EINTR) {
+    }
+    if (isUpToDate(project)) return true;
     const fs::file_time_type begin = fs::file_time_type::clock::now();
     std::vector<std::string> temporary, made;
     for (const Library& library : project.libraries) {

@@ -1,6 +1,6 @@
 // A stream that was closed when the program started would give its number to the next file, and what is meant for a
-// person would be written into that. And a reader who goes away must not end the process, as the host has it by
-// default: writing fails then. Both are seen to when the library is loaded.
+// person would be written into that. So it gets a file with which reading and writing fail. And a reader who goes away must
+// not end the process, as the host has it by default: writing fails then. Both are seen to when the library is loaded.
 
 #include "platform/user/terminal.h"
 
@@ -22,7 +22,8 @@ namespace {
 struct StandardStreams {
     StandardStreams() {
         for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
-            if (fcntl(stream, F_GETFD) < 0) static_cast<void>(open("/dev/null", O_RDWR));   // gets the lowest number
+            if (fcntl(stream, F_GETFD) < 0)   // the file gets the lowest number
+                static_cast<void>(open("/dev/null", stream == STDIN_FILENO ? O_WRONLY : O_RDONLY));
         if (auto before = std::signal(SIGPIPE, SIG_IGN); before != SIG_DFL) std::signal(SIGPIPE, before);
     }
 } standard_streams;
