@@ -82,6 +82,11 @@ bool lookAhead(obThis* session, FN_FILEENTRY& file, std::string_view& text) {
         if (!file.ahead) file.ahead = static_cast<char*>(kzstg_alc(session->heap, size, nullptr));
         file.aheadUsed = file.aheadSize = 0;
         if (!file.ahead || !ReadFile(file.handle, file.ahead, size, &file.aheadSize)) return false;
+        // Some editors begin a text with a mark that it is UTF-8, which belongs to no line.
+        constexpr std::string_view mark = "\xEF\xBB\xBF";
+        if (std::string_view(file.ahead, file.aheadSize).starts_with(mark) &&
+            SetFilePointer(file.handle, 0, FILE_CURRENT) == file.aheadSize)
+            file.aheadUsed = static_cast<uint32_t>(mark.size());
     }
     text = {file.ahead + file.aheadUsed, file.aheadSize - file.aheadUsed};
     return true;

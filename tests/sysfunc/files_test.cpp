@@ -20,6 +20,9 @@ TEST_F(FilesTest, LinesEndInAnyWay) {
     write("return last", std::string(1023, 'x') + "\ry");
     write("long", std::string(40000, 'x') + "\nz");
     write("nothing", "");
+    write("mark",
+          "\xEF\xBB\xBF"
+          "a\n\xEF\xBB\xBFx");   // that it is UTF-8, as some editors write it
     const std::string x(1023, 'x');
     expectResults({
         {linesOf("ends"), "1a|1b|1c|1d|-100"},
@@ -27,6 +30,7 @@ TEST_F(FilesTest, LinesEndInAnyWay) {
         {linesOf("split"), "1023" + x + "|1y|-100"},
         {linesOf("return last"), "1023" + x + "|1y|-100"},
         {linesOf("nothing"), "-100"},
+        {linesOf("mark"), "1a|4\xEF\xBB\xBFx|-100"},
         {"string s, t\n integer f = FileOpen(\"long\")\n string all = String(FileRead(f, s)) + \" \" +"
          " String(FileRead(f, t))\n FileRead(f, s)\n return all + s",
          "32765 7235z"},
