@@ -1,5 +1,7 @@
 #include "engine/calls/outside_functions.h"
 
+#include <cxxabi.h>
+
 #include <algorithm>
 #include <cstring>
 #include <string_view>
@@ -74,31 +76,26 @@ void rt_free_dll_list(obThis* session) {
     session->dll_list = nullptr;
 }
 
-void* ot_get_dll_funcptr_by_name(obThis* session, const char* library, const char* entry) {
+namespace {
+
+void* find(obThis* session, const char* library, const char* entry, bool raises) {
     setHostLocaleFor(library, entry);
     int32_t opened;
     HMODULE module = ot_open_dll_library(session, library, &opened);
-    if (!opened) {
-        _rt_formatted_error(session, error_dll_not_opened, library);
-        return nullptr;
-    }
-    void* address = os_get_funcptr(entry, module);
-    if (!address) _rt_formatted_error(session, error_dll_entry_missing, entry);
+    void* address = opened ? os_get_funcptr(entry, module) : nullptr;
+    if (!address && raises)
+        _rt_formatted_error(session, opened ? error_dll_entry_missing : error_dll_not_opened, opened ? entry : library);
     return address;
 }
 
-namespace {
-
-void* resolve(obThis* session, OB_GROUP* group, const ob_proto* prototype, const char* routine) {
+void* resolve(obThis* session, OB_GROUP* group, const ob_proto* prototype, const char* routine, bool raises) {
     const OB_CONPOOL* texts = group->types->classTexts;
-    return ot_get_dll_funcptr_by_name(session, texts->textAt(prototype->library),
-                                      prototype->alias == no_position ? routine : texts->textAt(prototype->alias));
+    return find(session, texts->textAt(prototype->library),
+                prototype->alias == no_position ? routine : texts->textAt(prototype->alias), raises);
 }
 
-}   // namespace
-
-void* ot_bind_dll_routine(obThis* session, OB_GROUP* group, ob_proto_entry* prototype, const char* routine) {
-    void* address = resolve(session, group, prototype->proto, routine);
+void* bind(obThis* session, OB_GROUP* group, ob_proto_entry* prototype, const char* routine, bool raises) {
+    void* address = resolve(session, group, prototype->proto, routine, raises);
     if (!address) return nullptr;
     // The address outlives the session's list: sessions share the prototype. So the library is opened once more.
     int32_t ok, loaded;
@@ -106,6 +103,18 @@ void* ot_bind_dll_routine(obThis* session, OB_GROUP* group, ob_proto_entry* prot
     __atomic_store_n(&prototype->address, reinterpret_cast<OB_NATIVE_FUNC>(address), __ATOMIC_RELEASE);
     group->hasLearned(learned_addresses);
     return address;
+}
+
+}   // namespace
+
+void* ot_get_dll_funcptr_by_name(obThis* session, const char* library, const char* entry) {
+    return find(session, library, entry, true);
+}
+void* ot_bind_dll_routine(obThis* session, OB_GROUP* group, ob_proto_entry* prototype, const char* routine) {
+    return bind(session, group, prototype, routine, true);
+}
+void* outside_functions::bindIfThere(obThis* session, OB_GROUP* group, ob_proto_entry* prototype, const char* routine) {
+    return bind(session, group, prototype, routine, false);
 }
 
 // ---- calls
@@ -366,7 +375,7 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
     if (!function)
         function = ot_bind_dll_routine(session, group, prototype, routine);
     else if (isEdited)   // its declaration may have changed
-        function = resolve(session, group, &declared, routine);
+        function = resolve(session, group, &declared, routine, true);
     if (!function) return 0;
 
     NativeArguments native(session, routine);
@@ -385,8 +394,14 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
         _rt_formatted_error(session, error_dll_argument, routine);
         return 0;
     }
-    platform::CallResult returned = platform::callWithArguments(
-        function, native.get(), type == type_real || type == type_double || type == type_decimal);
+    platform::CallResult returned = {};
+    try {
+        returned = platform::callWithArguments(function, native.get(),
+                                               type == type_real || type == type_double || type == type_decimal);
+    } catch (const abi::__forced_unwind&) {   // the thread ends
+        throw;
+    } catch (...) {   // of a C++ library; nobody here knows its classes
+    }
     if (!returned.called) _rt_formatted_error(session, error_dll_entry_missing, routine);
     if (!returned.called || !giveResult(session, returned, type, routine)) return 0;
     native.takeBack();

@@ -66,7 +66,8 @@ TextAccess accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id 
     OB_NATIVE_FUNC function = __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE);
     if (!function) {
         const char* name = found.group->types->classTexts->textAt(found.prototype->name);
-        function = reinterpret_cast<OB_NATIVE_FUNC>(ot_bind_dll_routine(session, found.group, &routine, name));
+        function =
+            reinterpret_cast<OB_NATIVE_FUNC>(outside_functions::bindIfThere(session, found.group, &routine, name));
     }
     return textAccessOf(function);
 }

@@ -31,9 +31,9 @@ OB_NATIVE_FUNC interpreter::findSystemFunction(obThis* session, uint16_t row, Sy
         return nullptr;
     OB_NATIVE_FUNC function = prototype.address;
     if (!function)
-        function = reinterpret_cast<OB_NATIVE_FUNC>(
-            ot_bind_dll_routine(session, group, &prototype, group->types->classTexts->textAt(prototype.proto->name)));
-    if (!function) return nullptr;
+        function = reinterpret_cast<OB_NATIVE_FUNC>(outside_functions::bindIfThere(
+            session, group, &prototype, group->types->classTexts->textAt(prototype.proto->name)));
+    if (!function) return nullptr;   // the call is an error, when the script comes to it
     site.isAlone = simple_functions::isAlone(function) && formals <= most_placed;
     site.onlyReads = site.isAlone && simple_functions::onlyReads(function);
     for (uint32_t i = 0; i < formals; ++i) {
