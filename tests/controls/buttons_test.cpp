@@ -6,7 +6,9 @@
 #include <vector>
 
 #include "platform/controls.h"
+#include "platform/drawing.h"
 #include "platform/input.h"
+#include "platform/list_controls.h"
 #include "platform/look.h"
 #include "platform/testing.h"
 #include "platform/testing_screen.h"
@@ -128,6 +130,38 @@ TEST_F(Buttons, ShowThePointerAndTheFocus) {
     platform::setEdgeLook(field, platform::EdgeLook::usual);
     EnableWindow(field, 0);
     EXPECT_EQ(edge(), GetSysColor(COLOR_3DLIGHT));
+}
+
+// Without a ground of their own they show their parent's, and a new text replaces the old one.
+TEST_F(Buttons, MayBeTransparent) {
+    const WNDCLASSA colorful{.name = "colorful",
+                             .procedure =
+                                 [](HWND parent, uint32_t message, uintptr_t word, intptr_t value) {
+                                     const bool asks = message == WM_CTLCOLORSTATIC || message == WM_CTLCOLORLISTBOX;
+                                     return asks ? GetStockObject(NULL_BRUSH)
+                                                 : DefWindowProcA(parent, message, word, value);
+                                 },
+                             .background = COLOR_INFOBK + 1};
+    RegisterClassA(&colorful);
+    const HWND parent = CreateWindowExA(0, "colorful", "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 150, 40, 140, 160,
+                                        window, 0, nullptr, nullptr);
+    for (const char* name : {"static", "button", "listbox"}) {
+        const HWND control = CreateWindowExA(0, name, "old", WS_CHILD | WS_VISIBLE | BS_CHECKBOX | LBS_HASSTRINGS, 10,
+                                             10, 60, 20, parent, 1, nullptr, nullptr);
+        SendMessageA(control, LB_ADDSTRING, 0, reinterpret_cast<intptr_t>("old"));
+        serveMessages();
+        const Shot first = shotOf(window);
+        SetWindowTextA(control, "");
+        SendMessageA(control, LB_RESETCONTENT, 0, 0);
+        serveMessages();
+        const Shot second = shotOf(window);
+        EXPECT_NE(first.pixels, second.pixels) << name;
+        int32_t others = 0;   // beside the mark of the check box
+        for (int32_t y = 50; y < 70; ++y)
+            for (int32_t x = 180; x < 220; ++x) others += (second.at(x, y) & 0xFFFFFF) != 0xFFFCE8;
+        EXPECT_EQ(others, 0) << name;
+        DestroyWindow(control);
+    }
 }
 
 TEST_F(Buttons, AnswerMessageBoxes) {

@@ -76,7 +76,7 @@ void drawPushButton(HWND window, HDC context, const RECT& place) {
 
 void drawMarkedButton(HWND window, HDC context, const RECT& place) {
     const uint32_t style = styleOf(window), state = stateOf(window), kind = kindOf(window);
-    FillRect(context, &place, colorsFromParent(window, context, WM_CTLCOLORSTATIC));
+    fillGround(window, context, place, colorsFromParent(window, context, WM_CTLCOLORSTATIC));
     const bool markIsRight = style & BS_LEFTTEXT || GetWindowLongA(window, GWL_EXSTYLE) & WS_EX_RIGHT;
     const int32_t top = place.top + (place.height() - mark_size) / 2;
     const int32_t left = markIsRight ? place.right - mark_size : place.left;
@@ -110,7 +110,7 @@ void drawGroupBox(HWND window, HDC context, const RECT& place) {
     RECT label{place.left + 8, place.top, place.right - 8, place.top + size.cy};
     DrawTextA(context, text.c_str(), -1, &label, DT_SINGLELINE | DT_CALCRECT);
     const RECT behind = label.grownBy(2, 0).within(place);
-    FillRect(context, &behind, background);
+    fillGround(window, context, behind, background);
     drawLabel(window, context, text, label, DT_SINGLELINE);
 }
 

@@ -54,7 +54,7 @@ void ComboBox::paint(HDC context) {
     const EdgeLook chosen = edgeLookOf(window_);
     drawFieldEdge(context, field, edge, chosen != EdgeLook::wrong && hasFocus_ ? EdgeLook::focused : chosen, isEnabled);
     const RECT inside = field.grownBy(-edge, -edge), arrow = arrowPlace();
-    FillRect(context, &inside, ground);
+    fillGround(window_, context, inside, ground);
     if (!arrow.isEmpty())
         DrawFrameControl(context, &arrow, DFC_SCROLL,
                          DFCS_SCROLLCOMBOBOX | DFCS_FLAT | (isEnabled ? 0 : DFCS_INACTIVE) |

@@ -6,6 +6,27 @@
 
 namespace platform::controls {
 
+bool isTransparent(HBRUSH ground) {
+    LOGBRUSH brush{};
+    return GetObjectA(ground, sizeof brush, &brush) && brush.style == BS_NULL;
+}
+
+void fillGround(HWND window, HDC context, const RECT& place, HBRUSH ground) {
+    if (!isTransparent(ground)) {
+        FillRect(context, &place, ground);
+        return;
+    }
+    const HWND parent = GetParent(window);
+    POINT corner, origin;
+    MapWindowPoints(window, parent, &corner, 1);
+    const int32_t saved = SaveDC(context);
+    IntersectClipRect(context, place.left, place.top, place.right, place.bottom);
+    GetViewportOrgEx(context, &origin);
+    SetViewportOrgEx(context, origin.x - corner.x, origin.y - corner.y, nullptr);
+    SendMessageA(parent, WM_ERASEBKGND, context, 0);
+    RestoreDC(context, saved);
+}
+
 std::string textOf(HWND window) {
     std::string text(static_cast<size_t>(GetWindowTextLengthA(window)), '\0');
     text.resize(static_cast<size_t>(GetWindowTextA(window, text.data(), static_cast<int32_t>(text.size()) + 1)));

@@ -28,6 +28,11 @@ inline HBRUSH colorsFromParent(HWND window, HDC context, uint32_t message) {
     return static_cast<HBRUSH>(SendMessageA(GetParent(window), message, context, static_cast<intptr_t>(window)));
 }
 
+// Fills a part of a control with what the parent answered. Where that was the brush that draws nothing, the control is
+// transparent, and the parent's own ground shows.
+void fillGround(HWND window, HDC context, const RECT& place, HBRUSH ground);
+bool isTransparent(HBRUSH ground);
+
 // The text of a control, in the process's code page.
 std::string textOf(HWND window);
 

@@ -195,12 +195,12 @@ void ListBox::fitHeight() {   // to whole items
                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-void ListBox::setTabStops(uintptr_t count, const int32_t* stops) {
+void ListBox::setTabStops(int32_t count, const int32_t* stops) {
     tabStops_.clear();
     const auto pixels = [&](int64_t units) {
         return static_cast<int32_t>(std::clamp<int64_t>(units * averageWidth_ / 4, 1, INT16_MAX));
     };
-    for (uintptr_t each = 0; stops && each < count; ++each) tabStops_.push_back(pixels(stops[each]));
+    for (int32_t each = 0; stops && each < count; ++each) tabStops_.push_back(pixels(stops[each]));
     repaintAll();
 }
 
@@ -225,7 +225,7 @@ intptr_t ListBox::answerView(uint32_t message, uintptr_t word, intptr_t value) {
         updateBars();
         repaintAll();
         return LB_OKAY;
-    case LB_SETTABSTOPS: setTabStops(word, reinterpret_cast<const int32_t*>(value)); return is(LBS_USETABSTOPS);
+    case LB_SETTABSTOPS: setTabStops(index, reinterpret_cast<const int32_t*>(value)); return is(LBS_USETABSTOPS);
     case LB_GETITEMHEIGHT: return index && !isItem(index) ? LB_ERR : heightOf(index);
     case LB_SETITEMHEIGHT: {
         const int32_t height = lowHalf(value);
@@ -257,6 +257,7 @@ void ListBox::paint(HDC context, const RECT& part) {
     auto ground = static_cast<HBRUSH>(SendMessageA(GetParent(control()), WM_CTLCOLORLISTBOX, context, control()));
     const bool isEnabled = IsWindowEnabled(control());
     if (!ground) ground = static_cast<HBRUSH>(DefWindowProcA(window_, WM_CTLCOLORLISTBOX, context, window_));
+    if (dropsDown() && isTransparent(ground)) ground = GetSysColorBrush(COLOR_WINDOW);   // nothing is behind it
     if (!isEnabled && ground == GetSysColorBrush(COLOR_WINDOW)) {   // a colour that the program chose stays
         ground = GetSysColorBrush(COLOR_BTNFACE);
         SetBkColor(context, GetSysColor(COLOR_BTNFACE));
@@ -268,7 +269,7 @@ void ListBox::paint(HDC context, const RECT& part) {
         if (bottom > part.top) drawItem(context, index, place, ground);
         rest.top = bottom;
     }
-    if (!rest.isEmpty()) FillRect(context, &rest, ground);
+    if (!rest.isEmpty()) fillGround(window_, context, rest, ground);
     if (count() || !hasFocus_) return;
     const RECT first{0, 0, client_.right, itemHeight_};
     if (ownsDrawing())
@@ -282,13 +283,13 @@ void ListBox::drawItem(HDC context, int32_t index, const RECT& place, HBRUSH gro
                isFocused = hasFocus_ && index == caret_ && !is(LBS_NOSEL);
     const COLORREF text = GetTextColor(context), back = GetBkColor(context);
     if (ownsDrawing()) {
-        FillRect(context, &place, ground);
+        fillGround(window_, context, place, ground);
         letOwnerDraw(context, index, place,
                      (isSelected ? ODS_SELECTED : 0) | (isFocused ? ODS_FOCUS : 0) | (isEnabled ? 0 : ODS_DISABLED));
     } else {
         const bool isBright = isSelected && isEnabled && showsFocus();
         const int32_t chosen = isBright ? COLOR_HIGHLIGHT : isEnabled ? COLOR_INACTIVECAPTION : COLOR_3DLIGHT;
-        FillRect(context, &place, isSelected ? GetSysColorBrush(chosen) : ground);
+        fillGround(window_, context, place, isSelected ? GetSysColorBrush(chosen) : ground);
         if (isBright) SetTextColor(context, GetSysColor(COLOR_HIGHLIGHTTEXT));
         if (isSelected && isEnabled && !isBright) SetTextColor(context, GetSysColor(COLOR_WINDOWTEXT));
         if (!isEnabled) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));

@@ -73,7 +73,7 @@ void paint(HWND window, HDC given) {
         const Painting context(window, given, fontOf(window));
         RECT place;
         GetClientRect(window, &place);
-        FillRect(context, &place, colorsFromParent(window, context, WM_CTLCOLORSTATIC));
+        fillGround(window, context, place, colorsFromParent(window, context, WM_CTLCOLORSTATIC));
         constexpr int32_t colors[] = {COLOR_WINDOWFRAME, COLOR_BTNSHADOW, COLOR_WINDOW};   // black, grey and white ones
         const uint32_t kind = kindOf(window);
         switch (kind) {

@@ -303,7 +303,7 @@ void Bar::paint(HDC context) const {
     };
     HBRUSH ground = colorsFromParent(window_, context, WM_CTLCOLORSTATIC);
     if (!ground) ground = GetSysColorBrush(COLOR_BTNFACE);
-    FillRect(context, &client, ground);
+    fillGround(window_, context, client, ground);
 
     const bool isEnabled = IsWindowEnabled(window_),
                hasSelection = is(TBS_ENABLESELRANGE) && selectedTo_ > selectedFrom_;
