@@ -95,12 +95,12 @@ TEST_F(ComboBoxes, OpenUpwardsNearTheEndOfTheScreen) {
     RECT open, field;
     send(CB_GETDROPPEDCONTROLRECT, 0, reinterpret_cast<intptr_t>(&open));
     GetWindowRect(control, &field);
-    EXPECT_EQ(open.top, field.bottom);
+    EXPECT_EQ(open.top, field.top);
     SetWindowPos(control, 0, 10, 70, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     send(CB_GETDROPPEDCONTROLRECT, 0, reinterpret_cast<intptr_t>(&open));
     GetWindowRect(control, &field);
-    EXPECT_EQ(open.bottom, field.top);
-    EXPECT_GT(open.height(), 50);
+    EXPECT_EQ(open.bottom, field.bottom);
+    EXPECT_GT(open.height(), field.height() + 50);
 }
 
 TEST_F(ComboBoxes, TakeWhatIsTyped) {

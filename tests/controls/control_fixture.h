@@ -38,8 +38,8 @@ protected:
         told.clear();
     }
     ~ControlTest() override {
+        own = nullptr;   // it may know the test's variables
         if (IsWindow(parent)) DestroyWindow(parent);
-        own = nullptr;
     }
 
     HWND make(const char* name, uint32_t style, const RECT& place = {10, 10, 130, 110}, uint32_t extendedStyle = 0) {

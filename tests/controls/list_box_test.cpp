@@ -190,8 +190,8 @@ TEST_F(ListBoxes, LetTheParentDrawAndFreeItems) {
 
 TEST_F(ListBoxes, OfValuesSortAndFindThemByTheParent) {
     own = [](uint32_t message, uintptr_t, intptr_t value) -> intptr_t {
-        const auto& pair = *reinterpret_cast<const COMPAREITEMSTRUCT*>(value);
         if (message != WM_COMPAREITEM) return 0;
+        const auto& pair = *reinterpret_cast<const COMPAREITEMSTRUCT*>(value);
         return static_cast<intptr_t>(pair.itemData1) - static_cast<intptr_t>(pair.itemData2);
     };
     make("listbox", LBS_OWNERDRAWFIXED | LBS_SORT);
@@ -202,6 +202,28 @@ TEST_F(ListBoxes, OfValuesSortAndFindThemByTheParent) {
     EXPECT_EQ(send(LB_GETITEMDATA, 3), 0x20FFFFFF);
     EXPECT_EQ(send(LB_SELECTSTRING, -1, 20), 1);
     EXPECT_EQ(send(LB_FINDSTRING, -1, 15), LB_ERR);
+}
+
+// In quarters of the average width of a character. A column that begins beyond the edge isn't seen.
+TEST_F(ListBoxes, PutTabsWhereTheProgramWantsThem) {
+    make("listbox", LBS_USETABSTOPS | LBS_NOINTEGRALHEIGHT);
+    fill({"\tM"});
+    const auto firstInk = [&] {
+        serveMessages();
+        const Shot shot = shotOf(parent);
+        for (int32_t x = 10; x < 130; ++x)
+            for (int32_t y = 12; y < 25; ++y)
+                if ((shot.at(x, y) & 0xFFFFFF) == pixelOf(COLOR_WINDOWTEXT)) return x - 10;
+        return -1;
+    };
+    const auto inkAt = [&](int32_t stop) {
+        send(LB_SETTABSTOPS, 1, reinterpret_cast<intptr_t>(&stop));
+        return firstInk();
+    };
+    const int32_t near = inkAt(20), far = inkAt(40);
+    EXPECT_GT(near, 20);
+    EXPECT_EQ(far - near, inkAt(60) - far);
+    EXPECT_EQ(inkAt(400), -1);
 }
 
 TEST_F(ListBoxes, SayWhichFileOrFolderIsChosen) {

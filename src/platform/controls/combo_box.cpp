@@ -191,7 +191,12 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
             close(false);
         return 1;
     case CB_GETDROPPEDSTATE: return isOpen_;
-    case CB_GETDROPPEDCONTROLRECT: *reinterpret_cast<RECT*>(value) = placeOfList(); return 1;
+    case CB_GETDROPPEDCONTROLRECT: {   // with the list open
+        RECT field;
+        GetWindowRect(window_, &field);
+        *reinterpret_cast<RECT*>(value) = field.with(placeOfList());
+        return 1;
+    }
     case CB_SETDROPPEDWIDTH: listWidth_ = index; return std::max(listWidth_, placeOfList().width());
     case CB_GETDROPPEDWIDTH: return placeOfList().width();
     default: return DefWindowProcA(window_, message, word, value);

@@ -10,8 +10,7 @@ Item::Pointer Item::make(std::string_view text, uintptr_t data) {
     void* memory = operator new(sizeof(Item) + std::max<size_t>(text.size() + 1, always_readable));
     Pointer item(new (memory) Item);
     char* copy = reinterpret_cast<char*>(item.get() + 1);
-    std::memcpy(copy, text.data(), text.size());
-    copy[text.size()] = '\0';
+    *std::ranges::copy(text, copy).out = '\0';
     item->length_ = static_cast<uint32_t>(text.size());
     item->data = data;
     return item;

@@ -115,9 +115,6 @@ intptr_t ListBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
         }
         return 0;
 
-    case WM_SETTEXT:
-    case WM_GETTEXT:
-    case WM_GETTEXTLENGTH: return DefWindowProcA(window_, message, word, value);
     case WM_SETFONT: setFont(static_cast<HFONT>(word), value & 1); return 0;
     case WM_GETFONT: return font_;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
@@ -211,6 +208,7 @@ intptr_t ListBox::answerList(uint32_t message, uintptr_t word, intptr_t value) {
     case LB_SETITEMDATA:
         if (!isItem(index)) return LB_ERR;
         item(index).data = given;
+        hasData_ |= given != 0;
         if (ownsDrawing()) repaint(index);
         return LB_OKAY;
     case LB_FINDSTRING: return find(index, given, false);
@@ -384,8 +382,9 @@ bool ListBox::remove(int32_t index) {
 }
 
 void ListBox::removeAll() {
-    for (int32_t index = count() - 1; index >= 0; --index)
+    for (int32_t index = ownsDrawing() || hasData_ ? count() - 1 : -1; index >= 0; --index)
         if (isItem(index)) tellOfEnd(index);
+    hasData_ = false;
     items_.clear();
     selected_ = -1;
     selectedCount_ = caret_ = anchor_ = top_ = 0;

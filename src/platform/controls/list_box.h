@@ -90,11 +90,12 @@ class ListBox : public Recorded<ListBox> {
     void drawItem(HDC context, int32_t index, const RECT& place, HBRUSH ground);
     void drawText(HDC context, int32_t index, const RECT& place);
     void letOwnerDraw(HDC context, int32_t index, const RECT& place, uint32_t state);
-    void setTabStops(uintptr_t count, const int32_t* stops);
+    void setTabStops(int32_t count, const int32_t* stops);
 
     const HWND window_, combo_;   // 0, or the combo box whose list this is
     uint32_t style_ = 0;
     Items items_;
+    bool hasData_ = false;   // of an item, perhaps one that is gone
     int32_t selectedCount_ = 0;
     int32_t selected_ = -1;            // with a single selection
     int32_t caret_ = 0, anchor_ = 0;   // the anchor is the other end of a range that keys or the mouse extend
