@@ -1,12 +1,304 @@
+// Tables with their columns, indexes and keys, from ODBC's catalogue functions: no text of any database's own system tables.
+//
+// Names are patterns there: `order_1` also finds `orderx1`. So what comes back is compared. A table that was made without quotes
+// may be known by its folded name: the exact name counts first, then the folded one.
+
+#include <algorithm>
+#include <vector>
+
+#include "catalogue_rows.h"
+#include "database/memory.h"
+#include "foundation/text/storage_text.h"
 #include "requests.h"
+#include "values.h"
+
 namespace odbc {
-bool handleCatalogue(DBI_TRANS_BLOCK&) {
-    return false;
+
+namespace {
+
+using database::newPiece;
+
+template <class Record>
+Record* piece(const DBI_TRANS_BLOCK& block) {
+    auto* made = newPiece<Record>(block.storage, nullptr);
+    return made ? made : throw std::bad_alloc();
 }
-bool handleProcedures(DBI_TRANS_BLOCK&) {
-    return false;
+char* copied(const DBI_TRANS_BLOCK& block, const std::string& text) {
+    char* copy = kzstg_strdup(block.storage, text.c_str(), nullptr);
+    return copy ? copy : throw std::bad_alloc();
 }
-bool writeSyntax(DBI_TRANS_BLOCK&) {
-    return false;
+SH_LIST* newList(const DBI_TRANS_BLOCK& block) {
+    SH_LIST* list = shlist_new(block.storage, nullptr);
+    return list ? list : throw std::bad_alloc();
 }
+std::string textOf(const void* text) {
+    return text ? static_cast<const char*>(text) : "";
+}
+
+std::string folded(std::string name, uint32_t identifierCase) {
+    for (char& character : name) {
+        if (identifierCase == SQL_IC_LOWER && character >= 'A' && character <= 'Z') character = char(character + 32);
+        if (identifierCase == SQL_IC_UPPER && character >= 'a' && character <= 'z') character = char(character - 32);
+    }
+    return name;
+}
+
+// ---- tables
+
+SH_LIST* tables(DBI_TRANS_BLOCK& block, const std::string& types, const std::string& only = "") {
+    Connection& connection = connectionOf(block);
+    const std::string owner = textOf(block.owner);
+    const Argument schema(owner), kinds(types);
+    CatalogueRows rows(connection, [&](SQLHSTMT statement) {
+        return SQLTables(statement, nullptr, 0, schema.characters, schema.length, nullptr, 0, kinds.characters,
+                         kinds.length);
+    });
+    SH_LIST* list = newList(block);
+    while (rows.next()) {
+        const std::string tableOwner = rows.text(2), name = rows.text(3);
+        if (!only.empty() && name != only) continue;
+        auto* table = piece<DBI_TABLE>(block);
+        table->owner = copied(block, tableOwner);
+        table->name = copied(block, name);
+        shlist_insert(list, table);
+    }
+    return list;
+}
+
+SH_LIST* tablesNamed(DBI_TRANS_BLOCK& block, const std::string& name) {
+    constexpr char every_kind[] = "TABLE,VIEW";
+    SH_LIST* list = tables(block, every_kind, name);
+    const std::string other = folded(name, connectionOf(block).number(SQL_IDENTIFIER_CASE));
+    if (!shlist_get_count(list) && other != name) {
+        shlist_delete(list);
+        list = tables(block, every_kind, other);
+    }
+    if (shlist_get_count(list)) return list;
+    shlist_delete(list);
+    return nullptr;
+}
+
+// The table that a request is about, under the name that the catalogue knows.
+TableName tableOf(DBI_TRANS_BLOCK& block, const std::string& name, const std::string& owner) {
+    const char* old = block.owner;
+    block.owner = owner.c_str();
+    SH_LIST* list = tablesNamed(block, name);
+    block.owner = old;
+    if (!list) refuse("42S02 There is no table " + name);
+    TableName found;
+    for (auto* table : itemsOf<DBI_TABLE>(list)) {
+        if (found.name.empty()) found = {table->owner, table->name};
+        kzstg_fee(block.storage, table->owner);
+        kzstg_fee(block.storage, table->name);
+    }
+    shlist_deleteFree(list);
+    return found;
+}
+TableName tableOf(DBI_TRANS_BLOCK& block) {
+    const auto* table = static_cast<const DBI_TABLE*>(block.statement);
+    return tableOf(block, textOf(table->name), textOf(table->owner));
+}
+
+// ---- columns
+
+SH_LIST* columns(DBI_TRANS_BLOCK& block, const TableName& table) {
+    const Argument schema(table.owner), name(table.name);
+    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
+        return SQLColumns(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
+                          nullptr, 0);
+    });
+    SH_LIST* list = newList(block);
+    while (rows.next()) {
+        if (rows.text(3) != table.name) continue;
+        auto* column = piece<DBI_COLUMN>(block);
+        column->name = copied(block, rows.text(4));
+        column->databaseType = rows.number(5);
+        const std::string typeName = rows.text(6);
+        column->type = typeOf(static_cast<SQLSMALLINT>(column->databaseType), typeName);
+        column->length = rows.number(7);
+        column->scale = rows.number(9);
+        column->nullRule = rows.number(11) == SQL_NO_NULLS ? null_refused : null_allowed;
+        if (const std::string fallback = rows.text(13); !fallback.empty())
+            column->defaultText = copied(block, fallback);
+        column->ordinal = static_cast<int32_t>(shlist_get_count(list) + 1);
+        column->hasLength = column->type == dbi_char || column->type == dbi_varchar || column->type == dbi_decimal;
+        // "decimal(18,2)": SQLite tells length and scale nowhere else.
+        int32_t length = 0, scale = 0;
+        const size_t bracket = typeName.find('(');
+        if (bracket != std::string::npos && std::sscanf(typeName.c_str() + bracket, "(%d,%d", &length, &scale) >= 1) {
+            column->length = length;
+            column->scale = scale;
+        }
+        shlist_insert(list, column);
+    }
+    return list;
+}
+
+int32_t positionOf(SH_LIST* list, const std::string& name) {
+    int32_t position = 1;
+    for (auto* column : itemsOf<DBI_COLUMN>(list)) {
+        if (name == column->name) return position;
+        ++position;
+    }
+    return 0;
+}
+
+// Names of the columns of the primary key, in its order; the key's own name first.
+std::vector<std::string> primaryKey(DBI_TRANS_BLOCK& block, const TableName& table) {
+    const Argument schema(table.owner), name(table.name);
+    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
+        return SQLPrimaryKeys(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length);
+    });
+    std::vector<std::string> names(1);
+    while (rows.next()) {
+        const auto place = static_cast<size_t>(std::max(rows.number(5), 1));
+        if (names.size() <= place) names.resize(place + 1);
+        names[place] = rows.text(4);
+        names[0] = rows.text(6);
+    }
+    return names;
+}
+
+template <class Key>
+void setColumns(Key* key, SH_LIST* all, const std::vector<std::string>& names) {
+    constexpr size_t most = std::size(decltype(key->columns){});
+    for (const std::string& name : names)
+        if (key->columnCount < most) key->columns[key->columnCount++] = positionOf(all, name);
+}
+
+SH_LIST* indexes(DBI_TRANS_BLOCK& block, const TableName& table, SH_LIST* all) {
+    const std::vector<std::string> key = primaryKey(block, table);
+    const Argument schema(table.owner), name(table.name);
+    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
+        return SQLStatistics(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
+                             SQL_INDEX_ALL, SQL_QUICK);
+    });
+    SH_LIST* list = newList(block);
+    DBI_INDEX* index = nullptr;
+    std::vector<std::string> names;
+    const auto finish = [&] {
+        if (!index) return;
+        setColumns(index, all, names);
+        index->ofPrimaryKey = index->unique && names == std::vector<std::string>(key.begin() + 1, key.end());
+        names.clear();
+    };
+    while (rows.next()) {
+        const std::string indexName = rows.text(6);
+        if (rows.number(7) == SQL_TABLE_STAT || indexName.empty()) continue;
+        if (!index || indexName != index->name) {
+            finish();
+            index = piece<DBI_INDEX>(block);
+            index->name = copied(block, indexName);
+            index->owner = copied(block, table.owner);
+            index->unique = rows.number(4) == SQL_FALSE;
+            shlist_insert(list, index);
+        }
+        names.push_back(rows.text(9));
+    }
+    finish();
+    return list;
+}
+
+DBI_KEY* primaryKeyRecord(DBI_TRANS_BLOCK& block, const TableName& table, SH_LIST* all) {
+    std::vector<std::string> names = primaryKey(block, table);
+    if (names.size() < 2) return nullptr;
+    auto* key = piece<DBI_KEY>(block);
+    key->name = copied(block, names[0]);
+    key->owner = copied(block, table.owner);
+    names.erase(names.begin());
+    setColumns(key, all, names);
+    return key;
+}
+
+// Keys of `from` that refer to other tables, or those of others that refer to `to`.
+SH_LIST* foreignKeys(DBI_TRANS_BLOCK& block, const TableName& from, const TableName& to) {
+    const Argument toOwner(to.owner), toName(to.name), fromOwner(from.owner), fromName(from.name);
+    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
+        return SQLForeignKeys(statement, nullptr, 0, toOwner.characters, toOwner.length, toName.characters,
+                              toName.length, nullptr, 0, fromOwner.characters, fromOwner.length, fromName.characters,
+                              fromName.length);
+    });
+    SH_LIST* list = newList(block);
+    DBI_FOREIGN_KEY* key = nullptr;
+    while (rows.next()) {
+        if (!key || rows.number(9) <= 1) {
+            key = piece<DBI_FOREIGN_KEY>(block);
+            key->name = copied(block, rows.text(12));
+            key->owner = copied(block, rows.text(from.name.empty() ? 6 : 2));
+            key->table = copied(block, rows.text(from.name.empty() ? 7 : 3));
+            key->columns = newList(block);
+            key->referencedColumns = newList(block);
+            shlist_insert(list, key);
+        }
+        shlist_insert(key->columns, copied(block, rows.text(8)));
+        shlist_insert(key->referencedColumns, copied(block, rows.text(4)));
+    }
+    return list;
+}
+
+// The names of the primary key's columns, each with its NUL, then an empty one; 0 without a key.
+intptr_t keyNames(DBI_TRANS_BLOCK& block) {
+    const std::vector<std::string> names =
+        primaryKey(block, tableOf(block, textOf(block.statement), textOf(block.owner)));
+    std::string all;
+    for (size_t i = 1; i < names.size(); ++i) all.append(names[i].c_str(), names[i].size() + 1);
+    if (all.empty()) return 0;
+    all += '\0';
+    auto* out = static_cast<char*>(kzstg_alc(block.storage, static_cast<uint32_t>(all.size()), nullptr));
+    if (!out) throw std::bad_alloc();
+    std::memcpy(out, all.data(), all.size());
+    return reinterpret_cast<intptr_t>(out);
+}
+
+intptr_t identityValue(DBI_TRANS_BLOCK& block) {
+    Connection& connection = connectionOf(block);
+    const char* question = connection.isSqlite()                            ? "select last_insert_rowid()"
+                           : connection.text(SQL_DBMS_NAME) == "PostgreSQL" ? "select lastval()"
+                                                                            : nullptr;
+    if (!question) return 0;
+    CatalogueRows rows(connection,
+                       [&](SQLHSTMT statement) { return SQLExecDirect(statement, chars(question), SQL_NTS); });
+    return rows.next() ? rows.number(1) : 0;
+}
+
+template <class Result>
+bool give(DBI_TRANS_BLOCK& block, Result* result) {
+    block.result = reinterpret_cast<intptr_t>(result);
+    return true;
+}
+
+}   // namespace
+
+bool handleCatalogue(DBI_TRANS_BLOCK& block) {
+    auto* known =
+        static_cast<SH_LIST*>(const_cast<void*>(block.argument3));   // the table's columns, of `DBI_TableExplode`
+    switch (block.request) {
+    case DBI_REQUEST::tables: return give(block, tables(block, "TABLE,VIEW"));
+    case DBI_REQUEST::system_tables: return give(block, tables(block, "SYSTEM TABLE"));
+    case DBI_REQUEST::tables_named: return give(block, tablesNamed(block, textOf(block.statement)));
+    case DBI_REQUEST::table_columns: return give(block, columns(block, tableOf(block)));
+    case DBI_REQUEST::table_indexes: {
+        const auto* table = static_cast<const DBI_TABLE*>(block.statement);
+        block.argument5 = 0;
+        return give(block, indexes(block, tableOf(block), table->columns));
+    }
+    case DBI_REQUEST::index_columns: return true;   // they came with the index
+    case DBI_REQUEST::has_primary_key: return block.result = primaryKey(block, tableOf(block)).size() > 1, true;
+    case DBI_REQUEST::primary_key: return give(block, primaryKeyRecord(block, tableOf(block), known));
+    case DBI_REQUEST::foreign_keys: return give(block, foreignKeys(block, tableOf(block), {}));
+    case DBI_REQUEST::referencing_tables:
+        return give(block, foreignKeys(block, {}, tableOf(block, textOf(block.statement), textOf(block.owner))));
+    case DBI_REQUEST::foreign_key_options: return true;   // a record of zeros: nothing follows a change
+    case DBI_REQUEST::unique_key: return block.result = keyNames(block), true;
+    case DBI_REQUEST::identity_value: return block.result = identityValue(block), true;
+    case DBI_REQUEST::table_attributes: return give(block, tablesNamed(block, textOf(block.statement)));
+    case DBI_REQUEST::column_attributes:   // the catalogue keeps nothing beyond what describing a statement tells
+    case DBI_REQUEST::display_formats:
+    case DBI_REQUEST::validation_rules:
+    case DBI_REQUEST::edit_styles:
+    case DBI_REQUEST::catalogue_owner: return block.result = 0, true;
+    default: return false;
+    }
+}
+
 }   // namespace odbc

@@ -5,6 +5,7 @@
 
 #include "connection.h"
 #include "database/sql_text.h"
+#include "names.h"
 #include "requests.h"
 #include "statement.h"
 #include "values.h"
@@ -156,15 +157,6 @@ bool needsDelimiters(std::string_view word, bool foldsToLower) {
     return std::binary_search(std::begin(reserved), std::end(reserved), std::string_view(lower));
 }
 
-void delimit(DBI_TRANS_BLOCK& block) {
-    const std::string_view word = static_cast<const char*>(block.statement);
-    const bool folds = block.connection && connectionOf(block).number(SQL_IDENTIFIER_CASE) == SQL_IC_LOWER;
-    if (!needsDelimiters(word, folds)) return;
-    const char delimiter = block.delimiter ? block.delimiter : '"';
-    const std::string text = delimiter + database::doubled(word, delimiter) + delimiter;
-    std::memcpy(block.argument2, text.c_str(), text.size() + 1);
-}
-
 const char* kept(std::string text) {   // until the thread's next request
     thread_local std::string last;
     last = std::move(text);
@@ -172,6 +164,13 @@ const char* kept(std::string text) {   // until the thread's next request
 }
 
 }   // namespace
+
+std::string delimited(const DBI_TRANS_BLOCK& block, const std::string& name) {
+    const bool folds = block.connection && connectionOf(block).number(SQL_IDENTIFIER_CASE) == SQL_IC_LOWER;
+    if (!needsDelimiters(name, folds)) return name;
+    const char delimiter = block.delimiter ? block.delimiter : '"';
+    return delimiter + database::doubled(name, delimiter) + delimiter;
+}
 
 bool answerText(DBI_TRANS_BLOCK& block) {
     switch (block.request) {
@@ -184,7 +183,11 @@ bool answerText(DBI_TRANS_BLOCK& block) {
     case DBI_REQUEST::double_text:
     case DBI_REQUEST::numeric_text:   // "1234.5" is a number in every database
     case DBI_REQUEST::note: return true;
-    case DBI_REQUEST::delimit_word: return delimit(block), true;
+    case DBI_REQUEST::delimit_word: {
+        const std::string word = static_cast<const char*>(block.statement), text = delimited(block, word);
+        if (text != word) std::memcpy(block.argument2, text.c_str(), text.size() + 1);
+        return true;
+    }
     case DBI_REQUEST::is_expression: {
         // A keyword is a name: what is refused here goes into the SQL without delimiters.
         const auto* part = static_cast<const char*>(block.argument2);

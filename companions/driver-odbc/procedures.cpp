@@ -1,0 +1,151 @@
+// Stored procedures: what there is, and calling one.
+//
+// A function is called as `{? = call f(?)}`. What PostgreSQL made by `create procedure` refuses that form; it is called in plain
+// SQL then, and gives its outputs as a row.
+
+#include "catalogue_rows.h"
+#include "database/memory.h"
+#include "foundation/text/storage_text.h"
+#include "requests.h"
+#include "statement.h"
+
+namespace odbc {
+
+namespace {
+
+using database::newPiece;
+
+char* copied(const DBI_TRANS_BLOCK& block, const std::string& text) {
+    char* copy = kzstg_strdup(block.storage, text.c_str(), nullptr);
+    return copy ? copy : throw std::bad_alloc();
+}
+
+SH_LIST* procedures(DBI_TRANS_BLOCK& block) {
+    const std::string owner = block.owner ? block.owner : "";
+    const Argument schema(owner);
+    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
+        return SQLProcedures(statement, nullptr, 0, schema.characters, schema.length, nullptr, 0);
+    });
+    SH_LIST* list = shlist_new(block.storage, nullptr);
+    while (list && rows.next()) {
+        auto* procedure = newPiece<DBI_PROCEDURE>(block.storage, nullptr);
+        if (!procedure) throw std::bad_alloc();
+        procedure->owner = copied(block, rows.text(2));
+        procedure->name = copied(block, rows.text(3));
+        procedure->returnsValue = rows.number(8) == SQL_PT_FUNCTION;
+        shlist_insert(list, procedure);
+    }
+    return list;
+}
+
+struct ArgumentKind {
+    std::string name;
+    int32_t kind;
+    DBI_TYPE_CODE type;
+};
+
+std::vector<ArgumentKind> argumentKinds(DBI_TRANS_BLOCK& block, const std::string& owner, const std::string& name) {
+    const Argument schema(owner), procedure(name);
+    CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
+        return SQLProcedureColumns(statement, nullptr, 0, schema.characters, schema.length, procedure.characters,
+                                   procedure.length, nullptr, 0);
+    });
+    std::vector<ArgumentKind> kinds;
+    while (rows.next())
+        if (rows.text(3) == name)
+            kinds.push_back(
+                {rows.text(4), rows.number(5), typeOf(static_cast<SQLSMALLINT>(rows.number(6)), rows.text(7))});
+    return kinds;
+}
+
+SH_LIST* arguments(DBI_TRANS_BLOCK& block, DBI_PROCEDURE& procedure) {
+    SH_LIST* list = shlist_new(block.storage, nullptr);
+    for (const ArgumentKind& kind : argumentKinds(block, procedure.owner ? procedure.owner : "", procedure.name)) {
+        if (kind.kind == SQL_RETURN_VALUE) {
+            procedure.returnType = kind.type;
+            procedure.returnsValue = true;
+            continue;
+        }
+        if (kind.kind == SQL_RESULT_COL) continue;
+        auto* argument = newPiece<DBI_PROCEDURE_ARGUMENT>(block.storage, nullptr);
+        if (!argument || !list) throw std::bad_alloc();
+        argument->name = copied(block, kind.name);
+        argument->type = kind.type;
+        argument->isOutput = kind.kind == SQL_PARAM_OUTPUT || kind.kind == SQL_PARAM_INPUT_OUTPUT;
+        shlist_insert(list, argument);
+    }
+    return list;
+}
+
+// ---- calling
+
+int32_t capacityOf(const DBI_CALL_ARGUMENT& argument) {
+    return std::max(argument.length, 44);
+}
+
+// Outputs come as the columns of the one row that the call gives, after the result.
+void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* result, SH_LIST* list) {
+    if (!statement.fetch()) return;
+    SQLUSMALLINT column = 1;
+    const uint32_t columns = statement.columnCount();
+    if (result) {
+        void* data = result->data;
+        int32_t size = result->size;
+        fetchValue(statement.handle(), column++, {&data, &size, &result->indicator, result->type}, block.storage);
+        if (data != result->data) refuse("22001 The procedure's result is longer than 32,766 bytes");
+    }
+    for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
+        if (!argument->byReference || column > columns) continue;
+        int32_t capacity = capacityOf(*argument);
+        fetchValue(statement.handle(), column++, {&argument->data, &capacity, &argument->indicator, argument->type},
+                   block.storage);
+        argument->length = capacity;
+    }
+}
+
+void call(DBI_TRANS_BLOCK& block) {
+    const std::string name = static_cast<const char*>(block.argument3);
+    auto* list = static_cast<SH_LIST*>(block.argument2);
+    auto* result = static_cast<DBI_CALL_RESULT*>(const_cast<void*>(block.argument4));
+    std::string markers;
+    std::vector<Parameter> parameters;
+    for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
+        if (argument->isArray) refuse("ODBC passes no arrays to procedures");
+        markers += markers.empty() ? "?" : ", ?";
+        parameters.emplace_back(argument->data, argument->indicator, argument->length, argument->type);
+    }
+    const auto run = [&](const std::string& text) {
+        Statement statement(connectionOf(block));
+        statement.prepare(text);
+        statement.setParameters(parameters);
+        statement.execute();
+        if (statement.columnCount()) readOutputs(block, statement, result, list);
+    };
+    try {
+        run("select * from " + name + "(" + markers + ")");
+    } catch (const Failure& failure) {
+        constexpr std::string_view not_a_function = "42809";
+        if (std::string_view(failure.what()).substr(0, 5) != not_a_function) throw;
+        run("call " + name + "(" + markers + ")");
+    }
+}
+
+}   // namespace
+
+bool handleProcedures(DBI_TRANS_BLOCK& block) {
+    switch (block.request) {
+    case DBI_REQUEST::procedures: block.result = reinterpret_cast<intptr_t>(procedures(block)); return true;
+    case DBI_REQUEST::procedure_arguments:
+        block.columns = arguments(block, *static_cast<DBI_PROCEDURE*>(block.argument2));
+        return true;
+    case DBI_REQUEST::procedure_text: block.result = reinterpret_cast<intptr_t>(""); return true;
+    case DBI_REQUEST::procedure_abilities:
+        static_cast<DBI_CALL_ABILITIES*>(block.argument2)->blobs = true;
+        block.result = connectionOf(block).text(SQL_PROCEDURES) == "Y";
+        return true;
+    case DBI_REQUEST::call_procedure: return call(block), true;
+    default: return false;
+    }
+}
+
+}   // namespace odbc

@@ -1,0 +1,104 @@
+// SQL that makes and drops tables, indexes and keys, for the run time to execute. Each statement goes into the block's list.
+
+#include <string>
+
+#include "connection.h"
+#include "database/catalogue.h"
+#include "names.h"
+#include "requests.h"
+#include "types.h"
+
+namespace odbc {
+
+namespace {
+
+void add(DBI_TRANS_BLOCK& block, std::string statement) {
+    char* text = statement.data();
+    DBI_AddSyntaxLine(&block, &text);
+}
+
+std::string qualified(DBI_TRANS_BLOCK& block, const char* name) {
+    const bool leavesOwnerOut = connectionOf(block).number(SQL_SCHEMA_USAGE) == 0;
+    const std::string owner = block.owner && !leavesOwnerOut ? block.owner : "";
+    return (owner.empty() ? "" : delimited(block, owner) + ".") + delimited(block, name);
+}
+
+std::string columnNames(DBI_TRANS_BLOCK& block, SH_LIST* columns) {
+    std::string names;
+    for (auto* column : itemsOf<DBI_COLUMN>(columns))
+        names.append(names.empty() ? "" : ", ").append(delimited(block, column->name));
+    return names;
+}
+
+void createTable(DBI_TRANS_BLOCK& block, const DBI_TABLE& table) {
+    std::string columns;
+    for (auto* column : itemsOf<DBI_COLUMN>(table.columns)) {
+        columns.append(columns.empty() ? "" : ", ").append(delimited(block, column->name)).append(" ");
+        columns += typeText(connectionOf(block), *column);
+        if (column->defaultText && *column->defaultText) columns.append(" default ").append(column->defaultText);
+        if (column->nullRule == null_refused) columns += " not null";
+    }
+    add(block, "create table " + qualified(block, table.name) + " (" + columns + ")");
+}
+
+void createIndex(DBI_TRANS_BLOCK& block, const DBI_TABLE& table) {
+    for (auto* index : itemsOf<DBI_INDEX>(table.indexes))
+        add(block, std::string("create ") + (index->unique ? "unique " : "") + "index " +
+                       delimited(block, index->name) + " on " + qualified(block, table.name) + " (" +
+                       columnNames(block, table.columns) + ")");
+}
+
+void createKey(DBI_TRANS_BLOCK& block, const DBI_KEY& key) {
+    if (!key.table) refuse("The key's table is unknown");
+    if (connectionOf(block).isSqlite()) {   // it can't add a key to a table; a unique index does the same
+        add(block, "create unique index " + delimited(block, key.name) + " on " + qualified(block, key.table->name) +
+                       " (" + columnNames(block, key.table->columns) + ")");
+        return;
+    }
+    add(block, "alter table " + qualified(block, key.table->name) + " add constraint " + delimited(block, key.name) +
+                   " primary key (" + columnNames(block, key.table->columns) + ")");
+}
+
+void createForeignKey(DBI_TRANS_BLOCK& block, const DBI_FOREIGN_KEY& key) {
+    const auto names = [&](SH_LIST* list) {
+        std::string all;
+        for (auto* name : itemsOf<char>(list)) all.append(all.empty() ? "" : ", ").append(delimited(block, name));
+        return all;
+    };
+    if (connectionOf(block).isSqlite()) refuse("SQLite makes foreign keys only with their table");
+    const auto* table = static_cast<const char*>(block.statement);
+    if (!table) refuse("The key's table is unknown");
+    add(block, "alter table " + qualified(block, table) + " add constraint " + delimited(block, key.name) +
+                   " foreign key (" + names(key.columns) + ") references " + delimited(block, key.table) + " (" +
+                   names(key.referencedColumns) + ")");
+}
+
+// The definition that came first in the list of the arguments.
+const DBI_TABLE& definition(DBI_TRANS_BLOCK& block) {
+    auto* list = static_cast<SH_LIST*>(block.argument2);
+    auto* table = list ? static_cast<DBI_TABLE*>(shlist_get_first(list)) : nullptr;
+    if (!table || !table->name) refuse("There is no definition of a table");
+    return *table;
+}
+
+}   // namespace
+
+bool writeSyntax(DBI_TRANS_BLOCK& block) {
+    switch (block.request) {
+    case DBI_REQUEST::create_table_text: return createTable(block, definition(block)), true;
+    case DBI_REQUEST::drop_table_text:
+        return add(block, "drop table " + qualified(block, definition(block).name)), true;
+    case DBI_REQUEST::create_index_text: return createIndex(block, definition(block)), true;
+    case DBI_REQUEST::create_primary_key_text:
+    case DBI_REQUEST::alter_primary_key_text: return createKey(block, *static_cast<DBI_KEY*>(block.argument2)), true;
+    case DBI_REQUEST::create_foreign_key_text:
+    case DBI_REQUEST::alter_foreign_key_text:
+        return createForeignKey(block, *static_cast<DBI_FOREIGN_KEY*>(block.argument2)), true;
+    case DBI_REQUEST::drop_attributes_text:   // the catalogue keeps none
+    case DBI_REQUEST::write_attributes_text:
+    case DBI_REQUEST::update_attributes_text: return true;
+    default: return false;
+    }
+}
+
+}   // namespace odbc
