@@ -167,7 +167,10 @@ void setColumns(Key* key, SH_LIST* all, const std::vector<std::string>& names) {
 }
 
 SH_LIST* indexes(DBI_TRANS_BLOCK& block, const TableName& table, SH_LIST* all) {
-    const std::vector<std::string> key = primaryKey(block, table);
+    // Not every driver tells the key's columns in their order, but all tell those of its index.
+    std::vector<std::string> key = primaryKey(block, table);
+    key.erase(key.begin());
+    std::sort(key.begin(), key.end());
     const Argument schema(table.owner), name(table.name);
     CatalogueRows rows(connectionOf(block), [&](SQLHSTMT statement) {
         return SQLStatistics(statement, nullptr, 0, schema.characters, schema.length, name.characters, name.length,
@@ -179,7 +182,8 @@ SH_LIST* indexes(DBI_TRANS_BLOCK& block, const TableName& table, SH_LIST* all) {
     const auto finish = [&] {
         if (!index) return;
         setColumns(index, all, names);
-        index->ofPrimaryKey = index->unique && names == std::vector<std::string>(key.begin() + 1, key.end());
+        std::sort(names.begin(), names.end());
+        index->ofPrimaryKey = index->unique && names == key;
         names.clear();
     };
     while (rows.next()) {

@@ -8,6 +8,12 @@
 namespace odbc {
 
 void Statement::prepare(const std::string& text, bool scrollable) {
+    if (prepared_ && text == text_ && scrollable == scrollable_) {   // as in a loop of inserts
+        SQLFreeStmt(handle_, SQL_CLOSE);
+        parameters_.clear();
+        executed_ = false;
+        return;
+    }
     cancel();
     if (!handle_) {
         const SQLRETURN made = SQLAllocHandle(SQL_HANDLE_STMT, connection_.handle(), &handle_);

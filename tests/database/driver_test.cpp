@@ -1,0 +1,142 @@
+// The real driver, without a script: the catalogue, generated SQL, and the order of requests.
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "database/catalogue.h"
+#include "database/connection.h"
+#include "database/request.h"
+#include "database/statement_cache.h"
+#include "database/statements.h"
+
+namespace {
+
+class Driver : public testing::Test {
+protected:
+    Driver() : storage(kzstg_begin(0)) {}
+    ~Driver() override {
+        if (block) DBI_Disconnect(block);
+        kzstg_end(storage);
+    }
+    void connect(const char* dbms = "ODBC", const std::string& more = "") {
+        const std::string options = "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'" + more;
+        DBI_LogIn(storage, dbms, "", "", "", options.c_str(), 0, &block);
+        ASSERT_EQ(block->databaseCode, 0) << block->message;
+        DBI_Connect(block, "", "", "", "");
+        ASSERT_EQ(block->databaseCode, 0) << block->message;
+    }
+    void run(const char* sql) {
+        DBI_Step(block, sql);
+        EXPECT_EQ(block->databaseCode, 0) << sql << ": " << block->message;
+    }
+    DBI_TABLE* table(const char* name) {
+        SH_LIST* tables = nullptr;
+        DBI_TableLoad(block, name, &tables);
+        auto* found = tables ? static_cast<DBI_TABLE*>(shlist_get_first(tables)) : nullptr;
+        if (tables) shlist_delete(tables);
+        if (found) DBI_TableExplode(block, found, 1);
+        return found;
+    }
+
+    STG_CONTEXT* storage;
+    DBI_TRANS_BLOCK* block = nullptr;
+};
+
+TEST_F(Driver, TellsWhatATableConsistsOf) {
+    connect();
+    run("create table customer (id integer primary key, name varchar(40) not null)");
+    run("create table order_1 (nr integer, pos integer, customer integer references customer (id), price decimal(18,2) "
+        "default 0, primary key (pos, nr))");
+    run("create table orderx1 (nr integer)");   // a pattern would find it too
+    run("create unique index by_price on order_1 (price, nr)");
+    DBI_TABLE* found = table("order_1");
+    ASSERT_TRUE(found);
+    std::string columns, keys;
+    for (auto* column : itemsOf<DBI_COLUMN>(found->columns))
+        columns += std::string(column->name) + " " + std::to_string(column->type) + " " +
+                   std::to_string(column->length) + "," + std::to_string(column->scale) + "; ";
+    EXPECT_NE(columns.find("price 4 18,2; "), std::string::npos) << columns;
+    ASSERT_TRUE(found->primaryKey);
+    EXPECT_EQ(found->primaryKey->columnCount, 2u);
+    EXPECT_EQ(found->primaryKey->columns[0], 2);   // pos, then nr
+    EXPECT_EQ(found->primaryKey->columns[1], 1);
+    for (auto* key : itemsOf<DBI_FOREIGN_KEY>(found->foreignKeys))
+        keys += std::string(key->table) + "." + static_cast<char*>(shlist_get_first(key->referencedColumns));
+    EXPECT_EQ(keys, "customer.id");
+    database::freeTable(storage, found);
+    EXPECT_FALSE(table("orders"));
+}
+
+TEST_F(Driver, NamesAreDelimitedWhereTheyNeedIt) {
+    connect();
+    const std::pair<const char*, const char*> cases[] = {
+        {"name", ""},           {"Order", "\"Order\""}, {"my table", "\"my table\""},
+        {"a\"b", "\"a\"\"b\""}, {"größe", ""},          {"1st", "\"1st\""}};
+    for (const auto& [word, expected] : cases) {
+        char out[100];
+        DBI_DelimitReservedWord(block, word, out);
+        EXPECT_STREQ(out, expected);
+    }
+}
+
+TEST_F(Driver, DescribingAStatementDoesNotRunIt) {
+    connect();
+    run("create table t (id integer, name varchar(10))");
+    run("insert into t values (1, 'a')");
+    DBI_DescribeInput(block, "delete from t where id = ? and name <> '?'");
+    EXPECT_EQ(block->databaseCode, 0) << block->message;
+    EXPECT_EQ(shlist_get_count(block->columns), 1u);
+    DBI_CleanUpColumnList(block);
+    run("delete from t");
+    int32_t rows = 0;
+    DBI_Rows(block, &rows);
+    EXPECT_EQ(rows, 1);
+}
+
+TEST_F(Driver, TheTraceHasEachRequest) {
+    const std::string path = testing::TempDir() + "requests." + std::to_string(getpid());
+    connect("TRACE ODBC", ",TraceFile='" + path + "'");
+    DBI_StartTran(block);
+    DBI_Step(block, "select 1\nfrom nowhere");
+    DBI_Commit(block);
+    block = DBI_Disconnect(block);
+    std::ifstream file(path);
+    std::string line, codes, failure;
+    while (std::getline(file, line)) {
+        codes += line.substr(0, line.find(' ')) + " ";
+        if (line.find("->") != std::string::npos) failure = line;
+    }
+    EXPECT_EQ(codes, "35 3 58 2 1 4 219 ");
+    EXPECT_NE(failure.find("select 1 from nowhere -> "), std::string::npos) << failure;
+    std::remove(path.c_str());
+}
+
+TEST_F(Driver, AnUnknownDatabaseSystemIsRefused) {
+    for (const char* dbms : {"XYZ", "SQL Server", "../", "TRACE TRACE ODBC"}) {
+        DBI_LogIn(storage, dbms, "", "", "", "", 0, &block);
+        EXPECT_TRUE(database::failed(block)) << dbms;
+        EXPECT_NE(std::string(block->message).find(dbms), std::string::npos) << block->message;
+        DBI_TerminateSQL(block);
+    }
+    block = nullptr;
+}
+
+TEST_F(Driver, TheStatementCacheKeepsTheLastOnes) {
+    connect("ODBC", ",SQLCache=2");
+    DBI_STATEMENT_CACHE* cache = block->statementCache;
+    for (const char* text : {"a", "  b", "c"}) {
+        DBI_CACHED_STATEMENT* entry = nullptr;
+        DBI_SQLCacheRegisterSQLStatement(block, text, nullptr, &entry);
+        DBI_SQLCacheMakeSQLStatementAvailable(block, entry, cache);
+    }
+    DBI_CACHED_STATEMENT* found = nullptr;
+    DBI_SQLCacheRequestSqlStatement(nullptr, cache, "a", &found);
+    EXPECT_FALSE(found);
+    DBI_SQLCacheRequestSqlStatement(nullptr, cache, "\n b", &found);
+    ASSERT_TRUE(found);
+    EXPECT_STREQ(DBI_SQLCacheStatistics(block, 0), "1 Cache Hits,1 Cache Misses,1 entries in Cache");
+    DBI_SQLCacheMakeSQLStatementAvailable(block, found, cache);
+}
+
+}   // namespace
