@@ -150,3 +150,13 @@ function(check_headers where)
     target_include_directories(headers_alone PRIVATE ${where})
     target_compile_options(headers_alone PRIVATE -O0 -g0)
 endfunction()
+
+# A room of the house includes only what stands below it.
+function(check_borders where)
+    file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${where}/*)
+    set(checker ${CMAKE_SOURCE_DIR}/cmake/borders.py)
+    set(stamp ${CMAKE_BINARY_DIR}/borders.stamp)
+    add_custom_command(OUTPUT ${stamp} DEPENDS ${checker} ${files} VERBATIM
+                       COMMAND python3 ${checker} ${CMAKE_SOURCE_DIR}/${where} ${stamp})
+    add_custom_target(borders ALL DEPENDS ${stamp})
+endfunction()

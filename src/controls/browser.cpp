@@ -1,4 +1,4 @@
-#include "controls/browser.h"
+#include "objmgr/upper_layers.h"
 
 #include <exception>
 

@@ -2,11 +2,6 @@
 
 #pragma once
 
-#include "foundation/export.h"
+#include "objmgr/upper_layers.h"   // `rt_start_run`
 
-#include <cstdint>
-
-struct obThis;
-
-KZ_API void rt_start_run(obThis* session);
 KZ_API void rt_stop_run(obThis* session);   // disconnects databases and closes outside libraries too

@@ -21,6 +21,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
 #include "platform/module.h"
 
 namespace {

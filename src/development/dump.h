@@ -7,6 +7,7 @@
 
 #include "objmgr/groups/group_records.h"
 #include "objmgr/session/session.h"
+#include "objmgr/upper_layers.h"   // `ob_dump_group`
 
 // As a function of scripts: the entry's name, and how much (0 to 2). The switches are off afterwards.
 KZ_API int32_t ob_extern_dump_group(obThis* session, int32_t argumentCount);
@@ -15,7 +16,6 @@ inline namespace dumps {   // within the library
 
 inline constexpr int32_t dump_headers = 43, dump_classes = 44, dump_routines = 45;
 
-int32_t ob_dump_group(obThis* session, OB_GROUP* group);   // 0
 void ob_dump_routine(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_proto* prototype,
                      ob_routine* routine /* may be null */, int32_t traceSwitch);
 

@@ -59,21 +59,3 @@ KZ_API void ob_free_appl_report(obThis* session, OB_REPORT* report) {
     ob_free_memory(session, report->object);
     ob_free_memory(session, report);
 }
-
-KZ_API void ob_sanitize_kz_name(obThis*, char* buffer, uint32_t size, const char* name) {
-    constexpr char replaced[] = "\x01#$%-.@", replacements[] = "HNLRD_A";
-    uint32_t used = 0;
-    for (; *name && used + 1 < size; ++name) {
-        const auto byte = static_cast<uint8_t>(*name);
-        if (const char* found = std::strchr(replaced, *name)) {
-            buffer[used++] = replacements[found - replaced];
-        } else if (byte == '_' || (byte < 0x80 && std::isalnum(byte))) {
-            buffer[used++] = static_cast<char>(std::tolower(byte));
-        } else if (used + 3 < size) {
-            used += static_cast<uint32_t>(std::snprintf(buffer + used, 4, "X%02X", byte));
-        } else {
-            buffer[used++] = 'X';
-        }
-    }
-    if (size) buffer[used] = 0;
-}

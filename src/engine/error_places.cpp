@@ -179,7 +179,7 @@ KnownPlace* knownPlace(obThis* session) {
     InterpreterState* state = session->interpreter;
     if (!state || !state->registers || state->makingError || !placesOf(session)) return nullptr;
     const frames::RoutineCode* code = frames::headOf(state->registers).code;
-    const uint32_t position = programCounter(session), generation = frames::codeGeneration;
+    const uint32_t position = programCounter(session), generation = codeGeneration;
     KnownPlaces::Group& group =
         state->errorPlaces->groups[(nearAddress(code) / 16 + position / 2) % std::size(state->errorPlaces->groups)];
     for (KnownPlace& known : group.places)

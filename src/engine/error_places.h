@@ -50,7 +50,7 @@ void describe(Text& out, const Place& place);     // " at line 5 in function …
 // A place in a script where an error has happened, or has ended a call.
 struct KnownPlace {
     const frames::RoutineCode* code;      // null for none
-    uint32_t generation;                  // frames::codeGeneration
+    uint32_t generation;                  // codeGeneration
     uint32_t position;                    // the program counter
     interpreter::OwnedEntries owned[2];   // the second when values are scattered
     interpreter::CallsOwn arguments;

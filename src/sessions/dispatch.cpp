@@ -6,14 +6,13 @@
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "objmgr/instances/collector.h"
+#include "objmgr/upper_layers.h"
 #include "platform/near.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
 #include "sessions/lifetime.h"
 #include "sessions/request_execution.h"
 #include "sessions/session_object.h"
-#include "window/message_loop.h"
-#include "window/runtime.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <string>
 
-#include "controls/browser.h"
 #include "engine/calls/routine_execution.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
+#include "objmgr/upper_layers.h"
 #include "objmgr/values/value_data.h"
 #include "platform/internet.h"
 #include "platform/within_memory.h"

@@ -23,28 +23,19 @@
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/request.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
 #include "platform/clock.h"
 #include "platform/module.h"
 #include "sessions/context_services.h"
 #include "sessions/remote_instance.h"
+#include "sessions/runtime_data.h"
 #include "sessions/session_object.h"
-
-// Of the window layer, and of the start of a run.
-KZ_API int32_t FN_Init(obThis* session, STG_CONTEXT* heap, HMODULE executable, int32_t withinHost);
-KZ_API HMODULE FN_GetExeInstance(obThis* session);
-KZ_API void rt_start_run(obThis* session);
 
 namespace {
 
 constexpr uint32_t value_page_size = 0x10000;
 
 constinit thread_local uint32_t restrictions_of_makers = 0;
-
-// The thread slots ask for a session's mode without knowing the record.
-[[maybe_unused]] const bool modeIsReadable = [] {
-    process::readSessionMode = [](obThis* session) { return session->mode; };
-    return true;
-}();
 
 bool makeParts(obThis* session) {
     session->lvalue_pool = kzstg_new_pool(session->heap);
@@ -65,28 +56,12 @@ void release(IUnknown*& object) {
     if (IUnknown* held = std::exchange(object, nullptr)) held->Release();
 }
 
-obThis* topOf(obThis* session) {
-    while (session->parent) session = session->parent;
-    return session;
-}
-
-void giveBackGroups(obThis* child) {
-    obThis** place = &child->parent->lent_to;
-    while (*place && *place != child) place = &(*place)->next_lent;
-    if (*place) *place = child->next_lent;
-}
-
 // Frames are left only when an error or a halt ended the run from outside.
 void dropRoutines(obThis* session) {
     for (frames::Level level; frames::level(session, 0, &level);) ob_pop_routine(session);
 }
 
 }   // namespace
-
-HRESULT obThis::QueryInterface(const GUID& id, void** out) {
-    *out = id == IID_IUnknown ? this : nullptr;
-    return *out ? S_OK : E_NOINTERFACE;
-}
 
 // ---- beginning and end
 
@@ -164,32 +139,6 @@ sessions::MakingSessions::~MakingSessions() {
 
 namespace {
 
-void lend(obThis* parent, obThis* child) {
-    child->liblist = parent->liblist;
-    child->groups = parent->groups;
-    child->group_count = parent->group_count;
-    child->group_grow = parent->group_grow;
-    child->typedef_group = parent->typedef_group;
-    child->typedef_group_id = parent->typedef_group_id;
-    if (child->loader == parent->loader) return;
-    GroupLoader* old = std::exchange(child->loader, parent->loader);
-    if (child->loader) child->loader->AddRef();
-    if (old) old->Release();
-}
-
-// What is known to the parent is known to the child, under the same ids. Values that the child stores there stay when
-// it ends, so they come from the parent's memory.
-void shareGroups(obThis* child, obThis* parent) {
-    ob_free_liblist(child, child->liblist, child->groups);
-    ob_release_session_groups(child);
-    child->lvalue_pool = parent->lvalue_pool;   // its own goes with its context
-    child->shares_groups = 1;
-    child->parent = parent;
-    child->next_lent = std::exchange(parent->lent_to, child);
-    lend(parent, child);
-    ob_push_current_group(child, child->typedef_group);
-}
-
 obThis* sessionOf(ob_obinst* object) {
     return object->isRemote() ? static_cast<OB_OBJECT_REMOTE*>(object)->session
                               : static_cast<OB_OBJECT_LOCAL*>(object)->session.get();
@@ -205,13 +154,6 @@ void destroyOwnObjects(obThis* session) {
 }
 
 }   // namespace
-
-void sessions::lendGroups(obThis* session) {
-    for (obThis* child = session->lent_to; child; child = child->next_lent) {
-        lend(session, child);
-        lendGroups(child);
-    }
-}
 
 int32_t sessions::ob_create_child_runtime(obThis* parent, obThis** out) {
     *out = nullptr;
@@ -258,52 +200,6 @@ void sessions::ob_end_run(obThis* session) {
     dropRoutines(session);
     if (!session->shares_groups) ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 0);
-}
-
-// ---- the mode
-
-KZ_API int32_t ob_get_mode(obThis* session) {
-    return session->mode;
-}
-
-KZ_API int32_t ob_set_mode(obThis* session, int32_t mode) {
-    const int32_t old = session->mode;
-    const bool compiles = mode == mode_compiling, compiled = old == mode_compiling;
-    if (compiles != compiled || (old == mode_debugging && mode != old)) ob_clear_liblist_name_lists(session);
-    session->mode = mode;
-    return old;
-}
-
-// A debugged session goes on in its mode at the next run. The mode of a deployed one never changes.
-KZ_API int32_t ob_set_runtime(obThis* session, int32_t running) {
-    int32_t result = session->mode;
-    if (!session->running) {
-        if (running && session->mode == mode_idle) result = ob_set_mode(session, mode_running);
-    } else if (session->mode == mode_idle && session->debug_resume) {
-        result = ob_set_mode(session, mode_debugging);
-        session->debug_resume = 0;
-    } else {
-        if (session->mode == mode_debugging)
-            session->debug_resume = 1;
-        else
-            ob_clear_liblist_name_lists(session);
-        if (session->mode != mode_deployed) result = ob_set_mode(session, mode_idle);
-    }
-    session->running = running;
-    return result;
-}
-
-// ---- the lock
-
-KZ_API obThis* ob_enter_critical_section(obThis* session) {
-    EnterCriticalSection(topOf(session)->lock);
-    session->state_bits |= 2;
-    return session;
-}
-
-KZ_API void ob_leave_critical_section(obThis* session) {
-    session->state_bits &= ~2u;
-    LeaveCriticalSection(topOf(session)->lock);
 }
 
 // ---- messages of the last builds

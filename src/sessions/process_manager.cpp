@@ -10,10 +10,10 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
-#include "window/application.h"
 
 namespace {
 

@@ -455,10 +455,6 @@ void sessions::nameAnswerer(obThis* session, const void* sessionObject) {
     static_cast<Queue*>(session->request_queue)->nameAnswerer(sessionObject);
 }
 
-HRESULT ob_add_request(obThis* session, ob_request* request) {
-    return session->request_queue ? session->request_queue->add(request) : E_FAIL;
-}
-
 HRESULT ob_push_reply_wait(obThis* session, uint32_t sequenceNumber) {
     return session->request_queue->pushReplyWait(sequenceNumber);
 }

@@ -16,7 +16,6 @@
 
 #include "objmgr/session/request.h"
 
-KZ_API HRESULT ob_add_request(obThis* session, ob_request* request);   // any thread; E_FAIL when the session is ending
 KZ_API HRESULT ob_push_reply_wait(obThis* session, uint32_t sequenceNumber);
 KZ_API HRESULT ob_get_request_chain_id(obThis* session, GUID* out);
 // Tells the queue that a host dispatches the messages of the session's thread: requests then wake it by a window

@@ -11,6 +11,7 @@
 
 struct FN_FILEENTRY;
 
+inline constexpr ob_class_hndl application_class = 16488;
 inline constexpr uint32_t host_runs_executable = 2;   // of `flags`
 
 struct FN_RUNTIME_DATA {

@@ -15,17 +15,19 @@
 
 #include "foundation/process/sequence.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/function_tables.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/instances/local_instance.h"
 #include "objmgr/session/session.h"
+#include "objmgr/upper_layers.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
 #include "sessions/interface_ids.h"
 #include "sessions/process_manager.h"
 #include "sessions/request_queue.h"
 #include "sessions/session_calls.h"
-#include "window/runtime.h"
 
 namespace {
 
@@ -471,4 +473,22 @@ HRESULT ob_create_session_object(HMODULE module, const char* application, const 
     object->own(session, heap);
     *out = platform::Counted<ob_session_object>(object).detach();
     return S_OK;
+}
+
+// ---- for hosts and components
+
+HRESULT ob_create_object_for_component(OB_RUNTIME_CLASS* type, ob_session_object* host, ob_obinst** out) {
+    *out = nullptr;
+    return OB_OBJECT_LOCAL::create(host->getSession(), type->group, type->handle, nullptr, out);
+}
+
+HRESULT ob_find_vtable_entry_by_name(ob_session_object* caller, ob_obinst* instance, const char* name, OB_GROUP** group,
+                                     ob_proto_entry** out, int32_t publicOnly) {
+    return classes::findRoutineByName(caller->getSession(), instance, name, group, out, publicOnly);
+}
+
+int32_t ob_find_vtable_entry_by_signature(ob_session_object* caller, ob_obinst* instance, const char* name,
+                                          const char* signature, OB_GROUP** group, ob_proto_entry** out,
+                                          int32_t publicOnly) {
+    return classes::findRoutineBySignature(caller->getSession(), instance, name, signature, group, out, publicOnly);
 }

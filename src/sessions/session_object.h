@@ -11,6 +11,7 @@
 
 #pragma once
 
+#include "objmgr/classes/class_records.h"
 #include "objmgr/instances/instance.h"
 #include "objmgr/session/request.h"
 
@@ -82,6 +83,17 @@ struct ob_session_link : IUnknown {   // counted. Asked for the maker of remote 
 protected:
     ~ob_session_link() = default;
 };
+
+// ---- for hosts and components that have the session's object
+
+// The class is one that the session object gave.
+KZ_API HRESULT ob_create_object_for_component(OB_RUNTIME_CLASS* type, ob_session_object* host, ob_obinst** out);
+// As `classes::findRoutineByName` and `findRoutineBySignature` (objmgr/classes/function_tables.h).
+KZ_API HRESULT ob_find_vtable_entry_by_name(ob_session_object* caller, ob_obinst* instance, const char* name,
+                                            OB_GROUP** group, ob_proto_entry** out, int32_t publicOnly);
+KZ_API int32_t ob_find_vtable_entry_by_signature(ob_session_object* caller, ob_obinst* instance, const char* name,
+                                                 const char* signature, OB_GROUP** group, ob_proto_entry** out,
+                                                 int32_t publicOnly);
 
 inline namespace sessions {
 

@@ -7,6 +7,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
+#include "objmgr/upper_layers.h"
 #include "objmgr/values/references.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
@@ -16,8 +17,8 @@
 #include "platform/screen.h"
 #include "platform/thread.h"
 #include "sessions/dispatch.h"
+#include "sessions/runtime_data.h"
 #include "sysfunc/call.h"
-#include "window/application.h"
 
 using namespace sysfunc;
 

@@ -6,19 +6,11 @@
 
 #pragma once
 
+#include "objmgr/upper_layers.h"
 #include "sessions/runtime_data.h"
 
-inline constexpr ob_class_hndl application_class = 16488;
-
 KZ_API ob_obinst* FN_GetApplicationObInst(obThis* session);
-KZ_API HMODULE FN_GetExeInstance(obThis* session);
-
-// What the interpreter and hosts ask about a run.
-KZ_API int32_t FN_RtActive(obThis* session);
-KZ_API int32_t FN_RtRespCnt(obThis* session);
-KZ_API void FN_RtSuspend(obThis* session, int32_t value);   // not 0: no events are fired
-KZ_API int32_t FN_RtSuspended(obThis* session);
-KZ_API void FN_RtTerminate(obThis* session, int32_t value);   // closes every window, and suspends
+KZ_API int32_t FN_RtActive(obThis* session);   // what else others ask about a run is in objmgr/upper_layers.h
 
 inline namespace application {   // within the library
 

@@ -7,8 +7,7 @@
 #pragma once
 
 #include "objmgr/session/session.h"
-
-KZ_API int32_t FN_RunMessageLoop(obThis* session);   // until its last window closes; returns 0
+#include "objmgr/upper_layers.h"   // `FN_RunMessageLoop`
 
 inline namespace application {   // within the library
 

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
+#include "objmgr/upper_layers.h"
 #include "platform/com.h"
 #include "platform/types.h"
 #include "sessions/runtime_data.h"
@@ -27,13 +28,7 @@ KZ_API int32_t FN_RunExecutableEx(const FN_EXECUTABLE* executable);
 // caught ended it.
 KZ_API int32_t FN_RunExecutableChecked(const FN_EXECUTABLE* executable, int32_t* succeeded);
 
-// A session with its application object; null on failure, and *status is 0 then. The application may be null for one
-// without scripts, the parent for a session with system classes of its own.
-KZ_API obThis* FN_RuntimeCreate(HMODULE instance, const char* application, const char* const* libraries,
-                                int32_t libraryCount, STG_CONTEXT* context, int32_t machineCode, obThis* parent,
-                                int32_t* status);
-KZ_API int32_t FN_RuntimeDestroy(obThis* session);   // 1
-// Without a window layer and an application object.
+// `FN_RuntimeCreate` and `FN_RuntimeDestroy`, in objmgr/upper_layers.h, without a window layer and an application object.
 KZ_API obThis* FN_RuntimeCreateMinimum(HMODULE instance, const char* application, const char* const* libraries,
                                        int32_t libraryCount, STG_CONTEXT* context, int32_t machineCode, obThis* parent,
                                        int32_t* status);
@@ -41,12 +36,7 @@ KZ_API int32_t FN_RuntimeDestroyMinimum(obThis* session);
 // A secondary session of a running one. 0 or E_FAIL.
 KZ_API HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out);
 
-// An application beside the running one, in a session and on a thread of its own. *status is 0 then; 1 without memory, 2
-// when its session can't be made.
-KZ_API obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* const* libraries,
-                               int32_t libraryCount, int32_t machineCode, const char* commandLine, obThis* parent,
-                               int32_t* status);
-KZ_API void FN_TerminateHelperApps();   // ends them all
+KZ_API void FN_TerminateHelperApps();   // ends all that `FN_RunHelperApp` has begun
 
 // Run an application in a development session. 1 when it could be linked. The second also gives it a command line, and
 // tells its exit code and whether it ran to its end.

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "../compiler/fixture.h"
+#include "objmgr/groups/object_names.h"
 #include "platform/file.h"
 
 namespace {

@@ -7,11 +7,11 @@
 #include <fstream>
 
 #include "../session_fixture.h"
-#include "controls/browser.h"
 #include "debug/watchpoints.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
 
 namespace {
 

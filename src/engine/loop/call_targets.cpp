@@ -84,7 +84,7 @@ uint64_t* placeFor(uint64_t (&places)[count], uint32_t type) {
 }   // namespace
 
 frames::RoutineCode* interpreter::remember(CallSite& site, uint32_t type, frames::RoutineCode* code) {
-    const uint32_t generation = frames::codeGeneration;
+    const uint32_t generation = codeGeneration;
     if (type && readShared(site.generation) != generation) {   // the only place of a function is never empty again
         for (uint64_t& place : site.found) writeShared(place, 0);
         for (uint64_t& place : site.outside) writeShared(place, 0);
@@ -165,6 +165,6 @@ uint64_t interpreter::findAncestor(obThis* session, OB_DATA_NODE* registers, Cal
         event->return_type || site.count)
         return 0;
     writeShared(site.found[0], is_known);
-    site.setCurrent(frames::codeGeneration);
+    site.setCurrent(codeGeneration);
     return is_known;
 }

@@ -15,9 +15,9 @@
 #include "foundation/process/trace.h"
 #include "objmgr/groups/compiler_library.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/values.h"
-#include "sessions/lifetime.h"
 
 namespace {
 

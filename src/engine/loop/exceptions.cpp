@@ -263,7 +263,7 @@ namespace {
 // The site remembers the answer for the classes that were thrown: each with a bit above it.
 bool takes(obThis* session, const frames::RoutineCode& code, ob_class_hndl wanted, ob_obinst* exception,
            interpreter::CallSite& site) {
-    const uint32_t type = baseOf(exception)->type.address(), generation = frames::codeGeneration;
+    const uint32_t type = baseOf(exception)->type.address(), generation = codeGeneration;
     uint64_t* place = site.found;
     const bool isCurrent = site.isCurrent();
     for (uint64_t known; isCurrent && (known = interpreter::readShared(*place)); ++place) {

@@ -104,7 +104,7 @@ frames::RoutineCode* eventNamed(obThis* session, OB_DATA_NODE* registers, const 
     const Name name(text);
     KnownEvent* known = placeOf(name, nearAddress(type));
     if (!known) return nullptr;
-    const uint32_t generation = frames::codeGeneration;
+    const uint32_t generation = codeGeneration;
     if (known->type != nearAddress(type) || known->generation != generation || !(known->name == name)) {
         if (isMachineCode) return nullptr;
         OB_GROUP* group = frames::headOf(registers).code->group;

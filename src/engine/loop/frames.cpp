@@ -172,6 +172,7 @@ KZ_API void ot_init_expr_stack(obThis* session) {
     state->limit = state->begin + stretch / sizeof(OB_DATA_NODE);
     state->session = session;
     session->interpreter = state;
+    session->recent_classes = &state->recent;
     session->expr_stack = session->expr_top = reinterpret_cast<EXPR_STACK_NODE*>(state->begin);
     session->expr_capacity = entries_without_routine;
 }
@@ -184,6 +185,7 @@ KZ_API void ot_free_expr_stack(obThis* session) {
     VirtualFree(state->begin, stretch, MEM_RELEASE);
     kzstg_fee(session->heap, state);
     session->interpreter = nullptr;
+    session->recent_classes = nullptr;
     session->expr_stack = session->expr_top = nullptr;
     session->expr_capacity = 0;
 }

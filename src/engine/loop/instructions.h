@@ -103,7 +103,7 @@ struct CallSite {
     uint32_t resume = 0;       // machine code, or 0
 
     // Asked before `found` is read, since that is written first.
-    bool isCurrent() const { return readShared(generation) == frames::codeGeneration.load(std::memory_order_relaxed); }
+    bool isCurrent() const { return readShared(generation) == codeGeneration.load(std::memory_order_relaxed); }
     void setCurrent(uint32_t since) { writeShared(generation, since); }
     static frames::RoutineCode* codeIn(uint64_t found) {
         return nearPointer<frames::RoutineCode>(static_cast<uint32_t>(found >> 32));

@@ -265,7 +265,7 @@ int32_t interpreter::accessArgument(obThis* session, OB_DATA_NODE* registers, co
 // The handler that pushes the address tells where the variable lies.
 int32_t interpreter::accessVariable(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     auto& site = instruction->record<VariableSite>();
-    const uint32_t generation = frames::codeGeneration;
+    const uint32_t generation = codeGeneration;
     const uint16_t opcode = *site.words;
     const bool isShared = opcode == SM_PUSH_SHARED_VAR || opcode == SM_PUSH_SHARED_VAR_LV ||
                           opcode == SM_PUSH_SHARED_VAR_DOUBLE || opcode == SM_PUSH_SHARED_VAR_DEC;

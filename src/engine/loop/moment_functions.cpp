@@ -5,24 +5,8 @@
 
 #include <functional>
 
+#include "engine/calls/system_functions.h"
 #include "engine/loop/function_calls.h"
-
-#define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
-FUNCTION(fnDate);
-FUNCTION(fnDateTime);
-FUNCTION(fnDay);
-FUNCTION(fnDayNumber);
-FUNCTION(fnDaysAfter);
-FUNCTION(fnHour);
-FUNCTION(fnMinute);
-FUNCTION(fnMonth);
-FUNCTION(fnRelativeDate);
-FUNCTION(fnRelativeTime);
-FUNCTION(fnSecond);
-FUNCTION(fnSecondsAfter);
-FUNCTION(fnTime);
-FUNCTION(fnYear);
-#undef FUNCTION
 
 using namespace interpreter;
 

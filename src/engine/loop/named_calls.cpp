@@ -203,7 +203,7 @@ frames::RoutineCode* interpreter::enterNamed(obThis* session, OB_DATA_NODE* regi
     if (site.firesEvent) return enterEvent(session, registers, call, false);
     frames::RoutineCode* code = remembered(site, callers.type, callers.arguments);
     if (!code) {
-        const uint32_t generation = frames::codeGeneration;
+        const uint32_t generation = codeGeneration;
         code = find(session, frames::headOf(registers).code->group, callers, site);
         if (!code) return nullptr;
         remember(site, callers.type, code, generation, callers.arguments);

@@ -39,7 +39,7 @@ void learn(obThis* session, CallSite& site, const ob_obinst* made) {
         if (!constructor || constructor->argumentCount) return;
     }
     writeShared(site.found[0], nearAddress(type) | static_cast<uint64_t>(nearAddress(constructor)) << 32);
-    site.setCurrent(frames::codeGeneration);
+    site.setCurrent(codeGeneration);
 }
 
 }   // namespace

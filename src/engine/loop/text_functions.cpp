@@ -7,6 +7,7 @@
 #include <charconv>
 #include <functional>
 
+#include "engine/calls/system_functions.h"
 #include "engine/loop/function_calls.h"
 #include "engine/loop/interpreter.h"
 #include "engine/loop/moment_texts.h"
@@ -15,31 +16,6 @@
 #include "objmgr/classes/classes.h"
 #include "objmgr/values/text_parts.h"
 #include "objmgr/values/types.h"
-
-#define FUNCTION(name) KZ_API int32_t name(obThis* session, int32_t argumentCount)
-FUNCTION(fnAsc);
-FUNCTION(fnChar);
-FUNCTION(fnDec);
-FUNCTION(fnDouble);
-FUNCTION(fnClassName);
-FUNCTION(fnFill);
-FUNCTION(fnInteger);
-FUNCTION(fnLastPos);
-FUNCTION(fnLeft);
-FUNCTION(fnLeftTrim);
-FUNCTION(fnLen);
-FUNCTION(fnLong);
-FUNCTION(fnLower);
-FUNCTION(fnMid);
-FUNCTION(fnPos);
-FUNCTION(fnReplace);
-FUNCTION(fnRight);
-FUNCTION(fnRightTrim);
-FUNCTION(fnSpace);
-FUNCTION(fnString);
-FUNCTION(fnTrim);
-FUNCTION(fnUpper);
-#undef FUNCTION
 
 using namespace interpreter;
 using namespace interpreter::text_registers;

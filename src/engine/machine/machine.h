@@ -33,6 +33,7 @@
 #pragma once
 
 #include "engine/loop/instruction_kinds.h"
+#include "objmgr/instances/structure_code.h"   // `warmth`
 
 namespace machine {
 
@@ -56,13 +57,10 @@ struct Entries {
 // What calls between routines take of the processor's stack, however deep they go.
 inline constexpr uint32_t most_stack = 512 << 10;
 
-inline uint32_t warmth = 100;   // tests change it. 0 for no machine code at all
-
 // Marks the places in a new translation where rounds are counted.
 void prepare(const Translation& translation, Instruction* instructions);
 // The loop has come to such a place. Gives the address of the code that does the instruction there.
 uint32_t count(obThis* session, frames::RoutineCode& routine, const Instruction* instruction);
-void forget(const Translation& translation);   // before it is freed
 
 // An exception of C++ can't pass through machine code. It is kept meanwhile, and the loop throws it again.
 void throwAgain();   // when there is one

@@ -62,7 +62,7 @@ private:
     }
     static Memory global(const void* place) { return {machine::no_index, static_cast<int32_t>(nearAddress(place))}; }
     Memory list(size_t member) const {
-        return {rdi, static_cast<int32_t>(OFFSET(InterpreterState, spares) +
+        return {rdi, static_cast<int32_t>(OFFSET(InterpreterState, recent.spares) +
                                           (type_->spareList() - 1) * sizeof(SpareObjects) + member)};
     }
 
@@ -135,7 +135,7 @@ void StructureWriter::needSpare(Label none) {
     code_.calculate(compare, {r8, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type_)));
     code_.jumpIf(not_equal, none);
     code_.load(rax, list(offsetof(SpareObjects, generation)));
-    code_.calculate(compare, rax, global(&frames::codeGeneration));
+    code_.calculate(compare, rax, global(&codeGeneration));
     code_.jumpIf(not_equal, none);
 }
 
@@ -486,7 +486,7 @@ uint32_t StructureWriter::rest() {
     code_.calculate(compare, {rdx, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(type_)));
     code_.jumpIf(not_equal, none);
     code_.load(rax, list(offsetof(SpareObjects, generation)));
-    code_.calculate(compare, rax, global(&frames::codeGeneration));
+    code_.calculate(compare, rax, global(&codeGeneration));
     code_.jumpIf(not_equal, none);
     code_.calculate(compare, list(offsetof(SpareObjects, count)), most_waiting);
     code_.jumpIf(not_below, none);
@@ -496,7 +496,7 @@ uint32_t StructureWriter::rest() {
     code_.store({r8, OFFSET(OB_OBJECT_LOCAL, nextToFollow)}, rax);
     code_.store(list(offsetof(SpareObjects, first)), r8, true);
     code_.calculate(add, list(offsetof(SpareObjects, count)), 1);
-    code_.load(rax, global(&frames::codeGeneration));
+    code_.load(rax, global(&codeGeneration));
     code_.store(list(offsetof(SpareObjects, generation)), rax);
     code_.constant(rax, 1);
     endWithNone(none);

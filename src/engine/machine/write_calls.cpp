@@ -67,7 +67,7 @@ void Writer::findMethod() {
 bool Writer::writeCall() {
     const Instruction& i = *at_;
     code_.constant(rdi, static_cast<uint32_t>(i.c));
-    code_.constant(rax, nearAddress(&frames::codeGeneration));
+    code_.constant(rax, nearAddress(&codeGeneration));
     code_.load(rax, {rax});
     code_.calculate(compare, rax, {rdi, OFFSET(CallSite, generation)});
     code_.jumpIf(not_equal, otherwise());
@@ -241,7 +241,7 @@ bool Writer::passRemembered(const NamedSite& site, Label other) {
         values[i] = placeOfArgument(site.kinds[i], first + i * frames::cells_of_entry);
         if (values[i] == no_register) return false;
     }
-    code_.constant(rax, nearAddress(&frames::codeGeneration));
+    code_.constant(rax, nearAddress(&codeGeneration));
     code_.calculate(compare, Memory{rax}, static_cast<int32_t>(site.generation));
     code_.jumpIf(not_equal, other);
     for (uint32_t i = 0; i < site.count; ++i) {

@@ -260,7 +260,7 @@ bool Writer::writeVariable() {
     const Instruction& i = *at_;
     const Memory place = {rdx, 0};
     code_.constant(rdi, static_cast<uint32_t>(i.c));
-    code_.constant(rcx, nearAddress(&frames::codeGeneration));
+    code_.constant(rcx, nearAddress(&codeGeneration));
     code_.load(rcx, {rcx});
     code_.calculate(compare, rcx, {rdi, OFFSET(VariableSite, generation)});
     code_.jumpIf(not_equal, otherwise());

@@ -56,7 +56,7 @@ void Writer::keepStructure(uint32_t variable, Register structure) {
 
 // Calls one of the functions of a class, with the structure in rsi. The result is in rax.
 void Writer::callForStructure(uint32_t function, Label other) {
-    code_.calculate(compare, {machine::no_index, static_cast<int32_t>(nearAddress(&frames::codeGeneration))},
+    code_.calculate(compare, {machine::no_index, static_cast<int32_t>(nearAddress(&codeGeneration))},
                     static_cast<int32_t>(generation_));
     code_.jumpIf(not_equal, other);
     code_.move(rdi, rbp, true);

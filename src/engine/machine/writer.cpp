@@ -10,7 +10,7 @@ using namespace interpreter::registers;
 
 Writer::Writer(obThis* session, const frames::RoutineCode& code, const Writer* earlier)
     : session_(session),
-      generation_(frames::codeGeneration),
+      generation_(codeGeneration),
       routine_(code),
       translation_(translationOf(code.start)),
       start_(code.start),

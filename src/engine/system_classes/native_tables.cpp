@@ -11,9 +11,9 @@
 #include "engine/system_classes/group_scripts.h"
 #include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/session/session_state.h"
 #include "platform/lock.h"
 #include "platform/memory.h"
-#include "sessions/lifetime.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 // handle in a field; the destructor ends it with another. The rows are those of the declarations in classes/. Sessions
 // with and without machine code run the same bodies: one finds them in the tables of native methods, the other by name.
 
+#include "engine/calls/system_functions.h"
 #include "engine/system_classes/compiled_body.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
@@ -158,8 +159,6 @@ SCRIPT(CORBAUnionValue_GetDiscriminator, 16618, 23, get(2))
 SCRIPT(CORBAUnionValue_GetValue, 16618, 24, get(1))
 SCRIPT(ThrownObject_GetText, 16626, 21, get(1))
 SCRIPT(ThrownObject_SetText, 16626, 22, setString(1))
-
-KZ_API int32_t fnObjClassName(obThis* session, int32_t argumentCount);
 
 TextAccess compiled_bodies::textAccessOf(OB_NATIVE_FUNC function) {
     if (function == fnObjClassName) return gives_class_name;

@@ -181,7 +181,7 @@ int32_t ob_update_event(obThis* session, ob_group_class_id type, ob_vtable_id ro
     if (!done || !rename(session, place, *event, name)) return 0;
 
     const int32_t token = tokenOf(systemEvent);
-    ++frames::codeGeneration;                         // the event may have been found before
+    ++codeGeneration;                                 // the event may have been found before
     event->token_id = static_cast<uint16_t>(token);   // none for an unknown name too
     event->return_type = returnType;
     event->arg_descs = argumentPosition;
@@ -200,7 +200,7 @@ int32_t ob_modify_event(obThis* session, ob_group_class_id type, const char* nam
     const uint16_t index = token < 0 ? no_symbol : findOwn(session, place, name);
     if (index == no_symbol) return 0;
     classOf(place)->protoRecords[index].token_id = static_cast<uint16_t>(token);
-    ++frames::codeGeneration;
+    ++codeGeneration;
     return 1;
 }
 

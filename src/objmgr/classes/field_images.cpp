@@ -8,7 +8,6 @@
 #include <ctime>
 #include <utility>
 
-#include "engine/calls/call_stack.h"
 #include "foundation/containers/growblk.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
@@ -22,6 +21,7 @@
 #include "objmgr/classes/variables.h"
 #include "objmgr/classes/work_text.h"
 #include "objmgr/instances/field_values.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/comparison.h"

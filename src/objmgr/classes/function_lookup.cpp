@@ -2,15 +2,14 @@
 
 #include <cstring>
 
-#include "engine/calls/calls.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/named_rows.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/interpreter.h"
 #include "objmgr/session/session.h"
-#include "sessions/session_object.h"
 
 using namespace classes;
 
@@ -153,9 +152,8 @@ HRESULT ob_lookup_routine_by_name(obThis* session, ob_obinst* instance, const ch
     return 0;
 }
 
-HRESULT ob_find_vtable_entry_by_name(ob_session_object* caller, ob_obinst* instance, const char* name, OB_GROUP** group,
-                                     ob_proto_entry** out, int32_t publicOnly) {
-    obThis* session = caller->getSession();
+HRESULT classes::findRoutineByName(obThis* session, ob_obinst* instance, const char* name, OB_GROUP** group,
+                                   ob_proto_entry** out, int32_t publicOnly) {
     HRESULT result = ob_routine_not_found;
     *out = nullptr;
     forEachNamed(session, classOf(session, instance), name, [&](uint32_t, const Implementation& found) {
@@ -168,11 +166,9 @@ HRESULT ob_find_vtable_entry_by_name(ob_session_object* caller, ob_obinst* insta
     return result;
 }
 
-int32_t ob_find_vtable_entry_by_signature(ob_session_object* caller, ob_obinst* instance, const char* name,
-                                          const char* signature, OB_GROUP** group, ob_proto_entry** out,
-                                          int32_t publicOnly) {
+int32_t classes::findRoutineBySignature(obThis* session, ob_obinst* instance, const char* name, const char* signature,
+                                        OB_GROUP** group, ob_proto_entry** out, int32_t publicOnly) {
     constexpr int32_t found_whole = 0, found_nothing = 1, found_name = 3;
-    obThis* session = caller->getSession();
     int32_t result = found_nothing;
     *out = nullptr;
     forEachNamed(session, classOf(session, instance), name, [&](uint32_t, const Implementation& found) {

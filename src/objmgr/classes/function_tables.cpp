@@ -7,9 +7,9 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/loop/frames.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
@@ -101,7 +101,7 @@ ob_proto* findDeclared(obThis* session, OB_GROUP* group, ob_class_entry* entry, 
 
 int32_t ob_build_proto_vtable(obThis* session, OB_GROUP* group, ob_class_entry* entry) {
     int32_t count = 0, error = 0;
-    ++frames::codeGeneration;   // threads remember what they have found here by name (recent_finds.h)
+    ++codeGeneration;   // threads remember what they have found here by name (recent_finds.h)
     // What is built needs the names as they are while it is developed.
     const int32_t mode = session->mode;
     if (mode == mode_building) session->mode = mode_idle;

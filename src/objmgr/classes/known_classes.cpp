@@ -1,8 +1,8 @@
 #include "objmgr/classes/known_classes.h"
 
-#include "engine/loop/frames.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session.h"
 
@@ -16,9 +16,9 @@ bool hasGroup(const obThis* session, const OB_GROUP* group) {
 }   // namespace
 
 const KnownClass* findKnownClass(obThis* session, ob_group_class_id id) {
-    if (!session->running || session->mode == mode_compiling || !session->interpreter) return nullptr;
-    KnownClass& known = session->interpreter->knownClasses[(id.handle ^ id.group) % most_known_classes];
-    const uint32_t generation = frames::codeGeneration.load(std::memory_order_relaxed);
+    if (!session->running || session->mode == mode_compiling || !session->recent_classes) return nullptr;
+    KnownClass& known = session->recent_classes->placeOf(id);
+    const uint32_t generation = codeGeneration.load(std::memory_order_relaxed);
     if (known.generation == generation && known.id == id && hasGroup(session, known.type->group)) return &known;
 
     OB_GROUP* group = groupOf(session, id.group);

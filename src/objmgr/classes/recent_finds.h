@@ -9,7 +9,8 @@
 #include <memory>
 #include <new>
 
-#include "engine/loop/frames.h"
+#include "objmgr/classes/code_generation.h"
+#include "objmgr/session/session.h"
 
 namespace classes {
 
@@ -18,7 +19,7 @@ struct Asking {
     uint32_t session, generation;
 };
 inline Asking asking(const obThis* session) {
-    return {nearAddress(session), frames::codeGeneration};
+    return {nearAddress(session), codeGeneration};
 }
 
 // A name as a part of a key. False for one that is too long.

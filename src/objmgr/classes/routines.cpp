@@ -9,12 +9,13 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/machine/machine.h"
 #include "foundation/process/trace.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/interpreter.h"
 
 namespace {
 
@@ -55,7 +56,7 @@ void freeBody(obThis* session, ob_routine* routine, bool withCode) {
 void clearCode(obThis* session, ob_pcode_blk* code) {
     kzstg_fee(session->heap, std::exchange(code->code, nullptr));
     kzstg_fee(session->heap, std::exchange(code->lines, nullptr));
-    if (code->owned[0]) ++frames::codeGeneration;
+    if (code->owned[0]) ++codeGeneration;
     forgetMade(*code);
     code->codeLength = code->lineCount = 0;
 }

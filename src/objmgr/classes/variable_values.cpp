@@ -6,7 +6,6 @@
 
 #include <utility>
 
-#include "engine/calls/call_stack.h"
 #include "objmgr/classes/array_constants.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
@@ -14,6 +13,7 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <string>
 
-#include "engine/calls/outside_functions.h"
+#include "objmgr/interpreter.h"
 #include "platform/within_memory.h"
 
 namespace {

@@ -7,14 +7,13 @@
 #include <string>
 #include <utility>
 
-#include "engine/calls/call_stack.h"
-#include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/group_io.h"
@@ -23,6 +22,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 
 namespace {
@@ -283,7 +283,7 @@ KZ_API int32_t ob_rename_group(obThis* session, uint32_t groupId, const char* ne
         return 0;
     }
     group->name = position;
-    ++frames::codeGeneration;   // errors remember the names of where they happened
+    ++codeGeneration;   // errors remember the names of where they happened
 
     // Another entry of the new name gives way, unless the renamed class descends from it.
     const std::string entry = withExtensionOf(newName, slot->reference->name);

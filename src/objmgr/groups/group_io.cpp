@@ -10,8 +10,6 @@
 #include <string>
 #include <utility>
 
-#include "development/dump.h"
-#include "engine/calls/call_stack.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
@@ -28,7 +26,9 @@
 #include "objmgr/groups/properties.h"
 #include "objmgr/groups/source.h"
 #include "objmgr/library/lmi.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
 #include "objmgr/values/values.h"
 #include "platform/within_memory.h"
 

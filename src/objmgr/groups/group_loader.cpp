@@ -20,7 +20,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/session_memory.h"
-#include "sessions/lifetime.h"
+#include "objmgr/session/session_state.h"
 
 namespace {
 

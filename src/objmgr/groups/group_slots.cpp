@@ -6,16 +6,16 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session_memory.h"
-#include "sessions/lifetime.h"
+#include "objmgr/session/session_state.h"
 
 namespace {
 
@@ -177,7 +177,7 @@ void groups::ob_copy_shared_symtab(obThis* session, OB_GROUP* group, int32_t ini
 void groups::ob_free_shared_symtab(obThis* session, OB_GROUP_SLOT* slot) {
     OB_LOOKSYM* variables = std::exchange(slot->sharedVariables, nullptr);
     if (!variables) return;
-    ++frames::codeGeneration;   // scripts remember where their variables lie
+    ++codeGeneration;   // scripts remember where their variables lie
     if (variables->lookup) {
         ob_looksym_free_values(session, variables);
         ob_del_lookup(session, variables->lookup);

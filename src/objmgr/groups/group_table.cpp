@@ -7,11 +7,11 @@
 #include <exception>
 #include <string>
 
-#include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
@@ -56,7 +56,7 @@ void ob_clear_unlocked_groups(obThis* session) {
             ob_free_shared_symtab(session, &session->groups[id]);
     }
     if (session->typedef_group) ob_free_class_def_caches(session, session->typedef_group);
-    ++frames::codeGeneration;   // calls remember events without scripts too
+    ++codeGeneration;   // calls remember events without scripts too
 }
 
 void ob_clear_all_other_unlocked_groups(obThis* session, uint32_t groupId) {

@@ -10,11 +10,10 @@
 #include <ctime>
 #include <utility>
 
-#include "engine/calls/call_stack.h"
-#include "engine/loop/frames.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/routines.h"
 #include "objmgr/groups/constant_pool.h"
@@ -28,6 +27,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/groups/properties.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 
@@ -183,7 +183,7 @@ static void forgetCode(OB_GROUP* group) {
             if (ob_pcode_blk* code = entry.routines->routines[i].pcode) forgetMade(*code);
         if (entry.runtimeClass) forgetFieldPattern(entry.runtimeClass);
     });
-    ++frames::codeGeneration;
+    ++codeGeneration;
 }
 
 KZ_API void ob_del_group_structure(obThis* session, OB_GROUP* group) {

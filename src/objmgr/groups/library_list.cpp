@@ -24,9 +24,9 @@
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_state.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
-#include "sessions/lifetime.h"
 
 namespace {
 

@@ -22,7 +22,8 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/session/session_memory.h"
-#include "sessions/lifetime.h"
+#include "objmgr/session/session_state.h"
+#include "objmgr/upper_layers.h"
 
 namespace {
 

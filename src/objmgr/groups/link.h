@@ -9,7 +9,7 @@
 
 #pragma once
 
-#include "development/build.h"
+#include "objmgr/build_parameters.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/session/session.h"
 

@@ -6,9 +6,6 @@
 #include <cstring>
 #include <string>
 
-#include "development/build.h"
-#include "development/dump.h"
-#include "engine/calls/outside_functions.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
@@ -22,6 +19,9 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/groups/object_names.h"
+#include "objmgr/interpreter.h"
+#include "objmgr/upper_layers.h"
 #include "platform/module.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "engine/calls/call_stack.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "foundation/text/multibyte.h"
@@ -13,6 +12,7 @@
 #include "objmgr/errors.h"
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/within_memory.h"
 

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/values/types.h"
@@ -30,7 +30,7 @@ bool makeRoom(obThis* session, OB_LOOKUP* table, uint32_t index) {
     const uint32_t capacity = std::min(std::max(table->capacity + table->growStep, index + 1), most_entries);
     void* entries = kzstg_realc(session->heap, table->entries, capacity * entry_size, table->pool);
     if (!entries) return false;
-    if (table->entries) ++frames::codeGeneration;   // scripts remember where shared variables lie
+    if (table->entries) ++codeGeneration;   // scripts remember where shared variables lie
     table->entries = static_cast<OB_LOOKUP_ENTRY*>(entries);
     std::memset(static_cast<void*>(table->entries + table->capacity), 0, (capacity - table->capacity) * entry_size);
     table->capacity = capacity;

@@ -4,6 +4,8 @@
 
 #include "objmgr/groups/object_names.h"
 
+#include <cctype>
+#include <cstdio>
 #include <cstring>
 
 #include "foundation/text/multibyte.h"
@@ -315,4 +317,22 @@ OB_VARIABLE_INFO* object_names::ob_collect_global_vars_of_class(obThis* session,
         if (isWanted(group->globals->entries[i]))
             *place++ = {0, group->constants->textAt(group->globals->entries[i].name), {}};
     return variables;
+}
+
+KZ_API void ob_sanitize_kz_name(obThis*, char* buffer, uint32_t size, const char* name) {
+    constexpr char replaced[] = "\x01#$%-.@", replacements[] = "HNLRD_A";
+    uint32_t used = 0;
+    for (; *name && used + 1 < size; ++name) {
+        const auto byte = static_cast<uint8_t>(*name);
+        if (const char* found = std::strchr(replaced, *name)) {
+            buffer[used++] = replacements[found - replaced];
+        } else if (byte == '_' || (byte < 0x80 && std::isalnum(byte))) {
+            buffer[used++] = static_cast<char>(std::tolower(byte));
+        } else if (used + 3 < size) {
+            used += static_cast<uint32_t>(std::snprintf(buffer + used, 4, "X%02X", byte));
+        } else {
+            buffer[used++] = 'X';
+        }
+    }
+    if (size) buffer[used] = 0;
 }

@@ -8,14 +8,14 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/loop/frames.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/interpreter.h"
+#include "objmgr/session/call_frames.h"
 #include "objmgr/session/request.h"
-#include "objmgr/session/stack_records.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/references.h"
 #include "platform/clock.h"
@@ -205,11 +205,11 @@ bool leadsToGroup(const OB_GLBSYM_ENTRY& symbol) {
            ((symbol.kind() == global_class && symbol.level() == 0) || symbol.kind() == global_function);
 }
 
-// Calls for each routine that runs, whoever called it.
+// Calls for the group of each routine that runs.
 template <class Visit>
 void eachRunning(obThis* session, Visit visit) {
-    OB_DATA_NODE* registers = session->interpreter ? session->interpreter->registers : nullptr;
-    for (; registers; registers = frames::headOf(registers).caller) visit(*frames::headOf(registers).code);
+    frames::visitRunning(
+        session, [](OB_GROUP* group, void* user) { (*static_cast<Visit*>(user))(group); }, &visit);
 }
 
 // Whether the group stays though nothing refers to it.
@@ -254,7 +254,7 @@ void collector::giveUp(obThis* session) {
 
 bool collector::isRunning(obThis* session, const OB_GROUP* group) {
     bool runs = false;
-    eachRunning(session, [&](const frames::RoutineCode& code) { runs |= code.group == group; });
+    eachRunning(session, [&](const OB_GROUP* running) { runs |= running == group; });
     return runs;
 }
 
@@ -342,8 +342,8 @@ private:
             if (session->active_calls) ob_mark_object_references_in_stacks(session);
             for (auto* making = session->objects.inMaking; making; making = making->outer) making->object->markUsed();
             // Code that runs stays, also when its object is gone.
-            eachRunning(session, [&](const frames::RoutineCode& code) {
-                if (code.group->id < session_->group_count) ob_mark_referenced_groups(session_, code.group);
+            eachRunning(session, [&](OB_GROUP* group) {
+                if (group->id < session_->group_count) ob_mark_referenced_groups(session_, group);
             });
         });
     }

@@ -4,10 +4,10 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/loop/frames.h"
 #include "foundation/memory/heap/pool.h"
 #include "foundation/memory/heap/sizes.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/classes/code_generation.h"
 #include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/local_instance.h"
@@ -169,7 +169,7 @@ void forgetFieldPattern(OB_RUNTIME_CLASS* type) {
     type->remove(class_is_known | class_is_value | class_is_data);
     if (!type->fields) return;
     type->add(class_has_changed);
-    ++frames::codeGeneration;   // none of its structures is used again
+    ++codeGeneration;   // none of its structures is used again
     ++patternGeneration;
     machine::dropStructureCode(type->fields->code);
     KzHeap_free(std::exchange(type->fields, nullptr));

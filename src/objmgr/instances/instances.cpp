@@ -15,7 +15,6 @@
 #include "objmgr/values/comparison.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
-#include "sessions/session_object.h"
 
 namespace {
 

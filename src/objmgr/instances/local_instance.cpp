@@ -4,17 +4,14 @@
 // a collection. The object's own memory stays until `deleteThis`.
 
 #include "objmgr/instances/local_instance.h"
-#include "sessions/lifetime.h"
+#include "objmgr/interpreter.h"
+#include "objmgr/session/call_frames.h"
 
 #include <algorithm>
 #include <atomic>
 #include <new>
 #include <utility>
 
-#include "engine/calls/call_stack.h"
-#include "engine/calls/calls.h"
-#include "engine/calls/routine_execution.h"
-#include "engine/loop/interpreter.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"

@@ -6,17 +6,16 @@
 #include <algorithm>
 #include <new>
 
-#include "engine/calls/call_stack.h"
-#include "engine/calls/routine_execution.h"
-#include "engine/loop/frames.h"
 #include "foundation/memory/heap/tree.h"
 #include "foundation/process/trace.h"
 #include "objmgr/groups/group_table.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/interpreter.h"
+#include "objmgr/session/call_frames.h"
+#include "objmgr/session/session_state.h"
 #include "objmgr/values/values.h"
-#include "sessions/lifetime.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 
 #include <algorithm>
 
-#include "engine/loop/frames.h"
-#include "engine/machine/machine.h"
 #include "objmgr/classes/arrays.h"
+#include "objmgr/classes/code_generation.h"
+#include "objmgr/classes/known_classes.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/local_instance.h"
@@ -21,12 +21,11 @@
 #include "objmgr/instances/structure_code.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/value_data.h"
-#include "sessions/lifetime.h"
 
 namespace {
 
 SpareObjects& sparesOf(obThis* session, const OB_RUNTIME_CLASS* type) {
-    return session->interpreter->spares[type->spareList() - 1];
+    return session->recent_classes->spares[type->spareList() - 1];
 }
 
 // What the class declares for a field, if that is an array in its constants.
@@ -102,7 +101,7 @@ const machine::StructureCode* instances::findCode(obThis* session, const OB_RUNT
     if (const StructureCode* code = type->has(class_is_data) ? codeOf(session, type) : nullptr)
         if (functionAt<StructureCode::Rest>(code->rest)(session->interpreter, this)) return true;
     SpareObjects& spares = sparesOf(session, type);
-    const uint32_t generation = frames::codeGeneration.load(std::memory_order_relaxed);
+    const uint32_t generation = codeGeneration.load(std::memory_order_relaxed);
     OB_OBJECT_LOCAL* first = spares.first;
     if (first && (first->type != type || spares.generation != generation)) freeSpares(spares);
     if (spares.count == most_waiting) return false;
@@ -189,8 +188,8 @@ void OB_OBJECT_LOCAL::restField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*,
 
 void instances::freeSpares(obThis* session) {
     for (obThis* other = session->lent_to; other; other = other->next_lent) freeSpares(other);
-    if (!session->interpreter) return;
-    for (SpareObjects& spares : session->interpreter->spares) OB_OBJECT_LOCAL::freeSpares(spares);
+    if (!session->recent_classes) return;
+    for (SpareObjects& spares : session->recent_classes->spares) OB_OBJECT_LOCAL::freeSpares(spares);
 }
 
 void OB_OBJECT_LOCAL::freeSpares(SpareObjects& spares) {
@@ -229,7 +228,7 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::makeOfSpare(obThis* session, const OB_RUNTIME_
     if (!type->spareList() || !session->interpreter) return nullptr;
     SpareObjects& spares = sparesOf(session, type);
     OB_OBJECT_LOCAL* spare = spares.first;
-    if (!spare || spare->type != type || spares.generation != frames::codeGeneration.load(std::memory_order_relaxed))
+    if (!spare || spare->type != type || spares.generation != codeGeneration.load(std::memory_order_relaxed))
         return nullptr;
     spares.first = spare->nextToFollow;
     --spares.count;

@@ -2,7 +2,6 @@
 
 #pragma once
 
-#include "engine/loop/frames.h"
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/instances/structure_code.h"
 

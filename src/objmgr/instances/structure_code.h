@@ -20,6 +20,9 @@ struct OB_RUNTIME_CLASS;
 
 namespace machine {
 
+inline uint32_t warmth =
+    100;   // how often something runs before it gets machine code; tests change it. 0 for no machine code
+
 // Addresses, 0 without code. All objects are of the class; the result is null for what the caller has to do. The last three are
 // for structures that are data alone.
 struct StructureCode {

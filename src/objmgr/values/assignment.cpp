@@ -2,10 +2,10 @@
 
 #include "objmgr/values/assignment.h"
 
-#include "engine/loop/frames.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_references.h"
+#include "objmgr/classes/known_classes.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/errors.h"

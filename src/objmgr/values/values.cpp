@@ -6,7 +6,6 @@
 
 #include "objmgr/values/values.h"
 
-#include "engine/loop/frames.h"
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/arrays.h"
@@ -17,6 +16,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/interpreter.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/moments.h"
 #include "objmgr/values/references.h"
@@ -55,10 +55,9 @@ bool isConstant(const obThis* session, const void* data) {
     const ob_routine* routine = session->current_routine;
     if ((group && liesIn(group->constants, data)) || (routine && liesIn(routine->constants, data))) return true;
     // A built-in function runs in the group of its class, with constants of the script that called it.
-    if (!session->interpreter || !session->interpreter->registers) return false;
-    const frames::RoutineCode* code = frames::headOf(session->interpreter->registers).code;
-    return code && ((code->group != group && code->group && liesIn(code->group->constants, data)) ||
-                    (code->routine != routine && code->routine && liesIn(code->routine->constants, data)));
+    const frames::Running newest = frames::newest(session);
+    return (newest.group != group && newest.group && liesIn(newest.group->constants, data)) ||
+           (newest.routine != routine && newest.routine && liesIn(newest.routine->constants, data));
 }
 
 // ---- sizes and constants
