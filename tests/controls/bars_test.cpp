@@ -58,7 +58,7 @@ TEST_F(Bars, AreMovedByKeysAndMouse) {
     steps.clear();
     click({grip.x, grip.y});   // beside the thumb
     EXPECT_EQ(steps, "h2:-20 h8:-20 ");
-    EXPECT_EQ(send(TBM_GETNUMTICS), 35);   // as many as can be told apart
+    EXPECT_EQ(send(TBM_GETNUMTICS), 34);   // as many as can be told apart
     send(TBM_SETTICFREQ, 25);
     EXPECT_EQ(send(TBM_GETNUMTICS), 5);
     EXPECT_EQ(send(TBM_GETTIC, 1), -25);

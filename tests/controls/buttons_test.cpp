@@ -137,7 +137,7 @@ TEST_F(Buttons, MayBeTransparent) {
     const WNDCLASSA colorful{.name = "colorful",
                              .procedure =
                                  [](HWND parent, uint32_t message, uintptr_t word, intptr_t value) {
-                                     const bool asks = message == WM_CTLCOLORSTATIC || message == WM_CTLCOLORLISTBOX;
+                                     const bool asks = WM_CTLCOLORMSGBOX <= message && message <= WM_CTLCOLORSTATIC;
                                      return asks ? GetStockObject(NULL_BRUSH)
                                                  : DefWindowProcA(parent, message, word, value);
                                  },
@@ -145,7 +145,7 @@ TEST_F(Buttons, MayBeTransparent) {
     RegisterClassA(&colorful);
     const HWND parent = CreateWindowExA(0, "colorful", "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 150, 40, 140, 160,
                                         window, 0, nullptr, nullptr);
-    for (const char* name : {"static", "button", "listbox"}) {
+    for (const char* name : {"static", "button", "edit", "listbox"}) {
         const HWND control = CreateWindowExA(0, name, "old", WS_CHILD | WS_VISIBLE | BS_CHECKBOX | LBS_HASSTRINGS, 10,
                                              10, 60, 20, parent, 1, nullptr, nullptr);
         SendMessageA(control, LB_ADDSTRING, 0, reinterpret_cast<intptr_t>("old"));

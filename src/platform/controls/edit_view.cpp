@@ -186,7 +186,7 @@ void Edit::paint(HDC context, const RECT& part) {
     HBRUSH brush = colorsFromParent(window_, context, message);
     if (!brush) brush = static_cast<HBRUSH>(DefWindowProcA(window_, message, context, window_));
     if (!isEnabled) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
-    FillRect(context, &part, brush);
+    fillGround(window_, context, part, brush);
     IntersectClipRect(context, format_.left, format_.top, format_.right, format_.bottom);
     SetBkMode(context, TRANSPARENT);
     const int32_t above = std::max(0, part.top - format_.top) / lineHeight_;

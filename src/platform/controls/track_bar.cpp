@@ -285,9 +285,11 @@ std::vector<int32_t> Bar::ticks() const {
     std::vector<int32_t> all{minimum_};
     if (is(TBS_AUTOTICKS)) {
         // So many that one can still tell them apart.
-        const int64_t way = std::max(1, length() - 2 * end_room - 1), closest = (3 * range() + way - 1) / way,
+        const int64_t way = std::max(1, length() - 2 * end_room - 1),
+                      closest = std::max<int64_t>(1, (3 * range() + way - 1) / way),
                       step = (closest + frequency_ - 1) / frequency_ * frequency_;
-        for (int64_t each = minimum_ + step; each < maximum_; each += step) all.push_back(static_cast<int32_t>(each));
+        for (int64_t each = minimum_ + step; each <= maximum_ - closest; each += step)
+            all.push_back(static_cast<int32_t>(each));
     } else {
         all.insert(all.end(), ownTicks_.begin(), ownTicks_.end());
     }
