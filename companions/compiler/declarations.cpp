@@ -48,6 +48,7 @@ void Declarations::declare() {
     declareVariables();
     for (const Declared& one : declared_)
         one.type->kind == TypeKind::enumeration ? declareItems(one) : declareMembers(one);
+    if (!names_.tolerant) checkSizes();
     for (const Routine& routine : file_.routines) {
         if (routine.head.isGlobal) continue;
         auto isOwner = [&](const Declared& one) { return belongsTo(routine, lowerCase(one.type->name)); };
@@ -141,6 +142,26 @@ void Declarations::declareMembers(const Declared& declared) {
         if (lowerCase(inner.type->within) == name)
             ob_type_field_add(session_, group_, declared.handle, lowerCase(inner.type->name).c_str(), inner.handle);
     declareRoutines(declared.handle, name, &declared.type->events);
+}
+
+// A structure lies within the variable that has it, and so do its members and the items of arrays with bounds.
+bool Declarations::holds(ob_group_class_id type, ob_group_class_id wanted, std::vector<ob_group_class_id>& seen) {
+    OB_GROUP* group = groupOf(session_, type.group);
+    if (!group || std::ranges::find(seen, type) != seen.end()) return false;
+    seen.push_back(type);
+    uint32_t count = 0;
+    int32_t status = 0;
+    OB_FIELD_INFO* fields = ob_get_type_field_info(session_, group, type.handle, &count, &status, 1);
+    bool isHeld = false;
+    for (uint32_t i = 0; fields && i < count && !isHeld; ++i) {
+        const OB_FIELD_INFO& field = fields[i];
+        const bool grows = field.flags & cell_array && !(field.bounds && field.bounds->isBounded());
+        if (!isClass(field.type) || grows || !(field.flags & cell_autoinstantiate)) continue;
+        const ob_group_class_id inner = ob_classhndl_indirect(session_, {type.group, field.type});
+        isHeld = inner == wanted || holds(inner, wanted, seen);
+    }
+    if (fields) kzstg_fee(session_->heap, fields);
+    return isHeld;
 }
 
 void Declarations::declareFunctionClass(const Routine& routine) {
@@ -495,6 +516,16 @@ ob_class_hndl Declarations::mainClass() const {
 }
 
 // ---- the end
+
+void Declarations::checkSizes() {
+    for (const Declared& one : declared_) {
+        const ob_group_class_id type = {group_->id, one.handle};
+        std::vector<ob_group_class_id> seen;
+        if (one.type->kind != TypeKind::enumeration && names_.typeOf(one.handle).isCopied && holds(type, type, seen))
+            names_.report(one.type->at, "The structure " + one.type->name +
+                                            " can't contain itself, but an array that grows can hold others of it");
+    }
+}
 
 void Declarations::finish() {
     ob_convert_vars_to_const(session_, group_);

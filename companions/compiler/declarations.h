@@ -42,6 +42,8 @@ private:
     void declareItems(const Declared& declared);
     void declareMembers(const Declared& declared);
     void declareField(ob_class_hndl type, const Variable& field);
+    bool holds(ob_group_class_id type, ob_group_class_id wanted, std::vector<ob_group_class_id>& seen);
+    void checkSizes();
     void declareFunctionClass(const Routine& routine);
     void declareVariables();
     void declareVariable(const Variable& variable, bool isGlobal);

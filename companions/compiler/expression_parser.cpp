@@ -116,8 +116,9 @@ ExpressionPtr ExpressionParser::primary() {
         if (atAnyOf({"true", "false"})) return make(at, BooleanLiteral{take().lower == "true"});
         if (atWord("create") && atName(1)) return creation();
         if (atAnyOf({"then", "to", "step", "and", "or", "else", "elseif", "end", "until", "when", "catch", "finally"}))
-            expected("a value");
+            expectedNoWord("a value");
     }
+    if (atSign("=") && next.begin == lastEnd_) fail(at, "values are compared with '=', not with '=='");
     if (next.kind != TokenKind::word) expected("a value");
     return place();
 }

@@ -185,8 +185,17 @@ void StatementParser::changeOrCall(Statement& out) {
             out.what = Assignment{std::move(target), how, expression()};
             return;
         }
-    if (!std::holds_alternative<Call>(target->what)) expected("'=' or a call");
+    if (!std::holds_alternative<Call>(target->what)) expectedNoWord("'=' or a call");
     out.what = CallStatement{std::move(target)};
+}
+
+// Whether `then` is followed by anything but the end of its line.
+bool StatementParser::hasStatementInLine(size_t condition) const {
+    const std::string_view source = scanner_.source();
+    const std::string line = lowerCase(source.substr(condition, source.find('\n', condition) - condition));
+    const size_t then = line.find(" then ");
+    const size_t next = then == line.npos ? then : line.find_first_not_of(" \t\r", then + 6);
+    return next != line.npos && line.compare(next, 2, "//") != 0;
 }
 
 // ---- blocks with a head. What follows a head that was not understood is still read
@@ -194,16 +203,18 @@ void StatementParser::changeOrCall(Statement& out) {
 If StatementParser::conditional(int& lastLine) {
     const Position begin = peek().at;
     If out;
-    bool isLine = false;
+    const size_t condition = peek().begin;
+    bool isLine = false, isUnderstood = false;
     auto branch = [&] {
         Branch& one = out.branches.emplace_back();
-        attempt([&] {
+        isUnderstood = attempt([&] {
             one.condition = expression();
             expectWord("then", "after the condition");
             isLine = out.branches.size() == 1 && !peek().endsStatement();
         });
     };
     branch();
+    if (!isUnderstood && hasStatementInLine(condition)) throw Misunderstood();   // and the line has been passed over
     if (isLine) {
         statementOfLineInto(out.branches[0].body);
         if (takeWord("else")) statementOfLineInto(out.otherwise);
@@ -216,8 +227,13 @@ If StatementParser::conditional(int& lastLine) {
         branch();
         out.branches.back().body = block();
     }
+    const bool hasInner = atWord("else") && atWord("if", 1);
+    const Position otherwise = peek().at;
     if (takeWord("else")) out.otherwise = block();
-    lastLine = blockEnd("if", begin);
+    if (hasInner && !(atWord("end") && atWord("if", 1)))
+        report(otherwise, "'else if' begins an 'if' with an end of its own; 'elseif' goes on with this one");
+    else
+        lastLine = blockEnd("if", begin);
     return out;
 }
 

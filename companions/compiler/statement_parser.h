@@ -40,6 +40,7 @@ private:
     bool atEmbeddedSql();
     bool atDeclaration();
 
+    bool hasStatementInLine(size_t condition) const;
     If conditional(int& lastLine);
     For counting();
     While whileLoop();

@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <initializer_list>
 #include <string>
@@ -69,6 +70,14 @@ protected:
 
     [[noreturn]] void expected(std::string_view what) {
         fail(peek().at, "expected " + std::string(what) + ", found " + shown(peek()));
+    }
+    // Where a name could stand. Who calls a variable `step` learns why that can't be.
+    [[noreturn]] void expectedNoWord(std::string_view what) {
+        constexpr std::string_view reserved[] = {"and",    "or",  "not",   "then", "to",    "step",   "else",
+                                                 "elseif", "end", "until", "when", "catch", "finally"};
+        const bool isReserved = atName() && std::ranges::find(reserved, peek().lower) != std::end(reserved);
+        fail(peek().at, "expected " + std::string(what) + ", found " + shown(peek()) +
+                            (isReserved ? ", which can't be a name" : ""));
     }
     [[noreturn]] void fail(Position at, std::string message) {
         report(at, std::move(message));

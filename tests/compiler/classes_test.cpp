@@ -105,6 +105,17 @@ TEST(ClassesTest, PostedCallsChangeNoVariablesOfARoutine) {
     EXPECT_EQ(application.messages, expected);
 }
 
+TEST(ClassesTest, StructuresDontContainThemselves) {
+    Compiled application(
+        Sources{{"s_tree.srs", "global type s_tree structure\n s_tree Branches[]\n s_leaf Leaf\nend type\n"},
+                {"s_leaf.srs", "global type s_leaf structure\n long Size\nend type\n"},
+                {"s_chain.srs", "global type s_chain structure\n long Value\n s_link Links[2]\nend type\n"},
+                {"s_link.srs", "global type s_link structure\n s_chain Next\nend type\n"}});
+    EXPECT_EQ(
+        application.messages,
+        "s_chain.srs:1: the structure s_chain can't contain itself, but an array that grows can hold others of it\n");
+}
+
 TEST(ClassesTest, FieldsMayBeFunctions) {
     Compiled application(Sources{{"n_test.sru",
                                   "global type n_test from ConnectionBase\nend type\n"

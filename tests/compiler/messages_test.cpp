@@ -35,6 +35,13 @@ TEST(MessagesTest, TellPlaceAndCause) {
          "n_test.sru:6: the number is too large for the type integer\n"
          "n_test.sru:7: the number is too large for the type integer\n"
          "n_test.sru:9: the number is too large for the type long\n"},
+        {"long n\nif n == 1 then n = 2\nreturn n\n", "n_test.sru:5: values are compared with '=', not with '=='\n"},
+        {"long n\nif n == 1 then   // both\nn = 2\nend if\nreturn n\n",
+         "n_test.sru:5: values are compared with '=', not with '=='\n"},
+        {"long n\nif n = 1 then\nn = 2\nelse if n = 2 then\nn = 3\nelse\nn = 4\nend if\nreturn n\n",
+         "n_test.sru:7: 'else if' begins an 'if' with an end of its own; 'elseif' goes on with this one\n"},
+        {"long step = 2\nreturn 1\n", "n_test.sru:4: expected '=' or a call, found 'step', which can't be a name\n"},
+        {"long when = 1\nreturn when\n", "n_test.sru:5: expected a value, found 'when', which can't be a name\n"},
         {"blob(3) b[2]\nreturn 1\n", "n_test.sru:4: the blobs of an array have no fixed length\n"},
     };
     for (const auto& [body, messages] : cases) {
