@@ -5,7 +5,7 @@ global type orders from Application
 end type
 
 external prototypes
-   subroutine print (readonly string line) library "libc.so.6" alias for "puts"
+   subroutine puts (readonly string line) library "libc.so.6"   // for all objects: print.srf has it from here
 end prototypes
 
 event long Open (string commandline)
@@ -16,9 +16,9 @@ event long Open (string commandline)
    order.Customer = "Alba"
    order.Pieces = 20
    order.Price = 3.5
-   print(order.Customer + " pays " + String(order.Total(discount), "0.00"))
+   order.Tell(discount)
    order.Customer = "Corvo"
    order.Pieces = 200
-   print(order.Customer + " pays " + String(order.Total(discount), "0.00"))
+   order.Tell(discount)
    return 0
 end event
