@@ -10,6 +10,7 @@ SECTIONS
 {
     .system_classes system_classes_address : { *(.system_classes) }
     . = ALIGN(CONSTANT(MAXPAGESIZE));
+    address_tables = .;   /* up to the addresses of other libraries' functions, which are looked up late */
 }
 INSERT BEFORE .tdata;
 SECTIONS { .first_memory : { . = ALIGN(0x2000000); *(.sbss.first_memory) } } INSERT AFTER .lbss;

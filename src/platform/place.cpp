@@ -13,6 +13,9 @@ extern "C" {
 extern const char __ehdr_start[] __attribute__((visibility("hidden")));
 // Of what every program runs (cmake/start_order.py). Null where the linker has put nothing in order.
 extern const char start_code_end[] __attribute__((visibility("hidden"), weak));
+// Tables that nobody writes to any more (cmake/places.ld), and what comes after them.
+extern char address_tables[] __attribute__((visibility("hidden"), weak));
+extern char _GLOBAL_OFFSET_TABLE_[] __attribute__((visibility("hidden")));
 }
 
 namespace {
@@ -25,6 +28,13 @@ void mapAtOnce() {
     madvise(const_cast<char*>(__ehdr_start), static_cast<size_t>(start_code_end - __ehdr_start), MADV_POPULATE_READ);
 }
 
+// Whoever finds a way to write somewhere must not change which functions are called.
+void protectTables() {
+    constexpr uintptr_t page = 4096, own_entries = 24;   // of the table that comes next
+    const uintptr_t end = (reinterpret_cast<uintptr_t>(_GLOBAL_OFFSET_TABLE_) + own_entries) & ~(page - 1);
+    if (address_tables) mprotect(address_tables, end - reinterpret_cast<uintptr_t>(address_tables), PROT_READ);
+}
+
 }   // namespace
 
 extern "C" __attribute__((visibility("hidden"))) void enterLibrary() {
@@ -34,4 +44,5 @@ extern "C" __attribute__((visibility("hidden"))) void enterLibrary() {
         std::abort();
     }
     mapAtOnce();
+    protectTables();
 }
