@@ -6,7 +6,6 @@
 
 #pragma once
 
-#include <algorithm>
 #include <deque>
 #include <initializer_list>
 #include <string>
@@ -73,11 +72,9 @@ protected:
     }
     // Where a name could stand. Who calls a variable `step` learns why that can't be.
     [[noreturn]] void expectedNoWord(std::string_view what) {
-        constexpr std::string_view reserved[] = {"and",    "or",  "not",   "then", "to",    "step",   "else",
-                                                 "elseif", "end", "until", "when", "catch", "finally"};
-        const bool isReserved = atName() && std::ranges::find(reserved, peek().lower) != std::end(reserved);
+        const bool isLikeName = atWord("step") || atWord("to") || atWord("when");
         fail(peek().at, "expected " + std::string(what) + ", found " + shown(peek()) +
-                            (isReserved ? ", which can't be a name" : ""));
+                            (isLikeName ? ", which can't be a name" : ""));
     }
     [[noreturn]] void fail(Position at, std::string message) {
         report(at, std::move(message));
