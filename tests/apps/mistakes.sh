@@ -43,6 +43,16 @@ says "kz: The folder '$PWD/shop' has no application: a source whose name ends in
 rm -r shop
 says "kz: The folder 'shop' cannot be used: No such file or directory."
 
+# Ancestors may come later in the alphabet. Only what is at fault is told, not all that descends from it.
+source Amber.sru 'global type Amber from Birch\nend type\n'
+printf 'global type Birch from Cedar\n long Rings\nend type\n' >shop/Birch.sru
+printf 'global type Cedar from NonVisualObject\nend type\n' >shop/Cedar.sru
+"$kz" run shop
+printf 'global type Cedar from NonVisualObject\nend typ\n' >shop/Cedar.sru
+says "Cedar.sru:2: expected 'end type' for line 1, found 'end typ'"
+printf 'global type Cedar from Amber\nend type\n' >shop/Cedar.sru
+says "Amber.sru:1: the type amber can't descend from itself, through birch and cedar"
+
 # What a routine contains, and the script never comes to, is no error.
 source shop.sra 'global type shop from Application\n   event long Open (string commandline)\nend type\nevent long Open (string commandline)\n   if commandline = "x" then\n      PrintOpen()\n   end if\n   return 0\nend event\n'
 "$kz" run shop

@@ -41,3 +41,22 @@ if built/demo.exe </dev/null >output 2>&1; then
 fi
 grep -q begins output
 grep -qi 'Unresolvable external twice when linking reference' output || { cat output; exit 1; }
+
+# An executable that can't start says why.
+says() {   # says TEXT COMMAND ...
+    if "${@:2}" </dev/null >output 2>&1; then exit 1; fi
+    grep -q "$1" output || { cat output; exit 1; }
+}
+LC_ALL=C sed 's/demo\.apl/nemo.apl/g' built/demo.exe >built/lost.exe
+LC_ALL=C sed 's/_typedef\.grp/atypedef.grp/g' built/demo.exe >built/bare.exe
+head -c 9000 built/demo.exe >built/short.exe
+chmod +x built/*.exe
+says 'Application reference could not be resolved' built/lost.exe
+says 'Failure loading dynamic library' built/bare.exe
+says 'Application reference could not be resolved' built/short.exe
+
+# It looks for the run time beside itself, and not where it is started.
+mkdir alone
+cp built/demo.exe alone
+cd built
+says "the run time rari80.dll can't be loaded" ../alone/demo.exe

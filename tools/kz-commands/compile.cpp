@@ -223,6 +223,17 @@ bool compileSources(const Project& project, const std::vector<std::string>& file
         std::erase_if(left, hasTypes);
     }
     if (!left.empty() && tellCircle(left)) return false;
+    // A class whose ancestor is at fault has no messages of its own yet.
+    const auto isDescendant = [&](const Entry& entry) {
+        const std::optional<Descent> descent = descentOf(entry);
+        return descent &&
+               std::ranges::any_of(left, [&](const Entry& other) { return other.source->object == descent->ancestor; });
+    };
+    if (std::ranges::any_of(left, isDescendant)) {
+        ob_free_compiler_messages(session);
+        for (const Entry& entry : left)
+            if (!isDescendant(entry)) hasTypes(entry);
+    }
     if (tellMessages(project, session)) return false;
 
     sortByAncestors(entries, session);
