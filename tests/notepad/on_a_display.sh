@@ -23,7 +23,7 @@ await() {
     for _ in $(seq 100); do "$@" >/dev/null 2>&1 && return; sleep 0.1; done
     fail "in vain: $*"
 }
-manager_is_there() { xprop -root _NET_SUPPORTING_WM_CHECK | grep -q "window id"; }
+manager_is_there() { xprop -root _NET_CLIENT_LIST | grep -q "window id"; }   # windows that open earlier are overlooked
 
 await test -s "$folder/number"
 export DISPLAY=:$(cat "$folder/number") VELMORANDINE_HOME=$folder/home
