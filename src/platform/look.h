@@ -15,6 +15,9 @@ namespace platform {
 // of a value that was refused.
 inline constexpr int32_t over_shade = 25, pressed_shade = 26, dark_shade = 27, wrong_shade = 28;
 
+// Where a text begins: in a field, and in a column of a list or in its heading. Numbers end so far from the right.
+inline constexpr int32_t field_text_inset = 4, column_text_inset = 6;   // from the outer edge
+
 // The edge of a child window follows the focus by itself. A control may choose another one: that of a field which can only
 // be read, of a value that was refused, or of a window that has the focus in one of its parts.
 enum class EdgeLook : uint8_t { usual, quiet, wrong, focused };

@@ -256,6 +256,8 @@ TEST_F(ListBoxes, ScrollOverManyItems) {
     RECT client;
     GetClientRect(control, &client);
     EXPECT_EQ(client.right, 118 - GetSystemMetrics(SM_CXVSCROLL));
+    send(WM_VSCROLL, platform::halves(SB_THUMBPOSITION, 700));
+    EXPECT_EQ(send(LB_GETTOPINDEX), 700);
     send(LB_SETHORIZONTALEXTENT, 300);
     GetClientRect(control, &client);
     EXPECT_EQ(client.bottom, 98 - GetSystemMetrics(SM_CYHSCROLL));

@@ -86,8 +86,7 @@ void ComboBox::drawItem(HDC context, const RECT& place) {
     if (selected < 0) return;
     std::string text(static_cast<size_t>(toList(LB_GETTEXTLEN, static_cast<uintptr_t>(selected))), '\0');
     toList(LB_GETTEXT, static_cast<uintptr_t>(selected), reinterpret_cast<intptr_t>(text.data()));
-    constexpr int32_t inset = 2;   // 4 from the outer edge
-    RECT box = place.grownBy(-inset, 0);
+    RECT box = place.grownBy(edge - field_text_inset, 0);
     SetBkMode(context, TRANSPARENT);
     if (!isEnabled) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
     DrawTextA(context, text.c_str(), -1, &box,

@@ -181,9 +181,7 @@ intptr_t ListBox::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return pressKey(static_cast<int32_t>(word)) ? 0 : DefWindowProcA(window_, message, word, value);
     case WM_CHAR: typeCharacter(static_cast<uint32_t>(word)); return 0;
     case WM_VSCROLL:
-    case WM_HSCROLL:
-        scrollByBar(message == WM_VSCROLL ? SB_VERT : SB_HORZ, lowHalf(static_cast<intptr_t>(word)));
-        return 0;
+    case WM_HSCROLL: scrollByBar(message == WM_VSCROLL ? SB_VERT : SB_HORZ, word); return 0;
     default:
         return message >= LB_ADDSTRING && message <= LB_ITEMFROMPOINT ? answerList(message, word, value)
                                                                       : DefWindowProcA(window_, message, word, value);

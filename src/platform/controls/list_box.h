@@ -80,8 +80,8 @@ class ListBox : public Recorded<ListBox> {
     void scrollTo(int32_t top);          // or as near as there are items
     void scrollSideways(int32_t x);
     void showItem(int32_t index);
-    void scrollByBar(int32_t bar, uint16_t code);
-    void itemsChanged(int32_t from);   // from this one on: bars and pixels
+    void scrollByBar(int32_t bar, uintptr_t request);   // the word of WM_HSCROLL or WM_VSCROLL
+    void itemsChanged(int32_t from);                    // from this one on: bars and pixels
     void updateBars();
     void fitHeight();
     void repaint(int32_t index) const;

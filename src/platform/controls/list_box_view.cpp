@@ -14,7 +14,6 @@ namespace platform::controls {
 
 namespace {
 
-constexpr int32_t text_inset = 6;    // from the outer edge
 constexpr int32_t air = 3;           // above and below a text
 constexpr uint32_t tab_units = 32;   // from stop to stop, when the program sets none
 
@@ -128,13 +127,14 @@ void ListBox::showItem(int32_t index) {
     scrollTo(top);
 }
 
-void ListBox::scrollByBar(int32_t bar, uint16_t code) {
+void ListBox::scrollByBar(int32_t bar, uintptr_t request) {
     const bool down = bar == SB_VERT;
     SCROLLINFO info{};
     info.mask = SIF_TRACKPOS;
     const int32_t page = down ? std::max(1, wholeItems() - 1) : client_.width();
     int32_t to = down ? top_ : scrolledX_;
-    switch (code) {
+    const uint16_t half = highHalf(static_cast<intptr_t>(request));
+    switch (lowHalf(static_cast<intptr_t>(request))) {
     case SB_LINEUP: to -= down ? 1 : averageWidth_; break;
     case SB_LINEDOWN: to += down ? 1 : averageWidth_; break;
     case SB_PAGEUP: to -= page; break;
@@ -142,9 +142,9 @@ void ListBox::scrollByBar(int32_t bar, uint16_t code) {
     case SB_TOP: to = 0; break;
     case SB_BOTTOM: to = down ? count() : extent_; break;
     case SB_THUMBPOSITION:
-    case SB_THUMBTRACK:   // the message has only half of the position
+    case SB_THUMBTRACK:   // the message has only half of the position; programs send others than the thumb's
         if (!GetScrollInfo(window_, bar, &info)) return;
-        to = info.trackPosition;
+        to = lowHalf(info.trackPosition) == half ? info.trackPosition : half;
         break;
     default: return;
     }
@@ -306,7 +306,7 @@ void ListBox::drawText(HDC context, int32_t index, const RECT& place) {
     const Item& drawn = item(index);
     const auto length = static_cast<int32_t>(drawn.length());
     const bool hasEdge = GetWindowLongA(window_, GWL_EXSTYLE) & WS_EX_CLIENTEDGE;
-    const int32_t inset = text_inset - (hasEdge ? 2 : 1), top = place.top + (place.height() - textHeight_) / 2;
+    const int32_t inset = column_text_inset - (hasEdge ? 2 : 1), top = place.top + (place.height() - textHeight_) / 2;
     SetBkMode(context, TRANSPARENT);
     if (GetWindowLongA(window_, GWL_EXSTYLE) & WS_EX_RIGHT) {
         SIZE size;
