@@ -48,6 +48,14 @@ bool isWord(uint64_t cell) {
     return style == styleFlags(long_style) || style == styleFlags(short_style) || style == styleFlags(float_style);
 }
 
+// What a cell says of its value. An argument that may only be read is a value like any other.
+uint64_t valueIn(uint64_t cell) {
+    return (cell >> 32 & cell_passing) == cell_readonly ? cell & ~headWord(cell_passing, 0) : cell;
+}
+uint64_t valueIn(const OB_DATA_NODE& cell) {
+    return valueIn(load(cell));
+}
+
 int32_t ended(const obThis* session, int32_t result) {
     if (result != 1) return work_failed;
     return session->exception || session->halt ? work_done : work_quiet;
@@ -68,7 +76,7 @@ char* copyOf(obThis* session, const OB_DATA_NODE& from, bool isConstant) {
 }
 
 bool giveCopy(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from, bool isConstant) {
-    const uint64_t cell = load(from);
+    const uint64_t cell = valueIn(from);
     OB_DATA_NODE& to = entry.value;
     if (cell & null_bit || isWord(cell)) {
         store(to, cell);
@@ -86,7 +94,8 @@ bool giveCopy(obThis* session, EXPR_STACK_NODE& entry, const OB_DATA_NODE& from,
         if (!moment) return false;
         store(to, headWord(pointer_flags, from.type) | nearAddress(moment));
     } else {
-        OB_DATA_NODE copy = from;
+        OB_DATA_NODE copy;
+        store(copy, cell);
         ot_duplicate_any(session, &copy);
         store(to, load(copy));
     }
@@ -129,7 +138,7 @@ struct Operands {
     uint64_t left, right;
 
     Operands(const OB_DATA_NODE* registers, const SystemSite& site)
-        : left(argumentOf(registers, site, 0)), right(argumentOf(registers, site, 1)) {}
+        : left(valueIn(argumentOf(registers, site, 0))), right(valueIn(argumentOf(registers, site, 1))) {}
 };
 
 bool readWhole(uint64_t cell, int32_t& value) {
@@ -224,20 +233,20 @@ int32_t operate(obThis* session, OB_DATA_NODE* registers, const Instruction* ins
 int32_t toLong(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
     int32_t value;
-    if (!readWhole(load(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
+    if (!readWhole(valueIn(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
     store(registers[instruction->a], long_head | static_cast<uint32_t>(value));
     return work_quiet;
 }
 int32_t toNumber(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
     double value;
-    if (!readNumber(load(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
+    if (!readNumber(valueIn(registers[site.at[0]]), value)) return byHandler(session, registers, instruction, site);
     storeNumber(&registers[instruction->a], 0, value);
     return work_quiet;
 }
 int32_t toBoolean(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
-    const uint64_t cell = load(registers[site.at[0]]);
+    const uint64_t cell = valueIn(registers[site.at[0]]);
     if (!isOf(cell, short_style, type_boolean)) return byHandler(session, registers, instruction, site);
     store(registers[instruction->a], cell);
     return work_quiet;
@@ -246,7 +255,7 @@ int32_t toBoolean(obThis* session, OB_DATA_NODE* registers, const Instruction* i
 int32_t toText(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
     const OB_DATA_NODE& from = registers[site.at[0]];
-    if (!isText(load(from))) return byHandler(session, registers, instruction, site);
+    if (!isText(valueIn(from))) return byHandler(session, registers, instruction, site);
     const Instruction move{0, instruction->a, site.at[0], instruction->b, of_another};
     bool done;
     if (instruction->b == to_entry)
@@ -287,7 +296,7 @@ void moveValue(OB_DATA_NODE& to, const OB_DATA_NODE& from) {
 
 // A copy of what a variable or an item has. A short text, a date or a time lies beside it.
 bool copyValue(obThis* session, OB_DATA_NODE& to, const OB_DATA_NODE& from) {
-    const uint64_t cell = load(from);
+    const uint64_t cell = valueIn(from);
     if (isMoment(cell) && low(cell)) {
         putMoment(to, headLike(from), from.time);
         return true;
@@ -367,7 +376,7 @@ int32_t interpreter::assignAny(obThis* session, OB_DATA_NODE* registers, const I
         if (site.temporary) freeTemporary(session, registers, site);
         return work_quiet;
     }
-    const uint64_t old = load(*target), cell = from ? load(*from) : site.constants[0];
+    const uint64_t old = load(*target), cell = from ? valueIn(*from) : site.constants[0];
     const bool isUsual = isWord(cell) || (hasOwnData(cell) && low(cell)), hadData = hasOwnData(old);
     const bool wasUsual = isWord(old) || old & null_bit || liesBehind(*target) || hadData;
     if (!isUsual || !wasUsual) return assignOther(session, registers, instruction, site, *target);

@@ -212,7 +212,8 @@ std::string_view spaces(Call& call) {
 
 std::string_view filled(Call& call) {
     const std::string_view pattern = call.text(0);
-    const size_t length = pattern.empty() ? 0 : static_cast<size_t>(std::max(call.number(1), 0));
+    const int32_t wanted = call.number(1);
+    const size_t length = pattern.empty() ? 0 : static_cast<size_t>(std::max(wanted, 0));
     char* made = call.make(length);
     if (!made) return {};
     for (size_t at = 0; at < length; at += pattern.size())

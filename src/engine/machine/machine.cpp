@@ -111,6 +111,8 @@ void write(obThis* session, frames::RoutineCode& routine) {
         KzHeap_free(entries);
         return;
     }
+    for (uint32_t i = 0; covered && i < translation.count; ++i)
+        covered[translation.operations[i]] |= writer.isWritten(i) ? 2 : 1;
     entries->code = address;
     entries->size = static_cast<uint32_t>(code.size());
     for (uint32_t i = 0; i < translation.count; ++i)

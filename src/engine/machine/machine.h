@@ -57,6 +57,9 @@ struct Entries {
 // What calls between routines take of the processor's stack, however deep they go.
 inline constexpr uint32_t most_stack = 512 << 10;
 
+// By operation, for tests: 1 when a routine with machine code has it, 2 when it got some itself. Null for all others.
+inline uint8_t* covered = nullptr;
+
 // Marks the places in a new translation where rounds are counted.
 void prepare(const Translation& translation, Instruction* instructions);
 // The loop has come to such a place. Gives the address of the code that does the instruction there.

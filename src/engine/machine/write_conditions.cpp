@@ -119,7 +119,10 @@ bool Writer::writeComparison() {
     case Compared::Text: compareTexts(compared.left, compared.right, compared.hasConstant, compared.isOrder()); break;
     case Compared::Number:
         compareDoubles(compared);
-        if (!compared.isOrder()) return jumpByEquality(compared);
+        if (!compared.isOrder()) {
+            decideByEquality(compared);
+            return true;
+        }
         condition = condition == less || condition == greater ? above : not_below;
     }
     if (compared.gives) {
@@ -172,15 +175,22 @@ void Writer::compareDoubles(const Comparison& compared) {
         code_.compareNumbers(first, dataOf(second));
 }
 
-// Two that are no numbers are not equal. False when a boolean is wanted, which is left to the loop.
-bool Writer::jumpByEquality(const Comparison& compared) {
-    if (compared.gives) return false;
+// Two that are no numbers are not equal.
+void Writer::decideByEquality(const Comparison& compared) {
+    const Label isUnordered = code_.label(), done = code_.label();
+    if (compared.gives) {
+        code_.jumpIf(parity, isUnordered);
+        code_.set(compared.relation, rax);
+        code_.jump(done);
+        code_.bind(isUnordered);
+        code_.constant(rax, compared.relation == not_equal);
+        code_.bind(done);
+        return keep(at_->a, boolean_head);
+    }
     const bool jumpsWhenEqual = (compared.relation == equal) != compared.isNegated;
-    const Label next = code_.label();
-    code_.jumpIf(parity, jumpsWhenEqual ? next : target());
+    code_.jumpIf(parity, jumpsWhenEqual ? done : target());
     code_.jumpIf(jumpsWhenEqual ? equal : not_equal, target());
-    code_.bind(next);
-    return true;
+    code_.bind(done);
 }
 
 // Adds to the variable of a counting loop, and goes on with the next round while it is not beyond the end.

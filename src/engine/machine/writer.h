@@ -137,7 +137,7 @@ private:
     bool writeComparison();
     void compareWhole(const Comparison& compared);
     void compareDoubles(const Comparison& compared);
-    bool jumpByEquality(const Comparison& compared);
+    void decideByEquality(const Comparison& compared);
     bool writeCount();
 
     // ---- decimals (write_decimals.cpp)

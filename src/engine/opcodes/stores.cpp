@@ -296,7 +296,9 @@ int32_t stepAny(obThis* session, const uint16_t* instruction, int32_t (*operatio
     if (!present) return 1;
     OB_DATA_NODE copy = *present;
     const int32_t result = operation(session, &copy);
-    if (result == 1) ot_assign_ref_any(session, target.packet(), &copy, copy.type);
+    // After an error it still has the variable's own data, as a null does.
+    const bool isChanged = copy.value != present->value || copy.flags != present->flags;
+    if (result == 1 && isChanged) ot_assign_ref_any(session, target.packet(), &copy, copy.type);
     return result;
 }
 

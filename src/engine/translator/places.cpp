@@ -85,10 +85,10 @@ bool Translator::assignObjectToVariable() {
     const uint16_t local = top(2).a;
     const OB_DATA_NODE& variable = routine_.initial[local];
     if (!variable.holdsObject() || variable.flags & (cell_autoinstantiate | cell_passing)) return false;
+    // A place of a field that waits below is looked for in free entries, so the value must still have its own.
+    for (size_t i = 0; i + 2 < stack_.size(); ++i) bring(i, true);
     const uint16_t from = read(stack_.size() - 1);
     pop(), pop();
-    changing(local);
-    bringAll();
     emit(do_assignObject, local, from, 0, static_cast<int32_t>(behind_ | uint32_t{entry(stack_.size())} << 16));
     return true;
 }
