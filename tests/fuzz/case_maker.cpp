@@ -47,10 +47,6 @@ const std::vector<string> changes = {
     "%=d += %d", "%=d -= %d", "%=d *= %d", "%=d++",     "%=d--",     "%=m += %m", "%=m -= %m", "%=m *= %m", "%=m++",
     "%=m--",     "%=q += %q", "%=q -= %m", "%=q *= %q", "%=q++",     "%=s += %k", "%=s += %s", "%=a += %#", "%=a -= %#",
     "%=a *= %#", "%=a++",     "%=a--",     "%=l += %#", "%=d += %#", "%=m *= %#"};
-const std::vector<string> of_any = {"(%A + %#)",   "(%A - %#)",        "(%A * %#)",        "(%A / %#)",  "(%# + %A)",
-                                    "(%# - %A)",   "(%# * %A)",        "(%A + %A)",        "(%A - %A)",  "(%A * %A)",
-                                    "(- %A)",      "Abs(%A)",          "(%A + %k)",        "(%k + %A)",  "Min(%A, %#)",
-                                    "Max(%#, %A)", "((%A * %#) + %#)", "((%A - %A) - %A)", "Mod(%A, %#)"};
 
 constexpr const char* relations[] = {"=", "<>", "<", ">", "<=", ">="};
 
@@ -99,6 +95,27 @@ const std::vector<string> bodies = {
     "s_inner r;r = Inner(%l);s_inner q;q = r;r.n++;return Show_p(q) + Show_p(Same_p(r))",
     "s_inner r;r.n = %l;r.t = %s;f_p = r;r = Changed(r);return Show_p(r) + Show_p(f_p)",
     "if IsValid(%o) then return \"yes\"",
+    "double one = 1, less = 1.1104940751682779e-16;return Show_d(one + less) + Show_d(one - less) + Show_d(%d)",
+    "double r = %d;r = Mod(r, 7);return Show_d(r) + Show_d(Mod(%d, %d))",
+    "double r = nan(\"\");if r = r then return \"?\";if r <> %d and not r < %d then return Show_b(r = %d);return \"!\"",
+    "long i, r;for i = 2147483645 to 2147483647;r++;if r > 9 then exit;end for;return Show_l(r)",
+    "long i, r;n_place all[2];all[1] = Other;all[2] = Same_place(all[1]);Other.f_l = %l;f_l = 3;for i = 1 to 2;"
+    "r = r * 2 + all[i].f_l;all[2] = this;end for;i = 1;r += all[i].f_l;i = 2;r += all[i].f_l;return Show_l(r)",
+    "long i, x, r;for i = 1 to 5;x = Len(Left(%s, i));r += x * i + x;x = i;r -= x;end for;return Show_l(r)",
+    "long i, r = %l;for i = 1 to 4;r = r + i;if i = 2 and %b then SetNull(r);end for;return Show_l(r)",
+    "long r = %l;if %b then SetNull(r);r = r * 2 + 1;return Show_l(r)",
+    "any r = %m, q;q = r;Put(q, %m);return Show_a(q) + Show_a(Replaced(%m, %m)) + Show_a(Replaced(r, 0.125))",
+    "decimal(2) a = 99999999999999.99, b = -12345678901234.56;return Show_m(Round(a / 7, 2)) + Show_m(Round(b / 0.3, "
+    "2)) + "
+    "Show_m(%m)",
+    "string r = \"four\" + Left(%s, 1);if r = \"four\" then return \"yes\";return r",
+    "n_place o;o = Other;return Show_a(dynamic o.Same_l(%i)) + Show_a(dynamic o.Same_d(%i)) + Show_a(dynamic "
+    "o.Same_a(%a))",
+    "any r = %m, q;q = r;dynamic this.Halve(q);return Show_a(q) + Show_a(Halved(%m))",
+    "decimal(2) a = 9999999999999999.97;return Show_m(Round(a / 0.7, 2)) + Show_m(%m)",
+    "any r = %a, q = %a;Swap(r, q);return Show_a(r) + Show_a(q)",
+    "any r = %o, q;q = r;r = 5;return Show_b(IsValid(q)) + ClassName(q)",
+    "any r = ForWrite, q;q = r;r = ByLine;return ClassName(q) + Show_b(q = ForWrite) + Show_l(%l)",
     "long all[];all[3] = %l;all[4]++;all[3] += 2;all[1] = 5;all[1] -= %l;return Show_l(all[1]) + Show_l(all[3]) + "
     "Show_l(all[4])",
     "s_l = 5;g_l = 7;fa_l[2] = 8;return Show_l(s_l) + Show_l(g_l) + Show_l(fa_l[2])",
@@ -158,8 +175,8 @@ public:
             statement = "   " + to + filled(text.substr(3), 1) + "\n   return " + shown(type, to) + "\n";
         } else {
             const char type = kind < 4 ? 'a' : oneOf(std::string_view("iulllwrddmmmqsssccbbbbbbDtTaaBpo"));
-            const string value =
-                type == 'a' && upTo(4) ? filled(oneOf(of_any), 1) : filled(oneOf(textsFor(templates, type)), 1);
+            const string value = type == 'a' && upTo(4) ? filled(oneOf(textsFor(templates, 'A')), 1)
+                                                        : filled(oneOf(textsFor(templates, type)), 1);
             statement = result(type, value);
         }
         return finish(statement);
@@ -261,7 +278,7 @@ private:
         if (type == 'y') type = 'o';
         if (type == 'P') type = 'p';
         if (type == 'A') {
-            if (depth > 0 && !upTo(3)) return filled(oneOf(of_any), depth - 1);
+            if (depth > 0 && !upTo(3)) return filled(oneOf(textsFor(templates, 'A')), depth - 1);
             return place('a', false);
         }
         if (depth > 0 && !mostlyRegisters_ && !upTo(4)) return filled(oneOf(textsFor(templates, type)), depth - 1);
@@ -361,6 +378,29 @@ public function long Sum (s_inner p, long n)
    p.n += n
    return p.n
 end function
+public subroutine Halve (ref decimal n)
+   n = n / 8
+end subroutine
+public function any Halved (any n)
+   dynamic this.Halve(n)
+   return n
+end function
+public subroutine Put (ref any a, decimal n)
+   a = n
+end subroutine
+public function any Replaced (any a, decimal n)
+   Put(a, n)
+   return a
+end function
+public subroutine Swap (ref any a, ref any b)
+   any c
+   c = a
+   a = b
+   b = c
+end subroutine
+public function n_place Same_place (n_place o)
+   return o
+end function
 public function s_inner Changed (s_inner p)
    p.n += 5
    p.i--
@@ -422,8 +462,9 @@ std::vector<std::pair<string, string>> applicationWith(std::vector<SmallCase>& c
         cases[i].lastLine = line - 1;
     }
     const string others = functions(false);
-    return {{"n_app.sra",
-             "global type n_app from Application\nend type\nglobal variables\n" + declared("g") + "end variables\n"},
+    return {{"n_app.sra", "global type n_app from Application\nend type\nglobal variables\n" + declared("g") +
+                              "end variables\nexternal prototypes\n   function double nan (readonly string s) library "
+                              "\"libm.so.6\"\nend prototypes\n"},
             {"s_inner.srs",
              "global type s_inner structure\n   long n\n   string t\n   decimal(2) q\n   integer i\nend type\n"},
             {"s_place.srs", "global type s_place structure\n" + declared("t") + "end type\n"},

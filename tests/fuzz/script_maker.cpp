@@ -82,8 +82,9 @@ private:
     string value(char type, int depth) {
         if (type == '#') type = oneOf(numbers);
         if (type == '*') type = oneOf(shown);
-        if (type == 'A') {
-            const string found = place('a');
+        if (type == 'A') {   // of that type while it is compiled, too
+            if (depth > 0 && chance(25)) return filled(oneOf(templates, 'A'), depth - 1);
+            const string found = depth > 0 && chance(30) ? call('a', depth) : place('a');
             return found.empty() ? "gv" : found;
         }
         if (depth <= 0 || chance(35)) {

@@ -6,7 +6,7 @@
 //   u uint      w ulong   d double   q decimal(2)   k short text   b boolean   t time   B blob       p, P structures
 //   a any       # some number        * something that String can show
 //
-// In a template, a letter behind `%` stands for an expression of that type, `%A` for a variable of any value, and `?` for a
+// In a template, a letter behind `%` stands for an expression of that type, `%A` for one that may have any value, and `?` for a
 // comparison. Choices are parted by bars.
 
 #pragma once
@@ -44,8 +44,9 @@ constexpr Choices literals[] = {
     {'u', R"(0|1|5|32768|65535)"},
     {'l', R"(0|1|2|3|5|10|-1|-7|32768|70000|2147483647|-2147483647 - 1)"},
     {'w', R"(0|1|9|2147483648|4294967295)"},
-    {'r', R"(0|0.5|-2.25|1e30|1e-30|16777217)"},
-    {'d', R"(0|1|0.5|-2.5|1e-300|1e300|-1e100|0.1|4294967296.0|3.9999999999|-0.0|1e15)"},
+    {'r', R"(0|0.5|-2.25|1e30|1e-30|16777217|3.4028234663852886e38)"},
+    {'d', R"(0|1|0.5|-2.5|1e-300|1e300|-1e100|0.1|4294967296.0|3.9999999999|-0.0|1e15|-3|)"
+          R"(1.7976931348623157e308|9.2150000000001e18)"},
     {'m', R"(0|1|0.01|2.5|-1.005|999999999999999999|0.000000000000000001|12345678.9|-3|)"
           R"(Dec("0.000000000000000000000000000001")|Dec("1.5000000000"))"},
     {'q', R"(0|0.01|2.5|-1.25|1234567.89)"},
@@ -95,6 +96,9 @@ constexpr Choices templates[] = {
     {'T', R"(DateTime(%D, %t)|%T)"},
     {'a', R"(%*|%*|%#|%l|%m|%#|%d|%s|%o|(%A + %#)|(%A - %#)|(%A * %#)|(%A / %#)|(%A + %k)|(- %A)|%a|Abs(%A)|)"
           R"(Max(%A, %#))"},
+    {'A', R"((%A + %#)|(%A - %#)|(%A * %#)|(%A / %#)|(%# + %A)|(%# - %A)|(%# * %A)|(%A + %A)|(%A - %A)|)"
+          R"((%A * %A)|(- %A)|Abs(%A)|(%A + %k)|(%k + %A)|Min(%A, %#)|Max(%#, %A)|((%A * %#) + %#)|)"
+          R"(((%A - %A) - %A)|Mod(%A, %#))"},
     {'B', R"(Blob(%s)|(%B + Blob(%k))|BlobMid(%B, %w, %w)|%B)"},
     {'o', R"(%o|%y|Made(%l))"},
     {'y', R"(%y|%o)"},

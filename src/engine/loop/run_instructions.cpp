@@ -56,6 +56,16 @@ constexpr size_t word_of_tag = offsetof(EXPR_STACK_NODE, group) / sizeof(uint32_
     } while (0)
 #define OP(name) L_##name:
 
+namespace {
+
+// Only for a double of an ancestor's routine the largest one is no overflow.
+[[gnu::noinline]] bool mayGiveLargest(OB_DATA_NODE* registers) {
+    const frames::Head& head = frames::headOf(registers);
+    return head.resume && operationOf(*frames::headOf(head.caller).code, head.resume) == do_callAncestor;
+}
+
+}   // namespace
+
 Outcome runInstructions(obThis* session) {
     // The labels are known only in here.
     if (!session) [[unlikely]] {
@@ -401,7 +411,7 @@ Outcome runInstructions(obThis* session) {
         RESUME;
     }
     OP(returnEntry) {
-        if (isLargest(r[ip->a])) [[unlikely]]
+        if (isLargest(r[ip->a]) && (r[ip->a].type == type_real || !mayGiveLargest(r))) [[unlikely]]
             goto largestOfCall;
         LEAVE;
         expression::copy(*reinterpret_cast<EXPR_STACK_NODE*>(caller + call->a),
@@ -425,7 +435,7 @@ Outcome runInstructions(obThis* session) {
     OP(returnNumber) {
         const uint64_t null = W(ip->a) & null_bit;
         const double value = null ? 0 : numberAt(&r[ip->a + 1]);
-        if (value == largest_double) [[unlikely]]
+        if (value == largest_double && !mayGiveLargest(r)) [[unlikely]]
             goto largestOfCall;
         LEAVE;
         storeNumber(&caller[call->a], null, value);

@@ -44,11 +44,12 @@ int32_t deliver(obThis* session, EXPR_STACK_NODE* callResult) {
     return 1;
 }
 
+template <bool mayBeLargest>
 int32_t deliverDouble(obThis* session, EXPR_STACK_NODE* callResult) {
     double value = 0;
     const OB_DATA_NODE* cell = ot_take_return_double(session, &value, &callResult->group);
     const bool null = cell && cell->isNull();
-    if (!null && value == largest_double) return rt_error(session, error_overflow);
+    if (!null && !mayBeLargest && value == largest_double) return rt_error(session, error_overflow);
     callResult->number = null ? 0 : value;
     put(callResult, type_double, null);
     return 1;
@@ -63,9 +64,11 @@ int32_t deliverDec(obThis* session, EXPR_STACK_NODE* callResult) {
     return 1;
 }
 
+template <bool mayBeLargest>
 int32_t deliverAny(obThis* session, EXPR_STACK_NODE* callResult) {
     if (const EXPR_STACK_NODE* cell = session->last_return_cell; cell && !cell->value.isArray()) {
-        if (session->return_set && cell->value.type == type_double) return deliverDouble(session, callResult);
+        if (session->return_set && cell->value.type == type_double)
+            return deliverDouble<mayBeLargest>(session, callResult);
         if (session->return_set && cell->value.type == type_decimal) return deliverDec(session, callResult);
     }
     const int32_t result = deliver(session, callResult);
@@ -86,12 +89,12 @@ int32_t bring(obThis* session, EXPR_STACK_NODE* callResult, Deliver deliver) {
 Deliver deliverOf(uint16_t opcode) {
     switch (opcode) {
     case SM_CLASS_CALL_DOUBLE:
-    case SM_DOTFUNCCALL_DOUBLE: return deliverDouble;
+    case SM_DOTFUNCCALL_DOUBLE: return deliverDouble<false>;
     case SM_CLASS_CALL_DEC:
     case SM_DOTFUNCCALL_DEC: return deliverDec;
-    case SM_EVENTCALL:
+    case SM_EVENTCALL: return deliverAny<true>;
     case SM_CLASS_CALL_ANY:
-    case SM_DOTFUNCCALL_ANY: return deliverAny;
+    case SM_DOTFUNCCALL_ANY: return deliverAny<false>;
     default: return deliver;
     }
 }
@@ -122,13 +125,13 @@ int32_t ofObject(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* 
 }   // namespace
 
 OPERATION(callClass, ofClass(session, instruction, callResult, deliver));
-OPERATION(callClassDouble, ofClass(session, instruction, callResult, deliverDouble));
+OPERATION(callClassDouble, ofClass(session, instruction, callResult, deliverDouble<false>));
 OPERATION(callClassDec, ofClass(session, instruction, callResult, deliverDec));
-OPERATION(callClassAny, ofClass(session, instruction, callResult, deliverAny));
+OPERATION(callClassAny, ofClass(session, instruction, callResult, deliverAny<false>));
 OPERATION(callObject, ofObject(session, instruction, callResult, deliver));
-OPERATION(callObjectDouble, ofObject(session, instruction, callResult, deliverDouble));
+OPERATION(callObjectDouble, ofObject(session, instruction, callResult, deliverDouble<false>));
 OPERATION(callObjectDec, ofObject(session, instruction, callResult, deliverDec));
-OPERATION(callObjectAny, ofObject(session, instruction, callResult, deliverAny));
+OPERATION(callObjectAny, ofObject(session, instruction, callResult, deliverAny<false>));
 
 int32_t interpreter::takeResult(obThis* session, uint16_t opcode, EXPR_STACK_NODE* callResult) {
     return bring(session, callResult, deliverOf(opcode));

@@ -541,7 +541,9 @@ void Translator::returnValue() {
         Value& value = top();
         if (value.isAny && (value.isCopied || value.isShort)) return returnAny();
         if (value.isCopied || value.isShort) return returnText();
-        const bool isReal = value.kind == in_local && routine_.initial[value.a].type == type_real;
+        const bool isReal = value.kind == constant
+                                ? value.form == cell && value.head == real_head   // may be the largest
+                                : value.kind == in_local && routine_.initial[value.a].type == type_real;
         const bool isTaken = value.isLent && value.kind == in_local && !hasTries_;
         if (isTaken) {
             emit(do_takeStructure, entry(index), value.a, static_cast<int32_t>(value.tag));
