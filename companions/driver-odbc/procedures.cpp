@@ -103,30 +103,50 @@ void readOutputs(DBI_TRANS_BLOCK& block, Statement& statement, DBI_CALL_RESULT* 
     }
 }
 
+// Which arguments only come back. Only asked when there are any by reference.
+std::vector<bool> outputsOf(DBI_TRANS_BLOCK& block, const std::string& name, SH_LIST* list) {
+    std::vector<bool> outputs(list ? shlist_get_count(list) : 0);
+    bool any = false;
+    for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) any |= argument->byReference;
+    if (!any) return outputs;
+    const size_t dot = name.rfind('.');
+    const std::string owner = dot == std::string::npos ? "" : name.substr(0, dot);
+    size_t place = 0;
+    for (const ArgumentKind& kind : argumentKinds(block, owner, dot == std::string::npos ? name : name.substr(dot + 1)))
+        if (kind.kind != SQL_RETURN_VALUE && kind.kind != SQL_RESULT_COL && place < outputs.size())
+            outputs[place++] = kind.kind == SQL_PARAM_OUTPUT;
+    return outputs;
+}
+
 void call(DBI_TRANS_BLOCK& block) {
     const std::string name = static_cast<const char*>(block.argument3);
     auto* list = static_cast<SH_LIST*>(block.argument2);
     auto* result = static_cast<DBI_CALL_RESULT*>(const_cast<void*>(block.argument4));
-    std::string markers;
-    std::vector<Parameter> parameters;
-    for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
-        if (argument->isArray) refuse("ODBC passes no arrays to procedures");
-        markers += markers.empty() ? "?" : ", ?";
-        parameters.emplace_back(argument->data, argument->indicator, argument->length, argument->type);
-    }
-    const auto run = [&](const std::string& text) {
+    const std::vector<bool> isOutput = outputsOf(block, name, list);
+    // A function takes no arguments for its outputs; a procedure takes nulls.
+    const auto run = [&](const char* before, bool isFunction) {
+        std::string markers;
+        std::vector<Parameter> parameters;
+        size_t place = 0;
+        for (auto* argument : itemsOf<DBI_CALL_ARGUMENT>(list)) {
+            if (argument->isArray) refuse("ODBC passes no arrays to procedures");
+            const bool passes = !isOutput[place++];
+            if (!passes && isFunction) continue;
+            markers.append(markers.empty() ? "" : ", ").append(passes ? "?" : "null");
+            if (passes) parameters.emplace_back(argument->data, argument->indicator, argument->length, argument->type);
+        }
         Statement statement(connectionOf(block));
-        statement.prepare(text);
-        statement.setParameters(parameters);
+        statement.prepare(before + name + "(" + markers + ")");
+        statement.setParameters(std::move(parameters));
         statement.execute();
         if (statement.columnCount()) readOutputs(block, statement, result, list);
     };
     try {
-        run("select * from " + name + "(" + markers + ")");
+        run("select * from ", true);
     } catch (const Failure& failure) {
         constexpr std::string_view not_a_function = "42809";
         if (std::string_view(failure.what()).substr(0, 5) != not_a_function) throw;
-        run("call " + name + "(" + markers + ")");
+        run("call ", false);
     }
 }
 

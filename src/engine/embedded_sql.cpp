@@ -23,10 +23,3 @@ KZ_API OB_DATA_NODE* rtdb_pop_args(obThis* session, uint32_t count) {
 KZ_API const char* rtdb_pop_string(obThis* session) {
     return static_cast<const char*>(ot_get_valptr(session, &expression::pop(session).value));
 }
-
-// A procedure of the database that is called like a function. No transaction is connected.
-KZ_API int32_t ot_run_rpcfunccall(obThis* session, ob_obinst*, OB_GROUP*, ob_class_hndl, const char*, OB_DATA_NODE*,
-                                  int32_t, ob_proto_entry*, const char*) {
-    rt_error(session, error_not_connected);
-    return 0;
-}
