@@ -1,0 +1,80 @@
+// Names of tables and columns: taken apart as a definition has them, and put together as a database wants them.
+
+#include "database/pipeline/pipeline.h"
+#include "database/request.h"
+#include "database/statements.h"
+
+namespace pipeline {
+
+namespace {
+
+char delimiterOf(const DBI_TRANS_BLOCK* block) {
+    return block && block->delimiter ? block->delimiter : '"';
+}
+std::string userOf(const DBI_TRANS_BLOCK* block) {
+    return block && block->user ? block->user : "";
+}
+
+// Without the delimiters around it; doubled ones inside stand for one.
+std::string unquoted(const std::string& text, char delimiter) {
+    std::string out;
+    for (size_t i = 1; i < text.size(); ++i) {
+        if (text[i] == delimiter && (++i == text.size() || text[i] != delimiter)) break;
+        out += text[i];
+    }
+    return out;
+}
+
+}   // namespace
+
+void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block) {
+    const char delimiter = delimiterOf(block);
+    std::string text = table.rawName;
+    table.isQuoted = !text.empty() && text[0] == delimiter;
+    if (table.isQuoted) text = unquoted(text, delimiter);
+    const size_t first = text.find('.'), second = first == std::string::npos ? first : text.find('.', first + 1);
+    table.qualifier.clear();
+    if (first == std::string::npos) {
+        table.owner = userOf(block);
+        table.name = text;
+    } else if (second == std::string::npos) {
+        table.owner = text.substr(0, first);
+        table.name = text.substr(first + 1);
+    } else {
+        table.qualifier = text.substr(0, first);
+        table.owner = text.substr(first + 1, second - first - 1);
+        table.name = text.substr(second + 1);
+    }
+}
+
+void readColumnName(DP_COLUMN& column, const DBI_TRANS_BLOCK* block) {
+    const size_t dot = column.rawName.find('.');
+    const bool isQuoted = !column.rawName.empty() && column.rawName[0] == delimiterOf(block);
+    const bool hasTable = !isQuoted && dot != std::string::npos;
+    column.table = hasTable ? column.rawName.substr(0, dot) : "";
+    column.name = hasTable ? column.rawName.substr(dot + 1) : column.rawName;
+}
+
+std::string delimited(DBI_TRANS_BLOCK* block, const std::string& name) {
+    if (!name.empty() && name[0] == delimiterOf(block)) return name;
+    std::string room(2 * name.size() + 3, 0);
+    DBI_DelimitReservedWord(block, name.c_str(), room.data());
+    return room[0] ? room.c_str() : name;
+}
+
+std::string tableText(DBI_TRANS_BLOCK* block, const std::string& name, const std::string& owner,
+                      const std::string& qualifier, bool delimits) {
+    const auto part = [&](const std::string& text) { return delimits ? delimited(block, text) : text; };
+    const bool isOwn = owner == userOf(block);
+    const bool writesOwner =
+        !owner.empty() &&
+        (isOwn ? !qualifier.empty() : !block || !database::query(block, DBI_REQUEST::leaves_owner_out));
+    return (qualifier.empty() ? "" : part(qualifier) + ".") + (writesOwner ? part(owner) + "." : "") + part(name);
+}
+
+void prepareNames(DBI_TRANS_BLOCK* block, DP_TABLE& table) {
+    table.sqlName = table.isQuoted ? table.rawName : tableText(block, table.name, table.owner, table.qualifier, true);
+    for (DP_COLUMN& column : table.columns) column.sqlName = delimited(block, column.name);
+}
+
+}   // namespace pipeline

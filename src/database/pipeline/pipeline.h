@@ -1,0 +1,187 @@
+// The data pipeline: copies what a query gives from one database into a table of another.
+//
+// A definition (a text, definition.h) says what is read, which table it goes to and how: into a new table, a replaced or emptied
+// one, or added to what is there. Rows travel in blocks of up to 100. Between the blocks the thread's messages are delivered, so a
+// script hears of the progress by events and may cancel. Rows that the destination refuses are counted, up to a limit.
+//
+// The connections belong to transaction objects of a script: the pipeline works in their transactions, and leaves them connected.
+
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "database/driver.h"
+
+struct obThis;
+struct DP_INFO;
+
+// What a run, a repair or a close ends with. A database's own failure is one of the two before the last row.
+enum DP_RESULT : int32_t {
+    pipeline_done = 0,
+    pipeline_bad_definition = -1,
+    pipeline_too_many_columns = -2,
+    pipeline_table_exists = -3,
+    pipeline_table_missing = -4,
+    pipeline_not_connected = -5,
+    pipeline_bad_arguments = -6,
+    pipeline_columns_differ = -7,
+    pipeline_too_many_errors = -10,
+    pipeline_grid_closed = -11,
+    pipeline_no_syntax = -12,
+    pipeline_no_key = -13,
+    pipeline_still_running = -14,   // told by a close
+    pipeline_is_running = -15,      // told by a run
+    pipeline_source_failed = -16,
+    pipeline_destination_failed = -17,
+    pipeline_dialog_connection = -18,
+    pipeline_bad_blob_key = -19,
+};
+enum class Origin : char { none = 0, pipeline = 'P', source = 'S', destination = 'D' };
+enum class Transfer : int16_t { create, replace, refresh, append, update };
+
+// ---- the definition
+
+struct DP_COLUMN {
+    std::string rawName;   // as the text has it: perhaps with its table, or in quotes
+    std::string name, table;
+    std::string sqlName;   // delimited where the database needs it
+    std::string dbtype;    // "varchar(30)"
+    std::string defaultValue, initialValue;
+    int32_t bufferSize = 0, length = 0, scale = 0;
+    int32_t databaseType = 0;
+    int32_t type = 0;       // a DBI_TYPE_CODE, as the text names it
+    int32_t kind = 0;       // how its values are held: one of the codes for text, double, decimal, long …
+    int32_t nullRule = 0;   // 0: the text doesn't say
+    int16_t keyOrder = 0;   // from 1; 0 when not ordered
+    bool isKey = false, hasLength = false, hasScale = false, isUniqueKeyMember = false;
+    bool isExcluded = false;                           // left out of every statement
+    std::optional<std::vector<char>> initialBinding;   // what a null becomes that isn't allowed; empty for "today"
+};
+
+struct DP_TABLE {
+    std::string rawName, name, owner, qualifier;
+    std::string sqlName;   // with its owner, delimited
+    bool isQuoted = false;
+    std::string statement;   // of the source
+    struct Argument {
+        std::string name;
+        uint8_t type;   // 1 number, 3 text, 5 date and time, 7 date, 9 time; one more for an array of them
+    };
+    std::vector<Argument> arguments;
+    std::vector<DP_COLUMN> columns;
+    std::string keyName;
+    int32_t keyCount = 0;
+};
+
+struct DP_BLOB {
+    std::string name, owner, sourceTable, keyList;
+    DP_COLUMN source, destination;
+    std::vector<size_t> keys;   // places of the key's columns in the source table
+    std::string keyText;        // " FROM … WHERE "
+    bool isUsed = false;
+};
+
+// ---- what callers give, and hear
+
+struct DP_ARGVALUES {   // for the arguments of the query
+    struct Value {
+        uint8_t type;   // 1 text, 2 number, 3 date and time, 4 date, 5 time
+        bool isArray;
+        std::vector<std::optional<std::string>>
+            items;   // texts, or the bytes of a `double` or an `SH_TIME`; nothing for null
+    };
+    std::vector<Value> values;
+};
+
+enum DP_NOTIFICATION : int32_t {
+    notify_progress = 0,
+    notify_start = 1,
+    notify_end = 2,
+    notify_grid = 3,
+    notify_close = 4,
+    notify_failure = 5
+};
+inline constexpr int32_t progress_read = 50, progress_written = 51, ended_early = 52;
+
+struct DP_NOTIFY {
+    void (*callback)(DP_NOTIFY* notify, void* context);
+    int32_t rowsRead, rowsWritten, rowsInError;
+    int32_t result, databaseCode;
+    const char* message;   // of a failure
+    int32_t kind, detail;
+    bool isRepair;
+};
+
+struct DP_INFO {
+    obThis* session = nullptr;
+    DBI_TRANS_BLOCK *source = nullptr, *destination = nullptr;   // the caller's
+    bool sourceAutoCommit = false, destinationAutoCommit = false;
+    const DP_ARGVALUES* arguments = nullptr;   // the caller's
+    void* notifyContext = nullptr;
+    DP_NOTIFY notify = {};
+
+    std::string name, sourceConnect, destinationConnect;
+    std::unique_ptr<DP_TABLE> sourceTable, destinationTable;
+    std::vector<DP_BLOB> blobs;
+    int32_t commit = 100, errors = 100;   // rows between commits; failed rows that end the run, 0 for no limit
+    Transfer type = Transfer::create;
+    bool copiesAttributes = false, isProcedure = false;
+
+    int32_t status = 0;
+    Origin origin = Origin::none;
+    std::string message;
+    bool isRunning = false;   // from its start to its end
+    bool isCancelled = false;
+
+    int32_t fail(int32_t code, Origin where, std::string text = "") {
+        status = code;
+        origin = where;
+        message = std::move(text);
+        return code;
+    }
+    // What the database has told.
+    int32_t fail(const DBI_TRANS_BLOCK* block) {
+        return fail(block->databaseCode, block == source ? Origin::source : Origin::destination, block->message);
+    }
+};
+
+KZ_API DP_INFO* DP_RTCreatePipe(obThis* session, void (*callback)(DP_NOTIFY*, void*));   // null without memory
+KZ_API int32_t DP_RTRunPipe(DP_INFO* pipeline, const char* definition);
+KZ_API int32_t DP_RTCancelPipe(DP_INFO* pipeline);
+KZ_API int32_t DP_RTClosePipe(DP_INFO* pipeline);   // frees it, unless it runs
+
+// The definition as text, and back. The text is the caller's, in the session's storage; null when something is missing.
+KZ_API char* DP_BlocksToText(DP_INFO* pipeline);
+KZ_API void DP_TextToBlocks(DP_INFO* pipeline, const char* text, int32_t huge);
+
+namespace pipeline {
+
+inline constexpr size_t most_columns = 678;
+int32_t kindOf(int32_t type);   // the code under which its values are held
+
+// ---- names and types (names.cpp, types.cpp)
+
+void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block);
+void readColumnName(DP_COLUMN& column, const DBI_TRANS_BLOCK* block);
+std::string tableText(DBI_TRANS_BLOCK* block, const std::string& name, const std::string& owner,
+                      const std::string& qualifier, bool delimited);
+std::string delimited(DBI_TRANS_BLOCK* block, const std::string& name);
+void prepareNames(DBI_TRANS_BLOCK* block, DP_TABLE& table);   // `sqlName` of table and columns
+
+SH_LIST* typesOf(DBI_TRANS_BLOCK* block);   // asked once for each connection
+void matchType(SH_LIST* types, DP_COLUMN& column, bool isSource);
+std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string& text);
+
+// ---- the steps of a run
+
+bool tableExists(DBI_TRANS_BLOCK* block, const DP_TABLE& table);
+int32_t createTable(DP_INFO& pipeline, bool controlsTransaction, bool exists);
+int32_t openSource(DP_INFO& pipeline);   // the query runs, and its columns fit the definition
+void transfer(DP_INFO& pipeline, bool controlsTransaction);
+void notify(DP_INFO& pipeline, DP_NOTIFICATION kind, int32_t detail = 0);
+
+}   // namespace pipeline

@@ -1,0 +1,320 @@
+#include "database/pipeline/row_writer.h"
+
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+#include "database/request.h"
+#include "database/sql_scan.h"
+#include "database/statements.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/decimals/decimal.h"
+
+using namespace database;
+
+namespace pipeline {
+
+namespace {
+
+std::string joined(const std::vector<std::string>& parts, const char* separator) {
+    std::string all;
+    for (const std::string& part : parts) all.append(all.empty() ? "" : separator).append(part);
+    return all;
+}
+
+// Whether the literal of such a column stands in quotes.
+bool isQuoted(int32_t type) {
+    return type == dbi_char || type == dbi_varchar || type == dbi_string || type == dbi_date || type == dbi_time ||
+           type == dbi_datetime;
+}
+
+}   // namespace
+
+RowWriter::RowWriter(DP_INFO& info)
+    : info_(info),
+      block_(info.destination),
+      table_(*info.destinationTable),
+      bindingStyle_(static_cast<int32_t>(query(block_, DBI_REQUEST::row_binding_style))),
+      parameters_(shlist_new(block_->storage, nullptr)) {
+    if (!parameters_) throw std::bad_alloc();
+    if (!bindingStyle_) bindingStyle_ = static_cast<int32_t>(query(block_, DBI_REQUEST::binds_rows_itself));
+    for (size_t i = 0; i < table_.columns.size(); ++i) {
+        const DP_COLUMN& column = table_.columns[i];
+        if (column.isKey) keys_.push_back(i);
+        if (!isWritten(column)) continue;
+        inserted_.push_back(i);
+        if (!column.isKey && i < info.sourceTable->columns.size()) updated_.push_back(i);
+    }
+    records_.reserve(table_.columns.size() * 2);
+}
+
+RowWriter::~RowWriter() {
+    shlist_delete(parameters_);
+}
+
+RowWriter::Bound RowWriter::valueOf(size_t place, const Value* row) {
+    const DP_COLUMN& column = table_.columns[place];
+    const bool hasSource = place < info_.sourceTable->columns.size();
+    const int32_t kind = hasSource ? info_.sourceTable->columns[place].kind : column.kind;
+    if (hasSource && row[place].indicator != indicator_null) return {row[place].data, row[place].indicator, kind};
+    if (!column.initialBinding) return {nullptr, 0, kind};
+    const std::vector<char>& initial = *column.initialBinding;
+    if (!initial.empty()) return {initial.data(), static_cast<int32_t>(initial.size()) - 1, kind};
+    SH_TIME now;
+    shdtNow(&now);
+    if (kind == dbi_date) now.hour = no_time;
+    if (kind == dbi_time) now.year = no_date;
+    std::memcpy(today_, &now, sizeof now);
+    return {today_, 0, kind};
+}
+
+// ---- with markers
+
+bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns, const Value* row) {
+    if (prepared_ != statement) {
+        records_.clear();
+        while (shlist_get_first(parameters_)) shlist_remove(parameters_);
+        for (size_t i = 0; i < columns.size(); ++i) {
+            DBI_PARAMETER_VALUE& record = records_.emplace_back();
+            std::snprintf(record.name, sizeof record.name, bindingStyle_ == 1 ? ":%zu" : "?", i + 1);
+            shlist_insert(parameters_, &record);
+        }
+        std::vector<std::string> names, markers, changes, conditions;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const std::string name = table_.columns[columns[i]].sqlName, marker = records_[i].name;
+            names.push_back(name);
+            markers.push_back(marker);
+            (i < updated_.size() ? changes : conditions).push_back(name + " = " + marker);
+        }
+        preparedText_ = statement == Statement::insert ? "INSERT INTO " + table_.sqlName + " ( " + joined(names, ", ") +
+                                                             " ) VALUES ( " + joined(markers, ", ") + " )"
+                                                       : "UPDATE " + table_.sqlName + " SET " + joined(changes, ", ") +
+                                                             " WHERE " + joined(conditions, " AND ");
+        block_->statement = preparedText_.c_str();
+        ask(block_, DBI_REQUEST::prepare_rows);
+        if (failed(block_)) return false;
+        prepared_ = statement;
+    }
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const DP_COLUMN& column = table_.columns[columns[i]];
+        const Bound value = valueOf(columns[i], row);
+        DBI_PARAMETER_VALUE& record = records_[i];
+        const bool isText = value.kind == dbi_char || value.kind == dbi_timestamp;
+        record.type = isText ? dbi_varchar : static_cast<DBI_TYPE_CODE>(value.kind);
+        record.databaseType = column.databaseType;
+        record.data = const_cast<void*>(value.data);
+        record.indicator = !value.data ? indicator_null : isText ? value.length : 0;
+        record.length = isText ? value.length : 0;
+        record.precision = column.length;
+        record.scale = column.scale;
+    }
+    block_->argument2 = parameters_;
+    ask(block_, DBI_REQUEST::bind_rows);
+    if (!failed(block_)) ask(block_, DBI_REQUEST::write_row);
+    block_->argument2 = nullptr;
+    if (!failed(block_)) return true;
+    const int32_t code = block_->databaseCode;   // what a later preparation would overwrite
+    prepared_ = Statement::none;
+    block_->databaseCode = code;
+    return false;
+}
+
+// ---- with literals
+
+std::string RowWriter::literal(const Bound& value, const DP_COLUMN& column) {
+    if (!value.data) return "NULL";
+    const auto quoted = [&](std::string text) {
+        return isQuoted(column.type) ? "'" + doubled(text, '\'') + "'" : text;
+    };
+    const auto ofNumber = [](auto number) {
+        char digits[64];
+        return std::string(digits, std::to_chars(digits, digits + sizeof digits, number).ptr);
+    };
+    const auto as = [&]<class Number>(Number number) {
+        std::memcpy(&number, value.data, sizeof number);
+        return quoted(ofNumber(number));
+    };
+    switch (value.kind) {
+    case dbi_double: return as(double{});
+    case dbi_real: return as(float{});
+    case dbi_long_cell: return as(int32_t{});
+    case dbi_ulong: return as(uint32_t{});
+    case dbi_decimal: {
+        char digits[100];
+        ConvDecimalToAscii(digits, static_cast<const SH_DEC*>(value.data));
+        if (query(block_, DBI_REQUEST::rewrites_decimals)) DBI_DecimalString(block_, digits);
+        return quoted(digits);
+    }
+    case dbi_date:
+    case dbi_time:
+    case dbi_datetime: {
+        const char* text = nullptr;
+        DBI_DateString(block_, value.data, &text);
+        return !text || !*text ? "NULL" : *text == '\'' ? text : "'" + std::string(text) + "'";
+    }
+    default:
+        return "'" +
+               doubled(std::string(static_cast<const char*>(value.data), static_cast<size_t>(value.length)), '\'') +
+               "'";
+    }
+}
+
+bool RowWriter::run(const std::string& text) {
+    DBI_Prepare(block_, text.c_str(), 1);
+    if (!failed(block_)) DBI_Execute(block_, 0, text.c_str());
+    block_->statement = nullptr;
+    prepared_ = Statement::none;
+    return !failed(block_);
+}
+
+std::string RowWriter::insertText(const Value* row) {
+    std::vector<std::string> names, values;
+    for (const size_t place : inserted_) {
+        const DP_COLUMN& column = table_.columns[place];
+        const Bound value = valueOf(place, row);
+        if (!value.data && column.nullRule != null_refused) continue;   // the database has a default for it
+        names.push_back(column.sqlName);
+        values.push_back(literal(value, column));
+    }
+    return "INSERT INTO " + table_.sqlName + " ( " + joined(names, ", ") + " ) VALUES ( " + joined(values, ", ") + " )";
+}
+
+std::string RowWriter::keyCondition(const Value* row) {
+    std::vector<std::string> conditions;
+    for (const size_t place : keys_) {
+        const DP_COLUMN& column = table_.columns[place];
+        const Bound value = valueOf(place, row);
+        conditions.push_back(column.sqlName + (value.data ? " = " + literal(value, column) : " IS NULL"));
+    }
+    return joined(conditions, " AND ");
+}
+
+// ---- rows
+
+bool RowWriter::insert(const Value* row) {
+    return bindingStyle_ ? execute(Statement::insert, inserted_, row) : run(insertText(row));
+}
+
+int32_t RowWriter::update(const Value* row) {
+    bool hasNullKey = false;
+    for (const size_t place : keys_) hasNullKey |= !valueOf(place, row).data;
+    bool done;
+    if (updated_.empty()) {   // all columns are keys: only look whether it is there
+        done = run("UPDATE " + table_.sqlName + " SET " + table_.columns[keys_[0]].sqlName + " = " +
+                   table_.columns[keys_[0]].sqlName + " WHERE " + keyCondition(row));
+    } else if (bindingStyle_ && !hasNullKey) {   // no marker is equal to a null
+        std::vector<size_t> columns = updated_;
+        columns.insert(columns.end(), keys_.begin(), keys_.end());
+        done = execute(Statement::update, columns, row);
+    } else {
+        std::vector<std::string> changes;
+        for (const size_t place : updated_)
+            changes.push_back(table_.columns[place].sqlName + " = " +
+                              literal(valueOf(place, row), table_.columns[place]));
+        done = run("UPDATE " + table_.sqlName + " SET " + joined(changes, ", ") + " WHERE " + keyCondition(row));
+    }
+    if (!done) return -1;
+    int32_t rows = 0;
+    DBI_Rows(block_, &rows);
+    block_->databaseCode = database_code_none;
+    return rows < 0 ? 1 : rows;
+}
+
+bool RowWriter::writeRow(const Value* row) {
+    if (info_.type == Transfer::update) {
+        const int32_t updated = update(row);
+        if (updated < 0) return false;
+        if (!updated && !insert(row)) return false;
+    } else if (!insert(row)) {
+        return false;
+    }
+    return info_.blobs.empty() || copyBlobs(row);
+}
+
+size_t RowWriter::write(const RowBlock& rows, size_t count) {
+    size_t written = 0;
+    for (size_t row = 0; row < count; ++row) {
+        block_->databaseCode = database_code_none;
+        if (writeRow(rows.row(row))) {
+            ++written;
+        } else if (info_.source->databaseCode > 1) {   // a blob couldn't be read
+            break;
+        } else {
+            ++failedRows_;
+            if (isLimitReached()) break;   // the code stays
+            block_->databaseCode = database_code_none;
+        }
+    }
+    if (bindingStyle_) {
+        const int32_t code = block_->databaseCode;
+        ask(block_, DBI_REQUEST::end_rows);
+        block_->databaseCode = code;
+    }
+    return written;
+}
+
+bool RowWriter::emptyTable() {
+    block_->sqlCode = sql_code_success;
+    run("DELETE FROM " + table_.sqlName);
+    const bool done = block_->databaseCode >= 0 && (block_->sqlCode != sql_code_error || block_->databaseCode == 100);
+    if (done) block_->databaseCode = database_code_none;
+    return done;
+}
+
+// ---- blobs: read and written beside the row, by its key
+
+bool RowWriter::copyBlobs(const Value* row) {
+    for (const DP_BLOB& blob : info_.blobs) {
+        std::vector<std::string> conditions;
+        for (const size_t place : blob.keys) {
+            const DP_COLUMN& column = info_.sourceTable->columns[place];
+            const bool isNull = row[place].indicator == indicator_null;
+            const Bound value = {row[place].data, row[place].indicator, column.kind};
+            conditions.push_back(column.sqlName + (isNull ? " IS NULL" : " = " + literal(value, column)));
+        }
+        const std::string from = blob.keyText + joined(conditions, " AND ");
+        DBI_TRANS_BLOCK* source = info_.source;
+        const int32_t state = source->pipelineState, code = source->databaseCode;
+        void* data = nullptr;
+        DBI_ReadBlob(source, source->storage, nullptr, blob.source.sqlName.c_str(), blob.sourceTable.c_str(),
+                     from.c_str(), &data);
+        if (source->databaseCode > 1 || source->databaseCode < 0) return false;
+        source->databaseCode = code;
+        source->pipelineState = state;
+        const std::string to = " FROM " + table_.sqlName + " WHERE " + keyCondition(row);
+        if (data) {
+            DBI_WriteBlob(block_, block_->storage, nullptr, blob.destination.sqlName.c_str(), table_.sqlName.c_str(),
+                          to.c_str(), data);
+            kzstg_fee(source->storage, data);
+        } else if (info_.type == Transfer::update) {
+            run("UPDATE " + table_.sqlName + " SET " + blob.destination.sqlName + " = NULL WHERE " + keyCondition(row));
+        }
+        prepared_ = Statement::none;
+        if (failed(block_)) return false;
+    }
+    return true;
+}
+
+bool setBlobKeys(DP_INFO& info) {
+    for (DP_BLOB& blob : info.blobs) {
+        blob.keys.clear();
+        for (size_t at = 0; at <= blob.keyList.size();) {
+            const size_t end = std::min(blob.keyList.find('/', at), blob.keyList.size());
+            const std::string name = blob.keyList.substr(at, end - at);
+            const std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
+            size_t place = 0;
+            while (place < columns.size() && !equalWords(columns[place].name.c_str(), name.c_str())) ++place;
+            if (place == columns.size()) return info.fail(pipeline_bad_blob_key, Origin::pipeline), false;
+            blob.keys.push_back(place);
+            at = end + 1;
+        }
+        blob.sourceTable = tableText(info.source, blob.name, blob.owner, "", true);
+        blob.keyText = " FROM " + blob.sourceTable + " WHERE ";
+        blob.source.sqlName = delimited(info.source, blob.source.name);
+        blob.destination.sqlName = delimited(info.destination, blob.destination.name);
+    }
+    for (DP_COLUMN& column : info.sourceTable->columns) column.sqlName = delimited(info.source, column.name);
+    return true;
+}
+
+}   // namespace pipeline

@@ -1,0 +1,64 @@
+// Writes rows into the destination's table: as new ones, or over those with the same key.
+//
+// Values are bound to markers of statements that are prepared once; for a driver without binding they are written as literals. A row
+// that the database refuses is counted, and the others go on until the limit is reached.
+
+#pragma once
+
+#include "database/pipeline/row_block.h"
+
+namespace pipeline {
+
+class RowWriter {
+public:
+    explicit RowWriter(DP_INFO& info);
+    ~RowWriter();
+    RowWriter(const RowWriter&) = delete;
+    RowWriter& operator=(const RowWriter&) = delete;
+
+    // Returns how many rows were written. The destination's DB code stays set when nothing more can be.
+    size_t write(const RowBlock& rows, size_t count);
+    bool emptyTable();                                     // the refresh
+    void prepareAgain() { prepared_ = Statement::none; }   // after a commit
+    int32_t failedRows() const { return failedRows_; }
+    bool isLimitReached() const { return info_.errors > 0 && failedRows_ >= info_.errors; }
+
+private:
+    using Value = RowBlock::Value;
+    enum class Statement { none, insert, update };
+
+    // A value with what holds it: the source's, or the one that stands for a null.
+    struct Bound {
+        const void* data;   // null for null
+        int32_t length;     // of a text
+        int32_t kind;
+    };
+    Bound valueOf(size_t column, const Value* row);
+    bool isWritten(const DP_COLUMN& column) const { return !column.isExcluded && column.type != dbi_timestamp; }
+
+    bool writeRow(const Value* row);
+    bool insert(const Value* row);
+    int32_t update(const Value* row);   // how many there were; -1 when the database refused it
+    bool execute(Statement statement, const std::vector<size_t>& columns, const Value* row);
+    std::string insertText(const Value* literals);
+    std::string literal(const Bound& value, const DP_COLUMN& column);
+    std::string keyCondition(const Value* row);
+    bool copyBlobs(const Value* row);
+    bool run(const std::string& text);
+
+    DP_INFO& info_;
+    DBI_TRANS_BLOCK* block_;
+    const DP_TABLE& table_;
+    int32_t bindingStyle_;
+    Statement prepared_ = Statement::none;
+    std::string preparedText_;
+    SH_LIST* parameters_;
+    std::vector<DBI_PARAMETER_VALUE> records_;
+    std::vector<size_t> inserted_, updated_, keys_;   // places of columns, in the order of their markers
+    int32_t failedRows_ = 0;
+    char today_[16];
+};
+
+bool setBlobKeys(DP_INFO& info);   // false, and the pipeline's status tells, when a key isn't known
+
+}   // namespace pipeline

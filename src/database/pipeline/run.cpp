@@ -1,0 +1,241 @@
+// A run of the pipeline, from its definition to its last commit.
+
+#include "database/connection.h"
+#include "database/pipeline/row_writer.h"
+#include "database/request.h"
+#include "database/statements.h"
+#include "objmgr/session/session.h"
+#include "platform/input.h"
+#include "platform/message.h"
+#include "platform/resources.h"
+
+using namespace database;
+
+namespace pipeline {
+
+namespace {
+
+constexpr uint32_t text_too_many_errors = 206;
+
+// The destination's transaction, where the pipeline has the word over it. A connection that commits by itself has one only while
+// rows are written, so the first rows don't stand alone.
+class Transaction {
+public:
+    Transaction(const DP_INFO& info, bool controls)
+        : block_(info.destination), controls_(controls), ownsIt_(controls && info.destinationAutoCommit) {
+        if (ownsIt_) DBI_StartTran(block_);
+    }
+    ~Transaction() {
+        if (ownsIt_) DBI_RollBack(block_);   // there is nothing in it
+    }
+    Transaction(const Transaction&) = delete;
+    Transaction& operator=(const Transaction&) = delete;
+
+    bool controls() const { return controls_; }
+    bool commit() {
+        if (!controls_) return true;
+        DBI_Commit(block_);
+        return !failed(block_) && next();
+    }
+    void rollBack() {
+        if (!controls_) return;
+        DBI_RollBack(block_);
+        next();
+    }
+
+private:
+    bool next() {
+        DBI_StartTran(block_);
+        return !failed(block_);
+    }
+    DBI_TRANS_BLOCK* block_;
+    bool controls_, ownsIt_;
+};
+
+// Lets the person's input, timers and posted events through. Scripts that run here may cancel the pipeline.
+void deliverMessages(DP_INFO& info) {
+    MSG message;
+    while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
+        if (message.message == WM_QUIT) info.isCancelled = true;
+        TranslateMessage(&message);
+        DispatchMessageA(&message);
+    }
+}
+
+bool hasFailed(const DBI_TRANS_BLOCK* block) {
+    return failed(block);
+}
+
+// Blocks of rows until there are no more; true when all are committed.
+bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
+    constexpr size_t largest_block = 100;
+    const size_t size = info.commit >= 1 && info.commit < 100 ? static_cast<size_t>(info.commit) : largest_block;
+    RowBlock rows(info.source, info.sourceTable->columns.size(), size);
+    const int32_t interval = std::max(info.commit, 0);
+    int32_t commits = 0;
+    DP_NOTIFY& counts = info.notify;
+    while (!info.isCancelled) {
+        info.source->databaseCode = database_code_none;
+        const size_t count = rows.fetch();
+        const bool isLast = info.source->databaseCode == database_code_no_more_rows;
+        if (hasFailed(info.source)) return info.fail(info.source), false;
+        counts.rowsRead += static_cast<int32_t>(count);
+        notify(info, notify_progress, progress_read);
+        deliverMessages(info);
+        if (info.isCancelled) return false;
+        if (count) {
+            counts.rowsWritten += static_cast<int32_t>(writer.write(rows, count));
+            counts.rowsInError = writer.failedRows();
+            if (hasFailed(info.source)) return info.fail(info.source), false;
+            notify(info, notify_progress, progress_written);
+            if (writer.isLimitReached()) {
+                char text[250] = "";
+                LoadStringA(text_too_many_errors, text, sizeof text);
+                return info.fail(pipeline_too_many_errors, Origin::pipeline, text), false;
+            }
+            if (hasFailed(info.destination)) return info.fail(info.destination), false;
+            deliverMessages(info);
+        }
+        const bool isDue = interval && counts.rowsWritten / interval > commits;
+        if (isLast || isDue) {
+            if (!transaction.commit()) return info.fail(info.destination), false;
+            writer.prepareAgain();
+            commits = interval ? counts.rowsWritten / interval : 0;
+        }
+        if (isLast) return true;
+    }
+    return false;
+}
+
+void copy(DP_INFO& info, Transaction& transaction) {
+    prepareNames(info.destination, *info.destinationTable);
+    info.notify.rowsRead = info.notify.rowsWritten = info.notify.rowsInError = 0;
+    RowWriter writer(info);
+    if (info.type == Transfer::refresh) {
+        const bool emptied = writer.emptyTable() && (info.commit <= 0 || transaction.commit());
+        if (!emptied) {
+            info.fail(info.destination);
+            return transaction.rollBack();
+        }
+    }
+    notify(info, notify_start, 1);
+    const bool done = copyRows(info, transaction, writer);
+    if (!done) transaction.rollBack();
+    notify(info, notify_end, done ? 2 : ended_early);
+    DBI_Cancel(info.source);
+    info.source->pipelineState = 0;
+}
+
+// The definition's names and types, as the two databases know them.
+void adjust(DP_INFO& info) {
+    const auto table = [](DBI_TRANS_BLOCK* block, DP_TABLE& definition, bool isSource, bool withTypes) {
+        readTableName(definition, block);
+        for (DP_COLUMN& column : definition.columns) {
+            if (withTypes) matchType(typesOf(block), column, isSource);
+            readColumnName(column, block);
+        }
+    };
+    table(info.destination, *info.destinationTable, false, true);
+    table(info.source, *info.sourceTable, true, false);
+    for (DP_BLOB& blob : info.blobs) {
+        DP_TABLE name;
+        name.rawName = blob.sourceTable;
+        readTableName(name, info.source);
+        blob.name = name.name;
+        blob.owner = name.owner;
+        readColumnName(blob.source, info.source);
+        readColumnName(blob.destination, info.destination);
+        matchType(typesOf(info.destination), blob.destination, false);
+    }
+}
+
+void run(DP_INFO& info) {
+    adjust(info);
+    const bool exists = tableExists(info.destination, *info.destinationTable);
+    const bool makesTable = info.type == Transfer::create || info.type == Transfer::replace;
+    if (exists && info.type == Transfer::create) return void(info.fail(pipeline_table_exists, Origin::none));
+    if (!exists && !makesTable) return void(info.fail(pipeline_table_missing, Origin::none));
+    if (info.type == Transfer::update && !info.destinationTable->keyCount)
+        return void(info.fail(pipeline_no_key, Origin::pipeline));
+    const bool eachRowCommits =
+        info.destinationAutoCommit && info.commit == 1 && query(info.destination, DBI_REQUEST::commits_each_row) != 0;
+    Transaction transaction(info, !eachRowCommits && info.commit != -1);
+    if (makesTable && createTable(info, transaction.controls(), exists)) return;
+    if (openSource(info) || !setBlobKeys(info)) return void(DBI_Cancel(info.source));
+    copy(info, transaction);
+}
+
+class Running {   // from the start of a run to its end
+public:
+    explicit Running(DP_INFO& info) : info_(info) { info.isRunning = true, info.isCancelled = false; }
+    ~Running() { info_.isRunning = false; }
+    Running(const Running&) = delete;
+    Running& operator=(const Running&) = delete;
+
+private:
+    DP_INFO& info_;
+};
+
+}   // namespace
+
+void notify(DP_INFO& info, DP_NOTIFICATION kind, int32_t detail) {
+    info.notify.kind = kind;
+    info.notify.detail = detail;
+    if (info.notify.callback) info.notify.callback(&info.notify, info.notifyContext);
+}
+
+}   // namespace pipeline
+
+using namespace pipeline;
+
+KZ_API DP_INFO* DP_RTCreatePipe(obThis* session, void (*callback)(DP_NOTIFY*, void*)) {
+    return withinMemory(static_cast<DP_INFO*>(nullptr), [&] {
+        auto* info = new DP_INFO;
+        info->session = session;
+        info->notify.callback = callback;
+        return info;
+    });
+}
+
+KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
+    if (info->isRunning) return pipeline_is_running;
+    const Running running(*info);
+    info->origin = Origin::none;
+    info->status = pipeline_done;
+    try {
+        if (!info->source || !info->destination)
+            info->status = pipeline_not_connected;
+        else if (info->destination->dialogOption)
+            info->status = pipeline_dialog_connection;
+        else
+            DP_TextToBlocks(info, definition, 0);
+        if (!info->status) run(*info);
+    } catch (const std::exception&) {
+        info->origin = Origin::pipeline;
+        info->status = database_code_of_run_time;   // no memory
+    }
+    DP_NOTIFY& told = info->notify;
+    told.result = info->status;
+    if (info->status && (info->origin == Origin::source || info->origin == Origin::destination)) {
+        told.result = info->origin == Origin::source ? pipeline_source_failed : pipeline_destination_failed;
+        told.databaseCode = info->status;
+        told.message = info->message.c_str();
+        notify(*info, notify_failure);
+        told.databaseCode = 0;
+        told.message = nullptr;
+    }
+    if (info->source) DBI_CleanUpColumnList(info->source);
+    return told.result;
+}
+
+KZ_API int32_t DP_RTCancelPipe(DP_INFO* info) {
+    info->isCancelled = true;
+    return 0;
+}
+
+KZ_API int32_t DP_RTClosePipe(DP_INFO* info) {
+    if (info->isRunning) return info->notify.result = pipeline_still_running;
+    notify(*info, notify_close);
+    delete info;
+    return 0;
+}

@@ -1,0 +1,157 @@
+// The query of a pipeline: its arguments, its columns, and whether they fit the definition.
+
+#include <cstring>
+
+#include "database/pipeline/pipeline.h"
+#include "database/request.h"
+#include "database/sql_text.h"
+#include "database/statements.h"
+#include "foundation/dates/datetime.h"
+#include "platform/resources.h"
+
+namespace pipeline {
+
+namespace {
+
+constexpr uint32_t text_columns_differ = 205;
+
+std::string textOf(uint32_t number) {
+    char text[250] = "";
+    LoadStringA(number, text, sizeof text);
+    return text;
+}
+
+bool isNameCharacter(char character) {
+    return character == '_' || (character & 0x80) || (character >= '0' && character <= '9') ||
+           (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
+}
+
+// The value of an argument as SQL has it; several with commas between.
+std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
+    constexpr uint8_t text_value = 1, number_value = 2;
+    std::string all;
+    for (const std::optional<std::string>& item : value.items) {
+        if (!all.empty()) all += ", ";
+        if (!item) {
+            all += "null";
+        } else if (value.type == text_value) {
+            all += "'" + database::doubled(*item, '\'') + "'";
+        } else if (value.type == number_value) {
+            double number = 0;
+            std::memcpy(&number, item->data(), sizeof number);
+            char digits[40];
+            std::snprintf(digits, sizeof digits, "%.15g", number);
+            all += digits;
+        } else {
+            const char* text = nullptr;
+            DBI_DateString(block, item->data(), &text);
+            const std::string moment = text ? text : "null";
+            all += moment[0] == '\'' || !text ? moment : "'" + moment + "'";
+        }
+    }
+    return all;
+}
+
+// The statement with `:name` replaced by the values, outside quotes. False without a value for each.
+bool takeArguments(DP_INFO& info, std::string& statement) {
+    const DP_TABLE& table = *info.sourceTable;
+    if (table.arguments.empty()) return true;
+    if (!info.arguments || info.arguments->values.size() < table.arguments.size()) return false;
+    std::string out;
+    for (const char* at = statement.c_str(); *at;) {
+        const char* after = database::afterQuoted(at);
+        if (after == at) ++after;
+        if (*at != ':' || !isNameCharacter(at[1])) {
+            out.append(at, after);
+            at = after;
+            continue;
+        }
+        const char* end = at + 1;
+        while (isNameCharacter(*end)) ++end;
+        const std::string name(at + 1, end);
+        bool found = false;
+        for (size_t i = 0; i < table.arguments.size() && !found; ++i) {
+            found = strcasecmp(table.arguments[i].name.c_str(), name.c_str()) == 0;
+            if (found) out += literal(info.source, info.arguments->values[i]);
+        }
+        if (!found) out.append(at, end);
+        at = end;
+    }
+    statement = std::move(out);
+    return true;
+}
+
+// How a described column is fetched into the kind that the definition says; nothing when they don't fit.
+std::optional<DBI_TYPE_CODE> boundType(DBI_TYPE_CODE described, int32_t kind) {
+    const auto oneOf = [&](std::initializer_list<int32_t> kinds) -> std::optional<DBI_TYPE_CODE> {
+        for (const int32_t candidate : kinds)
+            if (candidate == kind) return static_cast<DBI_TYPE_CODE>(kind);
+        return std::nullopt;
+    };
+    switch (described) {
+    case dbi_char:
+    case dbi_varchar:
+    case dbi_string: return kind == dbi_char ? std::optional(dbi_varchar) : std::nullopt;
+    case dbi_double:
+    case dbi_decimal:
+    case dbi_bit:
+    case dbi_money: return oneOf({dbi_double, dbi_decimal, dbi_long_cell});
+    case dbi_long:
+    case dbi_short:
+    case dbi_small:
+    case dbi_long_cell: return oneOf({dbi_long_cell, dbi_double, dbi_real, dbi_decimal});
+    case dbi_date:
+    case dbi_time:
+    case dbi_datetime: return oneOf({dbi_date, dbi_time, dbi_datetime});
+    case dbi_timestamp: return kind == dbi_timestamp ? std::optional(dbi_timestamp) : std::nullopt;
+    case dbi_ushort:
+    case dbi_ulong: return oneOf({dbi_ulong, dbi_double, dbi_real, dbi_decimal});
+    case dbi_real: return oneOf({dbi_double, dbi_real, dbi_decimal, dbi_long_cell});
+    default: return std::nullopt;
+    }
+}
+
+}   // namespace
+
+int32_t openSource(DP_INFO& info) {
+    DBI_TRANS_BLOCK* block = info.source;
+    std::string statement = info.sourceTable->statement;
+    if (!takeArguments(info, statement)) return info.fail(pipeline_bad_arguments, Origin::none);
+    const char* text = database::skipBlanks(statement.c_str());
+    const bool isNumbered = *text >= '0' && *text <= '9';
+    if (isNumbered || DBI_DoCompareFirst(text, "execute")) {
+        int16_t number = 1;
+        if (isNumbered) {
+            number = static_cast<int16_t>(std::atoi(text));
+            while (*text >= '0' && *text <= '9') ++text;
+            text = database::skipBlanks(text);
+        }
+        DBI_ProcPrepare(block, text, number);
+    } else {
+        DBI_Prepare(block, text, 1);
+    }
+    if (database::failed(block)) return info.fail(block);
+    DBI_CleanUpColumnList(block);
+    SH_LIST* columns = nullptr;
+    DBI_Describe(block, 1, &columns);
+    if (database::failed(block)) return info.fail(block);
+
+    const std::vector<DP_COLUMN>& expected = info.sourceTable->columns;
+    bool fits = columns && shlist_get_count(columns) == expected.size();
+    size_t place = 0;
+    for (auto* column : itemsOf<DBI_COLUMN>(fits ? columns : nullptr)) {
+        const std::optional<DBI_TYPE_CODE> type = boundType(column->type, expected[place].kind);
+        fits &= type.has_value();
+        if (type) column->type = *type;
+        if (type == dbi_decimal && expected[place].hasScale) column->scale = expected[place].scale;
+        ++place;
+    }
+    if (!fits) return info.fail(pipeline_columns_differ, Origin::pipeline, textOf(text_columns_differ));
+    DBI_Execute(block, 0, nullptr);
+    if (database::failed(block)) return info.fail(block);
+    constexpr int32_t select_executed = 3;
+    block->pipelineState = select_executed;
+    return pipeline_done;
+}
+
+}   // namespace pipeline

@@ -1,0 +1,184 @@
+// Copying tables from one database into another.
+
+#include "database/pipeline/pipeline.h"
+
+#include <gtest/gtest.h>
+
+#include "database/connection.h"
+#include "database/request.h"
+#include "database/statements.h"
+#include "objmgr/session/session.h"
+
+namespace {
+
+constexpr char orders[] =
+    R"x(PIPELINE(source_connect=a,destination_connect=b,type=%,commit=1000,errors=3,keyname="copy_x")
+SOURCE(name="orders",COLUMN(type=long,name="id",dbtype="integer",key=yes,nulls_allowed=no)
+ COLUMN(type=varchar,name="customer",dbtype="varchar(20)",nulls_allowed=yes)
+ COLUMN(type=decimal,name="price",dbtype="decimal(18,2)",nulls_allowed=yes)
+ COLUMN(type=date,name="due",dbtype="date",nulls_allowed=yes))
+RETRIEVE(statement="select id, customer, price, due from orders order by id")
+DESTINATION(name="copy",COLUMN(type=long,name="id",dbtype="integer",key=yes,nulls_allowed=no)
+ COLUMN(type=varchar,name="customer",dbtype="varchar(20)",nulls_allowed=no,initial_value="nobody")
+ COLUMN(type=decimal,name="price",dbtype="decimal_text(18,2)",nulls_allowed=yes)
+ COLUMN(type=date,name="due",dbtype="date",nulls_allowed=yes))
+)x";
+
+class Pipeline : public testing::Test {
+protected:
+    Pipeline() {
+        session.heap = kzstg_begin(0);
+        source = connect();
+        destination = connect();
+        run(source, "create table orders (id integer, customer varchar(20), price decimal(18,2), due date)");
+        run(source,
+            "insert into orders values (1, 'O''Brien', 12.50, '2024-02-29'), (2, null, null, null), (3, 'Łódź', 7, "
+            "'2025-01-01')");
+        pipeline =
+            DP_RTCreatePipe(&session, [](DP_NOTIFY* told, void* self) { static_cast<Pipeline*>(self)->hear(*told); });
+        pipeline->notifyContext = this;
+        pipeline->source = source;
+        pipeline->destination = destination;
+    }
+    ~Pipeline() override {
+        DP_RTClosePipe(pipeline);
+        DBI_Disconnect(source);
+        DBI_Disconnect(destination);
+        kzstg_end(session.heap);
+    }
+
+    DBI_TRANS_BLOCK* connect() {
+        DBI_TRANS_BLOCK* block = nullptr;
+        DBI_LogIn(session.heap, "ODBC", "", "", "", "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'", 0,
+                  &block);
+        DBI_Connect(block, "", "", "", "");
+        EXPECT_EQ(block->databaseCode, 0) << block->message;
+        return block;
+    }
+    static void run(DBI_TRANS_BLOCK* block, const char* sql) {
+        DBI_Step(block, sql);
+        EXPECT_EQ(block->databaseCode, 0) << sql << ": " << block->message;
+    }
+    int32_t copy(const char* type) {
+        std::string definition = orders;
+        definition.replace(definition.find('%'), 1, type);
+        heard.clear();
+        return DP_RTRunPipe(pipeline, definition.c_str());
+    }
+    void hear(const DP_NOTIFY& told) {
+        if (told.kind == notify_progress && told.detail == progress_read && cancels) DP_RTCancelPipe(pipeline);
+        if (told.kind == notify_progress && told.detail == progress_read) inside = DP_RTRunPipe(pipeline, "");
+        if (told.kind != notify_close) heard += std::to_string(told.kind) + "/" + std::to_string(told.detail) + " ";
+        if (told.kind == notify_failure) failure = told.message;
+    }
+    // Everything in a table, by rows.
+    std::string content(const char* query) {
+        std::string all;
+        DBI_Step(destination, query);
+        EXPECT_EQ(destination->databaseCode, 0) << destination->message;
+        SH_LIST* columns = nullptr;
+        DBI_CleanUpColumnList(destination);
+        DBI_Describe(destination, 0, &columns);
+        for (auto* column : itemsOf<DBI_COLUMN>(columns)) {
+            column->type = dbi_varchar;
+            column->value = {0, 10, kzstg_alc(session.heap, 10, nullptr)};
+        }
+        while (DBI_FetchNext(destination, &columns), !destination->databaseCode) {
+            for (auto* column : itemsOf<DBI_COLUMN>(columns))
+                all += (column->value.indicator == indicator_null ? "-" : static_cast<char*>(column->value.data)) +
+                       std::string(" ");
+            all += "; ";
+        }
+        DBI_CleanUpColumnList(destination);
+        DBI_Cancel(destination);
+        return all;
+    }
+
+    obThis session;
+    DBI_TRANS_BLOCK *source, *destination;
+    DP_INFO* pipeline;
+    std::string heard, failure;
+    bool cancels = false;
+    int32_t inside = 0;
+};
+
+TEST_F(Pipeline, MakesTheTableAndCopiesEachRow) {
+    EXPECT_EQ(copy("create"), 0) << pipeline->message;
+    EXPECT_EQ(heard, "1/1 0/50 0/51 2/2 ");
+    EXPECT_EQ(inside, pipeline_is_running);
+    EXPECT_EQ(content("select * from copy order by id"),
+              "1 O'Brien 12.5 2024-02-29 ; 2 nobody - - ; 3 Łódź 7 2025-01-01 ; ");
+    EXPECT_EQ(copy("create"), pipeline_table_exists);
+    EXPECT_EQ(copy("append"), pipeline_too_many_errors);   // its key is unique
+    EXPECT_EQ(copy("replace"), 0);
+    EXPECT_EQ(content("select count(*) from copy"), "3 ; ");
+}
+
+TEST_F(Pipeline, UpdatesWhatIsThereAndAddsTheRest) {
+    EXPECT_EQ(copy("update"), pipeline_table_missing);
+    EXPECT_EQ(copy("create"), 0);
+    run(source, "update orders set customer = 'new', price = 1 where id = 1");
+    run(source, "delete from orders where id = 2");
+    run(source, "insert into orders values (4, 'four', 4, null)");
+    EXPECT_EQ(copy("update"), 0) << pipeline->message;
+    EXPECT_EQ(content("select id, customer, price from copy order by id"),
+              "1 new 1 ; 2 nobody - ; 3 Łódź 7 ; 4 four 4 ; ");
+    EXPECT_EQ(copy("refresh"), 0) << pipeline->message;
+    EXPECT_EQ(content("select id from copy order by id"), "1 ; 3 ; 4 ; ");
+}
+
+TEST_F(Pipeline, RowsThatAreRefusedAreCounted) {
+    EXPECT_EQ(copy("create"), 0);
+    run(destination, "delete from copy where id <> 2");
+    EXPECT_EQ(copy("append"), 0);
+    EXPECT_EQ(pipeline->notify.rowsInError, 1);
+    EXPECT_EQ(pipeline->notify.rowsWritten, 2);
+}
+
+TEST_F(Pipeline, StopsWhenItIsCancelledAndLeavesNothingBehind) {
+    EXPECT_EQ(copy("create"), 0);
+    run(destination, "delete from copy");
+    DBI_Commit(destination);
+    cancels = true;
+    copy("append");
+    EXPECT_EQ(heard, "1/1 0/50 2/52 ");
+    EXPECT_EQ(content("select count(*) from copy"), "0 ; ");
+}
+
+TEST_F(Pipeline, TellsWhichDatabaseHasFailed) {
+    run(source, "drop table orders");
+    EXPECT_EQ(copy("create"), pipeline_source_failed);
+    EXPECT_NE(failure.find("orders"), std::string::npos) << failure;
+}
+
+TEST_F(Pipeline, AutoCommitLeavesNoTransactionOpen) {
+    pipeline->destinationAutoCommit = true;
+    EXPECT_EQ(copy("create"), 0);
+    run(destination, "insert into copy values (9, 'x', 1, null)");
+    DBI_RollBack(destination);
+    EXPECT_EQ(content("select count(*) from copy"), "4 ; ");
+}
+
+TEST_F(Pipeline, ADefinitionSurvivesBeingReadAndWritten) {
+    const char text[] =
+        R"x(PIPELINE(source_connect=a~,b,destination_connect=c,type=update,commit=5,errors=0)
+SOURCE(name="t",COLUMN(type=varchar,name="say ~"hi~"",dbtype="varchar(10)",nulls_allowed=yes))
+RETRIEVE(statement="select ~"a~" from t where b = :x",arguments((x,Number),(y,String array)))
+DESTINATION(name="u",COLUMN(type=varchar,name="a",dbtype="varchar",key=yes,nulls_allowed=no,default_value="'x'"))
+)x";
+    std::string lines;
+    for (const char character : std::string(text)) lines += character == '\n' ? "\r\n" : std::string(1, character);
+    DP_TextToBlocks(pipeline, lines.c_str(), 0);
+    ASSERT_EQ(pipeline->status, 0);
+    EXPECT_EQ(pipeline->sourceTable->statement, "select \"a\" from t where b = :x");
+    char* again = DP_BlocksToText(pipeline);
+    EXPECT_EQ(again, lines);
+    kzstg_fee(session.heap, again);
+    for (const char* wrong : {"", "PIPELINE(", "PIPELINE(type=copy)", "PIPELINE(type=create)SOURCE(name=\"t\")",
+                              "PIPELINE()SOURCE(name=t,COLUMN(type=x,name=a,dbtype=b))"}) {
+        DP_TextToBlocks(pipeline, wrong, 0);
+        EXPECT_EQ(pipeline->status, pipeline_bad_definition) << wrong;
+    }
+}
+
+}   // namespace
