@@ -4,6 +4,7 @@
 // takes the values of its question marks and gives those of its columns, each in an array by type.
 
 #include "database/connection.h"
+#include "database/embedded/description.h"
 #include "database/embedded/execution.h"
 #include "database/sql_scan.h"
 #include "database/statements.h"
@@ -21,46 +22,6 @@ namespace {
 constexpr uint32_t text_wrong_count = 25713, text_no_descriptor = 25715;
 
 enum StagingField : uint32_t { staging_text = 1, staging_count = 2, staging_transaction = 3 };
-// A value of type t lies in the field at `first + t`.
-enum DescriptionField : uint32_t { in_count = 1, in_types = 2, out_count = 15, out_types = 16 };
-constexpr uint32_t first_in_value = 3, first_out_value = 17, value_types = 12;
-
-constexpr uint16_t parameter_type_class = 0x4044;   // the enumeration of these
-enum ParameterType : uint16_t {
-    parameter_integer = 1,
-    parameter_long = 2,
-    parameter_real = 3,
-    parameter_double = 4,
-    parameter_decimal = 5,
-    parameter_string = 6,
-    parameter_boolean = 7,
-    parameter_unsigned_integer = 8,
-    parameter_unsigned_long = 9,
-    parameter_date = 10,
-    parameter_time = 11,
-    parameter_datetime = 12,
-};
-
-ParameterType parameterType(DBI_TYPE_CODE type) {
-    switch (type) {
-    case dbi_short:
-    case dbi_small: return parameter_integer;
-    case dbi_long:
-    case dbi_long_cell: return parameter_long;
-    case dbi_real: return parameter_real;
-    case dbi_double:
-    case dbi_money: return parameter_double;
-    case dbi_decimal: return parameter_decimal;
-    case dbi_bit: return parameter_boolean;
-    case dbi_ushort: return parameter_unsigned_integer;
-    case dbi_ulong: return parameter_unsigned_long;
-    case dbi_date: return parameter_date;
-    case dbi_time: return parameter_time;
-    case dbi_datetime: return parameter_datetime;
-    default: return parameter_string;
-    }
-}
-
 // The question marks outside quotes: begin and end of each, as for variables. Double quotes stand around texts only where the
 // database says so, else around names.
 std::vector<uint16_t> questionMarks(const char* text, bool doubleQuotedTexts) {
@@ -76,54 +37,7 @@ std::vector<uint16_t> questionMarks(const char* text, bool doubleQuotedTexts) {
     return places;
 }
 
-// ---- the description object
-
-void resetArrays(obThis* session, ob_obinst* description, uint32_t first, uint32_t last, uint32_t items) {
-    for (uint32_t field = first; field <= last; ++field)
-        if (OB_DATA_NODE* cell = ob_get_field_data(session, description, field)) {
-            const OB_DATA_NODE old = *cell;
-            ot_reset_array(session, cell, items);
-            if (old.array && old.array.get() != cell->array.get()) ob_narray_free_with_values(session, old.array);
-        }
-}
-
-OB_DATA_NODE* itemOf(obThis* session, ob_obinst* description, uint32_t field, uint32_t item) {
-    uint32_t count = 0;
-    ob_narray* array = ob_get_array_field(session, description, field, &count);
-    return array && item < count ? ot_array_index(session, array, item) : nullptr;
-}
-
-void setType(obThis* session, ob_obinst* description, uint32_t item, ParameterType type) {
-    if (OB_DATA_NODE* cell = itemOf(session, description, out_types, item))
-        cell->set(type, short_flags, parameter_type_class);
-}
-
-// The values of the question marks, from the arrays that their types choose.
-std::vector<OB_DATA_NODE> descriptorInputs(obThis* session, ob_obinst* description) {
-    std::vector<OB_DATA_NODE> inputs(
-        static_cast<uint32_t>(std::max(ob_get_int_field(session, description, in_count), 0)));
-    for (uint32_t i = 0; i < inputs.size(); ++i) {
-        const OB_DATA_NODE* type = itemOf(session, description, in_types, i);
-        const uint32_t chosen = type ? type->unsignedInteger : 0;
-        const uint32_t kind = chosen >= 1 && chosen <= value_types ? chosen : uint32_t{parameter_string};
-        const OB_DATA_NODE* value = itemOf(session, description, first_in_value + kind - 1, i);
-        if (value)
-            inputs[i] = *value;
-        else
-            inputs[i].set(0, pointer_flags | cell_null, type_string);
-    }
-    return inputs;
-}
-
-void describeOutputs(obThis* session, ob_obinst* description, SH_LIST* columns) {
-    const uint32_t count = columns ? shlist_get_count(columns) : 0;
-    resetArrays(session, description, out_types, out_types, count);
-    uint32_t item = 0;
-    for (auto* column : itemsOf<DBI_COLUMN>(columns))
-        setType(session, description, item++, parameterType(column->type));
-    ob_set_int_field(session, description, out_count, static_cast<int32_t>(count));
-    resetArrays(session, description, first_out_value, first_out_value + value_types - 1, count);
-}
+// ---- the rows of a cursor, in the description object
 
 // References to the items that take a cursor's columns.
 class DescriptorOutputs {

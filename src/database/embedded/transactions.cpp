@@ -12,6 +12,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/resources.h"
+#include "sysfunc/call.h"
 
 using namespace database;
 using namespace embedded_sql;
@@ -268,4 +269,17 @@ KZ_API void rtdb_close_all_transactions(obThis* session) {
         detach(session, entry);
     }
     if (!session->parent) shutPool(session);
+}
+
+SYSTEM_FUNCTION(fnDBHandle) {
+    sysfunc::Arguments arguments(session, count);
+    ob_obinst* transaction = nullptr;
+    int32_t null = 0;
+    ot_get_curr_obinst_expr(session, &transaction, &null);
+    const auto kind = static_cast<int16_t>(arguments.hasMore() ? arguments.shortNumber() : 0);
+    if (!transaction || arguments.anyNull()) return sysfunc::giveLong(session, 0, true);
+    const RTDB_TRANS_ENTRY* entry = connected(session, transaction);
+    void* handle = nullptr;
+    if (entry) DBI_DBHandle(entry->block, kind, &handle);
+    return sysfunc::giveLong(session, static_cast<int32_t>(reinterpret_cast<intptr_t>(handle)));
 }

@@ -154,6 +154,9 @@ KZ_API int32_t DP_RTRunPipe(DP_INFO* pipeline, const char* definition);
 KZ_API int32_t DP_RTCancelPipe(DP_INFO* pipeline);
 KZ_API int32_t DP_RTClosePipe(DP_INFO* pipeline);   // frees it, unless it runs
 
+struct ob_obinst;
+KZ_API int32_t FN_PipelineLoad(obThis* session, ob_obinst* pipeline);   // a script's: its definition from the libraries
+
 // The definition as text, and back. The text is the caller's, in the session's storage; null when something is missing.
 KZ_API char* DP_BlocksToText(DP_INFO* pipeline);
 KZ_API void DP_TextToBlocks(DP_INFO* pipeline, const char* text, int32_t huge);

@@ -1,0 +1,237 @@
+// The Pipeline object of scripts: its functions, and the events that tell how far it is.
+//
+// The object's field `Handle` has the address of a record here, which lives from its constructor to its destructor. Rows that the
+// destination refuses are counted; the error object shows them when there is an engine for that.
+
+#include <memory>
+
+#include "database/embedded/transactions.h"
+#include "database/pipeline/pipeline.h"
+#include "engine/calls/routine_execution.h"
+#include "foundation/dates/datetime.h"
+#include "objmgr/classes/events.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/conversion.h"
+#include "sessions/runtime_data.h"
+#include "sysfunc/call.h"
+
+using namespace sysfunc;
+
+namespace {
+
+enum Field : uint32_t {
+    field_handle = 1,
+    field_syntax = 2,
+    field_name = 3,
+    field_read = 4,
+    field_written = 5,
+    field_in_error = 6
+};
+enum Token : uint16_t { token_end = 645, token_meter = 646, token_start = 647 };
+
+// What a run belongs to: who hears of it.
+struct RunContext {
+    obThis* session;
+    ob_obinst *pipeline = nullptr, *source = nullptr, *destination = nullptr;
+};
+
+ob_obinst* calledObject(obThis* session) {
+    ob_obinst* instance = nullptr;
+    int32_t null = 0;
+    return ot_get_curr_obinst_expr(session, &instance, &null), instance;
+}
+
+DP_INFO* pipeOf(obThis* session, ob_obinst* pipeline) {
+    const uint32_t handle = pipeline ? ob_get_ulong_field(session, pipeline, field_handle) : 0;
+    return reinterpret_cast<DP_INFO*>(uintptr_t{handle});
+}
+
+void fire(obThis* session, ob_obinst* pipeline, Token token) {
+    const ob_vtable_id row = ob_get_event_id_from_token(session, ob_get_obinst_runtime_class(pipeline)->id(), token);
+    if (row == ob_vtable_id::none || FN_RtSuspended(session)) return;
+    rtRoutineExec(session, {}, pipeline, class_of_instance, 0, nullptr, 0, row, 1, 0);
+    if (session->return_set) rtReturnValFree(session);
+}
+
+// 1 for an answer of 0, else the answer.
+int32_t giveOutcome(obThis* session, int32_t result) {
+    return giveInteger(session, result ? result : 1);
+}
+
+// ---- arguments of the query
+
+uint8_t kindOf(uint16_t type) {
+    switch (type) {
+    case type_string: return 1;
+    case type_datetime: return 3;
+    case type_date: return 4;
+    case type_time: return 5;
+    case type_integer:
+    case type_long:
+    case type_real:
+    case type_double:
+    case type_decimal:
+    case type_boolean:
+    case type_unsignedinteger:
+    case type_unsignedlong: return 2;
+    default: return 0;
+    }
+}
+
+std::optional<std::string> packed(obThis* session, OB_DATA_NODE* cell) {
+    if (cell->isNull()) return std::nullopt;
+    switch (kindOf(cell->type)) {
+    case 1: return std::string(bytesOf(session, cell));
+    case 2: {
+        double number = 0;
+        number = ot_get_double_value(session, cell);
+        return std::string(reinterpret_cast<char*>(&number), sizeof number);
+    }
+    case 3:
+    case 4:
+    case 5: return std::string(reinterpret_cast<const char*>(cell->time.get()), sizeof(SH_TIME));
+    default: return std::nullopt;
+    }
+}
+
+// False for an array whose items are of several kinds.
+bool add(obThis* session, DP_ARGVALUES& values, OB_DATA_NODE* cell) {
+    DP_ARGVALUES::Value& value = values.values.emplace_back();
+    value.isArray = cell->isArray();
+    value.type = kindOf(cell->type);
+    if (!value.isArray) return value.items.push_back(packed(session, cell)), true;
+    uint32_t count = 0;
+    ob_narray* array = ot_get_array_values(session, cell, &count);
+    for (uint32_t i = 0; array && i < count; ++i) {
+        OB_DATA_NODE* item = ot_array_index(session, array, i);
+        const uint8_t kind = kindOf(item->type);
+        if (i && kind != value.type) return false;
+        value.type = kind;
+        value.items.push_back(packed(session, item));
+    }
+    return true;
+}
+
+}   // namespace
+
+KZ_API void FN_PipelineNotify(DP_NOTIFY* told, void* user) {
+    auto* context = static_cast<RunContext*>(user);
+    if (told->kind == notify_close) return void(delete context);
+    obThis* session = context->session;
+    ob_obinst* pipeline = context->pipeline;
+    if (!pipeline) return;
+    switch (told->kind) {
+    case notify_progress:
+        ob_set_long_field(session, pipeline, field_read, told->rowsRead);
+        ob_set_long_field(session, pipeline, field_written, told->rowsWritten);
+        ob_set_long_field(session, pipeline, field_in_error, told->rowsInError);
+        return fire(session, pipeline, token_meter);
+    case notify_start: return fire(session, pipeline, token_start);
+    case notify_end: return fire(session, pipeline, token_end);
+    case notify_failure: {
+        ob_obinst* transaction = told->result == pipeline_source_failed ? context->source : context->destination;
+        if (!transaction) return;
+        ob_set_long_field(session, transaction, embedded_sql::field_status, -1);
+        ob_set_long_field(session, transaction, embedded_sql::field_database_code, told->databaseCode);
+        ob_set_ptr_field(session, transaction, embedded_sql::field_error_text,
+                         ob_dup_string(session, told->message ? told->message : ""));
+        return;
+    }
+    default: return;
+    }
+}
+
+// The definition's text, from the first library that has it.
+KZ_API int32_t FN_PipelineLoad(obThis* session, ob_obinst* pipeline) {
+    return withinMemory(session, 0, [&] {
+        const auto* name = static_cast<const char*>(ob_get_ptr_field(session, pipeline, field_name));
+        if (!name || !*name) return 1;
+        std::string entry = std::string(name) + ".srp";
+        for (auto* node : itemsOf<OB_LIBLIST_NODE>(session->liblist)) {
+            LMI_LIBRARY* library = LMI_OpenRuntimeLibrary(session, session->heap, node->name);
+            LMI_ENTRY_INFO info = {};
+            const bool found = library && LMI_EntryInformation(library, entry.data(), &info) == 0;
+            char* text = found ? ob_alloc_string(session, info.size + 1) : nullptr;
+            bool isRead = false;
+            if (text && LMI_OpenEntry(library, entry.data(), 0, nullptr) == 0) {
+                isRead =
+                    LMI_ReadEntry(library, text, static_cast<int32_t>(info.size)) == static_cast<int32_t>(info.size);
+                text[info.size] = 0;
+                LMI_CloseEntry(library);
+            }
+            if (library) LMI_CloseLibrary(library);
+            if (isRead)
+                ob_set_ptr_field(session, pipeline, field_syntax, text);
+            else
+                ob_free_value(session, text);
+            if (found) return 1;
+        }
+        return 1;
+    });
+}
+
+SYSTEM_FUNCTION(fnpipeCreate) {
+    if (!session->window_data || !session->window_data->isActive) return giveLong(session, 0);
+    auto context = std::make_unique<RunContext>(RunContext{session});
+    DP_INFO* pipe = DP_RTCreatePipe(session, FN_PipelineNotify);
+    if (!pipe) throw std::bad_alloc();
+    pipe->notifyContext = context.release();
+    return giveLong(session, static_cast<int32_t>(nearAddress(pipe)));
+}
+
+SYSTEM_FUNCTION(fnpipeDestroy) {
+    ob_obinst* pipeline = calledObject(session);
+    DP_INFO* pipe = pipeOf(session, pipeline);
+    if (!pipe) return giveInteger(session, -1);
+    const int32_t result = DP_RTClosePipe(pipe);
+    if (!result) ob_set_long_field(session, pipeline, field_handle, 0);
+    return giveOutcome(session, result);
+}
+
+SYSTEM_FUNCTION(fnCancel) {
+    DP_INFO* pipe = pipeOf(session, calledObject(session));
+    return pipe ? giveOutcome(session, DP_RTCancelPipe(pipe)) : giveInteger(session, -1);
+}
+
+// Start(source, destination, error object, further arguments for the query)
+SYSTEM_FUNCTION(fnStart) {
+    ob_obinst* pipeline = calledObject(session);
+    Arguments arguments(session, count);
+    ob_obinst *source = arguments.object(), *destination = arguments.object(), *errors = arguments.object();
+    if (!pipeline || arguments.anyNull()) return giveInteger(session, 0, true);
+    DP_ARGVALUES values;
+    while (arguments.hasMore())
+        if (!add(session, values, arguments.cell())) return giveInteger(session, pipeline_bad_arguments);
+
+    DP_INFO* pipe = pipeOf(session, pipeline);
+    const auto* syntax = static_cast<const char*>(ob_get_ptr_field(session, pipeline, field_syntax));
+    if (!pipe || !syntax || !errors) return giveInteger(session, -1);
+    if (pipe->isRunning) return giveInteger(session, pipeline_is_running);
+    RTDB_TRANS_ENTRY* from = source ? embedded_sql::connected(session, source) : nullptr;
+    RTDB_TRANS_ENTRY* to = destination ? embedded_sql::connected(session, destination) : nullptr;
+    if (!from || !to) return giveInteger(session, -1);
+
+    const std::string definition = syntax;   // a script's event may change the field
+    HeldObject heldPipeline(session, pipeline), heldSource(session, source), heldDestination(session, destination);
+    auto* context = static_cast<RunContext*>(pipe->notifyContext);
+    *context = {session, pipeline, source, destination};
+    pipe->source = from->block;
+    pipe->destination = to->block;
+    pipe->sourceAutoCommit = from->autoCommit;
+    pipe->destinationAutoCommit = to->autoCommit;
+    pipe->arguments = values.values.empty() ? nullptr : &values;
+    from->isBusy = to->isBusy = true;
+    const int32_t result = DP_RTRunPipe(pipe, definition.c_str());
+    from->isBusy = to->isBusy = false;
+    pipe->arguments = nullptr;
+    pipe->source = pipe->destination = nullptr;
+    *context = {session};
+    return giveOutcome(session, result);
+}
