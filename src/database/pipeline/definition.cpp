@@ -423,24 +423,28 @@ int32_t pipeline::kindOf(int32_t type) {
 }
 
 KZ_API void DP_TextToBlocks(DP_INFO* info, const char* text, int32_t) {
-    info->status = pipeline_done;
-    try {
-        read(*info, text);
-    } catch (const TooManyColumns& columns) {
-        info->fail(pipeline_too_many_columns, Origin::pipeline,
-                   formatted(text_too_many_columns, static_cast<int>(columns.count), static_cast<int>(most_columns)));
-    } catch (...) {
-        info->status = pipeline_bad_definition;
-        info->origin = Origin::pipeline;
-        withinMemory(0, [&] { return info->message = formatted(text_not_opened, info->name.c_str()), 0; });
-    }
+    info->status = pipeline_bad_definition;   // unless it can be read
+    withinMemory(0, [&] {
+        info->fail(pipeline_done, Origin::none);
+        try {
+            read(*info, text);
+        } catch (const TooManyColumns& columns) {
+            info->fail(
+                pipeline_too_many_columns, Origin::pipeline,
+                formatted(text_too_many_columns, static_cast<int>(columns.count), static_cast<int>(most_columns)));
+        } catch (const SyntaxError&) {
+            info->fail(pipeline_bad_definition, Origin::pipeline, formatted(text_not_opened, info->name.c_str()));
+        }
+        return 0;
+    });
 }
 
 KZ_API char* DP_BlocksToText(DP_INFO* info) {
     try {
         return kzstg_strdup(info->session->heap, write(*info).c_str(), nullptr);
-    } catch (...) {
-        info->status = pipeline_bad_definition;
-        return nullptr;
+    } catch (const SyntaxError&) {
+    } catch (const std::exception&) {
     }
+    info->status = pipeline_bad_definition;
+    return nullptr;
 }
