@@ -3,6 +3,8 @@
 // An option in DBParm replaces an answer: with Answer223=0 values become literals in the SQL instead of being bound. So one
 // driver can show every behaviour that the run time knows.
 
+#include <array>
+
 #include "connection.h"
 #include "requests.h"
 #include "statement.h"
@@ -57,10 +59,19 @@ const char* const words_after_from[] = {"limit", "offset", "fetch", "window", "e
 const char* const table_hints[] = {""};
 const char* const words_before_table[] = {"only", "lateral", ""};
 
+// Their places by the question's number, since each request passes here.
+constexpr auto places = [] {
+    std::array<int8_t, 400> table{};
+    table.fill(-1);
+    for (size_t i = 0; i < std::size(answers); ++i)
+        table[static_cast<size_t>(answers[i].question)] = static_cast<int8_t>(i);
+    return table;
+}();
+
 // False when the answer depends on nothing that is known here.
 bool answerOf(DBI_TRANS_BLOCK& block, intptr_t& out) {
-    for (const Answer& answer : answers)
-        if (answer.question == block.request) return out = answer.value, true;
+    const auto question = static_cast<size_t>(block.request);
+    if (question < places.size() && places[question] >= 0) return out = answers[places[question]].value, true;
     switch (block.request) {
     case DBI_REQUEST::words_after_from: return out = reinterpret_cast<intptr_t>(words_after_from), true;
     case DBI_REQUEST::table_hints: return out = reinterpret_cast<intptr_t>(table_hints), true;

@@ -19,12 +19,26 @@ using namespace embedded_sql;
 
 namespace embedded_sql {
 
+namespace {
+
+const char* textField(obThis* session, ob_obinst* transaction, Field field) {
+    OB_DATA_NODE cell;
+    ob_get_field(session, transaction, field, &cell);
+    const char* text =
+        cell.isNull() ? nullptr : static_cast<const char*>(ob_get_ptr_field(session, transaction, field));
+    return text ? text : "";
+}
+
+}   // namespace
+
 void setStatus(obThis* session, ob_obinst* transaction, int32_t code, int32_t rows, int32_t databaseCode,
                const char* text) {
     ob_set_long_field(session, transaction, field_status, code);
     ob_set_long_field(session, transaction, field_rows, rows);
     ob_set_long_field(session, transaction, field_database_code, databaseCode);
-    ob_set_ptr_field(session, transaction, field_error_text, ob_dup_string(session, text));
+    const char* old = textField(session, transaction, field_error_text);
+    if (std::strcmp(old, text) != 0)
+        ob_set_ptr_field(session, transaction, field_error_text, ob_dup_string(session, text));
 }
 
 void refuse(obThis* session, ob_obinst* transaction, uint32_t textNumber) {
@@ -92,14 +106,6 @@ void detach(obThis* session, RTDB_TRANS_ENTRY* entry) {
     if (shlist_get_count(session->transactions)) return;
     shlist_delete(session->transactions);
     session->transactions = nullptr;
-}
-
-const char* textField(obThis* session, ob_obinst* transaction, Field field) {
-    OB_DATA_NODE cell;
-    ob_get_field(session, transaction, field, &cell);
-    const char* text =
-        cell.isNull() ? nullptr : static_cast<const char*>(ob_get_ptr_field(session, transaction, field));
-    return text ? text : "";
 }
 
 uint32_t loginFlags(obThis* session) {
