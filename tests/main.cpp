@@ -13,7 +13,6 @@ namespace {
 class PlatformAsItWas : public testing::EmptyTestEventListener {
     void OnTestEnd(const testing::TestInfo&) override {
         testing_platform::releaseClock();
-        testing_platform::setCodePage(1252);
         testing_platform::answerBoxes({});
         testing_platform::takeBoxes();
         testing_platform::setSettingsRoot(settings_.path());

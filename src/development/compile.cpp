@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/process/trace.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/groups/compiler_library.h"
@@ -19,7 +20,6 @@
 #include "objmgr/groups/source.h"
 #include "objmgr/library/lmi.h"
 #include "platform/clock.h"
-#include "platform/text.h"
 
 namespace {
 
@@ -131,7 +131,7 @@ bool compileSource(obThis* session, const char* library, const SourceName& name,
 int32_t compileEntry(obThis* session, const char* library, const char* asked, int32_t pass, int32_t withSource) try {
     // Libraries keep the names of entries in lower case, and a group's main class bears the entry's.
     std::string lower = asked;
-    CharLowerA(lower.data());
+    text::lowerText(lower.data());
     const char* entry = lower.c_str();
     auto context = reinterpret_cast<CM_GET_CURR_THIS>(compiler::function(session, "cm_get_curr_this"));
     if (!context || !context(session)) return 0;

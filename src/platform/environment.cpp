@@ -10,7 +10,6 @@
 #include <fstream>
 #include <string>
 
-#include "platform/files/host_text.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/types.h"
@@ -43,7 +42,7 @@ std::string joinedArguments() {
         if (!line.empty()) line += ' ';
         line += quoted ? '"' + argument + '"' : argument;
     }
-    return systemText(line);
+    return line;
 }
 
 }   // namespace

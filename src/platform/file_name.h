@@ -1,23 +1,27 @@
 // Paths as text: their parts, and comparing the names in them.
 //
-// Either slash separates; the second byte of a double-byte character never does. Letters of the code page count
-// without regard to case.
+// Either slash separates. Letters count without regard to case.
 
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 
 namespace paths {
 
-size_t characterSize(std::string_view text);   // bytes of the first character; 0 for no text
-
 constexpr bool isSeparator(char character) {
     return character == '/' || character == '\\';
 }
-size_t firstSeparator(std::string_view path);   // the path's size when there is none
-size_t lastSeparator(std::string_view path);    // npos when there is none
-bool endsInSeparator(std::string_view path);
+inline size_t firstSeparator(std::string_view path) {   // the path's size when there is none
+    return std::min(path.find_first_of("/\\"), path.size());
+}
+inline size_t lastSeparator(std::string_view path) {   // npos when there is none
+    return path.find_last_of("/\\");
+}
+inline bool endsInSeparator(std::string_view path) {
+    return !path.empty() && isSeparator(path.back());
+}
 
 std::string_view driveOf(std::string_view path);       // `C:`, `\\server\share`, or nothing
 std::string_view directoryOf(std::string_view path);   // without the separator after it, unless it is a root

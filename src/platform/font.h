@@ -2,7 +2,7 @@
 //
 // A text is as wide on every machine: widths come from the font's own table, scaled and rounded to whole pixels, without
 // kerning. Names that applications use lead to the fonts that the system brings (Liberation); other names to the person's
-// fonts, when there is one of exactly that name. Texts are bytes of the process's code page.
+// fonts, when there is one of exactly that name.
 //
 // A height above 0 is that of a line, one below 0 that of the characters; -16 is 12 points.
 

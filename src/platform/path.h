@@ -3,8 +3,7 @@
 // The system speaks of `C:\data\x.ini`, the people on this machine of `/data/x.ini`. Both are
 // understood everywhere, also mixed: drive C is `/`, both slashes separate, other drives are folders
 // that a setting maps. A name that is missing as written is looked up without regard to case,
-// component by component; a name that is to be created keeps its case. On the disk names are UTF-8, for the system
-// they are in its code page.
+// component by component; a name that is to be created keeps its case.
 
 #pragma once
 

@@ -47,9 +47,6 @@ struct DiskCall {
 };
 std::vector<DiskCall> diskCallsOf(const std::function<void()>& run);
 
-// 1252 or 932.
-void setCodePage(uint32_t codePage);
-
 // Message boxes take these answers in order, and after the last one their harmless answer again.
 struct Box {
     std::string caption, text;

@@ -1,17 +1,18 @@
-// Text in the process's code page: single bytes, or lead and trail bytes.
+// Text is UTF-8: what the system keeps, what scripts and hosts hand over, names, titles, what a person types.
 //
-// The code page is 1252 unless the environment variable VELMORANDINE_CODEPAGE (or a test) chooses 932. The
-// functions of the `_mbs` kind honour lead bytes; their plain companions do not. Wide text has 16 bits a unit.
+// No byte of a longer character is an ASCII one. So searching for a backslash or for another text, copying and comparing
+// for equality are plain C; only what counts, cuts, shows or changes characters needs the functions below. What a file
+// format prescribes otherwise is converted where the file is read or written. Wide text has 16-bit units.
 
 #pragma once
 
 #include <cstdarg>
 #include <cstdint>
+#include <string_view>
 
 namespace platform {
 
-// A character of a UTF-8 text. A byte that belongs to none counts as one of code page 1252, so every text has a meaning.
-// Searching, copying and comparing for equality need none of this: no byte of a longer character is an ASCII one.
+// A byte that belongs to no character counts as one of code page 1252, so every text has a meaning.
 struct Character {
     uint32_t code;   // its number in Unicode
     uint32_t size;   // in bytes, 1 to 4
@@ -23,9 +24,16 @@ inline Character characterAt(const char* text) {   // the next one stands `size`
     return byte >= 0 ? Character{static_cast<uint32_t>(byte), 1} : longCharacterAt(text);
 }
 
+// The same for a part of a text, which may end anywhere.
+Character longCharacterIn(std::string_view text);
+inline Character characterIn(std::string_view text, size_t place = 0) {
+    const auto byte = static_cast<int8_t>(text[place]);
+    return byte >= 0 ? Character{static_cast<uint32_t>(byte), 1} : longCharacterIn(text.substr(place));
+}
+
 // Where the character begins that the byte at `place` belongs to. With `place - 1`: the character before `place`.
 uint32_t characterStart(const char* text, uint32_t place);
-// How much of a text of at least `length` bytes to take, so that no character is cut in two.
+// The length without a character that lacks its end: for a text that was cut there. What follows it is not read.
 uint32_t wholeCharacters(const char* text, uint32_t length);
 char* putCharacter(char* out, uint32_t code);   // 1 to 4 bytes; returns the place after them
 
@@ -42,40 +50,23 @@ Weight weightOf(uint32_t code);
 
 }   // namespace platform
 
-uint32_t GetACP();
-namespace platform {
-
-uint32_t maximumCharacterSize();   // bytes of the longest character: 1 or 2
-
-}   // namespace platform
-int32_t IsDBCSLeadByte(uint8_t byte);
-namespace platform {
-
-bool isTrailByte(uint8_t byte);   // whether it may follow a lead byte
-
-}   // namespace platform
-
 // Order by the words of the language: "a" before "B", and a case difference counts last. Negative, 0, positive.
 // Only equal texts give 0, for `lstrcmpiA` texts that differ in nothing but case.
 int32_t lstrcmpA(const char* a, const char* b);
 int32_t lstrcmpiA(const char* a, const char* b);
 
-// In place, accented letters too, also in UTF-8. They write only bytes that change.
+// In place. They write only bytes that change, so a literal survives when there is nothing to change. Letters that take
+// more or fewer bytes in the other case stay, and so do bytes that belong to no character: halves stay halves.
 char* CharLowerA(char* text);
 char* CharUpperA(char* text);
 
 namespace platform {
 
-// One character, by the language's letters: also accented ones of the code page.
-uint8_t lowerByte(uint8_t byte);
-uint8_t upperByte(uint8_t byte);
+char* capitalise(char* text, std::string_view blanks);   // the first letter of each word; the others become lower case
 
-}   // namespace platform
-
-inline constexpr uint16_t C2_RIGHTTOLEFT = 2;
-namespace platform {
-
-uint16_t directionOf(uint8_t byte);   // C2_RIGHTTOLEFT for letters written from right to left
+bool isRightToLeft(uint32_t code);   // a letter of Hebrew, Arabic and other scripts that are written so
+// A character of Chinese, Japanese or Korean: it is as wide as it is high, and a line may be wrapped before and after it.
+bool isSquare(uint32_t code);
 
 }   // namespace platform
 
@@ -87,33 +78,19 @@ int32_t wsprintfA(char* out, const char* format, ...) __attribute__((format(prin
 
 namespace platform {
 
-// Conversions return the number of units written without the NUL, -1 for text that cannot be converted.
-// A null `out` only measures. `room` counts the NUL; what does not fit is cut off after a whole character.
-int32_t widenText(char16_t* out, const char* text, uint32_t room);
-int32_t narrowText(char* out, const char16_t* text, uint32_t room);
+// UTF-16, where characters after U+FFFF are pairs. Both return the number of units written without the NUL; a null `out`
+// only measures. `room` counts the NUL; what does not fit is cut off after a whole character.
+uint32_t widenText(char16_t* out, const char* text, uint32_t room);
+uint32_t narrowText(char* out, const char16_t* text, uint32_t room);   // up to 3 bytes for each unit
 uint32_t wideLength(const char16_t* text);
 
 }   // namespace platform
 
-// Without regard to lead bytes; letters are A to Z.
+// Only A to Z have two cases here: names of the language, of library entries and of window classes are compared so.
 int32_t _stricmp(const char* a, const char* b);
 int32_t _strnicmp(const char* a, const char* b, uint32_t length);
-// Case changed in place. Only bytes that change are written, so a literal survives when there is nothing to change.
-char* _strlwr(char* text);
+char* _strlwr(char* text);   // in place, as above
 char* _strupr(char* text);
-char* _mbslwr(char* text);
-char* _mbsupr(char* text);
-
-int32_t _mbscmp(const char* a, const char* b);   // by character, unsigned
-int32_t _mbsicmp(const char* a, const char* b);
-char* _mbscpy(char* out, const char* text);
-char* _mbschr(const char* text, uint32_t character);
-char* _mbsrchr(const char* text, uint32_t character);
-char* _mbsstr(const char* text, const char* pattern);
-char* _mbsinc(const char* position);   // the next character
-int32_t _ismbcdigit(uint32_t character);
-int32_t _ismbcspace(uint32_t character);
-int32_t _ismbcalpha(uint32_t character);
 
 // Automation strings: 16-bit text after its byte length. Each is freed with SysFreeString.
 using BSTR = char16_t*;

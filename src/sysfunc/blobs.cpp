@@ -120,9 +120,7 @@ SYSTEM_FUNCTION(fnToUnicode) {
     const std::string_view text = arguments.text();
     if (arguments.anyNull()) return giveNull(session, type_blob);
     std::u16string wide(text.size() + 1, u'\0');
-    const int32_t length = platform::widenText(wide.data(), text.data(), static_cast<uint32_t>(wide.size()));
-    wide.resize(static_cast<size_t>(std::max(length, 0)) + 1);
-    wide.back() = u'\0';
+    wide.resize(platform::widenText(wide.data(), text.data(), static_cast<uint32_t>(wide.size())) + 1);
     return giveBlob(session, wide.data(), static_cast<uint32_t>(wide.size() * sizeof(char16_t)));
 }
 
@@ -132,7 +130,7 @@ SYSTEM_FUNCTION(fnFromUnicode) {
     if (arguments.anyNull() || !blob) return giveNullText(session);
     std::u16string wide(blob->length / sizeof(char16_t), u'\0');
     std::memcpy(wide.data(), blob->bytes(), wide.size() * sizeof(char16_t));
-    std::string text(wide.size() * platform::maximumCharacterSize() + 1, '\0');
-    const int32_t length = platform::narrowText(text.data(), wide.c_str(), static_cast<uint32_t>(text.size()));
-    return giveText(session, std::string_view(text).substr(0, static_cast<size_t>(std::max(length, 0))));
+    std::string text(wide.size() * 3 + 1, '\0');
+    text.resize(platform::narrowText(text.data(), wide.c_str(), static_cast<uint32_t>(text.size())));
+    return giveText(session, text);
 }

@@ -24,6 +24,7 @@
 #include "objmgr/errors.h"
 #include "objmgr/values/arguments.h"
 #include "objmgr/values/values.h"
+#include "platform/text.h"
 
 #define SYSTEM_FUNCTION(name)                                                        \
     static int32_t name##Body(obThis* session, int32_t count);                       \

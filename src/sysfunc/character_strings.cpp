@@ -1,28 +1,17 @@
-// Functions on texts that count characters (their names end in W), and those that count bytes but leave double-byte
-// characters whole (C). They differ from the plain ones in a code page with double bytes alone.
+// Functions on texts that count characters (their names end in W), and those that count bytes but leave characters whole
+// (C).
 
 #include <algorithm>
 #include <cstring>
 #include <string>
-#include <vector>
 
 #include "foundation/text/multibyte.h"
-#include "foundation/text/regexpr.h"
 #include "objmgr/values/text_parts.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;
 
 namespace {
-
-bool isLead(char byte) {
-    return shIsDBCS() && IsDBCSLeadByte(static_cast<uint8_t>(byte));
-}
-
-bool isTrailAt(std::string_view text, size_t offset) {
-    return offset > 0 && offset < text.size() && shIsDBCS() &&
-           fmbsbtype(text.data(), static_cast<int32_t>(offset)) == 2;
-}
 
 // A part of the text, given in characters.
 std::string_view part(std::string_view text, size_t offset, size_t length) {
@@ -32,21 +21,26 @@ std::string_view part(std::string_view text, size_t offset, size_t length) {
                        fmbsnbcnt(text.data() + begin, static_cast<int32_t>(std::min<size_t>(length, characters))));
 }
 
-// Leaves out a lead byte that the end has parted from its trail byte.
 std::string_view withoutCutCharacter(std::string_view text, size_t end) {
-    return text.substr(0, end > 0 && end < text.size() && isTrailAt(text, end) ? end - 1 : end);
+    return text.substr(0, platform::characterStart(text.data(), static_cast<uint32_t>(end)));
 }
 
-constexpr std::string_view wide_blank = "\x81\x40";
+// A blank, or one of the wider spaces. Those that hold words together are none.
+bool isBlank(uint32_t code) {
+    constexpr uint32_t others[] = {0x1680, 0x2028, 0x2029, 0x205F, 0x3000}, no_break = 0x2007;
+    return code == ' ' || (code >= 0x2000 && code <= 0x200A && code != no_break) ||
+           std::ranges::find(others, code) != std::end(others);
+}
 
 size_t blankAtStart(std::string_view text) {
-    if (text.starts_with(' ')) return 1;
-    return text.starts_with(wide_blank) ? wide_blank.size() : 0;
+    const auto [code, size] = text.empty() ? platform::Character{} : platform::characterIn(text);
+    return isBlank(code) ? size : 0;
 }
 
 size_t blankAtEnd(std::string_view text) {
-    if (text.ends_with(' ')) return 1;
-    return text.ends_with(wide_blank) && (!shIsDBCS() || isTrailAt(text, text.size() - 1)) ? wide_blank.size() : 0;
+    if (text.empty()) return 0;
+    const size_t start = platform::characterStart(text.data(), static_cast<uint32_t>(text.size() - 1));
+    return isBlank(platform::characterIn(text, start).code) ? text.size() - start : 0;
 }
 
 int32_t giveTrimmed(obThis* session, int32_t count, bool atStart, bool atEnd) {
@@ -56,18 +50,6 @@ int32_t giveTrimmed(obThis* session, int32_t count, bool atStart, bool atEnd) {
     while (size_t blank = atStart ? blankAtStart(text) : 0) text.remove_prefix(blank);
     while (size_t blank = atEnd ? blankAtEnd(text) : 0) text.remove_suffix(blank);
     return giveText(session, text);
-}
-
-std::u16string wideCharacters(std::string_view text) {
-    std::u16string out;
-    for (size_t i = 0; i < text.size(); ++i) {
-        auto code = static_cast<uint8_t>(text[i]);
-        if (isLead(text[i]) && i + 1 < text.size())
-            out += static_cast<char16_t>(code << 8 | static_cast<uint8_t>(text[++i]));
-        else
-            out += static_cast<char16_t>(code);
-    }
-    return out;
 }
 
 }   // namespace
@@ -101,8 +83,8 @@ SYSTEM_FUNCTION(fnRightC) {
     const std::string_view text = arguments.text();
     const size_t length = std::max(arguments.number(), 0);
     if (arguments.anyNull()) return giveNullText(session);
-    size_t begin = text.size() - std::min(length, text.size());
-    if (isTrailAt(text, begin)) ++begin;
+    auto begin = static_cast<uint32_t>(text.size() - std::min(length, text.size()));
+    while (platform::characterStart(text.data(), begin) != begin) ++begin;
     return giveText(session, text.substr(begin));
 }
 
@@ -124,13 +106,10 @@ SYSTEM_FUNCTION(fnMidC) {
     const size_t length = isLimited ? std::max(arguments.number(), 0) : text.size();
     if (arguments.anyNull()) return giveNullText(session);
     if (start < 1) return giveText(session, "");
-    size_t begin = texts::offsetOf(start, text.size());
-    size_t end = begin + std::min(length, text.size() - begin);
-    if (isTrailAt(text, begin)) {
-        --begin;
-        if (isLimited) --end;
-    }
-    return giveText(session, withoutCutCharacter(text, std::max(begin, end)).substr(begin));
+    const size_t offset = texts::offsetOf(start, text.size());
+    const size_t begin = platform::characterStart(text.data(), static_cast<uint32_t>(offset));
+    const size_t end = isLimited ? begin + std::min(length, text.size() - begin) : text.size();
+    return giveText(session, withoutCutCharacter(text, end).substr(begin));
 }
 
 SYSTEM_FUNCTION(fnReplaceW) {
@@ -160,7 +139,10 @@ SYSTEM_FUNCTION(fnLenW) {
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cellWithText();
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    return giveLong(session, static_cast<int64_t>(wideCharacters(bytesOf(session, cell)).size()));
+    const std::string_view bytes = bytesOf(session, cell);
+    int64_t characters = 0;
+    for (size_t at = 0; at < bytes.size(); at += platform::characterIn(bytes, at).size) ++characters;
+    return giveLong(session, characters);
 }
 
 SYSTEM_FUNCTION(fnFillW) {
@@ -178,7 +160,7 @@ SYSTEM_FUNCTION(fnFillW) {
     return takeText(session, text);
 }
 
-// As Fill, but no double-byte character is cut at the end.
+// As Fill, but no character is cut at the end.
 SYSTEM_FUNCTION(fnFillC) {
     Arguments arguments(session, count);
     const std::string_view pattern = arguments.text();
@@ -191,21 +173,6 @@ SYSTEM_FUNCTION(fnFillC) {
     for (size_t at = 0; at < whole; at += pattern.size()) std::memcpy(text + at, pattern.data(), pattern.size());
     std::memcpy(text + whole, rest.data(), rest.size());
     return takeText(session, text);
-}
-
-SYSTEM_FUNCTION(fnMatchW) {
-    Arguments arguments(session, count);
-    const std::string_view text = arguments.text();
-    const std::string_view pattern = arguments.text();
-    if (arguments.anyNull()) return giveBoolean(session, false, true);
-    if (text.empty() || pattern.empty()) return giveBoolean(session, false);
-    const std::u16string widePattern = wideCharacters(pattern);
-    std::vector<uint16_t> program(2 * pattern.size());
-    int32_t status;
-    while ((status = shregExprCmplW(program.data(), widePattern.c_str(), static_cast<uint32_t>(program.size()))) ==
-           regexpr_too_large)
-        program.resize(program.size() + 10);
-    return giveBoolean(session, status == 0 && shregExprMatchW(wideCharacters(text).c_str(), program.data()) != 0);
 }
 
 SYSTEM_FUNCTION(fnLeftTrimW) {

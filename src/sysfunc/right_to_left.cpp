@@ -1,23 +1,21 @@
 // Functions for texts in Arabic and Hebrew. Both scripts are written from right to left, and the tests don't tell them
 // apart.
 
-#include <algorithm>
 #include <cstring>
 
 #include "foundation/formats/locale_settings.h"
-#include "foundation/text/multibyte.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;
 
 namespace {
 
-bool isRightToLeft(char byte) {
-    return shIsCharRTL(static_cast<uint8_t>(byte));
+bool isRightToLeft(uint32_t code) {
+    return shIsCharRTL(code);
 }
 
-bool isRightToLeftOrDigit(char byte) {
-    return isRightToLeft(byte) || text::isDigit(static_cast<uint8_t>(byte));
+bool isRightToLeftOrDigit(uint32_t code) {
+    return isRightToLeft(code) || (code >= '0' && code <= '9');
 }
 
 template <class Test>
@@ -27,18 +25,31 @@ int32_t giveTest(obThis* session, int32_t count, Test test) {
     return giveBoolean(session, !arguments.anyNull() && test(text), arguments.anyNull());
 }
 
+// Whether the test says so of all characters.
+bool areAll(std::string_view text, bool (*test)(uint32_t code)) {
+    for (size_t at = 0; at < text.size();) {
+        const auto [code, size] = platform::characterIn(text, at);
+        if (!test(code)) return false;
+        at += size;
+    }
+    return true;
+}
+
 int32_t giveFirst(obThis* session, int32_t count) {
-    return giveTest(session, count, [](std::string_view text) { return !text.empty() && isRightToLeft(text[0]); });
+    return giveTest(session, count, [](std::string_view text) {
+        return !text.empty() && isRightToLeft(platform::characterIn(text).code);
+    });
 }
 int32_t giveAll(obThis* session, int32_t count) {
-    return giveTest(session, count, [](std::string_view text) { return std::ranges::all_of(text, isRightToLeft); });
+    return giveTest(session, count, [](std::string_view text) { return areAll(text, isRightToLeft); });
 }
 int32_t giveAllOrDigits(obThis* session, int32_t count) {
-    return giveTest(session, count,
-                    [](std::string_view text) { return std::ranges::all_of(text, isRightToLeftOrDigit); });
+    return giveTest(session, count, [](std::string_view text) { return areAll(text, isRightToLeftOrDigit); });
 }
 int32_t giveAny(obThis* session, int32_t count) {
-    return giveTest(session, count, [](std::string_view text) { return std::ranges::any_of(text, isRightToLeft); });
+    return giveTest(session, count, [](std::string_view text) {
+        return !areAll(text, [](uint32_t code) { return !isRightToLeft(code); });
+    });
 }
 
 }   // namespace
@@ -68,7 +79,7 @@ SYSTEM_FUNCTION(fnAnyHebrew) {
     return giveAny(session, count);
 }
 
-// Double-byte characters stay whole.
+// Characters stay whole.
 SYSTEM_FUNCTION(fnReverse) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
@@ -76,7 +87,7 @@ SYSTEM_FUNCTION(fnReverse) {
     char* reversed = newText(session, text.size());
     char* to = reversed + text.size();
     for (size_t at = 0, size = 0; at < text.size(); at += size) {
-        size = shIsDBCS() && IsDBCSLeadByte(static_cast<uint8_t>(text[at])) && at + 1 < text.size() ? 2 : 1;
+        size = platform::characterIn(text, at).size;
         to -= size;
         std::memcpy(to, text.data() + at, size);
     }

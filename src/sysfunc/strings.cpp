@@ -3,10 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
-#include <vector>
 
-#include "foundation/text/multibyte.h"
-#include "foundation/text/regexpr.h"
 #include "objmgr/values/conversion.h"
 #include "objmgr/values/text_parts.h"
 #include "sysfunc/call.h"
@@ -30,30 +27,8 @@ int32_t giveTrimmed(obThis* session, int32_t count, bool atStart, bool atEnd) {
     return arguments.anyNull() ? giveNullText(session) : giveText(session, texts::withoutBlanks(text, atStart, atEnd));
 }
 
-// A double-byte character is passed over whole and leaves the state of the word as it is.
 char* capitalise(char* text) {
-    bool beginsWord = true;
-    for (char* at = text; *at; ++at) {
-        if (shIsDBCS() && IsDBCSLeadByte(static_cast<uint8_t>(*at)) && at[1]) {
-            ++at;
-        } else if (*at == ' ') {
-            beginsWord = true;
-        } else {
-            beginsWord ? fjstrnupr(at, 1) : fjstrnlwr(at, 1);
-            beginsWord = false;
-        }
-    }
-    return text;
-}
-
-// The character position of the last match within the text.
-int32_t lastPlaceOf(const char* pattern, const std::string& text) {
-    const char* last = nullptr;
-    for (const char* found = fjstrstr(text.c_str(), pattern); found; found = fjstrstr(found, pattern)) {
-        last = found;
-        found += shIsDBCS() && IsDBCSLeadByte(static_cast<uint8_t>(*found)) && found[1] ? 2 : 1;
-    }
-    return last ? fmbsnccnt(text.c_str(), static_cast<int32_t>(last - text.c_str())) + 1 : 0;
+    return platform::capitalise(text, " ");
 }
 
 }   // namespace
@@ -102,10 +77,7 @@ SYSTEM_FUNCTION(fnLastPos) {
     const int32_t limit = isLimited ? arguments.number() : 0;
     if (arguments.anyNull()) return giveLong(session, 0, true);
     if ((isLimited && limit <= 0) || !*pattern) return giveLong(session, 0);
-    if (!shIsDBCS()) return giveLong(session, text.substr(0, isLimited ? limit : text.size()).rfind(pattern) + 1);
-    std::string searched(text);
-    if (isLimited && limit < fmbslen(text.data())) searched.resize(fmbsnbcnt(text.data(), limit));
-    return giveLong(session, lastPlaceOf(pattern, searched));
+    return giveLong(session, text.substr(0, isLimited ? limit : text.size()).rfind(pattern) + 1);
 }
 
 SYSTEM_FUNCTION(fnLeft) {
@@ -157,26 +129,12 @@ SYSTEM_FUNCTION(fnLen) {
     return giveLong(session, static_cast<int64_t>(bytesOf(session, cell).size()));
 }
 
-SYSTEM_FUNCTION(fnMatch) {
-    Arguments arguments(session, count);
-    const std::string_view text = arguments.text();
-    const std::string_view pattern = arguments.text();
-    if (arguments.anyNull()) return giveBoolean(session, false, true);
-    if (text.empty() || pattern.empty()) return giveBoolean(session, false);
-    std::vector<uint8_t> program(2 * pattern.size());
-    int32_t status;
-    while ((status = shregExprCmpl(program.data(), pattern.data(), static_cast<uint32_t>(program.size()))) ==
-           regexpr_too_large)
-        program.resize(program.size() + 10);
-    return giveBoolean(session, status == 0 && shregExprMatch(text.data(), program.data()) != 0);
-}
-
 SYSTEM_FUNCTION(fnLower) {
-    return giveChanged(session, count, shIsDBCS() ? fjstrlwr : CharLowerA);
+    return giveChanged(session, count, CharLowerA);
 }
 
 SYSTEM_FUNCTION(fnUpper) {
-    return giveChanged(session, count, shIsDBCS() ? fjstrupr : CharUpperA);
+    return giveChanged(session, count, CharUpperA);
 }
 
 SYSTEM_FUNCTION(fnWordCap) {

@@ -192,23 +192,4 @@ TEST_F(Buttons, AnswerMessageBoxes) {
     showBoxes(false);
 }
 
-TEST_F(Buttons, StandBelowMessagesInUtf8AsBelowOthers) {
-    showBoxes(true);
-    static std::vector<int32_t> widths;
-    for (const char* letter : {"\xFC", "\xC3\xBC"}) {
-        SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
-            KillTimer(0, timer);
-            RECT box;
-            GetWindowRect(GetActiveWindow(), &box);
-            widths.push_back(box.right - box.left);
-            typeKey(VK_RETURN);
-        });
-        std::string text;
-        for (int i = 0; i < 60; ++i) text += letter;
-        MessageBoxA(window, text.c_str(), "Caption", MB_OK);
-    }
-    EXPECT_EQ(widths[0], widths[1]);
-    showBoxes(false);
-}
-
 }   // namespace

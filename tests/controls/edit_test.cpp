@@ -109,13 +109,13 @@ TEST_F(EditControl, IsTypedInto) {
         uint32_t style;
         const char *before, *keys, *after;
     } cases[] = {
-        {ES_AUTOHSCROLL, "", "\"Hello, W\xC3\xB6rld\"", "Hello, W\xF6rld|"},
+        {ES_AUTOHSCROLL, "", "\"Hello, Wörld\"", "Hello, Wörld|"},
         {ES_AUTOHSCROLL, "one two", "end back back \"en\" home del \"O\"", "O|ne ten"},
         {ES_AUTOHSCROLL, "one two, three", "ctrl+right ctrl+right ctrl+shift+right", "one two[, ]three"},
         {ES_AUTOHSCROLL, "one two", "end ctrl+left shift+home \"x\"", "x|two"},
         {ES_AUTOHSCROLL, "one", "shift+right shift+right right left", "o|ne"},
         {ES_AUTOHSCROLL, "one", "end enter tab \"!\"", "one!|"},
-        {ES_AUTOHSCROLL | ES_UPPERCASE, "one", "end \"m\xC3\xB6re\"", "ONEM\xD6RE|"},
+        {ES_AUTOHSCROLL | ES_UPPERCASE, "one", "end \"möre\"", "ONEMÖRE|"},
         {ES_AUTOHSCROLL | ES_LOWERCASE, "", "\"ONE\"", "one|"},
         {ES_AUTOHSCROLL | ES_NUMBER, "", "\"1a2.3\"", "123|"},
         {ES_READONLY, "one", "\"x\" back del end", "one|"},
@@ -154,13 +154,19 @@ TEST_F(EditControl, TakesBackAndAgain) {
     EXPECT_FALSE(SendMessageA(edit, EM_CANUNDO, 0, 0));
 }
 
-TEST_F(EditControl, TakesCharactersOfTwoBytes) {
-    setCodePage(932);
+TEST_F(EditControl, TakesCharactersOfAnyLength) {
     make(ES_AUTOHSCROLL);
-    press("\"a\xE3\x81\x82\xE4\xBA\x9C\" left left \"b\"");
-    EXPECT_EQ(shown(), "ab|\x82\xA0\x88\x9F");
+    press("\"aあł😀\" left left left \"b\"");
+    EXPECT_EQ(shown(), "ab|あł😀");
     press("end back");
-    EXPECT_EQ(shown(), "ab\x82\xA0|");
+    EXPECT_EQ(shown(), "abあł|");
+    SIZE size;   // the caret stands where the text ends
+    const HDC context = GetDC(edit);
+    const HGDIOBJ before = SelectObject(context, font);
+    GetTextExtentPoint32A(context, "abあł", 7, &size);
+    SelectObject(context, before);
+    ReleaseDC(edit, context);
+    EXPECT_EQ(placeOf(7).x - placeOf(0).x, size.cx);
 }
 
 // Letters are 6 or 7 wide; the text has 200 - 4 pixels.

@@ -6,18 +6,17 @@
 
 #include <random>
 
-#include "platform/testing.h"
-
 namespace {
 
 using platform::controls::EditRules;
 using platform::controls::EditText;
 
-// Every character is 10 wide, one of two bytes 20, and tab stops lie 40 apart.
+// Every character is 10 wide, but "W" and those after U+00FF 20, and tab stops lie 40 apart.
 EditRules rules(int32_t wrapAt) {
     EditRules rules;
     for (int32_t& width : rules.widths) width = 10;
-    rules.pairWidth = 20;
+    rules.widths['W'] = 20;
+    rules.widthOfOther = [](uint32_t) { return 20; };
     rules.tabWidth = 40;
     rules.wrapAt = wrapAt;
     return rules;
@@ -56,16 +55,12 @@ TEST(EditText, IsWrappedBetweenWords) {
 
 // A change lays out only some lines; the result must be that of laying out all.
 TEST(EditText, HasTheSameLinesHoweverItWasChanged) {
-    for (uint32_t codePage : {1252u, 932u}) {
-        testing_platform::setCodePage(codePage);
+    {
         std::mt19937 random(7);
         const auto below = [&](size_t limit) { return random() % limit; };
-        const std::string pieces[] = {"a",        "word",
-                                      " ",        "  ",
-                                      "\r\n",     "\n",
-                                      "\t",       "averylongwordthatneverfits",
-                                      "\x88\x9F", "two words\r\nand more",
-                                      ""};
+        const std::string pieces[] = {
+            "a",  "word", " ", "  ", "\r\n", "\n", "\t", "averylongwordthatneverfits", "亜", "two words\r\nand more",
+            "Wł", ""};
         for (int32_t wrapAt : {0, 60, 100, 200}) {
             EditText text;
             text.setRules(rules(wrapAt));

@@ -59,7 +59,7 @@ TEST(Fonts, HaveTheMeasuresOfTheirTables) {
         EXPECT_EQ(metrics.height, expected.lineHeight);
         EXPECT_EQ(metrics.ascent, expected.ascent);
         EXPECT_EQ(metrics.averageWidth, expected.average);
-        EXPECT_EQ(widthOf(canvas.context, "The quick brown fox \x80 \xFC"), expected.width);
+        EXPECT_EQ(widthOf(canvas.context, "The quick brown fox € ü"), expected.width);
     }
     TEXTMETRICA metrics;   // of the stock system font, which a new context has
     ASSERT_TRUE(GetTextMetricsA(canvas.context, &metrics));
@@ -76,8 +76,8 @@ TEST(Fonts, AreMeasuredInTheUnitsOfTheContext) {
     Selected font(canvas.context, fontOf("Arial", -167));   // in 0.001 inch: 16 pixels
     TEXTMETRICA metrics;
     ASSERT_TRUE(GetTextMetricsA(canvas.context, &metrics));
-    EXPECT_EQ(metrics.height, 198);                                              // 19 pixels
-    EXPECT_EQ(widthOf(canvas.context, "The quick brown fox \x80 \xFC"), 1760);   // 169 pixels
+    EXPECT_EQ(metrics.height, 198);                                        // 19 pixels
+    EXPECT_EQ(widthOf(canvas.context, "The quick brown fox € ü"), 1760);   // 169 pixels
 }
 
 TEST(Fonts, AreListedByNameAndWithTheirForms) {
@@ -99,15 +99,17 @@ TEST(Fonts, AreListedByNameAndWithTheirForms) {
     EXPECT_TRUE(names.empty());
 }
 
-TEST(Fonts, OfDoubleByteCodePagesGiveEachCharacterItsSquare) {
-    testing_platform::setCodePage(932);
+TEST(Fonts, MeasureWholeCharacters) {
     Canvas canvas(1, 1);
     Selected font(canvas.context, fontOf("Arial", -16));
-    EXPECT_EQ(widthOf(canvas.context, "\x82\xA0\x88\x9F"), 32);   // two characters
-    EXPECT_EQ(widthOf(canvas.context, "\xB1"), 8);                // a narrow one of one byte
-    int32_t ends[4], fitting;
-    ASSERT_TRUE(GetTextExtentExPointA(canvas.context, "\x82\xA0\x88\x9F", 4, 31, &fitting, ends, nullptr));
-    EXPECT_EQ(fitting, 2);   // never half a character
+    EXPECT_EQ(widthOf(canvas.context, "あ亜"), 32);   // each stands in a square
+    EXPECT_EQ(widthOf(canvas.context, "ｱ"), 8);       // but for narrow ones
+    EXPECT_EQ(widthOf(canvas.context, "łŁ"), widthOf(canvas.context, "lL"));
+    int32_t ends[6], fitting, width;
+    ASSERT_TRUE(GetTextExtentExPointA(canvas.context, "あ亜", 6, 31, &fitting, ends, nullptr));
+    EXPECT_EQ(fitting, 3);   // never a part of a character
+    ASSERT_TRUE(GetCharWidthA(canvas.context, U'Ж', U'Ж', &width));
+    EXPECT_EQ(width, widthOf(canvas.context, "Ж"));
 }
 
 TEST(TextOut, StandsWhereItsAlignmentSays) {

@@ -42,10 +42,7 @@ TEST_F(Command, KnowsNamesAsTheSystemDoes) {
     kz("create app.kzl 'Für alle'");
     EXPECT_EQ(kz("import app.kzl größe.win -h"), "0 ");
     LMI_LIBRARY* library = open(in("app.kzl"), lmi_read_write);
-    EXPECT_EQ(readEntry(library,
-                        "gr\xF6\xDF"
-                        "e.win"),
-              "a");
+    EXPECT_EQ(readEntry(library, "größe.win"), "a");
     for (const char* name : {"a/b.x", "a_b.x"}) writeEntry(library, name, name);
     LMI_CloseLibrary(library);
     EXPECT_EQ(kz("read app.kzl größe.WIN"), "0 a");

@@ -335,9 +335,8 @@ constexpr Body bodies[] = {
         s = String(Long(s) + Long("x") + Long(" 1,000 ")) + String(n) + String(d) + String(1 < 2) + String(Asc(s))
         SetNull(none)
         none = none + "a"
-        return s + String(IsNull(none)) + String(IsNull(Mid(none, 1, 2))) + String(IsNull(Len(none))) + Upper("~233a"))",
-     "98844643.50true45truetruetrue\xC9"
-     "A"},
+        return s + String(IsNull(none)) + String(IsNull(Mid(none, 1, 2))) + String(IsNull(Len(none))) + Upper("éa"))",
+     "98844643.50true45truetruetrueÉA"},
     {"texts in fields and arrays", R"(
         string names[], t
         long i

@@ -165,14 +165,13 @@ TEST(Dictionary, FindsByItsRuleOfCase) {
     }
 }
 
-// The middle of each key, from which it is hashed, lies between the halves of a character.
-TEST(Dictionary, IgnoresTheCaseOfLettersBehindDoubleBytes) {
-    testing_platform::setCodePage(932);
+// The middle of each key, from which it is hashed, lies within a character.
+TEST(Dictionary, IgnoresTheCaseOfLettersBehindLongerCharacters) {
     Counted<IStringDictionary> dictionary;
     Counted<IUnknown> found;
     ASSERT_EQ(CreateStringDictionaryWithFlags(101, dictionary_ignores_case, dictionary.out()), S_OK);
-    for (auto [added, asked] : {std::pair("\x83\x83K", "\x83\x83k"),
-                                std::pair("eleven  11\x83\x83Key or more", "ELEVEN  11\x83\x83kEY OR MORE")}) {
+    for (auto [added, asked] :
+         {std::pair("üüK", "üük"), std::pair("eleven  11üKey or more", "ELEVEN  11ükEY OR MORE")}) {
         EXPECT_EQ(dictionary->Add(text(added).get(), text("v").get()), S_OK);
         EXPECT_EQ(dictionary->LookupText(asked, found.out()), S_OK) << asked;
     }

@@ -78,7 +78,7 @@ TEST(StringObject, ComparesAndFinds) {
     EXPECT_EQ(order, 1);
     EXPECT_EQ(text("a")->CompareNoCase(text("B").get(), &order), S_OK);
     EXPECT_EQ(order, -1);
-    EXPECT_EQ(text("a")->Compare(text("\xE4").get(), &order), S_OK);
+    EXPECT_EQ(text("a")->Compare(text("ä").get(), &order), S_OK);
     EXPECT_EQ(order, -1);
     EXPECT_EQ(none->Compare(text("").get(), &order), S_OK);
     EXPECT_EQ(order, 0);

@@ -53,12 +53,15 @@ TEST(Characters, BeginAtTheSamePlacesFromBothSides) {
             const uint32_t size = characterAt(text.c_str() + start).size;
             for (uint32_t place = start; place < start + size; ++place) {
                 ASSERT_EQ(characterStart(text.c_str(), place), start) << text;
-                ASSERT_EQ(wholeCharacters(text.c_str(), place), start) << text;
+                if (place > start) {
+                    ASSERT_EQ(wholeCharacters(text.c_str(), place), start) << text;
+                }
             }
             start += size;
         }
-        ASSERT_EQ(wholeCharacters(text.c_str(), 8), 8u);
     }
+    EXPECT_EQ(wholeCharacters("a€😀", 8), 8u);
+    EXPECT_EQ(wholeCharacters("a\xFC", 2), 2u) << "which begins no character";
 }
 
 TEST(Characters, AreWrittenAsTheyAreRead) {

@@ -78,12 +78,7 @@ TEST(OutOfMemory, IsAFailureLikeAnyOther) {
         {"GetOpenFileNameA", [&] { return GetOpenFileNameA(&dialog); }, 0},
         {"GlobalAlloc", [&] { return GlobalAlloc(100 << 20); }, 0},
         {"MessageBoxA", [&] { return MessageBoxA(0, path, "a", MB_YESNO); }, IDNO},
-        {"MessageBoxA, double bytes",
-         [&] {
-             testing_platform::setCodePage(932);
-             return MessageBoxA(0, "\x95\x5C", "a", MB_YESNO);
-         },
-         IDNO},
+        {"MessageBoxA, longer characters", [&] { return MessageBoxA(0, "表", "a", MB_YESNO); }, IDNO},
         {"CoCreateGuid", [&] { return CoCreateGuid(&id); }, S_OK},
         {"StgCreateDocfile", [&] { return StgCreateDocfile(nullptr, STGM_READWRITE, &storage); }, E_OUTOFMEMORY},
     };

@@ -104,36 +104,19 @@ TEST_F(Path, KeepsTheCurrentDirectoryOnItsDrive) {
     EXPECT_EQ(currentFolder(), R"(D:\Work)");
 }
 
-// People here write UTF-8, the system its code page: both mean the same file, and each sees its own form.
-TEST_F(Path, TranslatesNamesBetweenTheCodePageAndUtf8) {
-    const struct {
-        uint32_t codePage;
-        const char *system, *host;
-    } cases[] = {
-        {1252,
-         "Gr\xFC\xDF"
-         "e \x80.txt",
-         "Gr\xC3\xBC\xC3\x9F"
-         "e \xE2\x82\xAC.txt"},
-        {1252, "\xD0\x96.txt", "\xD0\x96.txt"},   // no letter of the code page
-        {932, "\x95\x5C\x83\x5C.txt", "\xE8\xA1\xA8\xE3\x82\xBD.txt"},
-    };
-    for (const auto& one : cases) {
-        testing_platform::setCodePage(one.codePage);
-        const std::string path = root + "/" + one.host;
-        EXPECT_EQ(hostPath(root + "\\" + one.system), path);
-        EXPECT_EQ(hostPath(path), path);
+TEST_F(Path, KeepsNamesAsTheyAreAndFindsThemInTheOtherCase) {
+    for (const char* name : {"Grüße €.txt", "表ソ.txt", "\xFC.txt"}) {
+        const std::string path = root + "/" + name;
         write(path);
-        EXPECT_EQ(systemPath(path), systemPath(root) + "\\" + one.system);
-
+        EXPECT_EQ(hostPath(root + "\\" + name), path);
+        EXPECT_EQ(systemPath(path), systemPath(root) + "\\" + name);
         WIN32_FIND_DATAA found;
         FindClose(FindFirstFileA((root + "\\*.TXT").c_str(), &found));
-        EXPECT_STREQ(found.fileName, one.system);
+        EXPECT_STREQ(found.fileName, name);
         std::filesystem::remove(path);
     }
-    testing_platform::setCodePage(1252);
-    write(root + "/\xC3\x84pfel/\xC3\x96l.txt");
-    EXPECT_EQ(hostPath(root + "/\xE4PFEL/\xF6L.TXT"), root + "/\xC3\x84pfel/\xC3\x96l.txt");
+    write(root + "/Äpfel/Öl.txt");
+    EXPECT_EQ(hostPath(root + "/äPFEL/öL.TXT"), root + "/Äpfel/Öl.txt");
 }
 
 TEST_F(Path, FindsAndMakesNothingInADeletedCurrentDirectory) {
@@ -142,14 +125,6 @@ TEST_F(Path, FindsAndMakesNothingInADeletedCurrentDirectory) {
     std::filesystem::remove(root + "/gone");
     EXPECT_EQ(currentFolder(), systemPath(root + "/gone"));
     EXPECT_EQ(hostPath("x.ini"), root + "/gone/x.ini");
-}
-
-// The second byte of this Japanese letter has the code of a backslash.
-TEST_F(Path, TakesNoDoubleByteCharacterForASeparator) {
-    testing_platform::setCodePage(932);
-    EXPECT_EQ(systemPath("C:\\\x83\x5C\\\x83\x5C.txt"), "C:\\\x83\x5C\\\x83\x5C.txt");
-    write(root + "/\x83\x5C.txt");
-    EXPECT_EQ(hostPath(root + "\\\x83\x5C.TXT"), root + "/\x83\x5C.txt");
 }
 
 TEST_F(Path, GivesTheFullPathWithItsNameOrTheRoomItNeeds) {

@@ -13,7 +13,9 @@
 #include <sstream>
 #include <string>
 
+#include "platform/code_page.h"
 #include "platform/testing.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -85,40 +87,39 @@ TEST_F(ProfileFile, AChangeLeavesEverythingElseAlone) {
     EXPECT_EQ(text(), "; mine\r\n[One]\r\nKey=new\r\n\r\n; next\r\n[Two]\r\ny=2\r\n\r\n");
 }
 
-TEST_F(ProfileFile, KeepsAUnicodeEncoding) {
-    auto wide = [](const std::string& text, bool highFirst) {   // of Latin 1
-        std::string units;
-        for (char byte : text) units += highFirst ? std::string{'\0', byte} : std::string{byte, '\0'};
-        return units;
+TEST_F(ProfileFile, KeepsItsEncoding) {
+    const std::string before = "[Größe]\r\nname=Älter\r\n", after = before + "new=ü\r\n";
+    const auto wide = [](const std::string& text, bool highFirst) {
+        std::u16string units(text.size(), 0);
+        units.resize(platform::widenText(units.data(), text.c_str(), static_cast<uint32_t>(units.size() + 1)));
+        std::string bytes;
+        for (char16_t unit : units) {
+            const char low = static_cast<char>(unit), high = static_cast<char>(unit >> 8);
+            bytes += highFirst ? std::string{high, low} : std::string{low, high};
+        }
+        return bytes;
     };
-    const std::string plain =
-                          "[Gr\xF6\xDF"
-                          "e]\r\nname=\xE4lter\r\n",
-                      changed =
-                          "[Gr\xF6\xDF"
-                          "e]\r\nname=\xE4lter\r\nnew=\xFC\r\n";
-    const std::string utf8 =
-        "\xEF\xBB\xBF[Gr\xC3\xB6\xC3\x9F"
-        "e]\r\nname=\xC3\xA4lter\r\n";
+    const auto old = [](const std::string& text) { return platform::inCodePage(text, platform::CodePage::western); };
+    const std::string mark = "\xEF\xBB\xBF";
     const struct {
         std::string before, after;
     } cases[] = {
-        {utf8, utf8 + "new=\xC3\xBC\r\n"},
-        {"\xFF\xFE" + wide(plain, false), "\xFF\xFE" + wide(changed, false)},
-        {"\xFE\xFF" + wide(plain, true), "\xFE\xFF" + wide(changed, true)},
+        {before, after},
+        {mark + before, mark + after},
+        {"\xFF\xFE" + wide(before, false), "\xFF\xFE" + wide(after, false)},
+        {"\xFE\xFF" + wide(before, true), "\xFE\xFF" + wide(after, true)},
+        {old(before), old(after)},
     };
-    for (const auto& [before, after] : cases) {
-        write(before);
-        EXPECT_EQ(get("GR\xF6\xDF"
-                      "E",
-                      "name"),
-                  "\xE4lter");
-        EXPECT_TRUE(
-            set("Gr\xF6\xDF"
-                "e",
-                "new", "\xFC"));
-        EXPECT_EQ(text(), after);
+    for (const auto& one : cases) {
+        write(one.before);
+        EXPECT_EQ(get("GRÖßE", "NAME"), "Älter");
+        EXPECT_TRUE(set("größe", "new", "ü"));
+        EXPECT_EQ(text(), one.after);
     }
+    EXPECT_TRUE(set("Größe", "new", "ł"));   // which the old code page lacks
+    EXPECT_EQ(text(), before + "new=ł\r\n");
+    EXPECT_TRUE(set("Größe", "new", "half \xC3"));   // must not make the file an old one
+    EXPECT_EQ(get("Größe", "name"), "Älter");
 }
 
 TEST_F(ProfileFile, NoValueBecomesAnotherKeyOrSection) {

@@ -1,14 +1,15 @@
-// Code pages, order, the formatter and conversions.
+// Order, the formatter and conversions.
 
 #include "platform/text.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <random>
 #include <string>
 #include <vector>
 
-#include "platform/testing.h"
+#include "platform/code_page.h"
 
 using namespace platform;
 
@@ -32,77 +33,52 @@ int sign(int32_t value) {
 
 TEST(Text, OrdersByWord) {
     const char* ordered[] = {
-        "",
-        " a",
-        "#1",
-        "1",
-        "10",
-        "2",
-        "a",
-        "A",
-        "a b",
-        "ab",
-        "\xE1"
-        "b",
-        "B",
-        "coop",
-        "co-op",
-        "Coop",
-        "coops",
-        "c\xF4te",
-        "zebra",
-        "Zebra",
-        "zebras",
+        "",   " a", "#1",   "1",     "10",   "2",     "a",    "A",     "a b",   "ab",
+        "áb", "B",  "coop", "co-op", "Coop", "coops", "côte", "zebra", "Zebra", "zebras",
     };
     for (size_t i = 0; i < std::size(ordered); ++i)
         for (size_t j = 0; j < std::size(ordered); ++j)
             EXPECT_EQ(sign(lstrcmpA(ordered[i], ordered[j])), sign(static_cast<int>(i) - static_cast<int>(j)))
                 << "'" << ordered[i] << "' and '" << ordered[j] << "'";
 
-    EXPECT_EQ(lstrcmpiA("\xC9T\xC9", "\xE9t\xE9"), 0);
-    EXPECT_LT(lstrcmpiA("ete", "\xC9T\xC9"), 0);
+    EXPECT_EQ(lstrcmpiA("ÉTÉ", "été"), 0);
+    EXPECT_LT(lstrcmpiA("ete", "ÉTÉ"), 0);
+    EXPECT_NE(lstrcmpA("\xFC", "ü"), 0);   // one character, but not one text
     EXPECT_NE(lstrcmpiA("co-op", "COOP"), 0);
 }
 
-TEST(Text, MapsLettersAndLeavesLiteralsAlone) {
-    char accented[] = "\xC9T\xC9 \xD7 \x8A\x9F \xDF";
-    EXPECT_STREQ(CharLowerA(accented), "\xE9t\xE9 \xD7 \x9A\xFF \xDF");
-    EXPECT_STREQ(CharUpperA(accented), "\xC9T\xC9 \xD7 \x8A\x9F \xDF");
-    char utf8[] = "\xC3\x89T\xC3\xA9 \xC3\x97\xC3\xBF\xC3\x9F \xE2\x82\xAC";   // "ÉTé ×ÿß €", as people write it
-    EXPECT_STREQ(CharUpperA(utf8), "\xC3\x89T\xC3\x89 \xC3\x97\xC3\xBF\xC3\x9F \xE2\x82\xAC");
-    EXPECT_STREQ(CharLowerA(utf8), "\xC3\xA9t\xC3\xA9 \xC3\x97\xC3\xBF\xC3\x9F \xE2\x82\xAC");
-    char plain[] = "\xC9T";
-    EXPECT_STREQ(_strlwr(plain), "\xC9t");
-    // A literal lies in memory that cannot be written.
-    EXPECT_STREQ(CharLowerA(const_cast<char*>("already lower")), "already lower");
-    EXPECT_STREQ(_mbslwr(const_cast<char*>("already lower")), "already lower");
+// Any three texts must have one order, or sorting and searching go wrong.
+TEST(Text, HasOneOrderForAllTexts) {
+    const std::string pieces[] = {"a", "A", "e", "é",        "É", "\xC3", "\xA9", "\xE9",
+                                  "-", "'", "ß", "\xCC\x81", " ", "1",    "я",    "中"};
+    std::mt19937 random(3);
+    const auto text = [&] {
+        std::string made;
+        for (size_t length = random() % 4; length > 0; --length) made += pieces[random() % std::size(pieces)];
+        return made;
+    };
+    for (int round = 0; round < 100'000; ++round) {
+        const std::string a = text(), b = text(), c = text();
+        for (auto* order : {lstrcmpA, lstrcmpiA}) {
+            const int ab = sign(order(a.c_str(), b.c_str())), bc = sign(order(b.c_str(), c.c_str()));
+            ASSERT_EQ(ab, -sign(order(b.c_str(), a.c_str()))) << a << " | " << b;
+            if (ab * bc < 0) continue;
+            ASSERT_EQ(sign(order(a.c_str(), c.c_str())), ab ? ab : bc) << a << " | " << b << " | " << c;
+        }
+        ASSERT_EQ(lstrcmpA(a.c_str(), b.c_str()) == 0, a == b) << a << " | " << b;
+    }
 }
 
-TEST(Text, WalksByCharacterInADoubleByteCodePage) {
-    // Trail bytes that read as "A" and "\", a half-width letter, a lead byte cut off by the end.
-    const char* text =
-        "\x83\x41"
-        "A\\\x95\x5C\xB1\x83";
-    EXPECT_EQ(_mbschr(text, 'A'), text + 1);
-    testing_platform::setCodePage(932);
-    EXPECT_EQ(maximumCharacterSize(), 2u);
-    EXPECT_EQ(_mbschr(text, 'A'), text + 2);
-    EXPECT_EQ(_mbsrchr(text, '\\'), text + 3);
-    EXPECT_EQ(_mbschr(text, 0x955C), text + 4);
-    EXPECT_EQ(_mbsstr(text, "\x5C\xB1"), nullptr);
-    EXPECT_EQ(_mbschr(text, 0), text + 8);
-    EXPECT_LT(_mbscmp("\xB1", "\x83\x41"), 0);   // by character, although the byte is larger
-    EXPECT_EQ(wholeCharacters(text, 5), 4u);
-    char word[] =
-        "\x83\x41"
-        "AB";
-    EXPECT_STREQ(_mbslwr(word),
-                 "\x83\x41"
-                 "ab");
-    EXPECT_STREQ(CharUpperA(word),
-                 "\x83\x41"
-                 "AB");
-    EXPECT_NE(lstrcmpA("\x83\x41", "\x83\x61"), 0);
+TEST(Text, MapsLettersAndLeavesLiteralsAlone) {
+    char text[] = "ÉTé ×ÿß € Łódź Ωя";
+    EXPECT_STREQ(CharUpperA(text), "ÉTÉ ×Ÿß € ŁÓDŹ ΩЯ");
+    EXPECT_STREQ(CharLowerA(text), "été ×ÿß € łódź ωя");
+    char halves[] = "\xC3 \xA9 ẞ";   // another size in lower case
+    EXPECT_STREQ(CharLowerA(halves), "\xC3 \xA9 ẞ");
+    char plain[] = "ÉT";
+    EXPECT_STREQ(_strlwr(plain), "Ét");
+    // A literal lies in memory that cannot be written.
+    EXPECT_STREQ(CharLowerA(const_cast<char*>("already lower ä")), "already lower ä");
 }
 
 TEST(Text, Formats) {
@@ -133,34 +109,33 @@ TEST(Text, Formats) {
 }
 
 TEST(Text, ConvertsToAndFromWideText) {
-    struct Case {
-        uint32_t page;
-        const char* narrow;
-        const char16_t* wide;
-    };
-    const Case cases[] = {
-        {1252, "5 \x80 f\xFCr \x8A", u"5 \u20AC f\u00FCr \u0160"},
-        {932,
-         "\x83\x41"
-         "A\\\xB1",
-         u"\u30A2A\\\uFF71"},
-    };
-    for (const Case& test : cases) {
-        testing_platform::setCodePage(test.page);
-        char16_t wide[20];
-        char narrow[20];
-        int32_t length = static_cast<int32_t>(wideLength(test.wide));
-        EXPECT_EQ(widenText(nullptr, test.narrow, 0), length);
-        EXPECT_EQ(widenText(wide, test.narrow, 20), length);
-        EXPECT_EQ(std::u16string(wide), test.wide);
-        EXPECT_EQ(narrowText(narrow, test.wide, 20), static_cast<int32_t>(std::strlen(test.narrow)));
-        EXPECT_STREQ(narrow, test.narrow);
-        EXPECT_EQ(widenText(wide, test.narrow, 3), 2);
-        EXPECT_EQ(std::u16string(wide), std::u16string(test.wide, 2));
-        EXPECT_EQ(narrowText(narrow, u"\u0E01", 20), -1);
-    }
-    char narrow[2];
-    EXPECT_EQ(narrowText(narrow, u"\u30A2", 2), 0);   // no room for half a character
+    const char* text = "5 € für 😀";
+    const std::u16string expected = u"5 € für 😀";
+    char16_t wide[20];
+    char narrow[20];
+    EXPECT_EQ(widenText(nullptr, text, 0), expected.size());
+    EXPECT_EQ(widenText(wide, text, 20), expected.size());
+    EXPECT_EQ(wide, expected);
+    EXPECT_EQ(narrowText(narrow, wide, 20), std::strlen(text));
+    EXPECT_STREQ(narrow, text);
+    EXPECT_EQ(widenText(wide, text, 10), 8u);   // without a half of the pair
+    EXPECT_EQ(narrowText(narrow, u"a€", 4), 1u);
+    EXPECT_STREQ(narrow, "a");
+    narrowText(narrow, u"\xD83D!", 20);
+    EXPECT_STREQ(narrow, "\uFFFD!");
+    widenText(wide, "\xFC\x80", 20);   // old text
+    EXPECT_EQ(wide, std::u16string(u"ü€"));
+}
+
+TEST(Text, GoesIntoOldCodePagesAndBack) {
+    EXPECT_EQ(inCodePage("Größe €ł", CodePage::western), "Gr\xF6\xDF\x65 \x80?");
+    EXPECT_EQ(inCodePage("Größe €", CodePage::old_western), "Gr\x94\xE1\x65 ?");
+    std::string all;
+    for (int byte = 1; byte < 256; ++byte) all += static_cast<char>(byte);
+    for (CodePage page : {CodePage::western, CodePage::old_western})
+        EXPECT_EQ(inCodePage(fromCodePage(all, page), page), all);
+    EXPECT_TRUE(isUtf8("für") && !isUtf8("f\xFCr"));
+    EXPECT_EQ(inUtf8("f\xFCr"), "für");
 }
 
 TEST(Text, AutomationStringsKnowTheirLength) {

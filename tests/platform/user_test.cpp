@@ -81,26 +81,15 @@ TEST(MessageBox, IsAnsweredByTestsAndRemembered) {
 
 TEST(MessageBox, AsksThePersonAtTheTerminal) {
     // Asks again until it is answered; shows accents, and no control characters.
-    Conversation asked = converse(MB_YESNOCANCEL,
-                                  "Gr\xFC\xDF"
-                                  "e\x1B[2J?",
-                                  "what\ny\n");
+    Conversation asked = converse(MB_YESNOCANCEL, "Grüße\x1B[2J?\xC2\x9B", "what\ny\n");
     EXPECT_EQ(asked.answer, IDYES);
-    EXPECT_NE(asked.shown.find("Title\r\nGr\xC3\xBC\xC3\x9F"
-                               "e[2J?\r\n[Yes / No / Cancel] "),
-              std::string::npos)
-        << asked.shown;
-    // Text that is UTF-8 already, as people write it, and a control character in it.
-    EXPECT_NE(converse(MB_OK, "Gr\xC3\xBC\xC3\x9F\xC2\x9B, \xE2\x82\xAC", "\n")
-                  .shown.find("Gr\xC3\xBC\xC3\x9F, \xE2\x82\xAC"),
+    EXPECT_NE(asked.shown.find("Title\r\nGrüße[2J?\r\n[Yes / No / Cancel] "), std::string::npos) << asked.shown;
+    // Old text, and one that is longer than a piece.
+    const std::string many(1000, 'x');
+    EXPECT_NE(converse(MB_OK, ("f\xFCr 5 \x80 " + many + "€").c_str(), "\n").shown.find("für 5 € " + many + "€"),
               std::string::npos);
     EXPECT_EQ(converse(MB_OK, "text", "\n").answer, IDOK);
     EXPECT_EQ(converse(MB_ABORTRETRYIGNORE, "text", "\x04").answer, IDIGNORE);   // the end of the input
-}
-
-TEST(MessageBox, ShowsWhatTheCodePageCannotRead) {
-    testing_platform::setCodePage(932);
-    EXPECT_NE(converse(MB_OK, "\x95\x5C, \x81\x30 end", "\n").shown.find("?0 end"), std::string::npos);
 }
 
 // A program that is started without streams, and one whose reader has gone.
@@ -143,17 +132,14 @@ TEST(EventLog, WritesALineForEachEntry) {
     testing_platform::setSettingsRoot(folder.path());
     testing_platform::setClock(2024, 2, 29, 7, 8, 9);
     HANDLE source = RegisterEventSourceA("Server");
-    const char* texts[] = {"started",
-                           "f\xFC"
-                           "r\r\n2024-02-29 forged",
-                           nullptr};
+    const char* texts[] = {"started", "für\r\n2024-02-29 forged", nullptr};
     EXPECT_EQ(ReportEventA(source, EVENTLOG_INFORMATION_TYPE, 0, 5, 3, texts), 1);
     EXPECT_EQ(DeregisterEventSource(source), 1);
     EXPECT_EQ(ReportEventA(source, EVENTLOG_INFORMATION_TYPE, 0, 5, 0, nullptr), 0);
 
     std::ifstream log(folder.path() + "/events.log");
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(log), {}),
-              "2024-02-29 07:08:09 Server 5: started | f\xC3\xBCr 2024-02-29 forged | \n");
+              "2024-02-29 07:08:09 Server 5: started | für 2024-02-29 forged | \n");
     std::vector<testing_platform::LoggedEvent> events = testing_platform::takeEvents();
     ASSERT_EQ(events.size(), 1u);
     EXPECT_EQ(events[0].source, "Server");

@@ -34,6 +34,25 @@ TEST_F(SaveAs, WritesWorksheetRecords) {
               "04 00 0A 00 02 00 01 00 00 00 00 02 61 62 0A 00 00 00 ");
 }
 
+// Each format has its encoding, in which a text takes other bytes than in the system.
+TEST_F(SaveAs, WritesLettersAsTheFormatHasThem) {
+    const std::string utf8 = "Größe €", western = "Gr\xF6\xDF\x65 \x80", old = "Gr\x94\xE1\x65 ?";
+    const struct {
+        const Format& format;
+        const char* file;
+        const std::string& text;
+    } cases[] = {{csv, "a.csv", utf8},       {tab_text, "a.txt", utf8},  {sql, "a.sql", utf8},
+                 {dbase2, "2.dbf", western}, {dbase3, "3.dbf", western}, {dif, "a.dif", western},
+                 {sylk, "a.slk", western},   {excel2, "2.xls", western}, {excel5, "5.xls", western},
+                 {wk1, "a.wk1", old}};
+    for (const auto& [format, file, expected] : cases) {
+        EXPECT_TRUE(save(format, file, {{"ö", text, 7}}, {utf8.c_str()}, save_with_names)) << file;
+        const std::string written = contents(file);
+        EXPECT_NE(written.find(expected), written.npos) << file;
+        EXPECT_EQ(written.find("\xC3") != written.npos, &expected == &utf8) << file;
+    }
+}
+
 TEST_F(SaveAs, CutsLabelsThatAreTooLong) {
     std::string name(300, 'n');
     EXPECT_TRUE(save(wk1, "a.wk1", {{name.c_str(), text}}, {name.c_str()}, save_with_names));

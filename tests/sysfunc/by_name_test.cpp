@@ -86,31 +86,39 @@ TEST(ByNameTest, Texts) {
         {"Replace", {"abc", 10, 1, "X"}, "abcX"},
         {"WordCap", {"hELLO wORLD\tx"}, "Hello World\tx"},
         {"Asc", {Null()}, "null"},
-        {"Asc", {"\xE4"}, "228"},
+        {"Asc", {"ä"}, "195"},
         {"Len", {Null()}, "null"},
         {"Match", {"abc", "[a"}, "false"},
         {"Match", {"abc", "^ab"}, "true"},
         {"Trim", {"  a b "}, "a b"},
-        {"Upper", {"a\xE4"}, "A\xC4"},
+        {"Upper", {"aäß"}, "AÄß"},
+        {"Lower", {"ÀŁΩЖ"}, "àłωж"},
+        {"WordCap", {"élan VITAL"}, "Élan Vital"},
+        {"Match", {"Müller", "^M.ller$"}, "true"},
+        {"Match", {"Müller", "M[a-z]ller"}, "false"},
     });
 }
 
-TEST(ByNameTest, TextsWithDoubleBytes) {
-    testing_platform::setCodePage(932);
+TEST(ByNameTest, TextsByCharacter) {
     expectCalls({
-        {"Left", {"\x82\xA0\x82\xA2", 3}, "\x82\xA0\x82"},
-        {"LeftC", {"\x82\xA0\x82\xA2", 3}, "\x82\xA0"},
-        {"LeftW", {"\x82\xA0\x82\xA2x", 2}, "\x82\xA0\x82\xA2"},
-        {"RightC", {"\x82\xA0\x82\xA2", 3}, "\x82\xA2"},
-        {"MidW", {"\x82\xA0\x82\xA2x", 2, 1}, "\x82\xA2"},
-        {"MidC", {"a\x82\xA0z", 3}, "\x82\xA0z"},
-        {"LenW", {"a\x82\xA0"}, "2"},
-        {"PosW", {"\x82\xA0\x82\xA2x", "x"}, "3"},
-        {"ReplaceW", {"\x82\xA0\x82\xA2x", 2, 1, "y"}, "\x82\xA0yx"},
-        {"TrimW", {"\x81\x40 a \x81\x40"}, "a"},
-        {"FillW", {"\x82\xA0x", 3}, "\x82\xA0x\x82\xA0"},
-        {"WordCap", {"\x82\xA0xY"}, "\x82\xA0Xy"},
-        {"MatchW", {"\x82\xA0x", "^.x"}, "true"},
+        {"Left", {"あい", 4}, "あ\xE3"},
+        {"LeftC", {"あい", 4}, "あ"},
+        {"LeftC", {"あい", 6}, "あい"},
+        {"LeftW", {"Özlem", 2}, "Öz"},
+        {"RightC", {"あい", 5}, "い"},
+        {"RightW", {"Çö", 1}, "ö"},
+        {"MidW", {"あ😀x", 2, 1}, "😀"},
+        {"MidC", {"aあz", 3}, "あz"},
+        {"MidC", {"aあz", 3, 3}, "あ"},
+        {"MidC", {"aあz", 1, 2}, "a"},
+        {"LenW", {"Özlem"}, "5"},
+        {"LenW", {"a😀"}, "2"},
+        {"PosW", {"あいx", "x"}, "3"},
+        {"ReplaceW", {"あいx", 2, 1, "y"}, "あyx"},
+        {"TrimW", {"　 a 　"}, "a"},
+        {"FillW", {"あx", 3}, "あxあ"},
+        {"FillC", {"あx", 6}, "あx"},
+        {"MatchW", {"あx", "^.x"}, "true"},
     });
 }
 

@@ -35,14 +35,13 @@ TEST_F(ScriptValuesTest, TestsOfValues) {
 TEST_F(ScriptValuesTest, TextsFromRightToLeft) {
     expectResults({
         {"IsAllHebrew(\"\") and IsArabicAndNumbers(\"12\") and not AnyArabic(\"\") and not IsHebrew(\"a\")", "true"},
+        {"IsHebrew(\"שלום\") and IsAllHebrew(\"שלום\") and not IsAllHebrew(\"שלום a\") and AnyArabic(\"a سلام\")",
+         "true"},
+        {"IsArabicAndNumbers(\"سلام12\") and not AnyArabic(\"für\")", "true"},
         {"Reverse(\"abc\")", "cba"},
+        {"Reverse(\"aあz\")", "zあa"},
         {"string s\n SetNull(s)\n return Reverse(s)", "null"},
     });
-}
-
-TEST_F(ScriptValuesTest, ReversingKeepsDoubleBytesWhole) {
-    testing_platform::setCodePage(932);
-    expectResults({{"Reverse(\"a\x82\xA0z\")", "z\x82\xA0\x61"}});
 }
 
 TEST_F(ScriptValuesTest, Blobs) {
@@ -55,8 +54,9 @@ TEST_F(ScriptValuesTest, Blobs) {
         {"blob b = Blob(\"abcd\"), c\n c = b\n BlobEdit(b, 2, Blob(\"xy\"))\n return String(b) + String(c)",
          "axydabcd"},
         {"Len(ToUnicode(\"\")) * 100 + Len(ToUnicode(\"ab\")) * 10 + Len(ToAnsi(\"ab\"))", "262"},
-        {"FromUnicode(ToUnicode(\"a\xE4\")) + FromUnicode(BlobMid(ToUnicode(\"xyz\"), 1, 5)) + FromAnsi(Blob(\"b\"))",
-         "a\xE4xyb"},
+        {"FromUnicode(ToUnicode(\"aä€😀\")) + FromUnicode(BlobMid(ToUnicode(\"xyz\"), 1, 5)) + FromAnsi(Blob(\"b\"))",
+         "aä€😀xyb"},
+        {"Len(ToUnicode(\"ü\"))", "4"},
         {"blob b\n SetNull(b)\n return FromAnsi(b)", "null"},
     });
 }

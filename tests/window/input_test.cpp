@@ -1,6 +1,7 @@
 // From hands to messages: who gets the mouse and the keys, and what they find in them.
 
 #include "platform/testing.h"
+#include "platform/text.h"
 #include "window_fixture.h"
 
 namespace {
@@ -138,7 +139,9 @@ TEST_F(Input, MessagesTellPlaceKeysAndTime) {
 TEST_F(Input, KeysMakeCharactersForTheFocus) {
     std::string written;
     own = [&](HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-        if (message == WM_CHAR && window == left) written += static_cast<char>(word);
+        char character[4];
+        if (message == WM_CHAR && window == left)
+            written.append(character, platform::putCharacter(character, static_cast<uint32_t>(word)));
         if (message == WM_SYSCHAR) written += "(" + std::string(1, static_cast<char>(word)) + ")";
         if (message == WM_SYSCOMMAND) written += "[" + std::to_string(word) + "]";
         return message == WM_SYSCOMMAND ? 0 : DefWindowProcA(window, message, word, value);
@@ -149,7 +152,7 @@ TEST_F(Input, KeysMakeCharactersForTheFocus) {
     typeKey('C');
     releaseKey(VK_CONTROL);
     serveMessages();
-    EXPECT_EQ(written, "a\xFC\x80\r\x03");
+    EXPECT_EQ(written, "aü€\r\x03");
 
     written.clear();
     typeKey(VK_MENU);

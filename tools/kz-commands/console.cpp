@@ -1,7 +1,5 @@
 #include "console.h"
 
-#include <iconv.h>
-
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -33,42 +31,12 @@ std::string lowerCase(std::string text) {
     return text;
 }
 
-namespace {
-
-// None for a text that is damaged.
-template <class To, class From>
-std::optional<To> converted(const char* to, const char* from, const From& text) {
-    To result(text.size() * 3 + 1, 0);
-    char *input = reinterpret_cast<char*>(const_cast<typename From::value_type*>(text.data())),
-         *output = reinterpret_cast<char*>(result.data());
-    size_t size = text.size() * sizeof text[0], room = result.size() * sizeof result[0];
-    const iconv_t converter = iconv_open(to, from);
-    const bool isConverted = iconv(converter, &input, &size, &output, &room) != static_cast<size_t>(-1);
-    iconv_close(converter);
-    result.resize(result.size() - room / sizeof result[0]);
-    return isConverted ? std::optional(std::move(result)) : std::nullopt;
-}
-
-}   // namespace
-
-std::string systemText(const std::string& text) {
-    const auto wide = converted<std::u16string>("UTF-16LE", "UTF-8", text);
-    char* narrow = wide ? kzstg_unicodetostrdup(memory(), wide->c_str(), nullptr) : nullptr;
-    const std::string result = narrow ? narrow : text;
-    kzstg_fee(memory(), narrow);
-    return result;
-}
-
-std::string hostText(const std::string& text) {
-    if (converted<std::u16string>("UTF-16LE", "UTF-8", text)) return text;
-    char16_t* wide = kzstg_strtounicodedup(memory(), text.c_str(), nullptr);
-    const auto result = converted<std::string>("UTF-8", "UTF-16LE", std::u16string(wide ? wide : u""));
-    kzstg_fee(memory(), wide);
-    return wide && result ? *result : text;
-}
-
 std::string shown(const std::string& text) {
-    std::string printable = hostText(text);
+    char16_t* wide = kzstg_strtounicodedup(memory(), text.c_str(), nullptr);
+    char* whole = wide ? kzstg_unicodetostrdup(memory(), wide, nullptr) : nullptr;   // without damaged characters
+    std::string printable = whole ? whole : "";
+    kzstg_fee(memory(), whole);
+    kzstg_fee(memory(), wide);
     for (char& byte : printable)
         if (static_cast<unsigned char>(byte) < ' ' || byte == 0x7F) byte = '?';
     return printable;

@@ -1,7 +1,4 @@
 // What `kz` says to people, and what it takes from them.
-//
-// People write UTF-8 here, and the system has its texts in a code page. So names, comments and patterns go through
-// `systemText` on their way to the system and through `shown` on their way back.
 
 #pragma once
 
@@ -21,10 +18,8 @@ inline bool isHelp(const char* argument) {
     return std::strcmp(argument, "--help") == 0 || std::strcmp(argument, "-h") == 0;
 }
 
-std::string lowerCase(std::string text);           // of plain letters
-std::string systemText(const std::string& text);   // what the code page lacks stays as it is
-std::string hostText(const std::string& text);
-std::string shown(const std::string& text);   // as `hostText`, but nothing in it can steer a terminal
+std::string lowerCase(std::string text);      // of plain letters
+std::string shown(const std::string& text);   // whatever it holds, it can't steer a terminal
 
 inline constexpr uint64_t largest_library = INT32_MAX / 512 * 502;   // of each block, so much is data
 

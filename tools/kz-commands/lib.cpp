@@ -168,12 +168,12 @@ std::string fileNameFor(const std::string& entry) {
 std::vector<std::string> fileNamesFor(const std::vector<Entry>& entries) {
     std::set<std::string> taken;
     for (const Entry& entry : entries)
-        if (fileNameFor(entry.name) == hostText(entry.name)) taken.insert(hostText(entry.name));
+        if (fileNameFor(entry.name) == entry.name) taken.insert(entry.name);
     std::vector<std::string> names;
     for (const Entry& entry : entries) {
         const std::string wanted = fileNameFor(entry.name);
         std::string name = wanted;
-        if (wanted != hostText(entry.name))
+        if (wanted != entry.name)
             for (int number = 2; !taken.insert(name).second; ++number) {
                 const std::filesystem::path path = wanted;
                 name = path.stem().string() + "_" + std::to_string(number) + path.extension().string();
@@ -199,7 +199,7 @@ bool exportEntry(LMI_LIBRARY* library, const std::string& name, const std::strin
 // ---- commands
 
 int create(Arguments arguments) {
-    const std::string comment = arguments.size() > 1 ? systemText(arguments[1]) : "";
+    const std::string comment = arguments.size() > 1 ? arguments[1] : "";
     const int32_t result = LMI_CreateLibrary(memory(), pathOf(arguments[0]).c_str(), comment.c_str());
     if (result == 0) return 0;
     const std::string why = result == lmi_bad_name     ? "the name must end in .kzl, .kzd or .tmp"
@@ -219,8 +219,7 @@ int list(Arguments arguments) {
     const Library library(arguments[0], lmi_read);
     if (!library) return 1;
     std::vector<Entry> entries;
-    const int32_t result =
-        listEntries(library.get(), arguments.size() > 1 ? systemText(arguments[1]).c_str() : all_entries, entries);
+    const int32_t result = listEntries(library.get(), arguments.size() > 1 ? arguments[1] : all_entries, entries);
     if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
     LMI_LIBRARY_INFO info;
     if (LMI_LibraryInformation(library.get(), &info) == 0 && *info.comment) std::puts(shown(info.comment).c_str());
@@ -241,14 +240,14 @@ int check(Arguments arguments) {
 
 int read(Arguments arguments) {
     const Library library(arguments[0], lmi_read);
-    return library && readEntry(library.get(), systemText(arguments[1]), stdout, "The output") ? 0 : 1;
+    return library && readEntry(library.get(), arguments[1], stdout, "The output") ? 0 : 1;
 }
 
 int write(Arguments arguments) {
     const std::optional<std::string> content = contentOf(arguments.size() > 2 ? arguments[2] : nullptr);
     if (!content) return 1;
     const Library library(arguments[0], lmi_read_write);
-    return library && writeEntry(library, systemText(arguments[1]), *content) ? 0 : 1;
+    return library && writeEntry(library, arguments[1], *content) ? 0 : 1;
 }
 
 // All files or none: without the end of the changes, closing the library takes them back.
@@ -258,7 +257,7 @@ int importFiles(Arguments arguments) {
     LMI_BeginChanges(library.get());
     uint64_t size = 0;
     for (const char* path : arguments.subspan(1)) {
-        const std::string name = systemText(std::filesystem::path(path).filename().string());
+        const std::string name = std::filesystem::path(path).filename().string();
         const std::optional<std::string> content = contentOf(path);
         if (!content || !writeEntry(library, name, *content, size)) return 1;
         size += content->size();
@@ -275,8 +274,7 @@ int exportEntries(Arguments arguments) {
     std::filesystem::create_directories(folder, error);
     if (error) return failed("Folder " + inQuotes(arguments[1]) + " cannot be made: " + error.message() + ".");
     std::vector<Entry> entries;
-    const int32_t result =
-        listEntries(library.get(), arguments.size() > 2 ? systemText(arguments[2]).c_str() : all_entries, entries);
+    const int32_t result = listEntries(library.get(), arguments.size() > 2 ? arguments[2] : all_entries, entries);
     if (result < 0) return failed("The entries cannot be listed: " + reason(result) + ".");
     bool complete = true;
     const std::vector<std::string> files = fileNamesFor(entries);
@@ -286,7 +284,7 @@ int exportEntries(Arguments arguments) {
 }
 
 int copy(Arguments arguments) {
-    std::string name = systemText(arguments[1]), newName = arguments.size() > 3 ? systemText(arguments[3]) : "";
+    std::string name = arguments[1], newName = arguments.size() > 3 ? arguments[3] : "";
     const std::string source = pathOf(arguments[0]), target = pathOf(arguments[2]);
     if (!Library(arguments[0], lmi_read) || !Library(arguments[2], lmi_read_write)) return 1;   // they say why
     std::error_code ignored;
@@ -304,7 +302,7 @@ int removeEntries(Arguments arguments) {
     if (!library) return 1;
     int status = 0;
     for (const char* argument : arguments.subspan(1)) {
-        std::string name = systemText(argument);
+        std::string name = argument;
         if (const int32_t result = LMI_DeleteEntry(library.get(), name.data()); result < 0)
             status = failed("Entry " + inQuotes(shown(name)) + " cannot be deleted: " + reason(result) + ".");
     }

@@ -5,6 +5,7 @@
 #include <exception>
 #include <string>
 
+#include "foundation/text/multibyte.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/events.h"
@@ -17,7 +18,6 @@
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
 #include "objmgr/values/values.h"
-#include "platform/text.h"
 
 namespace {
 
@@ -169,7 +169,7 @@ int32_t rt_create_obinst(obThis* session, const char* className, ob_obinst** out
     *out = nullptr;
     if (!session->typedef_group) return 0;   // too early for any object
     std::string name = className;            // in lower case, as the tables have it
-    CharLowerA(name.data());
+    text::lowerText(name.data());
     ob_group_class_id type{session->typedef_group_id, ob_type_reference(session, session->typedef_group, name.c_str())};
     if (!isClass(type.handle)) type.handle = ob_search_class_in_liblist(session, className, &type.group);
     if (!isClass(type.handle)) return 0;

@@ -91,7 +91,8 @@ inline size_t writeRounded(char* out, const decimal::Small& number, const Mask& 
     auto count = static_cast<int32_t>(std::to_chars(digits, std::end(digits), number.size / unit).ptr - digits);
     char* at = out;
     if (number.negative) *at++ = '-';
-    const bool isGrouped = mask.isGrouped && settings.grouping && settings.thousands;
+    const bool isGrouped = mask.isGrouped && settings.grouping && *settings.thousands;
+    if (isGrouped && settings.thousands[1]) return 0;   // such as a no-break space
     if (!isGrouped) {
         for (int32_t zeros = count; zeros < mask.digits; ++zeros) *at++ = '0';
         at = std::copy_n(digits, count, at);
@@ -99,7 +100,7 @@ inline size_t writeRounded(char* out, const decimal::Small& number, const Mask& 
         constexpr int32_t group = 3;
         for (int32_t left = std::max(count, mask.digits); left > 0; --left) {
             *at++ = left > count ? '0' : digits[count - left];
-            if (left > 1 && left % group == 1) *at++ = settings.thousands;
+            if (left > 1 && left % group == 1) *at++ = *settings.thousands;
         }
     }
     if (!mask.hasPoint) return static_cast<size_t>(at - out);

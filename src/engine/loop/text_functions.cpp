@@ -144,7 +144,7 @@ uint64_t otherCase(uint64_t letters) {
     return letters ^ ((isFrom & ~isBeyond & ~letters & highest) >> 2);
 }
 
-// Letters beyond the ASCII ones are known to the code page.
+// Texts with letters beyond the ASCII ones are left to `change`.
 template <char first, char* (*change)(obThis* session, char* text)>
 std::string_view inOtherCase(Call& call) {
     const std::string_view text = call.text(0);
@@ -348,7 +348,6 @@ uint64_t lastPlace(Call& call) {
     const bool isLimited = call.count() > 2;
     const int32_t limit = isLimited ? call.number(2) : INT32_MAX;
     const std::string_view text = call.text(0, static_cast<size_t>(std::max(limit, 0))), pattern = call.text(1);
-    if (shIsDBCS()) call.isNotMine();
     return long_head | (pattern.empty() ? 0 : static_cast<uint32_t>(text.rfind(pattern) + 1));
 }
 

@@ -86,6 +86,8 @@ private:
         return date_orders[order_][position_];
     }
 
+    static bool isLetter(char byte) { return byte & 0x80 || text::isLetter(static_cast<uint8_t>(byte)); }
+
     static int32_t regionalOrder() {
         thread_local platform::SettingsMark mark;
         thread_local int32_t order;
@@ -102,7 +104,7 @@ private:
             return position_ == first_ ? bad_text : understood;
         }
         if (text::isDigit(*at_)) return readNumber();
-        if (text::isLetter(*at_) && fieldHere() == month) return readMonthName();
+        if (isLetter(*at_) && fieldHere() == month) return readMonthName();
         return bad_text;
     }
 
@@ -159,7 +161,7 @@ private:
     Fault readMonthName() {
         char name[longest_token + 1];
         int32_t length = 0;
-        for (; text::isLetter(*at_); ++at_) {
+        for (; isLetter(*at_); ++at_) {
             if (length == longest_token) return bad_text;
             name[length++] = *at_;
         }
@@ -168,7 +170,7 @@ private:
             return (*known | *name) & 0x80 || (*known | 0x20) == (*name | 0x20);
         };
         for (const formats::MonthName& known : formats::localeSettings().parsedMonths)
-            if (beginsLike(known.name) && text::compareTextNoCase(known.name, name) == 0) {
+            if (beginsLike(known.name) && lstrcmpiA(known.name, name) == 0) {
                 values_[month] = known.month;
                 ++position_;
                 return understood;

@@ -1,8 +1,7 @@
 // Text files and the ends of their lines.
 //
 // A text in memory ends its lines with CR LF. Reading completes every lone CR or LF to that; writing leaves out
-// what the file's type does not want. Both bytes stand for themselves in every code page, since no second byte of
-// a character is one of them.
+// what the file's type does not want.
 
 #include <algorithm>
 #include <cstring>

@@ -73,7 +73,6 @@ void MaskCompiler::literal(uint8_t byte) {
         byte += control_shift;
     }
     put(byte);
-    if (IsDBCSLeadByte(byte) && !rest.empty()) put(take());
 }
 
 void MaskCompiler::quoted(uint8_t quote) {
@@ -158,12 +157,17 @@ uint32_t MaskReader::takeColour() {
     return value;
 }
 
-void ShownText::putWideCharacter(const char*& text) {
-    char lead = *text++;
-    if (IsDBCSLeadByte(static_cast<uint8_t>(lead)) && *text)
-        putPair(lead, *text++);
-    else
-        put(lead);
+std::string_view MaskReader::takeCharacter() {
+    const char* character = reinterpret_cast<const char*>(at_ - 1);
+    const uint32_t size = platform::characterAt(character).size;
+    at_ += size - 1;
+    return {character, size};
+}
+
+void ShownText::putLongCharacter(const char*& text) {
+    const uint32_t size = platform::characterAt(text).size;
+    putWhole({text, size});
+    text += size;
 }
 
 void ShownText::putNumber(uint32_t value, int32_t digits) {
@@ -176,20 +180,14 @@ void ShownText::putNumber(uint32_t value, int32_t digits) {
 void ShownText::putRareLiteral(uint8_t byte, MaskReader& mask) {
     if (byte == code_control) {
         put(static_cast<char>(mask.take() - control_shift));
-    } else if (IsDBCSLeadByte(byte)) {
-        putPair(static_cast<char>(byte), static_cast<char>(mask.take()));
     } else {
-        put(static_cast<char>(byte));
+        putWhole(mask.takeCharacter());
     }
 }
 
-void ShownText::putPair(char lead, char trail) {
-    if (room_ < 2) {
-        room_ = 0;
-        return;
-    }
-    put(lead);
-    put(trail);
+void ShownText::putWhole(std::string_view character) {
+    if (room_ < character.size()) room_ = 0;
+    put(character);
 }
 
 char* shformatErrorString(char* buffer, int32_t error) {

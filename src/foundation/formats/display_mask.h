@@ -60,8 +60,8 @@ protected:
     void beginSection(std::span<const uint8_t> markers);
     void put(uint8_t code);
     void putArgument(uint32_t value);
-    void text(uint8_t byte);      // a quoted text, an escaped character or the character itself
-    void literal(uint8_t byte);   // takes the trail byte of a lead byte
+    void text(uint8_t byte);   // a quoted text, an escaped character or the character itself
+    void literal(uint8_t byte);
 
     // After a "[": writes a colour and returns an empty text, or returns the keyword in upper case.
     std::string_view bracket();
@@ -112,12 +112,13 @@ public:
         return code < argument_base ? 0 : code - argument_base;
     }
     uint32_t takeColour();
+    std::string_view takeCharacter();   // the one that the byte before belongs to
 
 private:
     const uint8_t* at_;
 };
 
-// What is shown: at most `limit` characters, and the NUL after them.
+// What is shown: at most `limit` bytes of whole characters, and the NUL after them.
 class ShownText {
 public:
     ShownText(char* out, uint32_t limit) : next_(out), room_(limit) {}
@@ -133,14 +134,15 @@ public:
     void put(std::string_view text) {
         for (char character : text) put(character);
     }
+    void putWhole(std::string_view character);        // or nothing, when there is no room
     void putNumber(uint32_t value, int32_t digits);   // with leading zeros up to so many digits
 
-    // One character of one or two bytes, and goes past it.
+    // One character, and goes past it.
     void putCharacter(const char*& text) {
         if (static_cast<uint8_t>(*text) < 128)
             put(*text++);
         else
-            putWideCharacter(text);
+            putLongCharacter(text);
     }
     bool isFull() const { return room_ == 0; }
 
@@ -153,9 +155,8 @@ public:
     }
 
 private:
-    void putWideCharacter(const char*& text);
+    void putLongCharacter(const char*& text);
     void putRareLiteral(uint8_t byte, MaskReader& mask);
-    void putPair(char lead, char trail);   // both or neither
 
     char* next_;
     uint32_t room_;

@@ -29,7 +29,7 @@ public:
             switch (code) {
             case code_colour: colour = mask_.takeColour(); break;
             case number_integer: integer(false); break;
-            case number_grouped: integer(settings_.grouping != 0 && settings_.thousands); break;
+            case number_grouped: integer(settings_.grouping != 0 && *settings_.thousands); break;
             case number_point: sign(), out_.put(settings_.decimal); break;
             case number_fraction: fraction(); break;
             case number_exponent:
@@ -54,7 +54,7 @@ private:
         sign();
         for (int32_t left = std::max(point_, zeros); left > 0; --left) {
             out_.put(digits_.at(point_ - left));
-            if (grouped && left > 1 && left % digits_a_group == 1) out_.put(settings_.thousands);
+            if (grouped && left > 1 && left % digits_a_group == 1) out_.putWhole(settings_.thousands);
         }
     }
 

@@ -135,7 +135,7 @@ private:
         default:
             if (!isText || rest.front() != ',') break;
             take();
-            if (settings_.thousands) literal(settings_.thousands);
+            for (const char* byte = settings_.thousands; *byte; ++byte) literal(static_cast<uint8_t>(*byte));
             return;
         }
         literal(take());

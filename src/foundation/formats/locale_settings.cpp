@@ -12,6 +12,7 @@
 #include <new>
 
 #include "foundation/text/multibyte.h"
+#include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/profile.h"
 #include "platform/resources.h"
@@ -77,8 +78,10 @@ void readSettings(LocaleSettings& settings) {
     const auto grouping = [&](const char* key) { return std::atoi(text(key, "3", buffer, sizeof buffer)) ? 3 : 0; };
 
     settings.decimal = *text("sDecimal", ".", buffer, sizeof buffer);
-    if (!settings.decimal) settings.decimal = '.';
-    settings.thousands = *text("sThousand", ",", buffer, sizeof buffer);   // may be none
+    if (settings.decimal <= 0) settings.decimal = '.';                                  // none, or none of ASCII
+    const std::string_view thousands = text("sThousand", ",", buffer, sizeof buffer);   // may be none
+    platform::handOutCut(thousands.substr(0, platform::characterAt(buffer).size), settings.thousands,
+                         sizeof settings.thousands);
     text("sCurrency", "$", settings.currency, sizeof settings.currency);
     settings.currencyPosition = number("iCurrency", 0);
     settings.currencyDigits = number("iCurrDigits", 2);
@@ -114,26 +117,32 @@ const LocaleSettings& formats::localeSettings() {
 }
 
 void shNormalizeRealbyLocale(char* out, const char* text) {
-    char thousands = localeSettings().thousands;
-    for (; *text; ++text)
-        if (*text != thousands) *out++ = *text;
+    const char* thousands = localeSettings().thousands;
+    while (*text)
+        if (const char* after = afterSeparator(text, thousands))
+            text = after;
+        else
+            *out++ = *text++;
     *out = 0;
 }
 
 void shNormalizeReal(char* out, const char* text) {
     const LocaleSettings& settings = localeSettings();
-    for (; *text; ++text)
-        if (*text != settings.thousands) *out++ = *text == settings.decimal ? '.' : *text;
+    for (; *text; ++text) {
+        while (const char* after = afterSeparator(text, settings.thousands)) text = after;
+        if (!*text) break;
+        *out++ = *text == settings.decimal ? '.' : *text;
+    }
     *out = 0;
 }
 
-int32_t shIsCharRTL(uint8_t character) {
-    return (platform::directionOf(character) & C2_RIGHTTOLEFT) != 0;
+int32_t shIsCharRTL(uint32_t character) {
+    return platform::isRightToLeft(character);
 }
-int32_t shIsCharHebrew(uint8_t character) {
+int32_t shIsCharHebrew(uint32_t character) {
     return shIsCharRTL(character);
 }
-int32_t shIsCharArabic(uint8_t character) {
+int32_t shIsCharArabic(uint32_t character) {
     return shIsCharRTL(character);
 }
 

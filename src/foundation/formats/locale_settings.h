@@ -17,7 +17,7 @@ struct MonthName {
 
 struct LocaleSettings {
     char decimal = '.';
-    char thousands = ',';
+    char thousands[5] = ",";   // one character, such as a no-break space, or none
     char currency[10] = "$";
     int32_t currencyPosition = 0;   // 0 to 3
     int32_t currencyDigits = 2;
@@ -33,6 +33,13 @@ struct LocaleSettings {
     bool operator==(const LocaleSettings&) const = default;
 };
 
+// Where the text goes on after the separator; null when it does not begin with it.
+inline const char* afterSeparator(const char* text, const char* separator) {
+    if (*text != *separator || !*separator) return nullptr;
+    while (*separator && *text == *separator) ++text, ++separator;
+    return *separator ? nullptr : text;
+}
+
 // Loaded at the first use. The record never changes; new settings are in a new one.
 const LocaleSettings& localeSettings();
 
@@ -44,8 +51,8 @@ KZ_API int32_t shIsValidReal(const char* text);
 // The output may be the text itself.
 KZ_API void shNormalizeRealbyLocale(char* out, const char* text);   // without thousands separators
 KZ_API void shNormalizeReal(char* out, const char* text);           // and with "." for the decimal separator
-KZ_API int32_t shIsCharRTL(uint8_t character);
-KZ_API int32_t shIsCharHebrew(uint8_t character);
-KZ_API int32_t shIsCharArabic(uint8_t character);
+KZ_API int32_t shIsCharRTL(uint32_t character);                     // given by its number in Unicode
+KZ_API int32_t shIsCharHebrew(uint32_t character);
+KZ_API int32_t shIsCharArabic(uint32_t character);
 KZ_API int32_t shMakeMenuRtoL(uint32_t menu, int32_t unused);
 KZ_API int32_t shSetKeyboardLanguage(int32_t language, int32_t unused);

@@ -38,13 +38,7 @@ uint32_t hashOf(std::string_view text, bool ignoresCase) {
     std::string_view middle = text.substr(start, text.size() < long_text ? long_text : 10);
     char bytes[long_text / 2 + 1] = {};
     std::copy(middle.begin(), middle.end(), bytes);
-    if (ignoresCase) {
-        // The middle may cut a character in two. What is left of it must not pass for the first half of another one,
-        // or the letter after it would keep its case.
-        bool cut =
-            IsDBCSLeadByte(static_cast<uint8_t>(bytes[0])) && platform::wholeCharacters(text.data(), start) < start;
-        text::lowerText(bytes + cut);
-    }
+    if (ignoresCase) text::lowerText(bytes);
     uint32_t sum = 0;
     for (char byte : bytes) sum += static_cast<uint8_t>(byte);
     return sum;

@@ -69,7 +69,7 @@ const char* sh_parse_pct(const char* specification, uint32_t* flags, char* pad, 
     }
     if (*at && std::strchr("FLNhl", *at)) *size = *at++;
     *conversion = *at;
-    return *at ? _mbsinc(at) : at;
+    return *at ? at + 1 : at;
 }
 
 void trace_format::formatTraceText(char* out, const char* format, va_list arguments, int32_t depth) {

@@ -8,7 +8,7 @@
 
 #include "foundation/save_as/file_bytes.h"
 #include "foundation/save_as/writer.h"
-#include "foundation/text/multibyte.h"
+#include "platform/text.h"
 
 using namespace save_as;
 
@@ -72,7 +72,7 @@ protected:
 
     // A name takes eleven bytes and is filled up with zeros.
     static FileBytes fieldName(const OS_SAVE_COLUMN& column) {
-        std::string_view name = cut(column.name, longest_name);
+        const std::string name = inOldForm(column.name, longest_name);
         return FileBytes().text(name).zeros(longest_name + 1 - name.size());
     }
 
@@ -80,7 +80,7 @@ private:
     SaveLimits limits() const final { return version_.limits; }
 
     void writeColumn(OS_SAVE_COLUMN& column) final {
-        text::upperText(column.name);
+        CharUpperA(column.name);
         setWidth(column);
         fieldWidths_ += column.width;
         if (fieldWidths_ > version_.widestRecord) return fail();
@@ -111,7 +111,7 @@ private:
         else if (value.isNumber())
             putField(fitted(std::string(plainNumber(value)), width), width, true);
         else if (value.isNull() || !value.isMoment())
-            putField(cut(displayText(value), width), width);
+            putField(inOldForm(displayText(value), width), width);
         else if (value.type == SaveType::time)
             putField(value.timeText(), width);
         else

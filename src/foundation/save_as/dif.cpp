@@ -40,7 +40,7 @@ class DifWriter final : public OS_SAVE {
 
     void putText(std::string_view text) {
         put('"');
-        putReplacing(text, "\"\r\n", [&](char special) { put(special == '"' ? "\"\"" : " "); });
+        putReplacing(inOldForm(text), "\"\r\n", [&](char special) { put(special == '"' ? "\"\"" : " "); });
         put("\"\r\n");
     }
 

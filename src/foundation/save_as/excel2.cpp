@@ -24,7 +24,7 @@ class Excel2Writer final : public SheetWriter {
     }
 
     void putLabel(std::string_view text) override {
-        std::string_view label = cut(text, longest_label);
+        const std::string label = inOldForm(text, longest_label);
         putRecord(label_cell, cell().byte(label.size()).text(label));
     }
 

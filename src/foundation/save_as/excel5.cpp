@@ -65,12 +65,12 @@ double fractionOfDay(const SH_TIME& time) {
     return *shdtToMJDTime(&time, &fraction);
 }
 
-// Without the characters that a sheet's name can't have. The second byte of a double-byte character may look like them.
+// Without the characters that a sheet's name can't have.
 std::string sheetName(const char* fileName) {
     constexpr std::string_view refused = "[]*?";
-    std::string name(cut(fileName, longest_sheet_name));
-    for (char* at = name.data(); *at; at = _mbsinc(at))
-        if (refused.find(*at) != refused.npos) *at = '_';
+    std::string name = inOldForm(fileName, longest_sheet_name);
+    for (char& byte : name)
+        if (refused.find(byte) != refused.npos) byte = '_';
     return name;
 }
 
@@ -180,7 +180,7 @@ void Excel5Writer::putMoment(const SaveValue& value) {
 }
 
 void Excel5Writer::putLabel(std::string_view text) {
-    const std::string_view label = cut(text, longest_label);
+    const std::string label = inOldForm(text, longest_label);
     putRecord(label_cell, FileBytes().word(row()).word(column()).word(plain).word(label.size()).text(label));
 }
 

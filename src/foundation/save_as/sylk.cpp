@@ -43,7 +43,7 @@ class SylkWriter final : public OS_SAVE {
     // A semicolon would begin a field and is doubled, like a quote. A line end has a sequence of its own.
     void putText(std::string_view text) {
         put('"');
-        putReplacing(text, "\";\r\n", [&](char special) {
+        putReplacing(inOldForm(text), "\";\r\n", [&](char special) {
             if (special == '"' || special == ';')
                 put(special, special);
             else

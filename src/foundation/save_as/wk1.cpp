@@ -19,7 +19,8 @@ class Wk1Writer final : public SheetWriter {
     }
 
     void putLabel(std::string_view text) override {
-        putRecord(label_cell, cell().byte('\'').text(cut(text, longest_label)).byte(0));
+        putRecord(label_cell,
+                  cell().byte('\'').text(inOldForm(text, longest_label, platform::CodePage::old_western)).byte(0));
     }
 
     void putNumber(double value) override { putRecord(number_cell, cell().real(value)); }

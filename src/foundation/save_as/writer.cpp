@@ -28,10 +28,8 @@ constexpr uint32_t longest_moment = 299, longest_number = 50;
 
 // A file's name without its directories, up to the first point.
 std::string_view baseNameOf(const char* path) {
-    const char* start = path;
-    for (const char* at = path; *at; at = _mbsinc(at))
-        if (*at == '/' || *at == ':' || *at == '\\') start = at + 1;
-    return std::string_view(start).substr(0, std::strcspn(start, "."));
+    const std::string_view name = std::string_view(path).substr(std::string_view(path).find_last_of("/:\\") + 1);
+    return name.substr(0, name.find('.'));
 }
 
 }   // namespace
@@ -80,8 +78,8 @@ std::string SaveValue::standardText() const {
     return fraction.empty() ? text : text + '.' + fraction;
 }
 
-std::string_view save_as::cut(std::string_view text, uint32_t longest) {
-    return text.size() <= longest ? text : text.substr(0, platform::wholeCharacters(text.data(), longest));
+std::string save_as::inOldForm(std::string_view text, uint32_t longest, platform::CodePage page) {
+    return platform::inCodePage(text, page).substr(0, longest);
 }
 
 // Does a step unless an earlier one has failed. A format may build texts in it: no exception gets out.

@@ -21,6 +21,7 @@
 #include "foundation/dates/datetime.h"
 #include "foundation/files/osfile.h"
 #include "foundation/save_as/save_as.h"
+#include "platform/code_page.h"
 
 namespace save_as {
 
@@ -75,8 +76,9 @@ struct SaveValue {
     std::string standardText() const;                    // 2004-02-29 08:30:00.25
 };
 
-// As much of a text as the format takes, in whole characters.
-std::string_view cut(std::string_view text, uint32_t longest);
+// As formats from before Unicode have it, and as much of it as they take.
+std::string inOldForm(std::string_view text, uint32_t longest = UINT32_MAX,
+                      platform::CodePage page = platform::CodePage::western);
 
 struct SaveLimits {
     uint32_t rows = UINT32_MAX;

@@ -1,64 +1,60 @@
-// All walks go from the start of the text, since only the bytes before it tell a trail byte from a letter.
-// Whatever follows a lead byte is its trail byte, except the end of the text.
-
 #include "foundation/text/multibyte.h"
 
-#include <algorithm>
 #include <cstring>
 
-using namespace text;
+using namespace platform;
 
 namespace {
-
-uint8_t byteAt(const char* text) {
-    return static_cast<uint8_t>(*text);
-}
-
-int32_t sizeAt(const char* text) {
-    return _mbsinc(text) - text;
-}
 
 // Turns the case of the letters from `first` to `last`; returns the number of bytes examined.
 int32_t turnCase(char* text, int32_t length, char first, char last) {
     int32_t at = 0;
-    for (; at < length && text[at]; at += sizeAt(text + at))
+    for (; at < length && text[at]; ++at)
         if (text[at] >= first && text[at] <= last) text[at] ^= 'a' ^ 'A';
-    return std::min(at, std::max(length, 0));
+    return at;
 }
 
 }   // namespace
 
 int32_t shIsDBCS() {
-    static const bool doubleByte = platform::maximumCharacterSize() > 1;
-    return doubleByte;
+    return 0;
 }
 
 char* fjstrchr(const char* text, uint32_t character) {
-    return _mbschr(text, character);
+    if (character < 0x80) return const_cast<char*>(std::strchr(text, static_cast<int>(character)));
+    for (; *text; text += characterAt(text).size)
+        if (characterAt(text).code == character) return const_cast<char*>(text);
+    return nullptr;
 }
 
 char* fjstrrchr(const char* text, uint32_t character) {
-    return _mbsrchr(text, character);
+    if (character == 0) return const_cast<char*>(text + std::strlen(text));
+    const char* last = nullptr;
+    for (; *text; text += characterAt(text).size)
+        if (characterAt(text).code == character) last = text;
+    return const_cast<char*>(last);
 }
 
 char* fjstrmatch(const char* text, const char* set) {
-    for (; *text; text = _mbsinc(text)) {
-        uint32_t character = sizeAt(text) == 2 ? byteAt(text) * 256u + byteAt(text + 1) : byteAt(text);
-        if (fjstrchr(set, character)) return const_cast<char*>(text);
-    }
+    for (; *text; text += characterAt(text).size)
+        if (fjstrchr(set, characterAt(text).code)) return const_cast<char*>(text);
     return nullptr;
 }
 
 char* fjstrstr(const char* text, const char* pattern) {
-    return _mbsstr(text, pattern);
+    for (const char* found = text; (found = std::strstr(found, pattern)); ++found) {
+        const auto place = static_cast<uint32_t>(found - text);
+        if (characterStart(text, place) == place) return const_cast<char*>(found);
+    }
+    return nullptr;
 }
 
 char* fjstrlwr(char* text) {
-    return _mbslwr(text);
+    return _strlwr(text);
 }
 
 char* fjstrupr(char* text) {
-    return _mbsupr(text);
+    return _strupr(text);
 }
 
 int32_t fjstrnlwr(char* text, int32_t length) {
@@ -71,14 +67,10 @@ int32_t fjstrnupr(char* text, int32_t length) {
 
 int32_t fmbsbtype(const char* text, int32_t index) {
     constexpr int32_t single = 0, lead = 1, trail = 2, invalid = -1;
-    int32_t type = invalid;
-    for (int32_t at = 0; text && at <= index && text[at]; ++at) {
-        if (type == lead)
-            type = platform::isTrailByte(byteAt(text + at)) ? trail : invalid;
-        else
-            type = IsDBCSLeadByte(byteAt(text + at)) ? lead : single;
-    }
-    return type;
+    if (!text || !*text || index < 0) return invalid;
+    const auto place = static_cast<uint32_t>(strnlen(text, static_cast<size_t>(index) + 1) - 1);
+    const uint32_t start = characterStart(text, place);
+    return start < place ? trail : characterAt(text + start).size > 1 ? lead : single;
 }
 
 int32_t fmbslen(const char* text) {
@@ -87,44 +79,21 @@ int32_t fmbslen(const char* text) {
 
 int32_t fmbsnbcnt(const char* text, int32_t characters) {
     const char* at = text;
-    for (; text && characters > 0 && *at; --characters) at = _mbsinc(at);
-    return at - text;
+    for (; text && characters > 0 && *at; --characters) at += characterAt(at).size;
+    return static_cast<int32_t>(at - text);
 }
 
 int32_t fmbsnccnt(const char* text, int32_t bytes) {
     int32_t count = 0;
-    for (const char* at = text; text && *at && _mbsinc(at) - text <= bytes; at = _mbsinc(at)) ++count;
+    for (const char* at = text; text && *at && at + characterAt(at).size - text <= bytes; at += characterAt(at).size)
+        ++count;
     return count;
 }
 
 int32_t issbdigit(uint8_t byte) {
-    return isDigit(byte);
+    return text::isDigit(byte);
 }
 
 int32_t text::compareText(const char* a, const char* b) {
-    return shIsDBCS() ? _mbscmp(a, b) : std::strcmp(a, b);
-}
-
-int32_t text::compareTextNoCase(const char* a, const char* b) {
-    return shIsDBCS() ? _mbsicmp(a, b) : _stricmp(a, b);
-}
-
-char* text::lowerText(char* text) {
-    return shIsDBCS() ? _mbslwr(text) : _strlwr(text);
-}
-
-char* text::upperText(char* text) {
-    return shIsDBCS() ? _mbsupr(text) : _strupr(text);
-}
-
-bool text::isSpace(uint8_t byte) {
-    return _ismbcspace(byte);
-}
-
-bool text::isDigit(uint8_t byte) {
-    return _ismbcdigit(byte);
-}
-
-bool text::isLetter(uint8_t byte) {
-    return _ismbcalpha(byte);
+    return std::strcmp(a, b);
 }

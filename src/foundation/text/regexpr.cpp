@@ -72,8 +72,10 @@ private:
             break;
         }
         beginItem();
+        const Unit* rest = pattern_;
         putLiteral(character);
-        if (endsDoubleByte(character)) putLiteral(*pattern_++);
+        if constexpr (sizeof(Unit) == 1)   // a longer character is repeated as a whole
+            for (const auto* end = rest + sizeAt(rest - 1) - 1; pattern_ < end;) putLiteral(*pattern_++);
         return 0;
     }
 
@@ -87,9 +89,8 @@ private:
         put(character);
     }
 
-    bool endsDoubleByte(Unit lead) const {
-        if constexpr (sizeof(Unit) == 1) return IsDBCSLeadByte(lead) && platform::isTrailByte(*pattern_);
-        return false;
+    static uint32_t sizeAt(const uint8_t* text) {
+        return platform::characterAt(reinterpret_cast<const char*>(text)).size;
     }
 
     int32_t assertion(Code code) {
@@ -126,7 +127,7 @@ private:
         return 0;
     }
 
-    // A character or a range; a double-byte character stands for its two bytes. False at the end of the pattern.
+    // A character or a range; a character of several bytes stands for each of them. False at the end of the pattern.
     bool classMember() {
         Unit low, high;
         if (!classCharacter(low)) return false;
@@ -139,7 +140,6 @@ private:
         // A line feed has the value of the range code, so it is written as a range of its own.
         if (isRange || low == range) put(range), put(low);
         put(high);
-        if (endsDoubleByte(high)) put(*pattern_++);
         return true;
     }
 

@@ -1,5 +1,5 @@
 // Texts in storage contexts. What edits in place writes only bytes that change, since callers hand in
-// literals, and leaves double-byte characters whole.
+// literals, and leaves characters whole.
 
 #include "foundation/text/storage_text.h"
 
@@ -27,11 +27,6 @@ bool growBuffer(STG_CONTEXT* context, STG_POOL* pool, char** buffer, uint32_t* c
 
 void replace(char& place, char character) {
     if (place != character) place = character;
-}
-
-char singleCharacter(uint8_t character, char* (*map)(char* text)) {
-    char text[] = {static_cast<char>(character), 0};
-    return map(text)[0];
 }
 
 int32_t compareSingle(uint8_t a, uint8_t b, int32_t (*compare)(const char* a, const char* b)) {
@@ -69,18 +64,16 @@ char* kzstg_ansitostrdup(STG_CONTEXT* context, const char* text, STG_POOL* pool)
 }
 
 char16_t* kzstg_strtounicodedup(STG_CONTEXT* context, const char* text, STG_POOL* pool) {
-    int32_t length = text ? platform::widenText(nullptr, text, 0) : -1;
-    if (length < 0) return nullptr;
-    uint32_t room = static_cast<uint32_t>(length) + 1;
+    if (!text) return nullptr;
+    const uint32_t room = platform::widenText(nullptr, text, 0) + 1;
     auto* wide = static_cast<char16_t*>(kzstg_alc(context, room * sizeof(char16_t), pool));
     if (wide) platform::widenText(wide, text, room);
     return wide;
 }
 
 char* kzstg_unicodetostrdup(STG_CONTEXT* context, const char16_t* text, STG_POOL* pool) {
-    int32_t length = text ? platform::narrowText(nullptr, text, 0) : -1;
-    if (length < 0) return nullptr;
-    uint32_t room = static_cast<uint32_t>(length) + 1;
+    if (!text) return nullptr;
+    const uint32_t room = platform::narrowText(nullptr, text, 0) + 1;
     auto* narrow = static_cast<char*>(kzstg_alc(context, room, pool));
     if (narrow) platform::narrowText(narrow, text, room);
     return narrow;
@@ -137,42 +130,21 @@ uint32_t kzstg_fast_strlen(const char* blockText) {
 
 char* kzstg_str_remove_char(char* text, char character) {
     char* out = text;
-    for (const char *at = text, *next; *at; at = next) {
-        next = _mbsinc(at);
-        if (*at == character && next - at == 1) continue;
-        for (; at < next; ++at) replace(*out++, *at);
-    }
+    for (const char* at = text; *at; ++at)
+        if (*at != character) replace(*out++, *at);
     if (*out) *out = 0;
     return text;
 }
 
 char* kzstg_str_trim_char(char* text, char character) {
-    char* end = text;   // after the last character that stays
-    char* at = text;
-    while (*at) {
-        char* next = _mbsinc(at);
-        if (*at != character || next - at == 2) end = next;
-        at = next;
-    }
-    std::fill(end, at, 0);
+    for (char* end = text + std::strlen(text); end > text && end[-1] == character;) *--end = 0;
     return text;
 }
 
 char* kzstg_str_wordcap(char* text) {
-    bool newWord = true;
-    for (char *at = text, *next; *at; at = next) {
-        next = _mbsinc(at);
-        if (next - at == 2) continue;
-        if (std::strchr(" \t\n\r-_", *at)) {
-            if (*at == '-' || *at == '_') *at = ' ';
-            newWord = true;
-            continue;
-        }
-        uint8_t letter = static_cast<uint8_t>(*at);
-        replace(*at, static_cast<char>(newWord ? kzstg_ansitoupper(letter) : kzstg_ansitolower(letter)));
-        newWord = false;
-    }
-    return text;
+    for (char* at = text; *at; ++at)
+        if (*at == '-' || *at == '_') *at = ' ';
+    return platform::capitalise(text, " \t\n\r");
 }
 
 // ---- bytes
@@ -226,28 +198,28 @@ int32_t kzstg_remove_imp(const char* path) {
 // ---- single characters
 
 uint8_t kzstg_ansitolower(uint8_t character) {
-    return singleCharacter(character, shIsDBCS() ? fjstrlwr : CharLowerA);
+    return static_cast<uint8_t>(character < 0x80 ? platform::lowerCode(character) : character);
 }
 
 uint8_t kzstg_ansitoupper(uint8_t character) {
-    return singleCharacter(character, shIsDBCS() ? fjstrupr : CharUpperA);
+    return static_cast<uint8_t>(character < 0x80 ? platform::upperCode(character) : character);
 }
 
 int32_t kzstg_lchrcmp(uint8_t a, uint8_t b) {
-    return compareSingle(a, b, shIsDBCS() ? _mbscmp : lstrcmpA);
+    return compareSingle(a, b, lstrcmpA);
 }
 
 int32_t kzstg_lchrcmpi(uint8_t a, uint8_t b) {
-    return compareSingle(a, b, shIsDBCS() ? _mbsicmp : lstrcmpiA);
+    return compareSingle(a, b, lstrcmpiA);
 }
 
 // ---- automation strings
 
 BSTR kzstg_ansitobstr(const char* text) {
-    int32_t length = text ? platform::widenText(nullptr, text, 0) : -1;
-    if (length < 0) return nullptr;
-    BSTR string = SysAllocStringLen(nullptr, static_cast<uint32_t>(length));
-    if (string) platform::widenText(string, text, static_cast<uint32_t>(length) + 1);
+    if (!text) return nullptr;
+    const uint32_t length = platform::widenText(nullptr, text, 0);
+    BSTR string = SysAllocStringLen(nullptr, length);
+    if (string) platform::widenText(string, text, length + 1);
     return string;
 }
 

@@ -38,7 +38,6 @@ struct SH_TOKEN_CTX {
 
 private:
     void skip(int32_t count = 1);
-    void skipCharacter();
     void skipBlanks();
     int32_t skipDigits();
     bool skipInclude();
@@ -101,7 +100,6 @@ bool resolveEscapes(char* text) {
     const char* from = text;
     while (*from) {
         if (*from != '~') {
-            if (IsDBCSLeadByte(*from) && from[1]) *text++ = *from++;
             *text++ = *from++;
             continue;
         }
@@ -144,10 +142,6 @@ void SH_TOKEN_CTX::skip(int32_t count) {
         ++line;
         column = 0;
     }
-}
-
-void SH_TOKEN_CTX::skipCharacter() {
-    skip(IsDBCSLeadByte(*at) ? 2 : 1);
 }
 
 void SH_TOKEN_CTX::skipBlanks() {
@@ -204,7 +198,7 @@ uint16_t SH_TOKEN_CTX::findEnd() {
 uint16_t SH_TOKEN_CTX::findEndOfName() {
     while (isNameStart(*at) || isDigit(*at) || isOneOf(*at, "#$_") ||
            (*at == '.' && (isLetter(at[1]) || isDigit(at[1]))))
-        skipCharacter();
+        skip();
     return token_name;
 }
 
@@ -220,7 +214,7 @@ uint16_t SH_TOKEN_CTX::findEndOfString() {
     skip();
     while (*at && *at != quote) {
         if (*at == '~') skip();
-        skipCharacter();
+        skip();
     }
     if (!*at) return token_error;
     skip();

@@ -25,7 +25,7 @@ public:
         bool digits = skipDigits(settings_.thousands);
         if (*at_ == settings_.decimal) {
             ++at_;
-            digits |= skipDigits(0);
+            digits |= skipDigits("");
         }
         if ((*at_ == 'e' || *at_ == 'E') && !exponent()) return false;
         skipSpace();
@@ -37,10 +37,16 @@ private:
         while (*at_ && isSpace(*at_)) ++at_;
     }
 
-    bool skipDigits(char separator) {
+    bool skipDigits(const char* separator) {
         const char* first = at_;
-        while (*at_ && (isDigit(*at_) || *at_ == separator)) ++at_;
-        return at_ != first;
+        for (;;) {
+            if (isDigit(*at_))
+                ++at_;
+            else if (const char* after = formats::afterSeparator(at_, separator))
+                at_ = after;
+            else
+                return at_ != first;
+        }
     }
 
     bool exponent() {

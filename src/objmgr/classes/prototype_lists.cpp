@@ -41,7 +41,7 @@ const char* withoutSign(const char* name) {
 // Of names that are equal without case.
 uint32_t hashOf(const char* name) {
     uint32_t hash = 0;
-    for (name = withoutSign(name); *name; ++name) hash = hash * 31 + platform::lowerByte(static_cast<uint8_t>(*name));
+    for (name = withoutSign(name); *name; ++name) hash = hash * 31 + text::lowerByte(static_cast<uint8_t>(*name));
     return hash ^ hash >> 16;
 }
 

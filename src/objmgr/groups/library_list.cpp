@@ -65,7 +65,7 @@ std::vector<OB_LIBLIST_NODE*> nodesOf(SH_LIST* list) {
 
 uint32_t hashOf(const char* entry) {
     uint32_t hash = 0;
-    for (; *entry; ++entry) hash = hash * 31 + platform::lowerByte(static_cast<uint8_t>(*entry));
+    for (; *entry; ++entry) hash = hash * 31 + text::lowerByte(static_cast<uint8_t>(*entry));
     return hash * 0x9E3779B1u >> 7;
 }
 

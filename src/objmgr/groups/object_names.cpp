@@ -117,7 +117,7 @@ KZ_API char* ob_get_qualified_name(obThis* session, const char* name, ob_class_h
 
 char object_names::extensionLetter(const char* entry) {
     const char* point = entry ? std::strrchr(entry, '.') : nullptr;
-    return point ? static_cast<char>(platform::lowerByte(static_cast<uint8_t>(point[1]))) : 0;
+    return point ? static_cast<char>(text::lowerByte(static_cast<uint8_t>(point[1]))) : 0;
 }
 
 char* object_names::ob_get_source_entry_name(obThis* session, const char* entry) {

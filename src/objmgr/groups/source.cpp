@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/process/trace.h"
+#include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/events.h"
@@ -20,7 +21,6 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/values/types.h"
 #include "platform/clock.h"
-#include "platform/text.h"
 
 namespace {
 
@@ -355,7 +355,7 @@ int32_t ob_decl_and_store_routine_src(obThis* session, ob_group_class_id type, c
     ob_vtable_row* found = row == ob_vtable_id::none ? nullptr : place.row(row);
     if (!found || !place.owns(found)) return 0;
     std::string lower = event;
-    CharLowerA(lower.data());
+    text::lowerText(lower.data());
     int32_t status = 0;
     ob_routine_id routine = ob_routine_id::none;
     const uint16_t module =

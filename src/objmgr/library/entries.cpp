@@ -20,8 +20,8 @@ constexpr uint32_t longest_comment = 255;
 // As others can read it, and without the blanks at its end.
 std::string storedComment(const char* comment) {
     std::string text = comment ? comment : "";
-    text.resize(platform::wholeCharacters(text.c_str(),
-                                          std::min<uint32_t>(static_cast<uint32_t>(text.size()), longest_comment)));
+    text.resize(platform::characterStart(text.c_str(),
+                                         std::min<uint32_t>(static_cast<uint32_t>(text.size()), longest_comment)));
     text.resize(text.find_last_not_of(' ') + 1);
     return text;
 }

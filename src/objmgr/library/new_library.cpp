@@ -25,5 +25,5 @@ NewLibrary library::newLibrary(uint16_t type, const char* comment) {
 void library::setComment(LibraryHeader& header, const char* comment) {
     const auto length = static_cast<uint32_t>(std::min(std::strlen(comment), sizeof header.comment - 1));
     std::memset(header.comment, 0, sizeof header.comment);
-    std::memcpy(header.comment, comment, platform::wholeCharacters(comment, length));
+    std::memcpy(header.comment, comment, platform::characterStart(comment, length));
 }

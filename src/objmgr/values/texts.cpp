@@ -78,15 +78,15 @@ OB_BLOB* ot_binary_cat(obThis* session, const OB_BLOB* a, const OB_BLOB* b) {
 // ---- case and order
 
 char* ot_ansi_upper(obThis*, char* text) {
-    return shIsDBCS() ? fjstrupr(text) : CharUpperA(text);
+    return CharUpperA(text);
 }
 
 char* ot_ansi_lower(obThis*, char* text) {
-    return shIsDBCS() ? fjstrlwr(text) : CharLowerA(text);
+    return CharLowerA(text);
 }
 
 int32_t ot_ansi_strcmp(obThis*, const char* a, const char* b) {
-    return shIsDBCS() ? _mbscmp(a, b) : lstrcmpA(a, b);
+    return lstrcmpA(a, b);
 }
 
 int32_t texts::order(obThis* session, const char* a, const char* b) {
@@ -100,7 +100,7 @@ int32_t texts::order(obThis* session, const char* a, const char* b) {
         return isDigit ? character : lower >= 'a' && lower <= 'z' ? int32_t{lower} : 0;
     };
     const int32_t x = plain(a[at]), y = plain(b[at]);
-    return x && y && x != y && !shIsDBCS() ? x - y : ot_ansi_strcmp(session, a, b);
+    return x && y && x != y ? x - y : ot_ansi_strcmp(session, a, b);
 }
 
 // ---- texts that grow

@@ -29,12 +29,9 @@ uint32_t shareOf(uint32_t mode, bool writes) {
     return writes ? share & ~FILE_SHARE_WRITE : share;
 }
 
-// Empty for a path that the code page cannot express.
 std::string hostPathOf(const char16_t* path) {
-    const int32_t length = narrowText(nullptr, path, 0);
-    if (length <= 0) return {};
-    std::string narrow(length, 0);
-    narrowText(narrow.data(), path, length + 1);
+    std::string narrow(narrowText(nullptr, path, 0), 0);
+    narrowText(narrow.data(), path, static_cast<uint32_t>(narrow.size() + 1));
     return hostPath(narrow);
 }
 

@@ -36,7 +36,7 @@ std::string textOf(HWND window) {
 uint32_t letterOf(std::string_view label) {
     for (size_t index = 0; index + 1 < label.size(); ++index) {
         if (label[index] != '&') continue;
-        if (label[++index] != '&') return upperByte(static_cast<uint8_t>(label[index]));
+        if (label[++index] != '&') return upperCode(characterIn(label, index).code);
     }
     return 0;
 }

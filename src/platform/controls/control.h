@@ -33,7 +33,6 @@ inline HBRUSH colorsFromParent(HWND window, HDC context, uint32_t message) {
 void fillGround(HWND window, HDC context, const RECT& place, HBRUSH ground);
 bool isTransparent(HBRUSH ground);
 
-// The text of a control, in the process's code page.
 std::string textOf(HWND window);
 
 // The letter after "&" in a label, as a capital; 0 for none.

@@ -107,7 +107,6 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     case WM_KILLFOCUS:
         hasFocus_ = false;
-        leadByte_ = 0;
         endDrag();
         DestroyCaret();
         repaintBetween(anchor_, caret_);
@@ -115,7 +114,7 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
 
     case WM_KEYDOWN: pressKey(static_cast<int32_t>(word)); return DefWindowProcA(window_, message, word, value);
-    case WM_CHAR: typeCharacter(static_cast<uint8_t>(word)); return 0;
+    case WM_CHAR: typeCharacter(static_cast<uint32_t>(word)); return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: pressMouse(point, word & MK_SHIFT, message == WM_LBUTTONDBLCLK); return 0;
     case WM_MOUSEMOVE: dragMouse(point); return 0;
@@ -284,8 +283,7 @@ void Edit::setFont(HFONT font, bool redraw) {
     }
     EditRules rules = text_.rules();
     GetCharWidthA(context, 0, 255, rules.widths);
-    constexpr uint32_t some_pair = 0x8140;
-    GetCharWidthA(context, some_pair, some_pair, &rules.pairWidth);
+    rules.widthOfOther = [this](uint32_t code) { return widthOf(code); };
     if (before) SelectObject(context, before);
     ReleaseDC(window_, context);
     text_.setRules(std::move(rules));
@@ -293,6 +291,16 @@ void Edit::setFont(HFONT font, bool redraw) {
     useRules();
     if (hasFocus_) makeCaret();
     if (redraw) InvalidateRect(window_, nullptr, 1);
+}
+
+int32_t Edit::widthOf(uint32_t code) const {
+    const HDC context = GetDC(window_);
+    const HGDIOBJ before = font_ ? SelectObject(context, font_) : 0;
+    int32_t width = 0;
+    GetCharWidthA(context, code, code, &width);
+    if (before) SelectObject(context, before);
+    ReleaseDC(window_, context);
+    return width;
 }
 
 void Edit::useRules() {
@@ -394,10 +402,11 @@ intptr_t Edit::copyLine(size_t line, char* buffer) const {
     uint16_t size;
     std::memcpy(&size, buffer, sizeof size);
     if (line >= text_.lineCount()) return 0;
-    const std::string_view whole = std::string_view(text_.text()).substr(text_.lineStart(line));
+    const char* start = text_.text().data() + text_.lineStart(line);
     const size_t length = std::min<size_t>(size, text_.lineEnd(line) - text_.lineStart(line));
-    std::memcpy(buffer, whole.data(), length);
-    return static_cast<intptr_t>(length);
+    const uint32_t copied = characterStart(start, static_cast<uint32_t>(length));
+    std::memcpy(buffer, start, copied);
+    return copied;
 }
 
 intptr_t Edit::lengthOfLine(size_t position) const {

@@ -34,6 +34,7 @@ private:
 
     void setText(const char* text);
     void setFont(HFONT font, bool redraw);
+    int32_t widthOf(uint32_t code) const;
     void useRules();   // lays out the text after a change of font, width or style
     void select(size_t from, size_t to);
     enum class Source { typed, pasted, program };
@@ -48,7 +49,7 @@ private:
 
     // ---- edit_input.cpp: keys, mouse, clipboard ----
     void pressKey(int32_t key);
-    void typeCharacter(uint8_t character);
+    void typeCharacter(uint32_t character);
     void moveCaret(size_t position, bool extend, bool atLineEnd = false);
     void moveLines(ptrdiff_t lines, bool extend);
     void erase(size_t until);   // what is selected, else from the caret to there
@@ -89,7 +90,6 @@ private:
     size_t anchor_ = 0, caret_ = 0;   // the selection lies between them
     bool caretAtLineEnd_ = false;     // shown at the end of a wrapped line, not before the next one
     bool isModified_ = false, hasFocus_ = false;
-    char leadByte_ = 0;   // of a character whose second byte is still to come
     char passwordSign_ = '*';
 
     HFONT font_ = 0;

@@ -20,8 +20,8 @@ namespace {
 constexpr uint32_t drag_timer = 1, drag_interval = 50;   // milliseconds
 
 // What keys with Control write.
-constexpr uint8_t select_all = 1, copy_character = 3, erase_back = 8, line_feed = 10, enter = 13, paste_character = 22,
-                  cut_character = 24, redo_character = 25, undo_character = 26, erase_word_back = 127;
+constexpr uint32_t select_all = 1, copy_character = 3, erase_back = 8, line_feed = 10, enter = 13, paste_character = 22,
+                   cut_character = 24, redo_character = 25, undo_character = 26, erase_word_back = 127;
 
 bool isDown(int32_t key) {
     return GetKeyState(key) < 0;
@@ -75,7 +75,7 @@ void Edit::pressKey(int32_t key) {
 }
 
 // A control that stands on this one gets the clipboard's messages first, so they are sent rather than called.
-void Edit::typeCharacter(uint8_t character) {
+void Edit::typeCharacter(uint32_t character) {
     switch (character) {
     case select_all: return select(0, text_.size());
     case copy_character: SendMessageA(window_, WM_COPY, 0, 0); return;
@@ -92,22 +92,14 @@ void Edit::typeCharacter(uint8_t character) {
     default: break;
     }
     if (is(ES_READONLY)) return;
-    if (leadByte_) {
-        const char pair[] = {std::exchange(leadByte_, 0), static_cast<char>(character)};
-        return replaceSelection({pair, sizeof pair}, Source::typed);
-    }
-    if (IsDBCSLeadByte(character)) {
-        leadByte_ = static_cast<char>(character);
-        return;
-    }
     if (character == enter || character == line_feed) {
         if (hasLines()) replaceSelection("\r\n", Source::typed);
         return;
     }
     if (character < ' ' && (character != '\t' || !hasLines())) return;
-    if (is(ES_NUMBER) && !_ismbcdigit(character)) return MessageBeep(MB_OK);
-    const char typed = static_cast<char>(character);
-    replaceSelection({&typed, 1}, Source::typed);
+    if (is(ES_NUMBER) && (character < '0' || character > '9')) return MessageBeep(MB_OK);
+    char typed[4];
+    replaceSelection({typed, putCharacter(typed, character)}, Source::typed);
 }
 
 void Edit::erase(size_t until) {

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/text.h"
-
 namespace platform::controls {
 
 namespace {
@@ -18,7 +16,7 @@ bool isBlank(char byte) {
 
 void EditText::setRules(EditRules rules) {
     rules_ = std::move(rules);
-    doubleBytes_ = maximumCharacterSize() == 2;
+    otherWidths_.clear();
     lines_.clear();
     for (size_t start = 0; start != none;) {
         lines_.push_back({start, 0});
@@ -34,7 +32,6 @@ void EditText::findWidest() {
 
 size_t EditText::layOut(size_t start, int32_t& width) const {
     const size_t size = text_.size();
-    const bool isPlain = !doubleBytes_ && !rules_.hiddenBy;
     size_t breakAt = none;   // after the last blanks
     int32_t breakWidth = 0, x = 0, inkEnd = 0;
     for (size_t i = start; i < size;) {
@@ -43,12 +40,11 @@ size_t EditText::layOut(size_t start, int32_t& width) const {
             width = x;
             return i + (byte == '\r' ? 2 : 1);
         }
-        const size_t bytes = isPlain ? 1 : sizeAt(i);
-        const int32_t right = x + (isPlain && byte != '\t' ? rules_.widths[static_cast<uint8_t>(byte)] : widthAt(i, x));
-        const bool blank = isBlank(byte);
+        const auto [code, bytes] = characterAt(i);
+        const int32_t right = x + (rules_.hiddenBy || byte == '\t' ? widthAt(i, x) : widthOf(code));
+        const bool blank = isBlank(byte), square = isSquare(code);
         if (rules_.wrapAt && right > rules_.wrapAt && !blank && i > start) {
-            if (bytes == 2 ||
-                breakAt == none) {   // between characters of two bytes, and within a word that fills the line
+            if (square || breakAt == none) {   // also within a word that fills the line
                 width = inkEnd;
                 return i;
             }
@@ -58,7 +54,7 @@ size_t EditText::layOut(size_t start, int32_t& width) const {
         x = right;
         i += bytes;
         if (!blank) inkEnd = x;
-        if (blank || bytes == 2) {
+        if (blank || square) {
             breakAt = i;
             breakWidth = inkEnd;
         }
@@ -68,9 +64,10 @@ size_t EditText::layOut(size_t start, int32_t& width) const {
 }
 
 EditText::Changed EditText::replace(size_t from, size_t to, std::string_view with) {
-    // A word that became shorter may now fit on the line before.
+    // A word that became shorter may now fit on the line before. That line may consist of the beginning of a long word,
+    // which then fits beside the blanks on the one before.
     size_t first = lineOf(from);
-    if (first && isWrapped(first - 1)) --first;
+    for (int32_t lines = 0; lines < 2 && first && isWrapped(first - 1); ++lines) --first;
     text_.replace(from, to - from, with);
     const size_t changedEnd = from + with.size(), shift = with.size() - (to - from);   // may wrap around, and back
     std::vector<Line> fresh;
@@ -124,19 +121,24 @@ size_t EditText::lineEnd(size_t line) const {
 }
 
 int32_t EditText::widthAt(size_t position, int32_t x) const {
-    const auto byte = static_cast<uint8_t>(text_[position]);
     if (rules_.hiddenBy) return rules_.widths[static_cast<uint8_t>(rules_.hiddenBy)];
-    if (byte == '\t' && rules_.hasLines) {
+    if (text_[position] == '\t' && rules_.hasLines) {
         for (int32_t stop : rules_.tabStops)
             if (stop > x) return stop - x;
         return rules_.tabWidth - x % rules_.tabWidth;
     }
-    return sizeAt(position) == 2 ? rules_.pairWidth : rules_.widths[byte];
+    return widthOf(characterAt(position).code);
+}
+
+int32_t EditText::widthOfOther(uint32_t code) const {
+    const auto [place, isNew] = otherWidths_.try_emplace(code);
+    if (isNew && rules_.widthOfOther) place->second = rules_.widthOfOther(code);
+    return place->second;
 }
 
 int32_t EditText::xOf(size_t line, size_t position) const {
     int32_t x = 0;
-    for (size_t i = lines_[line].start; i < position; i += sizeAt(i)) x += widthAt(i, x);
+    for (size_t i = lines_[line].start; i < position; i += characterAt(i).size) x += widthAt(i, x);
     return x;
 }
 
@@ -148,18 +150,14 @@ size_t EditText::positionAt(size_t line, int32_t wanted) const {
         const int32_t width = widthAt(i, x);
         if (wanted < x + (width + 1) / 2) break;
         x += width;
-        i += sizeAt(i);
+        i += characterAt(i).size;
     }
     return i;
 }
 
-size_t EditText::sizeAt(size_t position) const {
-    return doubleBytes_ && position + 1 < text_.size() && IsDBCSLeadByte(static_cast<uint8_t>(text_[position])) ? 2 : 1;
-}
-
 size_t EditText::next(size_t position) const {
     if (position >= text_.size()) return text_.size();
-    return position + (text_.compare(position, 2, "\r\n") == 0 ? 2 : sizeAt(position));
+    return position + (text_.compare(position, 2, "\r\n") == 0 ? 2 : characterAt(position).size);
 }
 
 size_t EditText::previous(size_t position) const {
@@ -169,19 +167,16 @@ size_t EditText::previous(size_t position) const {
 size_t EditText::within(size_t position) const {
     if (position >= text_.size()) return text_.size();
     if (position && text_[position] == '\n' && text_[position - 1] == '\r') return position - 1;
-    if (!doubleBytes_) return position;
-    size_t i = lines_[lineOf(position)].start;   // whether a byte leads or trails is told only by those before it
-    while (i + sizeAt(i) <= position) i += sizeAt(i);
-    return i;
+    return characterStart(text_.c_str(), static_cast<uint32_t>(position));
 }
 
 int EditText::kindAt(size_t position) const {
     if (position >= text_.size()) return 0;
     const char byte = text_[position];
     if (isBlank(byte) || byte == '\r' || byte == '\n') return 0;
-    const auto code = static_cast<uint8_t>(byte);
-    const bool isWord = code >= 0x80 || byte == '_' || _ismbcdigit(code) || _ismbcalpha(code);
-    return isWord ? 1 : 2;
+    const uint32_t code = characterAt(position).code, letter = weightOf(code).letter;
+    const bool isAccent = !letter && code >= 0x80;
+    return letter >= weightOf('0').letter || isAccent || byte == '_' ? 1 : 2;
 }
 
 size_t EditText::nextWord(size_t position) const {

@@ -4,22 +4,26 @@
 // any line of a long text is found at once. A change lays out only the lines that it touches: as soon as one begins where
 // one began before, the rest is the same and only moves.
 //
-// Positions are bytes from the beginning, and never lie within a character of two bytes.
+// Positions are bytes from the beginning, and never lie within a character.
 
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
+
+#include "platform/text.h"
 
 namespace platform::controls {
 
-struct EditRules {              // all widths in pixels
-    int32_t widths[256] = {};   // of characters of one byte
-    int32_t pairWidth = 0;      // of one of two bytes
-    int32_t tabWidth = 1;       // from stop to stop, after the last of `tabStops`
+struct EditRules {                                        // all widths in pixels
+    int32_t widths[256] = {};                             // of the first characters of Unicode
+    std::function<int32_t(uint32_t code)> widthOfOther;   // is asked once for each of the others
+    int32_t tabWidth = 1;                                 // from stop to stop, after the last of `tabStops`
     std::vector<int32_t> tabStops;
     int32_t wrapAt = 0;     // 0: lines are as long as they are
     bool hasLines = true;   // else line ends are characters like others
@@ -64,7 +68,9 @@ private:
         size_t start;
         int32_t width;   // without blanks at a wrapped end
     };
-    size_t sizeAt(size_t position) const;
+    Character characterAt(size_t position) const { return platform::characterAt(text_.c_str() + position); }
+    int32_t widthOf(uint32_t code) const { return code < 256 ? rules_.widths[code] : widthOfOther(code); }
+    int32_t widthOfOther(uint32_t code) const;
     int kindAt(size_t position) const;
     // Measures the line that begins at `start`; returns where the next one begins, or npos after the last.
     size_t layOut(size_t start, int32_t& width) const;
@@ -75,7 +81,7 @@ private:
     std::vector<Line> lines_{{0, 0}};
     int32_t widest_ = 0;
     EditRules rules_;
-    bool doubleBytes_ = false;
+    mutable std::unordered_map<uint32_t, int32_t> otherWidths_;
 };
 
 }   // namespace platform::controls

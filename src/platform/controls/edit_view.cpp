@@ -233,7 +233,11 @@ void Edit::paintLine(HDC context, size_t line, int32_t top) {
         }
         if (all[start] == '\t' && hasLines()) continue;
         std::string_view piece = all.substr(shown, i - shown);
-        if (text_.rules().hiddenBy) piece = hidden.assign(piece.size(), text_.rules().hiddenBy);
+        if (text_.rules().hiddenBy) {
+            hidden.clear();
+            for (size_t each = shown; each < i; each = text_.next(each)) hidden += text_.rules().hiddenBy;
+            piece = hidden;
+        }
         SetTextColor(context, isSelected ? GetSysColor(COLOR_HIGHLIGHTTEXT) : plain);
         TextOutA(context, shownX, top, piece.data(), static_cast<int32_t>(piece.size()));
     }

@@ -152,7 +152,7 @@ bool handleKey(HWND dialog, const MSG& message) {
         if (codeOf(message.window, &message) & (DLGC_WANTCHARS | DLGC_WANTALLKEYS)) return false;
         [[fallthrough]];
     case WM_SYSCHAR:
-        return message.word > ' ' && goToLetter(dialog, message.window, upperByte(static_cast<uint8_t>(message.word)));
+        return message.word > ' ' && goToLetter(dialog, message.window, upperCode(static_cast<uint32_t>(message.word)));
     default: return false;
     }
 }

@@ -40,7 +40,7 @@ public:
     std::string text(uint16_t first) {
         std::u16string wide;
         for (uint16_t unit = first; unit != 0; unit = read<uint16_t>()) wide += static_cast<char16_t>(unit);
-        std::string text(static_cast<size_t>(std::max(narrowText(nullptr, wide.c_str(), 0), 0)), '\0');
+        std::string text(narrowText(nullptr, wide.c_str(), 0), '\0');
         narrowText(text.data(), wide.c_str(), static_cast<uint32_t>(text.size()) + 1);
         return text;
     }

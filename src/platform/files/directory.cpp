@@ -16,7 +16,6 @@
 #include "platform/files/file_status.h"
 #include "platform/files/host_error.h"
 #include "platform/files/host_file.h"
-#include "platform/files/host_text.h"
 #include "platform/files/sharing.h"
 #include "platform/hand_out.h"
 #include "platform/path.h"
@@ -51,7 +50,7 @@ bool renameToNew(const std::string& from, const std::string& to) {
 std::string targetOfMove(const char* to, const std::string& from) {
     std::string target = hostPath(to), written = systemPath(to);
     std::string_view name = paths::lastName(written);
-    return target == from && !name.empty() ? hostFolder(target) + hostText(name) : target;
+    return target == from && !name.empty() ? hostFolder(target) + std::string(name) : target;
 }
 
 bool copyContent(int from, int to) {

@@ -1,11 +1,5 @@
-// Names are compared character by character: the second byte of a double-byte character may look like
-// a letter, but has no case.
-
 #include "platform/file_name.h"
 
-#include <algorithm>
-
-#include "platform/files/host_text.h"
 #include "platform/text.h"
 
 using namespace platform;
@@ -23,40 +17,12 @@ size_t separatorFrom(std::string_view path, size_t at) {
     return at + paths::firstSeparator(path.substr(at));
 }
 
-// In code page 932 the second byte of a character may be that of a backslash; in UTF-8, which people here write, a
-// slash is always a separator.
-bool isEachSlashOne(std::string_view path) {
-    return maximumCharacterSize() == 1 || isUtf8(path);
+// A letter that takes more or fewer bytes in the other case is another one, as for `CharLowerA`.
+bool sameCharacter(Character a, Character b) {
+    return a.size == b.size && (a.code == b.code || lowerCode(a.code) == lowerCode(b.code));
 }
 
 }   // namespace
-
-size_t paths::characterSize(std::string_view text) {
-    if (text.empty()) return 0;
-    return text.size() > 1 && IsDBCSLeadByte(static_cast<uint8_t>(text[0])) ? 2 : 1;
-}
-
-size_t paths::firstSeparator(std::string_view path) {
-    size_t at = std::ranges::find_if(path, isSeparator) - path.begin();
-    if (isEachSlashOne(path.substr(0, at))) return at;
-    for (at = 0; at < path.size() && !isSeparator(path[at]);) at += characterSize(path.substr(at));
-    return at;
-}
-
-size_t paths::lastSeparator(std::string_view path) {
-    if (isEachSlashOne(path)) {
-        size_t after = path.size();
-        while (after > 0 && !isSeparator(path[after - 1])) --after;
-        return after - 1;
-    }
-    size_t last = std::string_view::npos;
-    for (size_t at = separatorFrom(path, 0); at < path.size(); at = separatorFrom(path, at + 1)) last = at;
-    return last;
-}
-
-bool paths::endsInSeparator(std::string_view path) {
-    return !path.empty() && lastSeparator(path) == path.size() - 1;
-}
 
 std::string_view paths::driveOf(std::string_view path) {
     if (hasDriveLetter(path)) return path.substr(0, 2);
@@ -89,12 +55,10 @@ std::string paths::withExtension(std::string_view path, std::string_view extensi
 
 bool paths::sameName(std::string_view a, std::string_view b) {
     if (a.size() != b.size()) return false;
-    for (size_t at = 0; at < a.size(); ++at) {
-        auto x = static_cast<uint8_t>(a[at]), y = static_cast<uint8_t>(b[at]);
-        if (x != y && lowerByte(x) != lowerByte(y)) return false;
-        if (x < 0x80 || !IsDBCSLeadByte(x) || at + 1 == a.size()) continue;
-        ++at;
-        if (a[at] != b[at]) return false;
+    for (size_t at = 0; at < a.size();) {
+        const Character x = characterIn(a, at), y = characterIn(b, at);
+        if (!sameCharacter(x, y)) return false;
+        at += x.size;
     }
     return true;
 }
@@ -113,14 +77,14 @@ bool paths::matchesPattern(std::string_view name, std::string_view pattern) {
             patternBehindStar = pattern;
             continue;
         }
-        size_t size = characterSize(name), patternSize = characterSize(pattern);
-        if (pattern.starts_with('?') || sameName(name.substr(0, size), pattern.substr(0, patternSize))) {
-            name.remove_prefix(size);
-            pattern.remove_prefix(patternSize);
+        const Character character = characterIn(name);
+        if (!pattern.empty() && (pattern[0] == '?' || sameCharacter(character, characterIn(pattern)))) {
+            name.remove_prefix(character.size);
+            pattern.remove_prefix(characterIn(pattern).size);
             continue;
         }
         if (!starred) return false;
-        nameBehindStar.remove_prefix(characterSize(nameBehindStar));
+        nameBehindStar.remove_prefix(characterIn(nameBehindStar).size);
         name = nameBehindStar;
         pattern = patternBehindStar;
     }
@@ -128,6 +92,11 @@ bool paths::matchesPattern(std::string_view name, std::string_view pattern) {
 }
 
 bool paths::nameBefore(std::string_view a, std::string_view b) {
-    auto upper = [](char letter) { return upperByte(static_cast<uint8_t>(letter)); };
-    return std::ranges::lexicographical_compare(a, b, {}, upper, upper);
+    while (!a.empty() && !b.empty()) {
+        const Character x = characterIn(a), y = characterIn(b);
+        if (upperCode(x.code) != upperCode(y.code)) return upperCode(x.code) < upperCode(y.code);
+        a.remove_prefix(x.size);
+        b.remove_prefix(y.size);
+    }
+    return a.empty() && !b.empty();
 }

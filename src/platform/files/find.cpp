@@ -1,5 +1,5 @@
 // Searches for files: the names that match are gathered when the search begins and handed out in order.
-// What has gone since then is left out. Names are compared, ordered and shown as the system has them.
+// What has gone since then is left out.
 
 #include <algorithm>
 #include <cerrno>
@@ -10,7 +10,6 @@
 #include "platform/file_name.h"
 #include "platform/files/file_status.h"
 #include "platform/files/host_error.h"
-#include "platform/files/host_text.h"
 #include "platform/files/listing.h"
 #include "platform/handle_table.h"
 #include "platform/path.h"
@@ -20,15 +19,9 @@ using namespace platform;
 
 namespace {
 
-struct Name {
-    std::string shown, onHost;
-
-    explicit Name(std::string_view name) : shown(systemText(name)), onHost(name) {}
-};
-
 class Search : public Object {
 public:
-    Search(std::string folder, std::vector<Name> names) : folder_(std::move(folder)), names_(std::move(names)) {}
+    Search(std::string folder, std::vector<std::string> names) : folder_(std::move(folder)), names_(std::move(names)) {}
 
     bool next(WIN32_FIND_DATAA& found) {
         while (next_ < names_.size())
@@ -37,20 +30,20 @@ public:
     }
 
 private:
-    bool describe(const Name& name, WIN32_FIND_DATAA& found) const {
+    bool describe(const std::string& name, WIN32_FIND_DATAA& found) const {
         struct stat status;
-        std::string path = folder_ + name.onHost;
+        std::string path = folder_ + name;
         if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0) return false;
         found = {};
-        found.attributes = attributesOf(status, name.shown);
+        found.attributes = attributesOf(status, name);
         found.modified = static_cast<uint32_t>(status.st_mtim.tv_sec);
         found.size = static_cast<uint32_t>(std::min<off_t>(status.st_size, 0xFFFFFFFF));
-        name.shown.copy(found.fileName, sizeof found.fileName - 1);
+        name.copy(found.fileName, sizeof found.fileName - 1);
         return true;
     }
 
     std::string folder_;   // ends in a slash
-    std::vector<Name> names_;
+    std::vector<std::string> names_;
     size_t next_ = 0;
 };
 
@@ -59,14 +52,13 @@ bool isDots(const std::string& name) {
 }
 
 // The folder itself and the one above it come first; the root has neither.
-std::vector<Name> matchingNames(const std::string& folder, std::string_view pattern) {
-    std::vector<Name> names;
+std::vector<std::string> matchingNames(const std::string& folder, std::string_view pattern) {
+    std::vector<std::string> names;
     Listing listing(folder);
     while (const char* listed = listing.next())
-        if (Name name(listed); paths::matchesPattern(name.shown, pattern) && (folder != "/" || !isDots(name.shown)))
-            names.push_back(std::move(name));
-    std::ranges::sort(names, [](const Name& a, const Name& b) {
-        return isDots(a.shown) != isDots(b.shown) ? isDots(a.shown) : paths::nameBefore(a.shown, b.shown);
+        if (paths::matchesPattern(listed, pattern) && (folder != "/" || !isDots(listed))) names.emplace_back(listed);
+    std::ranges::sort(names, [](const std::string& a, const std::string& b) {
+        return isDots(a) != isDots(b) ? isDots(a) : paths::nameBefore(a, b);
     });
     return names;
 }
@@ -78,7 +70,7 @@ HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* found) {
         std::string path = hostPath(pattern);
         std::string folder = hostFolder(path), wanted = hostName(path);
         bool open = wanted.find_first_of("*?") != std::string::npos;
-        std::vector<Name> names = open ? matchingNames(folder, systemText(wanted)) : std::vector{Name(wanted)};
+        std::vector<std::string> names = open ? matchingNames(folder, wanted) : std::vector{wanted};
         Held<Search> search(new Search(folder, std::move(names)));
         if (!wanted.empty() && search->next(*found)) {
             HANDLE handle = handle_table::insert(search.giveUp());

@@ -13,7 +13,6 @@
 #include <unordered_map>
 
 #include "platform/file_name.h"
-#include "platform/files/host_text.h"
 #include "platform/files/listing.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -54,17 +53,16 @@ bool hasJustChanged(const struct stat& folder) {
 }
 
 std::string inSmallLetters(std::string_view name) {
-    std::string small = systemText(name);
+    std::string small(name);
     CharLowerA(small.data());
     return small;
 }
 
 std::string findOnDisk(const std::string& folder, std::string_view name) {
-    const std::string wanted = systemText(name);
     std::string found;
     Listing listing(folder);
     while (const char* listed = listing.next())
-        if (paths::sameName(systemText(listed), wanted) && (found.empty() || listed < found)) found = listed;
+        if (paths::sameName(listed, name) && (found.empty() || listed < found)) found = listed;
     return found;
 }
 

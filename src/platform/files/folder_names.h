@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// The name, in either form (host_text.h), as it is on the disk; the first in order when several differ only in case,
+// The name as it is on the disk; the first in order when several differ only in case,
 // and empty when there is none. The folder's path ends in a slash.
 std::string nameIgnoringCase(const std::string& folder, std::string_view name);
 

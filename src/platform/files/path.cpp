@@ -3,8 +3,6 @@
 // "." and ".." are worked out on the text, as the system expects it, and never lead above the drive's
 // root. The current directory is the host's own; the drive it is on is the mapped one that holds it, so
 // `\x` and `D:x` mean what they say. Drives are read from the environment when the first path is seen.
-//
-// Names are kept as the host has them, in UTF-8, and shown to the system in its code page.
 
 #include "platform/path.h"
 
@@ -23,7 +21,6 @@
 #include "platform/file_name.h"
 #include "platform/files/folder_names.h"
 #include "platform/files/host_error.h"
-#include "platform/files/host_text.h"
 #include "platform/hand_out.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -65,7 +62,7 @@ bool follow(std::string& names, std::string_view path) {
             continue;
         }
         if (!names.empty()) names += '/';
-        names += hostText(name);
+        names += name;
     }
     return openEnd;
 }
@@ -188,7 +185,7 @@ std::string inSystemForm(const Place& place) {
     if (!place.names.empty() || place.drive.size() == 2) text += '\\';
     for (std::string_view names = place.names; !names.empty();) {
         std::string_view name = takeName(names);
-        text += systemText(name);
+        text += name;
         if (!names.empty() || place.openEnd) text += '\\';
     }
     return text;
@@ -266,7 +263,7 @@ uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** 
         std::string full = inSystemForm(place);
         uint32_t length = handOut(full, buffer, size);
         if (fileName && length < size) {
-            std::string name = systemText(hostName(place.names));
+            const std::string name = hostName(place.names);
             *fileName = place.openEnd || name.empty() ? nullptr : buffer + length - name.size();
         }
         return length;

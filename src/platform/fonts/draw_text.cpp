@@ -64,7 +64,7 @@ private:
         }
         places_.assign(text_.size() + 1, 0);
         size_t byte = 0;
-        line_.walk(text_, [&](uint16_t, size_t size, int32_t left, int32_t right) {
+        line_.walk(text_, [&](uint32_t, size_t size, int32_t left, int32_t right) {
             for (size_t i = 1; i < size; ++i) places_[byte + i] = left;
             places_[byte += size] = right;
         });
@@ -110,17 +110,16 @@ private:
         return {whole.from, end, next == whole.to ? whole.next : next};
     }
 
-    // With the blanks before the word. A character of two bytes is a word of its own.
+    // With the blanks before the word. Scripts that have none between words wrap after any character.
     size_t endOfWord(size_t place, size_t end) const {
         while (place < end && text_[place] == ' ') ++place;
         const size_t first = place;
-        while (place < end && text_[place] != ' ' && sizeAt(place) == 1) ++place;
+        while (place < end && text_[place] != ' ' && !isSquare(characterAt(text_.c_str() + place).code))
+            place += sizeAt(place);
         return place == first && place < end ? place + sizeAt(place) : place;
     }
 
-    size_t sizeAt(size_t place) const {
-        return IsDBCSLeadByte(static_cast<uint8_t>(text_[place])) && place + 1 < text_.size() ? 2 : 1;
-    }
+    size_t sizeAt(size_t place) const { return characterAt(text_.c_str() + place).size; }
 
     // The longest beginning of the part that leaves room for `rest` pixels.
     size_t endThatFits(const Part& part, int32_t rest) const {

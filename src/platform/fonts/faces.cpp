@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <set>
 
-#include "platform/files/host_text.h"
 #include "platform/font.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -98,6 +98,8 @@ Face ownFace(Own font, bool bold, bool italic) {
 struct Known {
     CRITICAL_SECTION lock;
     std::map<std::pair<std::string, int32_t>, Face> faces;
+    std::vector<std::pair<int32_t, Face>> others;     // that have what the chosen ones lack, by form
+    std::set<std::pair<uint32_t, int32_t>> missing;   // characters that were looked for
 };
 
 }   // namespace
@@ -109,7 +111,7 @@ Face findFace(const std::string& name, bool bold, bool italic, uint8_t pitchAndF
         Known& known = lasting<Known>();
         Locked locked(known.lock);   // asking the machine takes long
         auto [entry, isNew] = known.faces.try_emplace({name, bold | italic << 1});
-        if (isNew) entry->second = machineFace(hostText(name), bold, italic, true);
+        if (isNew) entry->second = machineFace(name, bold, italic, true);
         if (entry->second.typeface) return entry->second;
     }
     const uint8_t family = pitchAndFamily & 0xF0;
@@ -119,17 +121,24 @@ Face findFace(const std::string& name, bool bold, bool italic, uint8_t pitchAndF
     return ownFace(font, bold, italic);
 }
 
-Face japaneseFace(bool bold, bool italic) {
+// Of several the Japanese one, since others write many of the same characters in their own way.
+Face faceWith(uint32_t code, bool bold, bool italic) {
     Known& known = lasting<Known>();
     Locked locked(known.lock);
-    auto [entry, isNew] = known.faces.try_emplace({std::string(), bold | italic << 1});
-    if (!isNew) return entry->second;
+    const int32_t form = bold | italic << 1;
+    for (const auto& [style, face] : known.others)
+        if (style == form && face.typeface && face.typeface->glyphOf(code)) return face;
+    if (!known.missing.insert({code, form}).second) return {};
     const Pattern wanted(FcPatternCreate());
+    FcCharSet* characters = FcCharSetCreate();
+    FcCharSetAddChar(characters, code);
+    FcPatternAddCharSet(wanted.pattern, FC_CHARSET, characters);
+    FcCharSetDestroy(characters);
     FcPatternAddString(wanted.pattern, FC_LANG, reinterpret_cast<const FcChar8*>("ja"));
     const Face face = faceOf(Pattern(bestMatch(wanted.pattern, bold, italic)), bold, italic);
-    constexpr char16_t hiragana_a = 0x3042;
-    if (face.typeface && face.typeface->glyphOf(hiragana_a)) entry->second = face;
-    return entry->second;
+    if (!face.typeface || !face.typeface->glyphOf(code)) return {};
+    known.others.push_back({form, face});
+    return face;
 }
 
 std::vector<ListedFace> listFaces() {
@@ -148,7 +157,7 @@ std::vector<ListedFace> listFaces() {
         int spacing = FC_PROPORTIONAL;
         if (FcPatternGetString(found->fonts[i], FC_FAMILY, 0, &name) != FcResultMatch) continue;
         FcPatternGetInteger(found->fonts[i], FC_SPACING, 0, &spacing);
-        const std::string text = systemText(reinterpret_cast<const char*>(name));
+        const std::string text = reinterpret_cast<const char*>(name);
         if (text.size() >= face_size) continue;   // nobody could ask for it
         faces.push_back({text, spacing == FC_PROPORTIONAL ? VARIABLE_PITCH : FIXED_PITCH});
     }

@@ -20,10 +20,11 @@ struct Face {
     bool operator==(const Face&) const = default;
 };
 Face findFace(const std::string& name, bool bold, bool italic, uint8_t pitchAndFamily);
-Face japaneseFace(bool bold, bool italic);   // the machine's; its `typeface` is null when there is none
+// One of the machine that has a character; its `typeface` is null when there is none.
+Face faceWith(uint32_t code, bool bold, bool italic);
 
 struct ListedFace {
-    std::string name;   // in the code page
+    std::string name;
     uint8_t pitchAndFamily;
 };
 std::vector<ListedFace> listFaces();   // by name

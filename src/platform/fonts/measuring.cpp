@@ -37,7 +37,7 @@ TEXTMETRICA metricsOf(const Context& context, const LOGFONTA& values, const Size
                                                    : font.fixedPitch ? FF_MODERN
                                                                      : FF_SWISS) |
                                                   scalable | from_outlines | (font.fixedPitch ? 0 : 1));
-    metrics.charSet = platform::maximumCharacterSize() == 2 ? SHIFTJIS_CHARSET : ANSI_CHARSET;
+    metrics.charSet = ANSI_CHARSET;
     return metrics;
 }
 
@@ -142,7 +142,7 @@ int32_t GetTextExtentExPointA(HDC handle, const char* text, int32_t length, int3
     int32_t count = 0, done = 0;
     bool fits = true;
     const int32_t width = Line(*selected.context, *selected.font)
-                              .walk(textOf(text, length), [&](uint16_t, size_t bytes, int32_t, int32_t right) {
+                              .walk(textOf(text, length), [&](uint32_t, size_t bytes, int32_t, int32_t right) {
                                   right = widthInUnits(*selected.context, right);
                                   fits = fits && (!fitting || right <= maximum);
                                   for (; bytes; --bytes, ++done)
@@ -157,9 +157,9 @@ int32_t GetTextExtentExPointA(HDC handle, const char* text, int32_t length, int3
 
 int32_t GetCharWidthA(HDC handle, uint32_t first, uint32_t last, int32_t* widths) {
     const Selected selected(handle);
-    if (!selected || !widths || first > last || last > 0xFFFF) return 0;
+    if (!selected || !widths || first > last || last > 0x10FFFF) return 0;
     for (uint32_t code = first; code <= last; ++code)
-        *widths++ = widthInUnits(*selected.context, selected.font->widthOf(static_cast<uint16_t>(code)));
+        *widths++ = widthInUnits(*selected.context, selected.font->widthOf(code));
     return 1;
 }
 

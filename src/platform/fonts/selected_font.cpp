@@ -66,7 +66,7 @@ Selected::Selected(HDC handle) : context(contextOf(handle)) {
     if (selected) font = selected->sizedFor(*context);
 }
 
-Line::Line(const Context& context, const SizedFont& font) : font_(font), doubleBytes_(maximumCharacterSize() == 2) {
+Line::Line(const Context& context, const SizedFont& font) : font_(font) {
     if (context.characterExtra) each_ = inPixels(context.characterExtra, context.widthInPixels(context.characterExtra));
     if (context.extraPixels && context.extraBreaks > 0) {
         extra_ = inPixels(context.extraPixels, context.widthInPixels(context.extraPixels));
@@ -75,9 +75,13 @@ Line::Line(const Context& context, const SizedFont& font) : font_(font), doubleB
 }
 
 int32_t Line::width(std::string_view text) const {
-    if (doubleBytes_ || each_ || breaks_) return walk(text, [](uint16_t, size_t, int32_t, int32_t) {});
+    if (each_ || breaks_) return walk(text, [](uint32_t, size_t, int32_t, int32_t) {});
     int64_t width = 0;
-    for (char byte : text) width += font_.widths[static_cast<uint8_t>(byte)];
+    for (size_t i = 0; i < text.size();) {
+        const auto [code, size] = characterIn(text, i);
+        width += font_.widthOf(code);
+        i += size;
+    }
     return static_cast<int32_t>(std::min(width, farthest));
 }
 

@@ -59,12 +59,7 @@ public:
         int64_t right = 0;
         int32_t breaks = 0;
         for (size_t i = 0; i < text.size();) {
-            uint16_t code = static_cast<uint8_t>(text[i]);
-            size_t size = 1;
-            if (doubleBytes_ && i + 1 < text.size() && IsDBCSLeadByte(static_cast<uint8_t>(code))) {
-                code = static_cast<uint16_t>(code << 8 | static_cast<uint8_t>(text[i + 1]));
-                size = 2;
-            }
+            const auto [code, size] = characterIn(text, i);
             const int64_t left = right;
             right += font_.widthOf(code) + each_;
             if (code == ' ' && breaks < breaks_) {   // the rest of the division is spread evenly
@@ -81,7 +76,6 @@ public:
 private:
     static constexpr int64_t farthest = 1 << 26;
     const SizedFont& font_;
-    const bool doubleBytes_;
     int32_t each_ = 0, extra_ = 0,
             breaks_ = 0;   // in pixels: after each character, and in all spread over so many spaces
 };

@@ -32,6 +32,8 @@ int32_t scaledUp(int32_t units, int32_t em, int32_t unitsPerEm) {
     return static_cast<int32_t>((int64_t{units} * em + unitsPerEm - 1) / unitsPerEm);
 }
 
+constexpr uint32_t first_narrow_kana = 0xFF61, last_narrow_kana = 0xFF9F;
+
 }   // namespace
 
 std::shared_ptr<const SizedFont> SizedFont::get(const FontWish& wish) {
@@ -74,35 +76,41 @@ SizedFont::SizedFont(const FontWish& wish, const Face& face)
     underlineTop = std::min(-1, scaled(font.underlineTop, em, units));
     strikeHeight = std::max(1, scaled(font.strikeHeight, em, units));
     strikeTop = scaled(font.strikeTop, em, units);
-    for (uint16_t code = 0; code < 256; ++code) {
-        const Glyph glyph = glyphOf(code);
-        widths[code] = !glyph.face.typeface ? (emWidth + 1) / 2
-                                            : scaled(glyph.face.typeface->widthOf(glyph.number), emWidth,
-                                                     glyph.face.typeface->unitsPerEm);
-    }
+    for (uint32_t code = 0; code < 256; ++code) widths[code] = measuredWidthOf(code);
 }
 
-SizedFont::Glyph SizedFont::glyphOf(uint16_t code) const {
-    const char text[] = {static_cast<char>(code < 256 ? code : code >> 8), static_cast<char>(code < 256 ? 0 : code), 0};
-    char16_t wide[3];
-    if (widenText(wide, text, 3) != 1) return {};   // half a character, or none of the code page
-    if (wide[0] < ' ') return {face_, face_.typeface->glyphOf(' ')};
-    // Signs that other languages have too look best beside Japanese ones of the same font.
-    if (code >= 256 || (wide[0] >= 0xFF61 && wide[0] <= 0xFF9F)) {
-        const Face japanese = japaneseFace(bold_, italic_);
-        if (const uint32_t glyph = japanese.typeface ? japanese.typeface->glyphOf(wide[0]) : 0)
-            return {japanese, glyph};
-        if (code < 256) return {};
-    }
-    return {face_, face_.typeface->glyphOf(wide[0])};
+int32_t SizedFont::measuredWidthOf(uint32_t code) const {
+    if (isSquare(code)) return emWidth;
+    if (code >= first_narrow_kana && code <= last_narrow_kana) return (emWidth + 1) / 2;
+    const Glyph glyph = glyphOf(code);
+    return scaled(glyph.face.typeface->widthOf(glyph.number), emWidth, glyph.face.typeface->unitsPerEm);
 }
 
-const Shape& SizedFont::shapeOf(uint16_t code, int32_t scale, bool twoColors) const {
+int32_t SizedFont::widthOfOther(uint32_t code) const {
+    std::atomic<uint64_t>& place = otherWidths_[code % std::size(otherWidths_)];
+    const uint64_t known = place.load(std::memory_order_relaxed);
+    if (known >> 32 == code) return static_cast<int32_t>(known);
+    const int32_t width = measuredWidthOf(code);
+    place.store(uint64_t{code} << 32 | static_cast<uint32_t>(width), std::memory_order_relaxed);
+    return width;
+}
+
+SizedFont::Glyph SizedFont::glyphOf(uint32_t code) const {
+    const bool isControl = code < ' ' || (code >= 0x7F && code < 0xA0);
+    if (isControl) return {face_, face_.typeface->glyphOf(' ')};
+    const uint32_t own = face_.typeface->glyphOf(code);
+    if (own) return {face_, own};
+    const Face other = faceWith(code, bold_, italic_);
+    const uint32_t glyph = other.typeface ? other.typeface->glyphOf(code) : 0;
+    return glyph ? Glyph{other, glyph} : Glyph{face_, 0};   // the sign for a missing character
+}
+
+const Shape& SizedFont::shapeOf(uint32_t code, int32_t scale, bool twoColors) const {
     const int32_t set = std::clamp(scale, 1, most_scales) - 1;
     std::atomic<Shapes*>& place = shapes_[set][twoColors];
     Shapes* shapes = place.load(std::memory_order_acquire);
     if (shapes && code < 256)
-        if (const Shape* shape = shapes->ofByte[code].load(std::memory_order_acquire)) return *shape;
+        if (const Shape* shape = shapes->first[code].load(std::memory_order_acquire)) return *shape;
     Locked locked(lock_);
     if (!owned_[set][twoColors]) {
         owned_[set][twoColors] = std::make_unique<Shapes>();
@@ -111,15 +119,15 @@ const Shape& SizedFont::shapeOf(uint16_t code, int32_t scale, bool twoColors) co
     shapes = owned_[set][twoColors].get();
     std::unique_ptr<const Shape>& shape = shapes->all[code];
     if (!shape) shape = std::make_unique<const Shape>(makeShape(code, scale, twoColors, 0, 0));
-    if (code < 256) shapes->ofByte[code].store(shape.get(), std::memory_order_release);
+    if (code < 256) shapes->first[code].store(shape.get(), std::memory_order_release);
     return *shape;
 }
 
-Shape SizedFont::shapeBeside(uint16_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const {
+Shape SizedFont::shapeBeside(uint32_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const {
     return makeShape(code, scale, twoColors, shiftX, shiftY);
 }
 
-Shape SizedFont::makeShape(uint16_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const {
+Shape SizedFont::makeShape(uint32_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const {
     const Glyph glyph = glyphOf(code);
     if (!glyph.face.typeface) return {};
     return glyph.face.typeface->shapeOf(glyph.number, {em * scale, emWidth * scale, turn, glyph.face.makeBold,

@@ -3,8 +3,9 @@
 // A character's width is that of the font's own table, scaled and rounded to whole pixels at 96 dots per inch; nothing of
 // the machine enters. The heights above and below the base line are each rounded up, so that nothing is cut off.
 //
-// Characters are codes: a byte, or a lead byte and its trail byte as the upper and lower half. Those of two bytes are as
-// wide as the font is high. Programs make and delete the same few fonts all the time, so sizes are shared and kept.
+// Characters are given by their numbers in Unicode. Those of Chinese, Japanese and Korean are as wide as the font is high;
+// what the font lacks comes from another one of the machine. Programs make and delete the same few fonts all the time, so
+// sizes are shared and kept.
 
 #pragma once
 
@@ -36,15 +37,15 @@ public:
     int32_t underlineTop, underlineHeight, strikeTop, strikeHeight;   // the tops above the base line
     int32_t turn;
     bool fixedPitch;
-    int32_t widths[256];   // of single bytes
+    int32_t widths[256];   // of the first characters
 
     int32_t height() const { return ascent + descent; }
-    int32_t widthOf(uint16_t code) const { return code < 256 ? widths[code] : emWidth; }
+    int32_t widthOf(uint32_t code) const { return code < 256 ? widths[code] : widthOfOther(code); }
 
     // What the character covers of a picture with that scale. Kept with the font.
-    const Shape& shapeOf(uint16_t code, int32_t scale, bool twoColors) const;
+    const Shape& shapeOf(uint32_t code, int32_t scale, bool twoColors) const;
     // The same beside whole pixels, for text that is turned by an odd angle. Made each time.
-    Shape shapeBeside(uint16_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const;
+    Shape shapeBeside(uint32_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const;
 
 private:
     SizedFont(const FontWish& wish, const Face& face);
@@ -53,16 +54,20 @@ private:
         Face face;
         uint32_t number;
     };
-    Glyph glyphOf(uint16_t code) const;
-    Shape makeShape(uint16_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const;
+    Glyph glyphOf(uint32_t code) const;
+    int32_t measuredWidthOf(uint32_t code) const;
+    int32_t widthOfOther(uint32_t code) const;
+    Shape makeShape(uint32_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const;
 
     const Face face_;
     const bool bold_, italic_;
 
-    // Most characters are found without a lock, by scale and then by byte.
+    mutable std::atomic<uint64_t> otherWidths_[256]{};   // the newest ones: a code and its width
+
+    // Most characters are found without a lock, by scale and then by code.
     struct Shapes {
-        std::atomic<const Shape*> ofByte[256]{};
-        std::unordered_map<uint16_t, std::unique_ptr<const Shape>> all;
+        std::atomic<const Shape*> first[256]{};
+        std::unordered_map<uint32_t, std::unique_ptr<const Shape>> all;
     };
     static constexpr int32_t most_scales = 4;
     mutable std::atomic<Shapes*> shapes_[most_scales][2]{};

@@ -95,7 +95,7 @@ Typeface::Typeface(FT_Face face)
     }
 }
 
-uint32_t Typeface::glyphOf(char16_t character) const {
+uint32_t Typeface::glyphOf(uint32_t character) const {
     Locked locked(files().lock);
     return FT_Get_Char_Index(face_, character);
 }

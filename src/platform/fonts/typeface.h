@@ -41,7 +41,7 @@ public:
     int32_t underlineTop, underlineHeight, strikeTop, strikeHeight;   // above the base line
     bool fixedPitch;
 
-    uint32_t glyphOf(char16_t character) const;   // 0 when the font does not have it
+    uint32_t glyphOf(uint32_t character) const;   // 0 when the font does not have it
     int32_t widthOf(uint32_t glyph) const;
     Shape shapeOf(uint32_t glyph, const ShapeForm& form) const;
 

@@ -77,7 +77,7 @@ void fillTurned(Context& context, const Direction& direction, const Box& box, co
 }
 
 struct Letter {
-    uint16_t code;
+    uint32_t code;
     int32_t along;
 };
 
@@ -88,7 +88,7 @@ int32_t layOut(const Context& context, const SizedFont& font, const Writing& wri
     int64_t reached = 0;   // in units, as far as the distances are given
     const auto place = [&] { return context.widthInPixels(static_cast<int32_t>(reached)); };
     const int32_t width =
-        Line(context, font).walk(writing.text, [&](uint16_t code, size_t size, int32_t left, int32_t) {
+        Line(context, font).walk(writing.text, [&](uint32_t code, size_t size, int32_t left, int32_t) {
             letters.push_back({code, distance ? place() : left});
             for (; distance && size; --size) reached += *distance++;
         });

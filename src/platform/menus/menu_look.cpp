@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/controls/control.h"
 #include "platform/drawing.h"
 #include "platform/font.h"
 #include "platform/look.h"
-#include "platform/text.h"
 #include "platform/window.h"
 #include "platform/windows/strokes.h"
 
@@ -259,13 +259,8 @@ void paintPopup(HDC context, const std::vector<Item>& items, const Layout& layou
                       static_cast<int32_t>(index) == showing.selected);
 }
 
-uint8_t letterOf(const Item& item) {
-    const std::string_view label = item.label();
-    for (size_t index = 0; index + 1 < label.size(); ++index) {
-        if (label[index] != '&') continue;
-        if (label[++index] != '&') return upperByte(static_cast<uint8_t>(label[index]));
-    }
-    return 0;
+uint32_t letterOf(const Item& item) {
+    return controls::letterOf(item.label());
 }
 
 }   // namespace platform::menus

@@ -32,6 +32,6 @@ struct Showing {
 void paintBar(HDC context, POINT origin, const std::vector<Item>& items, const Layout& layout, Showing showing);
 void paintPopup(HDC context, const std::vector<Item>& items, const Layout& layout, Showing showing);
 
-uint8_t letterOf(const Item& item);   // the one after "&", as a capital; 0 for none
+uint32_t letterOf(const Item& item);   // the one after "&", as a capital; 0 for none
 
 }   // namespace platform::menus

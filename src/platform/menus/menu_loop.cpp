@@ -127,7 +127,7 @@ void MenuLoop::handle(const MSG& message) {
         if (!key(static_cast<int32_t>(message.word))) TranslateMessage(&message);
         return;
     case WM_CHAR:
-    case WM_SYSCHAR: return letter(upperByte(static_cast<uint8_t>(message.word)));
+    case WM_SYSCHAR: return letter(upperCode(static_cast<uint32_t>(message.word)));
     default: DispatchMessageA(&message);
     }
 }
@@ -364,7 +364,7 @@ void MenuLoop::stepInBar(int32_t by) {
     if (wasOpen && !isOver()) open(0, levels_.front().selected, true);
 }
 
-void MenuLoop::letter(uint8_t letter) {
+void MenuLoop::letter(uint32_t letter) {
     if (letter < ' ' || levels_.empty()) return;
     const size_t index = levels_.size() - 1;
     const std::vector<Item>& items = levels_[index].items;
@@ -372,7 +372,8 @@ void MenuLoop::letter(uint8_t letter) {
     const auto count = std::ranges::count_if(items, isMeant);
     if (count == 0) {
         enum : uint16_t { ignore, close, execute, pick };   // the window may know what the letter means
-        const intptr_t answer = tell(WM_MENUCHAR, halves(letter, MF_POPUP), static_cast<intptr_t>(levels_[index].menu));
+        const intptr_t answer = tell(WM_MENUCHAR, halves(static_cast<int32_t>(letter), MF_POPUP),
+                                     static_cast<intptr_t>(levels_[index].menu));
         const int32_t item = lowHalf(answer);
         const bool exists = index < levels_.size() && static_cast<size_t>(item) < levels_[index].items.size();
         if (highHalf(answer) == close) done_ = true;
@@ -429,7 +430,7 @@ uint32_t MenuLoop::trackBar(HMENU bar, uint32_t letterPressed) {
     return run(bar, true, [&] {
         if (!enterBar(bar)) return;
         if (!letterPressed) return step(1);
-        letter(upperByte(static_cast<uint8_t>(letterPressed)));
+        letter(upperCode(letterPressed));
         if (levels_.front().selected < 0) done_ = true;
     });
 }

@@ -65,7 +65,7 @@ private:
     void settle();
 
     bool key(int32_t key);   // false: its character counts
-    void letter(uint8_t letter);
+    void letter(uint32_t letter);
     void step(int32_t by);
     void stepInBar(int32_t by);
 

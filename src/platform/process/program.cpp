@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include "platform/file_name.h"
-#include "platform/files/host_text.h"
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/types.h"
@@ -19,7 +18,7 @@ std::string programPath(const std::string& name) {
     if (paths::firstSeparator(name) < name.size()) return hostPath(name);
     char found[path_size];
     const uint32_t length = SearchPathA(nullptr, name.c_str(), nullptr, sizeof found, found, nullptr);
-    return length > 0 && length < sizeof found ? hostPath(found) : hostText(name);
+    return length > 0 && length < sizeof found ? hostPath(found) : name;
 }
 
 }   // namespace
@@ -49,10 +48,8 @@ std::vector<std::string> platform::commandWords(std::string_view commandLine) {
 bool platform::startProgram(const std::vector<std::string>& words) {
     if (words.empty() || words[0].empty()) return false;
     const std::string program = programPath(words[0]);
-    std::vector<std::string> texts;
-    for (const std::string& word : words) texts.push_back(hostText(word));
     std::vector<char*> arguments;
-    for (std::string& text : texts) arguments.push_back(text.data());
+    for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
     arguments.push_back(nullptr);
 
     int result[2];   // carries a byte when the program can't be started

@@ -4,8 +4,6 @@
 // Names and values are trimmed of blanks, and a value of one pair of quotes around it. What could not be
 // read back as it was written is refused, or, in a value, ends at the first line end: no text that an
 // application stores can become another key or section.
-//
-// In a file that says by its mark that it is Unicode, lines are UTF-8 and names and values in the code page.
 
 #include "platform/profile.h"
 
@@ -17,8 +15,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/code_page.h"
 #include "platform/file_name.h"
-#include "platform/files/host_text.h"
 #include "platform/hand_out.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -54,9 +52,8 @@ struct Line {
     std::string key;    // empty for a remark or a blank line
     std::string value;
 
-    Line(std::string_view line, bool isUnicode) : text(line) {
-        const std::string converted = isUnicode ? systemText(line) : "";
-        std::string_view content = trimmed(isUnicode ? converted : line);
+    explicit Line(std::string_view line) : text(line) {
+        const std::string_view content = trimmed(line);
         size_t equals = content.find('=');
         if (content.starts_with(';') || equals == std::string_view::npos) return;
         key = trimmed(content.substr(0, equals));
@@ -104,7 +101,7 @@ public:
     bool set(std::string_view sectionName, std::string_view key, std::string_view value) {
         Section* section = find(sectionName);
         Line* line = section ? section->find(key) : nullptr;
-        Line wanted(stored((line ? line->key : std::string(key)) + "=" + std::string(value)), isUnicode());
+        Line wanted(inUtf8((line ? line->key : std::string(key)) + "=" + std::string(value)));
         if (line && line->text == wanted.text) return false;
         if (line) {
             *line = std::move(wanted);
@@ -132,15 +129,14 @@ protected:
     }
 
     void addLine(std::string_view line) override {
-        const std::string converted = isUnicode() ? systemText(line) : "";
-        std::string_view content = trimmed(isUnicode() ? converted : line);
+        const std::string_view content = trimmed(line);
         if (content.starts_with('[')) {
             size_t end = content.ends_with(']') ? content.size() - 1 : std::min(content.find(']'), content.size());
             sections_.push_back({std::string(line), std::string(trimmed(content.substr(1, end - 1))), {}});
         } else if (sections_.empty()) {
             opening_.emplace_back(line);
         } else {
-            sections_.back().lines.emplace_back(line, isUnicode());
+            sections_.back().lines.emplace_back(line);
         }
     }
 
@@ -156,11 +152,9 @@ protected:
     }
 
 private:
-    std::string stored(std::string line) const { return isUnicode() ? hostText(line) : line; }
-
     Section& addSection(std::string_view name) {
-        if (!sections_.empty()) sections_.back().lines.emplace_back("", false);
-        return sections_.emplace_back(Section{stored("[" + std::string(name) + "]"), std::string(name), {}});
+        if (!sections_.empty()) sections_.back().lines.emplace_back("");
+        return sections_.emplace_back(Section{inUtf8("[" + std::string(name) + "]"), inUtf8(std::string(name)), {}});
     }
 
     std::vector<std::string> opening_;   // the lines before the first section
@@ -171,7 +165,7 @@ CRITICAL_SECTION profiles_lock;   // guards the profiles that are kept, and each
 
 std::string pathOf(const char* file) {
     const char* name = file && *file ? file : user_profile;
-    bool bare = !_mbschr(name, '\\') && !_mbschr(name, '/') && !_mbschr(name, ':');
+    const bool bare = !std::strpbrk(name, "\\/:");
     return hostPath(bare ? settingsRoot() + "/" + name : name);
 }
 

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <optional>
 
+#include "platform/code_page.h"
 #include "platform/file_name.h"
 #include "platform/registry.h"
 
@@ -16,10 +17,8 @@ constexpr int deepest_key = 512;
 
 // Takes the first name off a path of keys, and the backslashes after it.
 std::string_view takeKeyName(std::string_view& path) {
-    size_t end = 0;
-    while (end < path.size() && path[end] != '\\') end += paths::characterSize(path.substr(end));
-    std::string_view name = path.substr(0, end);
-    path.remove_prefix(end);
+    const std::string_view name = path.substr(0, path.find('\\'));
+    path.remove_prefix(name.size());
     while (path.starts_with('\\')) path.remove_prefix(1);
     return name;
 }
@@ -60,14 +59,15 @@ void printBytes(std::string& out, const RegistryValue& value) {
 }
 
 bool isPlainText(const RegistryValue& value) {
-    return value.type == REG_SZ && !value.data.empty() && value.data.find('\0') == value.data.size() - 1;
+    return value.type == REG_SZ && !value.data.empty() && value.data.find('\0') == value.data.size() - 1 &&
+           isUtf8(value.data);
 }
 
 void printValue(std::string& out, const RegistryValue& value) {
     if (value.name.empty())
         out += '@';
     else
-        printQuoted(out, value.name);
+        printQuoted(out, inUtf8(value.name));
     out += '=';
     if (isPlainText(value)) {
         printQuoted(out, std::string_view(value.data).substr(0, value.data.size() - 1));
@@ -84,7 +84,7 @@ void printValue(std::string& out, const RegistryValue& value) {
 // A key that only holds others needs no line of its own.
 void printKey(std::string& out, const RegistryNode& key, const std::string& path) {
     if (!key.values.empty() || !key.remarks.empty() || key.subkeys.empty()) {
-        out += "\n[" + path + "]\n";
+        out += "\n[" + inUtf8(path) + "]\n";
         for (const std::string& remark : key.remarks) (out += remark) += '\n';
         for (const RegistryValue& value : key.values) printValue(out, value);
     }

@@ -15,6 +15,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "platform/code_page.h"
 #include "platform/files/host_file.h"
 #include "platform/path.h"
 #include "platform/settings_mark.h"
@@ -98,12 +99,17 @@ bool SettingsText::decode(std::string& text) {
     encoding_ = nullptr;
     for (const Encoding& encoding : encodings)
         if (text.starts_with(encoding.mark)) encoding_ = &encoding;
+    isOld_ = !encoding_ && !isUtf8(text);
+    if (isOld_) text = fromCodePage(text, CodePage::western);
     if (!encoding_) return true;
     text.erase(0, encoding_->mark.size());
     return !encoding_->name || convert("UTF-8", encoding_->name, text);
 }
 
 bool SettingsText::encode(std::string& text) const {
+    if (isOld_)
+        if (std::string old = inCodePage(text, CodePage::western); fromCodePage(old, CodePage::western) == text)
+            text = std::move(old);
     if (!encoding_) return true;
     if (encoding_->name && !convert(encoding_->name, "UTF-8", text)) return false;
     text.insert(0, encoding_->mark);

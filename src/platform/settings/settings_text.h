@@ -6,7 +6,9 @@
 // a writer that is killed leaves the one or the other. A file that cannot be read to its end reads as empty, and
 // is never written: nothing in it would be left.
 //
-// The file may begin with the mark of a Unicode encoding. Its lines are UTF-8 then, and it keeps its encoding.
+// Lines are UTF-8. The file may have another encoding: a mark at its beginning tells it, and without one a text that is not
+// UTF-8 is an old one in code page 1252. It keeps its encoding when it is written, so that it never becomes a mixture; only
+// a character that the code page lacks makes it UTF-8.
 //
 // An object belongs to one thread at a time: its owner has a lock for that.
 
@@ -44,7 +46,6 @@ protected:
     virtual void addLine(std::string_view line) = 0;
     virtual std::string print() const = 0;
     std::string_view lineEnd() const { return lineEnd_; }   // as the file has it
-    bool isUnicode() const { return encoding_ != nullptr; }
 
 private:
     struct Stamp {   // all zero for a file that is not there
@@ -67,6 +68,7 @@ private:
     Stamp stamp_;
     std::string_view lineEnd_ = "\n";
     const Encoding* encoding_ = nullptr;   // null without a mark
+    bool isOld_ = false;                   // in code page 1252
 };
 
 }   // namespace platform

@@ -29,7 +29,7 @@ struct InputEvent {
     int32_t number = 0;        // the key, the button, or how far the wheel was turned
     bool down = false;         // of a key or button
     uint32_t modifiers = 0;    // Shift and its like, as they were before the event
-    std::string text{};        // what a key writes, in the code page
+    std::string text{};        // what a key writes
     presenting::Box place{};   // of the mouse only x and y, from the inside of the frame
     uint32_t placeSerial = 0;
     presenting::State state{};

@@ -11,7 +11,6 @@
 
 #include "platform/controls.h"
 #include "platform/drawing.h"
-#include "platform/files/host_text.h"
 #include "platform/font.h"
 #include "platform/input.h"
 #include "platform/late/late.h"
@@ -220,10 +219,8 @@ bool canShowBoxes() {
 
 int32_t showBox(HWND owner, const char* text, const char* caption, uint32_t style, std::span<const BoxButton> buttons,
                 int32_t answerOfClosing) {
-    return withinMemory(0, [&] {
-        const std::string shown = systemText(text ? text : "");
-        return Box(owner, shown.c_str(), caption, style, buttons, answerOfClosing).wait();
-    });
+    return withinMemory(0,
+                        [&] { return Box(owner, text ? text : "", caption, style, buttons, answerOfClosing).wait(); });
 }
 
 }   // namespace platform

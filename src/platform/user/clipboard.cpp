@@ -6,7 +6,6 @@
 #include <map>
 #include <string>
 
-#include "platform/files/host_text.h"
 #include "platform/global.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -39,12 +38,12 @@ std::string textForOthers(HGLOBAL block) {
     std::string text(bytes, strnlen(bytes, GlobalSize(block)));
     GlobalUnlock(block);
     std::erase(text, '\r');
-    return hostText(text);
+    return text;
 }
 
 HGLOBAL blockOf(const std::string& textOfOthers) {
     std::string text;
-    for (const char each : systemText(textOfOthers)) {
+    for (const char each : textOfOthers) {
         if (each == '\n' && !text.ends_with('\r')) text += '\r';
         text += each;
     }

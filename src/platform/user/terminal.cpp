@@ -12,7 +12,6 @@
 #include <csignal>
 #include <cstring>
 
-#include "platform/files/host_text.h"
 #include "platform/text.h"
 
 using namespace platform;
@@ -27,13 +26,6 @@ struct StandardStreams {
         if (auto before = std::signal(SIGPIPE, SIG_IGN); before != SIG_DFL) std::signal(SIGPIPE, before);
     }
 } standard_streams;
-
-// For text that the code page cannot read, or has no memory for.
-int32_t widenPlainly(char16_t* out, const char* text) {
-    int32_t length = 0;
-    for (; text[length]; ++length) out[length] = text[length] & 0x80 ? u'?' : static_cast<char16_t>(text[length]);
-    return length;
-}
 
 }   // namespace
 
@@ -62,38 +54,16 @@ bool platform::readFromPerson(char* line, uint32_t size) {
     return false;
 }
 
-ReadableText::ReadableText(const char* text) : rest_(text ? text : ""), isUtf8_(isUtf8(rest_)) {}
-
-std::string_view ReadableText::nextOfUtf8() {
-    uint32_t length = 0;
-    for (; *rest_ && length < piece_length; ++rest_) {
-        const auto byte = static_cast<uint8_t>(*rest_), after = static_cast<uint8_t>(rest_[1]);
-        if (byte == 0xC2 && after < 0xA0)   // a control character of two bytes
-            ++rest_;
-        else if (byte != 0x7F && (byte >= ' ' || byte == '\n' || byte == '\t'))
-            piece_[length++] = *rest_;
-    }
-    return {piece_, length};
-}
+ReadableText::ReadableText(const char* text) : rest_(text ? text : "") {}
 
 std::string_view ReadableText::next() {
-    if (isUtf8_) return nextOfUtf8();
-    char narrow[piece_length + 1];
-    char16_t wide[piece_length + 1];
-    uint32_t length = 0;
-    while (length == 0) {   // a piece of nothing but control characters is no end
-        uint32_t taken = wholeCharacters(rest_, strnlen(rest_, piece_length));
-        if (taken == 0) return {};
-        std::memcpy(narrow, rest_, taken);
-        narrow[taken] = 0;
-        rest_ += taken;
-        int32_t units = widenText(wide, narrow, piece_length + 1);
-        if (units < 0) units = widenPlainly(wide, narrow);
-        for (int32_t i = 0; i < units; ++i) {
-            char16_t unit = wide[i];
-            if ((unit < ' ' && unit != '\n' && unit != '\t') || (unit >= 0x7F && unit < 0xA0)) continue;
-            length = static_cast<uint32_t>(putUtf8(piece_ + length, unit) - piece_);
-        }
+    constexpr int32_t longest = 4;
+    char* out = piece_;
+    while (*rest_ && std::end(piece_) - out >= longest) {
+        const auto [code, size] = characterAt(rest_);
+        rest_ += size;
+        const bool isControl = (code < ' ' && code != '\n' && code != '\t') || (code >= 0x7F && code < 0xA0);
+        if (!isControl) out = putCharacter(out, code);
     }
-    return {piece_, length};
+    return {piece_, out};
 }

@@ -4,7 +4,6 @@
 // manager are acted on in the same order, so nothing changes under a running script; none of them is answered with a request.
 
 #include "platform/clock.h"
-#include "platform/files/host_text.h"
 #include "platform/input.h"
 #include "platform/lasting.h"
 #include "platform/presenter.h"
@@ -46,7 +45,7 @@ public:
              .number = key,
              .down = down,
              .modifiers = modifiers,
-             .text = withinMemory(std::string(), [&] { return systemText(text); })});
+             .text = withinMemory(std::string(), [&] { return text; })});
     }
     void mouse(HWND window, int32_t x, int32_t y, int32_t button, bool down, uint32_t modifiers) override {
         constexpr int32_t keys[] = {0, VK_LBUTTON, VK_MBUTTON, VK_RBUTTON};

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "platform/clock.h"
+#include "platform/hand_out.h"
 #include "platform/input.h"
 #include "platform/windows/input.h"
 
@@ -114,7 +115,7 @@ void noteKey(const InputEvent& event) {
         if (earlier.key == event.number && earlier.time == event.time) earlier.key = 0;
     KeyText& kept = thread_state.texts[thread_state.nextText++ % thread_state.texts.size()];
     kept = {.key = event.number, .time = event.time};
-    std::memcpy(kept.text, event.text.data(), std::min(event.text.size(), sizeof kept.text - 1));
+    platform::handOutCut(event.text, kept.text, sizeof kept.text);
 }
 
 uintptr_t mouseKeys(uint32_t modifiers) {
@@ -166,8 +167,9 @@ int32_t TranslateMessage(const MSG* message) {
         std::memcpy(text, kept->text, sizeof text);
     else if (!text[0])
         text[0] = plainCharacter(key);
-    for (const char* each = text; *each; ++each)
-        PostMessageA(message->window, isSystem ? WM_SYSCHAR : WM_CHAR, static_cast<uint8_t>(*each), message->value);
+    for (const char* each = text; *each; each += platform::characterAt(each).size)
+        PostMessageA(message->window, isSystem ? WM_SYSCHAR : WM_CHAR, platform::characterAt(each).code,
+                     message->value);
     return text[0] != 0;
 }
 

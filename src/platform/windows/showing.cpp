@@ -4,7 +4,6 @@
 
 #include "platform/clock.h"
 #include "platform/drawing/icon.h"
-#include "platform/files/host_text.h"
 #include "platform/input.h"
 #include "platform/lasting.h"
 #include "platform/thread.h"
@@ -60,7 +59,7 @@ Told toldOf(const Window& window) {   // under the tables' lock; without the lim
                       .minimizable = (style & WS_MINIMIZEBOX) != 0,
                       .maximizable = (style & WS_MAXIMIZEBOX) != 0,
                       .topmost = (window.extendedStyle & WS_EX_TOPMOST) != 0,
-                      .title = hostText(window.title),
+                      .title = window.title,
                       .icon = iconPixels(icon)},
              .place = {}};
     const RECT inside = shownPart(window);

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "platform/drawing/icon.h"
-#include "platform/files/host_text.h"
 #include "platform/input.h"
 #include "platform/menus/menu_record.h"
 #include "platform/message.h"

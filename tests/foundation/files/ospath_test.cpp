@@ -51,9 +51,6 @@ TEST_F(OsPath, TakesPathsApartAndPutsThemTogether) {
     EXPECT_EQ(osFileMakePath("C:", "ab", small, -1), -1);
     EXPECT_STREQ(small, "####");
     EXPECT_EQ(osFileGetDirectory("C:\\x\\a", small, 5), 4);
-
-    testing_platform::setCodePage(932);
-    EXPECT_EQ(osFileGetFileName("C:\\\x83\\", small, 5), 2);   // the second byte is no separator
 }
 
 TEST_F(OsPath, LooksUpLongNames) {

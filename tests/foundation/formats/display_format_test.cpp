@@ -238,6 +238,19 @@ TEST_F(Format, TakesDatePatternsFromTheRegion) {
     RegCloseKey(key);
     EXPECT_EQ(showDate("[SHORTDATE] [TIME]", &evening), "31'12'1999 13'05'09");
     EXPECT_EQ(showDate("[LONGDATE]", &evening), "error 5") << "a pattern cannot hold itself";
+    set({{"sShortDate", "dd.mm.yyyy"}});   // a person's later choice
+    EXPECT_EQ(showDate("[SHORTDATE]", &evening), "31.12.1999");
+}
+
+TEST_F(Format, ShowsAndReadsNumbersWithANoBreakSpace) {
+    set({{"sThousand", "\u00A0"}, {"sDecimal", ","}});
+    char compiled[60], out[30] = {};
+    EXPECT_EQ(shformatCmplNumericMask(compiled, "#,##0.00", sizeof compiled), 0);
+    shformatDouble(out, 29, compiled, 1234567.5, format_by_value);
+    EXPECT_STREQ(out, "1\u00A0234\u00A0567,50");
+    EXPECT_TRUE(shIsValidReal(out));
+    shNormalizeReal(out, out);
+    EXPECT_STREQ(out, "1234567.50");
 }
 
 TEST_F(Format, ShowsTexts) {
@@ -296,17 +309,16 @@ TEST_F(Format, RefusesMasks) {
 
 // Every size of buffer and every output limit, with a guard after each.
 TEST_F(Format, StaysWithinItsBuffers) {
-    testing_platform::setCodePage(932);
     struct Case {
         Compile compile;
         const char* mask;
     };
     const std::string zeros = std::string(300, '0') + "." + std::string(300, '#');
     for (auto [compile, mask] :
-         {Case{shformatCmplNumericMask, "[RED]#,##0.00 \"\x83\x5C\";[GENERAL];0.0E+00"},
+         {Case{shformatCmplNumericMask, "[RED]#,##0.00 \"€\";[GENERAL];0.0E+00"},
           Case{shformatCmplNumericMask, zeros.c_str()}, Case{shformatCmplNumericMask, "(###) ###-####"},
-          Case{shformatCmplDateTimeMask, "\x83\x5C dddd [LONGDATE] h:mm AM/PM fff"},
-          Case{shformatCmplStringMask, "@@\x83\x5C[GENERAL]"}}) {
+          Case{shformatCmplDateTimeMask, "€ dddd [LONGDATE] h:mm AM/PM fff"},
+          Case{shformatCmplStringMask, "@@€[GENERAL]"}}) {
         for (uint32_t size = 0; size < 60; ++size) {
             std::string buffer(size + 1, '\x7F');
             if (compile(buffer.data(), mask, size) == 0) {
@@ -317,7 +329,7 @@ TEST_F(Format, StaysWithinItsBuffers) {
                     else if (compile == shformatCmplDateTimeMask)
                         shformatDateTime(out.data(), room, buffer.data(), &evening, format_by_value);
                     else
-                        shformatString(out.data(), room, buffer.data(), "a\x83\x5C\x83", format_by_value);
+                        shformatString(out.data(), room, buffer.data(), "aü€\xC3", format_by_value);
                     EXPECT_EQ(out[room + 1], '\x7F');
                     EXPECT_LE(out.find('\0'), room);
                 }

@@ -23,7 +23,7 @@ TEST_F(LocaleSettingsTest, ReadsTheRegionAnewAndKeepsNames) {
          {"iNegCurr", "5"}});
     const LocaleSettings& after = localeSettings();
     EXPECT_EQ(after.decimal, ',');
-    EXPECT_EQ(after.thousands, '.');
+    EXPECT_STREQ(after.thousands, ".");
     EXPECT_STREQ(after.currency, "EUR");
     EXPECT_EQ(after.grouping, 3);
     EXPECT_EQ(after.monetaryGrouping, 0);
@@ -33,7 +33,7 @@ TEST_F(LocaleSettingsTest, ReadsTheRegionAnewAndKeepsNames) {
 
     set({{"sDecimal", ""}, {"sThousand", ""}});
     EXPECT_EQ(localeSettings().decimal, '.');
-    EXPECT_EQ(localeSettings().thousands, 0);
+    EXPECT_STREQ(localeSettings().thousands, "");
 }
 
 TEST_F(LocaleSettingsTest, TellsNumbersFromOtherTexts) {

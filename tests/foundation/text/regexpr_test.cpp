@@ -47,7 +47,7 @@ TEST(RegularExpression, CountsMatches) {
         {"a+b", "aaab b ab", 2}, {"a*ab", "aaaab", 1},
         {"a?a?aa", "aaaa", 1},   {"a?[ab]?b", "abab", 2},
         {"x*", "xxay", 2},   // after "xx" an empty match at "a" ends the count
-        {"\xC4", "\xE4\xC4", 1},
+        {"ä", "Ää", 1},
     };
     for (auto& [pattern, subject, count] : cases)
         EXPECT_EQ(matches(pattern, subject), count) << pattern << " " << subject;
@@ -84,12 +84,9 @@ TEST(RegularExpression, TakesLongSubjectsAndHardPatterns) {
     EXPECT_EQ(matches(stars + "b", "aaaaab"), 1);
 }
 
-TEST(RegularExpression, KeepsDoubleByteCharactersWhole) {
-    testing_platform::setCodePage(932);
-    const std::string ka = "\x83\x4A", so = "\x83\x5C", hyo = "\x95\x5D";   // trail bytes "J", "\" and "]"
-    EXPECT_EQ(matches(ka + "+", ka + ka + so + ka), 2);
-    EXPECT_EQ(matches("^" + so + "a$", so + "a"), 1);
-    EXPECT_EQ(matches("^[" + hyo + "]+$", hyo), 1);
+TEST(RegularExpression, RepeatsWholeCharacters) {
+    EXPECT_EQ(matches("ü+", "üüäü"), 2);
+    EXPECT_EQ(matches("^€a$", "€a"), 1);
 }
 
 TEST(RegularExpression, MatchesWideText) {

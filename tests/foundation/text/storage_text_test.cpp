@@ -57,7 +57,7 @@ TEST_F(StorageText, EditsInPlace) {
         {"remove", [](char* text) { return kzstg_str_remove_char(text, ','); }, "a,b,,c,", "abc"},
         {"trim", [](char* text) { return kzstg_str_trim_char(text, ' '); }, " x  ", " x"},
         {"trim all", [](char* text) { return kzstg_str_trim_char(text, ' '); }, "  ", ""},
-        {"capitals", kzstg_str_wordcap, "hello-big_WORLD\nof \xE4pfel", "Hello Big World\nOf \xC4pfel"},
+        {"capitals", kzstg_str_wordcap, "hello-big_WORLD\näpfel", "Hello Big World\nÄpfel"},
     };
     for (auto& row : cases) {
         std::string text = row.before;
@@ -69,20 +69,17 @@ TEST_F(StorageText, EditsInPlace) {
     kzstg_str_wordcap(const_cast<char*>("Abc Def"));
 }
 
-TEST_F(StorageText, LeavesDoubleByteCharactersWhole) {
-    testing_platform::setCodePage(932);
-    char text[] = "j\x83J\x83\\\\\\";   // trail bytes "J" and "\"
-    EXPECT_STREQ(kzstg_str_trim_char(text, '\\'), "j\x83J\x83\\");
-    EXPECT_STREQ(kzstg_str_remove_char(text, 'J'), "j\x83J\x83\\");
-    EXPECT_STREQ(kzstg_str_wordcap(text), "J\x83J\x83\\");
+TEST_F(StorageText, TurnsSingleLetters) {
     EXPECT_EQ(kzstg_ansitoupper('j'), 'J');
+    EXPECT_EQ(kzstg_ansitolower('J'), 'j');
+    EXPECT_EQ(kzstg_ansitoupper(0xC3), 0xC3) << "the beginning of a longer one";
 }
 
 TEST_F(StorageText, ConvertsToWideTextAndBack) {
-    char16_t* wide = kzstg_strtounicodedup(context, "Gr\xFC\xDF\x65 \x80", nullptr);
-    EXPECT_EQ(std::u16string(wide), u"Gr\u00FC\u00DFe \u20AC");
-    EXPECT_STREQ(kzstg_unicodetostrdup(context, wide, nullptr), "Gr\xFC\xDF\x65 \x80");
-    BSTR string = kzstg_ansitobstr("\x80");
+    char16_t* wide = kzstg_strtounicodedup(context, "Grüße €😀", nullptr);
+    EXPECT_EQ(std::u16string(wide), u"Grüße €😀");
+    EXPECT_STREQ(kzstg_unicodetostrdup(context, wide, nullptr), "Grüße €😀");
+    BSTR string = kzstg_ansitobstr("€");
     EXPECT_EQ(SysStringLen(string), 1u);
     EXPECT_EQ(string[0], u'\u20AC');
     SysFreeString(string);
