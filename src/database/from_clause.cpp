@@ -1,0 +1,453 @@
+// The FROM clause: its tables, and its outer joins.
+//
+// The clause is read word by word, with a small state for what may come next. Words that only some databases know are asked of the
+// driver: those that end the clause, hints behind a table, and words before one. A derived table has no name; when the clause has
+// nothing else, the tables of its own FROM clause count.
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "database/memory.h"
+#include "database/request.h"
+#include "database/select_analysis.h"
+#include "database/sql_text.h"
+#include "foundation/text/storage_text.h"
+#include "platform/within_memory.h"
+
+using namespace database;
+
+namespace {
+
+constexpr char unexpected[] = "Error parsing command: Unexpected token in FROM clause, could not create table list.";
+
+struct Unexpected {};
+
+// Words that have a meaning in FROM clauses everywhere.
+constexpr const char* join_words[] = {"join", "left", "right", "cross", "natural", "full", "inner", "key", "outer"};
+constexpr const char* end_words[] = {"where", "group", "having", "union", "for", "order"};
+
+template <size_t Count>
+bool isOneOf(const std::string& word, const char* const (&words)[Count]) {
+    return std::any_of(std::begin(words), std::end(words),
+                       [&](const char* one) { return equalWords(word.c_str(), one); });
+}
+
+class FromClause {
+public:
+    FromClause(DBI_TRANS_BLOCK* block, const char* text)
+        : block_(block),
+          afterFrom_(wordsOf(DBI_REQUEST::words_after_from)),
+          hints_(wordsOf(DBI_REQUEST::table_hints)),
+          beforeTable_(wordsOf(DBI_REQUEST::words_before_table)) {
+        at_ = beginOf(text);
+    }
+
+    bool isThere() const { return at_ != nullptr; }
+
+    struct Table {
+        std::string name, owner, correlation;
+        bool hasHoldLock = false;
+    };
+    std::vector<Table> tables();
+
+    struct Join {
+        std::string leftColumn, rightColumn, leftTable, rightTable, leftCorrelation, rightCorrelation;
+        bool isRight = false;
+    };
+    std::vector<Join> joins();
+
+private:
+    std::vector<std::string> wordsOf(DBI_REQUEST question) const {
+        std::vector<std::string> words;
+        auto* const* list = reinterpret_cast<const char* const*>(query(block_, question));
+        for (; list && *list && **list; ++list) words.push_back(*list);
+        return words;
+    }
+    static bool contains(const std::vector<std::string>& words, const std::string& word) {
+        return std::any_of(words.begin(), words.end(),
+                           [&](const std::string& one) { return equalWords(one.c_str(), word.c_str()); });
+    }
+
+    // Behind the first FROM that stands outside brackets.
+    static const char* beginOf(const char* text) {
+        const std::string padded = std::string(" ") + text;   // it may begin the text
+        int32_t depth = 0;
+        for (const char* at = padded.c_str(); *at;) {
+            if (!depth && isKeywordAt(padded.c_str(), at, "from")) return text + (at + 4 - padded.c_str()) - 1;
+            depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
+            const char* after = afterQuoted(at);
+            at = after == at ? at + 1 : after;
+        }
+        return nullptr;
+    }
+
+    // The word or sign that comes next; nothing at the end of the clause.
+    std::string peek() {
+        at_ = skipBlanks(at_);
+        while (at_[0] == '/' && at_[1] == '*') at_ = skipBlanks(afterQuoted(at_));
+        if (!*at_) return {};
+        if (std::strchr("(),{}=<>", *at_)) return std::string(1, *at_);
+        const char* end = at_;
+        while (*end && !isBlank(*end) && !std::strchr("(),{}=<>", *end)) {
+            const char* after = afterQuoted(end);
+            end = after == end ? end + 1 : after;
+        }
+        std::string word(at_, end);
+        return !depth_ && (isOneOf(word, end_words) || contains(afterFrom_, word)) ? std::string() : word;
+    }
+    std::string take() {
+        std::string word = peek();
+        at_ += word.size();
+        if (word == "(") ++depth_;
+        if (word == ")" && depth_-- == 0) throw Unexpected();
+        return word;
+    }
+    static std::string unquoted(std::string word) {
+        std::erase(word, '"');
+        return word.empty() ? throw Unexpected() : word;
+    }
+
+    DBI_IDENTIFIER identifier(bool isTable) {
+        const std::string word = take();
+        DBI_IDENTIFIER name = {};
+        name.cursor = word.c_str();
+        name.isTable = isTable;
+        DBI_ParseIdentifier(block_, &name, nullptr);
+        return name.isWrong || *name.cursor ? throw Unexpected() : name;
+    }
+    // A column with the owner and the table that it is written with.
+    std::string column() {
+        const DBI_IDENTIFIER name = identifier(false);
+        const std::string table = name.table, owner = name.owner;
+        return (table.empty() ? "" : (owner.empty() ? "" : owner + ".") + table + ".") + name.name;
+    }
+
+    bool readAfterTable(Table& table);
+    void skipCondition();
+    void skipDerivedTable();
+
+    DBI_TRANS_BLOCK* block_;
+    const std::vector<std::string> afterFrom_, hints_, beforeTable_;
+    const char* at_ = nullptr;
+    int32_t depth_ = 0;
+};
+
+// What may stand behind a table's name: "as x", a hint. False at the clause's end.
+bool FromClause::readAfterTable(Table& table) {
+    while (true) {
+        const std::string word = peek();
+        if (word.empty()) return false;
+        if (word == ",") return take(), true;
+        if (word == ")" || word == "}" || word == "(") {
+            take();
+        } else if (contains(hints_, word) || equalWords(word.c_str(), "holdlock")) {
+            table.hasHoldLock |= equalWords(word.c_str(), "holdlock");
+            take();
+        } else if (equalWords(word.c_str(), "on") || equalWords(word.c_str(), "using") ||
+                   equalWords(word.c_str(), "and")) {
+            skipCondition();
+            return true;
+        } else if (isOneOf(word, join_words)) {
+            return true;
+        } else if (equalWords(word.c_str(), "as")) {
+            take();
+        } else {
+            table.correlation = unquoted(take());
+        }
+    }
+}
+
+// Of a join: up to the next join, comma or end.
+void FromClause::skipCondition() {
+    const int32_t outside = depth_;
+    while (true) {
+        const std::string word = peek();
+        if (word.empty()) return;
+        if (depth_ <= outside && (word == "," || isOneOf(word, join_words))) {
+            if (word == ",") take();
+            return;
+        }
+        take();
+    }
+}
+
+void FromClause::skipDerivedTable() {
+    for (const int32_t inside = depth_; depth_ >= inside;)
+        if (take().empty()) throw Unexpected();
+}
+
+std::vector<FromClause::Table> FromClause::tables() {
+    std::vector<Table> tables;
+    const char* derived = nullptr;
+    while (true) {
+        const std::string word = peek();
+        if (word.empty()) break;
+        const bool isSign = word.size() == 1 && std::strchr("(),{}", word[0]);
+        if (isSign || isOneOf(word, join_words) || contains(beforeTable_, word) || equalWords(word.c_str(), "oj")) {
+            take();
+            continue;
+        }
+        if (equalWords(word.c_str(), "select") && depth_) {
+            if (!derived) derived = at_;
+            skipDerivedTable();
+            Table unnamed;
+            if (!readAfterTable(unnamed)) break;
+            continue;
+        }
+        Table table;
+        const DBI_IDENTIFIER name = identifier(true);
+        table.name = name.table;
+        table.owner = name.owner;
+        const bool goesOn = readAfterTable(table);
+        const auto isSame = [&](const Table& other) {
+            return equalWords(other.name.c_str(), table.name.c_str()) &&
+                   equalWords(other.owner.c_str(), table.owner.c_str()) &&
+                   equalWords(other.correlation.c_str(), table.correlation.c_str());
+        };
+        if (std::none_of(tables.begin(), tables.end(), isSame)) tables.push_back(std::move(table));
+        if (!goesOn) break;
+    }
+    if (tables.empty() && derived) return FromClause(block_, derived).tables();
+    return tables;
+}
+
+std::vector<FromClause::Join> FromClause::joins() {
+    std::vector<Join> joins;
+    Table left;
+    while (true) {
+        const std::string word = peek();
+        if (word.empty()) return joins;
+        const bool isLeft = equalWords(word.c_str(), "left"), isRight = equalWords(word.c_str(), "right");
+        if (!isLeft && !isRight) {
+            if (isOneOf(word, join_words)) throw Unexpected();
+            if (word == "," || word == "(" || word == "{" || word == "}" || word == ")" ||
+                equalWords(word.c_str(), "oj") || contains(beforeTable_, word)) {
+                take();
+                continue;
+            }
+            left = {};
+            const DBI_IDENTIFIER name = identifier(true);
+            left.name = name.table;
+            left.owner = name.owner;
+            std::string next = peek();
+            if (equalWords(next.c_str(), "as")) take(), next = peek();
+            const bool isName = !next.empty() && !isOneOf(next, join_words) && !std::strchr("(),{}=", next[0]);
+            if (isName && !contains(hints_, next)) left.correlation = unquoted(take());
+            continue;
+        }
+        Join join;
+        join.isRight = isRight;
+        while (isOneOf(peek(), join_words)) take();   // left outer join
+        const DBI_IDENTIFIER right = identifier(true);
+        join.rightTable = std::string(right.owner) + (*right.owner ? "." : "") + right.table;
+        std::string next = peek();
+        if (equalWords(next.c_str(), "as")) take(), next = peek();
+        if (!equalWords(next.c_str(), "on")) join.rightCorrelation = unquoted(take()), next = peek();
+        if (!equalWords(next.c_str(), "on")) throw Unexpected();
+        take();
+        while (peek() == "(") take();
+        join.leftColumn = column();
+        if (take() != "=") throw Unexpected();
+        join.rightColumn = column();
+
+        // The table that isn't the right one: written before, or that of the join before.
+        if (!left.name.empty()) {
+            join.leftTable = left.owner + (left.owner.empty() ? "" : ".") + left.name;
+            join.leftCorrelation = left.correlation;
+        } else if (!joins.empty()) {
+            join.leftTable = joins.back().rightTable;
+            join.leftCorrelation = joins.back().rightCorrelation;
+        } else {
+            throw Unexpected();
+        }
+        for (const std::string* column : {&join.leftColumn, &join.rightColumn}) {
+            const std::string table =
+                column->substr(0, column->rfind('.') == std::string::npos ? 0 : column->rfind('.'));
+            for (const Join& before : joins)
+                if (!table.empty() && table != join.rightTable &&
+                    (table == before.rightTable || table == before.leftTable) && table != join.leftTable) {
+                    const bool isRightOne = table == before.rightTable;
+                    join.leftTable = table;
+                    join.leftCorrelation = isRightOne ? before.rightCorrelation : before.leftCorrelation;
+                }
+        }
+        joins.push_back(std::move(join));
+        left = {};
+        while (peek() == ")" || peek() == "}") take();
+    }
+}
+
+char* kept(DBI_TRANS_BLOCK* block, const std::string& text) {
+    char* copy = kzstg_strdup(block->storage, text.c_str(), nullptr);
+    return copy ? copy : throw std::bad_alloc();
+}
+char* keptUnlessEmpty(DBI_TRANS_BLOCK* block, const std::string& text) {
+    return text.empty() ? nullptr : kept(block, text);
+}
+
+SH_LIST* listOf(DBI_TRANS_BLOCK* block, const std::vector<FromClause::Join>& joins) {
+    SH_LIST* list = shlist_new(block->storage, nullptr);
+    for (const FromClause::Join& join : joins) {
+        auto* record = newPiece<DBI_JOIN>(block->storage, nullptr);
+        if (!record || !list) throw std::bad_alloc();
+        record->leftColumn = kept(block, join.leftColumn);
+        record->rightColumn = kept(block, join.rightColumn);
+        record->comparison = kept(block, "=");
+        record->outerColumn = join.isRight ? record->rightColumn : record->leftColumn;
+        record->leftTable = kept(block, join.leftTable);
+        record->rightTable = kept(block, join.rightTable);
+        record->leftCorrelation = keptUnlessEmpty(block, join.leftCorrelation);
+        record->rightCorrelation = keptUnlessEmpty(block, join.rightCorrelation);
+        shlist_insert(list, record);
+    }
+    return list;
+}
+
+void fail(DBI_TRANS_BLOCK* block, const char* message) {
+    block->databaseCode = database_code_of_run_time;
+    block->result = 0;
+    if (message) std::snprintf(block->message, sizeof block->message, "%s", message);
+}
+
+}   // namespace
+
+KZ_API int32_t DBI_ParseFrom(DBI_TRANS_BLOCK* block, const char* text, SH_LIST** tables, int32_t* hasCorrelation) {
+    if (tables) *tables = nullptr;
+    if (hasCorrelation) *hasCorrelation = 0;
+    block->result = 0;
+    if (!text) return 0;
+    return withinMemory(0, [&] {
+        block->statement = text;
+        try {
+            FromClause clause(block, text);
+            if (!tables) {
+                block->result = clause.isThere() ? reinterpret_cast<intptr_t>(listOf(block, clause.joins())) : 0;
+                return 0;
+            }
+            SH_LIST* list = shlist_new(block->storage, nullptr);
+            for (const FromClause::Table& table :
+                 clause.isThere() ? clause.tables() : std::vector<FromClause::Table>()) {
+                auto* record = newPiece<DBI_FROM_TABLE>(block->storage, nullptr);
+                if (!record || !list) throw std::bad_alloc();
+                record->name = kept(block, table.name);
+                record->owner = kept(block, table.owner);
+                record->correlation = keptUnlessEmpty(block, table.correlation);
+                record->hasHoldLock = table.hasHoldLock;
+                if (hasCorrelation && record->correlation) *hasCorrelation = 1;
+                shlist_insert(list, record);
+            }
+            *tables = list;
+            block->result = reinterpret_cast<intptr_t>(list);
+        } catch (const Unexpected&) {
+            fail(block, tables ? unexpected : nullptr);
+        }
+        return 0;
+    });
+}
+
+KZ_API int32_t DBI_FreeFromList(DBI_TRANS_BLOCK* block, SH_LIST* tables) {
+    for (auto* table : itemsOf<DBI_FROM_TABLE>(tables))
+        for (char* text : {table->name, table->owner, table->correlation}) kzstg_fee(block->storage, text);
+    if (tables) shlist_deleteFree(tables);
+    return 0;
+}
+
+// ---- the text of outer joins
+
+namespace {
+
+std::string delimitedParts(const DBI_TRANS_BLOCK* block, const char* name) {
+    if (block->noDelimiting) return name;
+    std::string out;
+    for (const char* at = name; *at;) {
+        const char* end = afterQuoted(at);
+        const bool isQuoted = end != at;
+        if (!isQuoted) end = at + std::strcspn(at, ".");
+        const std::string part(at, end);
+        out += isQuoted ? part : '"' + part + '"';
+        if (*end == '.') out += *end++;
+        at = end;
+    }
+    return out;
+}
+
+struct JoinSide {
+    const char *table, *correlation;
+    bool operator==(const JoinSide& other) const {
+        if (correlation || other.correlation) return equalWords(correlation, other.correlation);
+        return equalWords(table, other.table);
+    }
+};
+JoinSide leftOf(const DBI_JOIN* join) {
+    return {join->leftTable, join->leftCorrelation};
+}
+JoinSide rightOf(const DBI_JOIN* join) {
+    return {join->rightTable, join->rightCorrelation};
+}
+bool isRightJoin(const DBI_JOIN* join) {
+    return !equalWords(join->outerColumn, join->leftColumn);
+}
+
+void note(DBI_TRANS_BLOCK* block, const char* text) {
+    const DBI_REQUEST request = block->request;
+    const int32_t code = block->databaseCode;
+    const intptr_t result = block->result;
+    void* argument = block->argument2;
+    block->argument2 = const_cast<char*>(text);
+    ask(block, DBI_REQUEST::note);
+    block->request = request;
+    block->databaseCode = code;
+    block->result = result;
+    block->argument2 = argument;
+}
+
+std::string joinText(DBI_TRANS_BLOCK* block, SH_LIST* list, bool inBraces) {
+    std::string text;
+    const auto side = [&](const JoinSide& one) {
+        return delimitedParts(block, one.table) +
+               (one.correlation ? std::string(" ") + delimitedParts(block, one.correlation) : "");
+    };
+    std::vector<std::pair<const DBI_JOIN*, int32_t>> before;   // with the number of the group
+    int32_t group = 0;
+    for (const auto* join : itemsOf<DBI_JOIN>(list)) {
+        const std::string condition =
+            delimitedParts(block, join->leftColumn) + " = " + delimitedParts(block, join->rightColumn);
+        const DBI_JOIN* head = before.empty() ? nullptr : before.back().first;
+        if (head && isRightJoin(head) == isRightJoin(join) && leftOf(head) == leftOf(join) &&
+            rightOf(head) == rightOf(join)) {
+            text += " AND " + condition;
+            continue;
+        }
+        bool continues = false;
+        for (const auto& [other, itsGroup] : before) {
+            if (leftOf(join) == leftOf(other) || leftOf(join) == rightOf(other)) {
+                if (itsGroup == group)
+                    continues = true;
+                else
+                    note(block, "ERROR OJ Syntax: Table is referenced in separate outer joins.");
+            }
+            if (rightOf(join) == leftOf(other) || rightOf(join) == rightOf(other))
+                note(block, "ERROR OJ Syntax: Table is referenced twice without unique correlation name.");
+        }
+        if (!continues) {
+            if (group++) text += inBraces ? "}, " : ", ";
+            text += (inBraces ? "{oj " : "") + side(leftOf(join));
+        }
+        text += std::string(isRightJoin(join) ? " RIGHT" : " LEFT") + " OUTER JOIN " + side(rightOf(join)) + " ON " +
+                condition;
+        before.push_back({join, group});
+    }
+    return text + (inBraces && group ? "}" : "");
+}
+
+}   // namespace
+
+KZ_API int32_t DBI_OuterJoinSyntax_ANSI(DBI_TRANS_BLOCK* block, const int16_t* style) {
+    return withinMemory(0, [&] {
+        auto* list = static_cast<SH_LIST*>(const_cast<void*>(block->statement));
+        const std::string text = joinText(block, list, *style == 2);
+        block->result = reinterpret_cast<intptr_t>(kzstg_strdup(block->storage, text.c_str(), block->statementPool));
+        return 0;
+    });
+}
