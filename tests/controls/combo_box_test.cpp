@@ -118,6 +118,10 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     EXPECT_EQ(text(), "Görlitz");   // the letters in the field are chosen, so typing begins anew
     EXPECT_EQ(send(CB_GETEDITSEL), static_cast<intptr_t>(platform::halves(0, 8)));
     EXPECT_EQ(told, (std::vector{CBN_SELENDOK, CBN_SELCHANGE}));
+    press({VK_F1 + 3});
+    typeText("x");
+    press({VK_RETURN});   // the list was open, but nothing in it was chosen
+    EXPECT_EQ(text(), "x");
     EXPECT_EQ(send(CB_SELECTSTRING, -1, "kö"), 1);
     EXPECT_EQ(text(), "Köln");
     EXPECT_EQ(send(CB_SELECTSTRING, -1, "x"), CB_ERR);

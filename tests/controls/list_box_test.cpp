@@ -56,6 +56,9 @@ TEST_F(ListBoxes, FindFromTheNextItemOnWithoutCase) {
     make("listbox", plain | LBS_SORT);
     fill({"maier", "Zoe", "anna", "Berg"});
     EXPECT_EQ(items(), "anna Berg maier Zoe");
+    SetFocus(control);
+    press({VK_DOWN});
+    EXPECT_EQ(send(LB_GETCURSEL), 0);
     DestroyWindow(control);
     make("listbox", plain);
     fill({"Ändern", "anna", "maier", "Müller", "MÜLLERIN", "Zoe"});

@@ -328,6 +328,7 @@ intptr_t ComboBox::hear(HWND from, uint16_t notification) {
         case EN_CHANGE:
             if (takesOver_) break;
             toList(LB_SETCURSEL, static_cast<uintptr_t>(-1));   // no item is chosen any more
+            selectedBefore_ = -1;
             tell(CBN_EDITCHANGE);
             break;
         case EN_ERRSPACE: tell(CBN_ERRSPACE); break;

@@ -79,7 +79,7 @@ void ComboBox::close(bool accept) {
     ShowWindow(list_, SW_HIDE);
     SetWindowLongA(list_, GWL_HWNDPARENT, 0);
     const auto selected = static_cast<int32_t>(toList(LB_GETCURSEL));
-    const bool isNew = accept && selected != selectedBefore_;
+    const bool isNew = accept && selected >= 0 && selected != selectedBefore_;
     if (!accept) toList(LB_SETCURSEL, static_cast<uintptr_t>(selectedBefore_));
     if (isNew) showSelected();
     redrawField();

@@ -319,9 +319,10 @@ intptr_t ListBox::add(int32_t index, uintptr_t value) {
         index = std::min(index, count());
     }
     items_.insert(static_cast<uint32_t>(index), std::move(made));
+    const bool isInUse = selected_ >= 0 || hasFocus_;   // before that the caret stays with the first item
     if (selected_ >= index) ++selected_;
-    if (caret_ >= index && count() > 1) ++caret_;
-    if (anchor_ >= index && count() > 1) ++anchor_;
+    for (int32_t* place : {&caret_, &anchor_})
+        if (isInUse && *place >= index && count() > 1) ++*place;
     const bool isFarBelow = index > top_ + client_.bottom;   // every item is at least a pixel high
     if (!isFarBelow || !barsAreOld_ || (wantsDownBar_ && !hasDownBar_)) itemsChanged(index);
     return index;
