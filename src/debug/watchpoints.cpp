@@ -12,7 +12,8 @@
 namespace {
 
 void tell(obThis* session, RT_WATCHPOINT* watch) {
-    if (session->debug_hook) reinterpret_cast<RT_WATCH_CALLBACK>(session->debug_hook)(watch, session->debug_notify_arg);
+    const DebuggerState& debugger = debuggerOf(session);
+    if (debugger.tellOfWatch) debugger.tellOfWatch(watch, debugger.argument);
 }
 
 // Like the snapshot's, the data of a null cell isn't looked at.
@@ -61,7 +62,7 @@ int32_t debugging::watchId(const RT_WATCHPOINT* watch) {
 RT_WATCHPOINT* rt_check_watchpoints(obThis* session) try {
     RT_WATCHPOINT* changed = nullptr;
     std::vector<RT_WATCHPOINT*> gone;   // a list loses no item while it is walked
-    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(session->watchpoints)) {
+    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints)) {
         if (watch->isField && !watch->instance) {
             gone.push_back(watch);
         } else if (!changed && hasChanged(session, *watch)) {
@@ -80,14 +81,14 @@ RT_WATCHPOINT* rt_check_watchpoints(obThis* session) try {
 
 void rt_watchpoints_leave_scope(obThis* session) try {
     std::vector<RT_WATCHPOINT*> left;   // the debugger may delete them when it hears of it
-    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(session->watchpoints))
+    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints))
         if (watch->level && watch->level >= session->active_calls) left.push_back(watch);
     for (RT_WATCHPOINT* watch : left) tell(session, watch);
 } catch (const std::exception&) {
 }
 
 void rt_delete_watchpoint(obThis* session, RT_WATCHPOINT* watch) {
-    SH_LIST* list = session->watchpoints;
+    SH_LIST* list = debuggerOf(session).watchpoints;
     void* item = list ? shlist_get_first(list) : nullptr;
     while (item && item != watch) item = shlist_get_next(list);
     if (!item) return;
@@ -98,7 +99,7 @@ void rt_delete_watchpoint(obThis* session, RT_WATCHPOINT* watch) {
 }
 
 RT_WATCHPOINT* rt_find_watchpoint_for_watchid(obThis* session, int32_t id) {
-    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(session->watchpoints))
+    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints))
         if (watch->id == id) return watch;
     return nullptr;
 }

@@ -17,9 +17,6 @@ struct RT_WATCHPOINT {
     int32_t id;
 };
 
-// Called for a variable whose routine ends, and for a field whose object is gone. It is the session's `debug_hook`.
-using RT_WATCH_CALLBACK = void (*)(RT_WATCHPOINT* watch, void* argument);
-
 KZ_API void rt_watchpoints_leave_scope(obThis* session);
 KZ_API void rt_delete_watchpoint(obThis* session, RT_WATCHPOINT* watch);   // nothing when it isn't in the list
 KZ_API RT_WATCHPOINT* rt_find_watchpoint_for_watchid(obThis* session, int32_t id);

@@ -16,6 +16,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/clock.h"
 #include "sessions/lifetime.h"
 
@@ -61,21 +62,20 @@ void building::traceStep(const char* line) {
 
 building::CurrentBuild::CurrentBuild(obThis* session, KZ_BUILD_PARAMETERS* build)
     : session_(session), mode_(ob_set_mode(session, mode_building)) {
-    if (!session->build) session->build = newRecord<BuildState>(session->heap, session->list_pool);
-    if (session->build) session->build->parameters = build;
+    partOf<BuildState>(session).parameters = build;
 }
 
 building::CurrentBuild::~CurrentBuild() {
     ob_set_mode(session_, mode_);
-    if (session_->build) session_->build->parameters = nullptr;   // the caller's
+    partOf<BuildState>(session_).parameters = nullptr;   // the caller's
 }
 
 int32_t building::ob_link_application_for_build(obThis* session, int32_t onlyUnlocked) {
     ob_clear_unlocked_groups(session);
     if (session->loader) session->loader->ResetGroups(session, 1, no_group, onlyUnlocked);
-    session->exe_entries = 0;
+    partOf<BuildState>(session).entries = 0;
     session->link_flag = 0;
-    session->object_report = ob_new_resource_list(session);
+    partOf<BuildState>(session).resources = ob_new_resource_list(session);
     OB_GROUP* group = applicationGroup(session);
     const uint16_t id = group ? group->id : no_group;
     if (group) session->appl_class = ob_class_reference(session, id, std::string(group->nameText()).c_str());
@@ -84,13 +84,13 @@ int32_t building::ob_link_application_for_build(obThis* session, int32_t onlyUnl
     traceStep("%ld 'After doing link'\n");
     // Groups are delivered by their ids, and not every one that was looked at belongs to the application.
     for (uint32_t i = 0; i < session->group_count; ++i)
-        if (session->groups[i].linked) session->exe_entries = i + 1;
+        if (session->groups[i].linked) partOf<BuildState>(session).entries = i + 1;
     if (id == no_group) ob_link_error(session, link_no_application, nullptr);
     return !session->link_flag;
 }
 
 void building::ob_end_build(obThis* session) {
-    if (SH_HASH* names = std::exchange(session->object_report, nullptr)) {
+    if (SH_HASH* names = std::exchange(partOf<BuildState>(session).resources, nullptr)) {
         shhash_traversal(names, session, [](void* name, void* session) {
             ob_free_memory(static_cast<obThis*>(session), name);
             return 1;

@@ -20,6 +20,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/file_name.h"
 
 namespace {
@@ -45,8 +46,8 @@ std::string startEntry(obThis* session, const KZ_BUILD_PARAMETERS* build) {
     const std::vector<std::string> libraries = deliveredLibraries(build);
     addCount(bytes, libraries.size());
     for (const std::string& name : libraries) bytes.append(name).push_back(0);
-    addCount(bytes, session->exe_entries);
-    for (uint32_t id = 0; id < session->exe_entries; ++id) {
+    addCount(bytes, partOf<BuildState>(session).entries);
+    for (uint32_t id = 0; id < partOf<BuildState>(session).entries; ++id) {
         if (const char* name = session->groups[id].name) bytes += name;
         bytes.push_back(0);
     }
@@ -70,12 +71,15 @@ std::string entryOfResource(const std::string& name) {
 
 // So entries stand in the order of their ids, whatever is written first.
 bool reserveEntries(obThis* session) {
-    for (uint32_t id = 0; id < session->exe_entries; ++id)
-        if (isDelivered(session, session->groups[id]) && writeEntry(session->exe_lib, session->groups[id].name, "") < 0)
+    for (uint32_t id = 0; id < partOf<BuildState>(session).entries; ++id)
+        if (isDelivered(session, session->groups[id]) &&
+            writeEntry(partOf<BuildState>(session).executable, session->groups[id].name, "") < 0)
             return false;
     const std::string resources = ob_join_resource_names(session);
     for (size_t begin = 0, end; (end = resources.find("\r\n", begin)) != std::string::npos; begin = end + 2)
-        if (writeEntry(session->exe_lib, entryOfResource(resources.substr(begin, end - begin)), "") < 0) return false;
+        if (writeEntry(partOf<BuildState>(session).executable, entryOfResource(resources.substr(begin, end - begin)),
+                       "") < 0)
+            return false;
     return true;
 }
 
@@ -86,7 +90,7 @@ bool copyBinaries(obThis* session, const char* entry, const char* from) {
     name = name.substr(0, name.find('.')) + ".bin";
     const library::OpenLibrary source(session->heap, from, lmi_read);
     if (!source || LMI_EntryExists(source.get(), name.data()) != 0) return true;
-    return library::copyEntry(*source, *session->exe_lib, name.c_str()) >= 0;
+    return library::copyEntry(*source, *partOf<BuildState>(session).executable, name.c_str()) >= 0;
 }
 
 bool writeGroup(obThis* session, KZ_BUILD_PARAMETERS* build, uint16_t id) {
@@ -111,13 +115,13 @@ bool writeGroup(obThis* session, KZ_BUILD_PARAMETERS* build, uint16_t id) {
 
 bool writeGroups(obThis* session, KZ_BUILD_PARAMETERS* build) {
     if (!reserveEntries(session)) return false;
-    for (uint32_t id = 0; id < session->exe_entries; ++id)
+    for (uint32_t id = 0; id < partOf<BuildState>(session).entries; ++id)
         if (isDelivered(session, session->groups[id]) && !writeGroup(session, build, static_cast<uint16_t>(id)))
             return false;
     const std::string resources = ob_join_resource_names(session);
     return resources.empty() ||
-           LMI_CopyResourceFileBuffer(session->heap, build->window, session->exe_lib, nullptr, resources.data(),
-                                      static_cast<int32_t>(resources.size())) >= 0;
+           LMI_CopyResourceFileBuffer(session->heap, build->window, partOf<BuildState>(session).executable, nullptr,
+                                      resources.data(), static_cast<int32_t>(resources.size())) >= 0;
 }
 
 bool linkLaunchItem(obThis* session, const OB_LAUNCH_ITEM& item) {
@@ -134,13 +138,13 @@ bool fill(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* launchItems) {
     if (!ob_link_application_for_build(session, 0)) return false;
     for (auto* item : itemsOf<OB_LAUNCH_ITEM>(launchItems))
         if (!linkLaunchItem(session, *item)) return false;
-    for (uint32_t id = session->exe_entries; id < session->group_count; ++id)
-        if (session->groups[id].linked) session->exe_entries = id + 1;
+    for (uint32_t id = partOf<BuildState>(session).entries; id < session->group_count; ++id)
+        if (session->groups[id].linked) partOf<BuildState>(session).entries = id + 1;
     traceStep("%ld 'Before resolving resources'\n");
     bool isDone = !session->link_flag && ob_collect_resources(session);
     if (isDone) {
         traceStep("%ld 'Before writing ob.exe'\n");
-        isDone = writeEntry(session->exe_lib, "ob.exe", startEntry(session, build)) >= 0;
+        isDone = writeEntry(partOf<BuildState>(session).executable, "ob.exe", startEntry(session, build)) >= 0;
         if (!isDone) ob_link_error(session, link_not_resolved, nullptr);
     }
     if (isDone) {
@@ -160,14 +164,14 @@ int32_t buildProgram(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* launc
     if (build->progress) build->progress(build);
     const bool isMachineCode = build->machineCode;
     if (!isMachineCode)
-        session->exe_lib = LMI_CreateExecutable(session->heap, build, 0);
+        partOf<BuildState>(session).executable = LMI_CreateExecutable(session->heap, build, 0);
     else if (!beginMachineCode(session, build))
-        session->exe_lib = nullptr;
+        partOf<BuildState>(session).executable = nullptr;
 
-    bool isDone = session->exe_lib != nullptr;
+    bool isDone = partOf<BuildState>(session).executable != nullptr;
     if (isDone) {
         isDone = fill(session, build, launchItems);
-        if (LMI_CloseExecutable(std::exchange(session->exe_lib, nullptr)) < 0) isDone = false;
+        if (LMI_CloseExecutable(std::exchange(partOf<BuildState>(session).executable, nullptr)) < 0) isDone = false;
         if (!isDone) LMI_DeleteLibrary(session->heap, build->target);
     } else {
         ob_link_error(session, link_no_executable, nullptr);

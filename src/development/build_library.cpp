@@ -20,6 +20,7 @@
 #include "objmgr/library/entries.h"
 #include "objmgr/library/open.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/file.h"
 #include "platform/file_name.h"
 #include "platform/resources.h"
@@ -67,7 +68,8 @@ int32_t buildMachineCode(obThis* session, KZ_BUILD_PARAMETERS* build, SH_LIST* e
         isDone = group && writeMachineCode(session, build, group->id);
         if (!isDone) break;
     }
-    if (LMI_LIBRARY* library = std::exchange(session->exe_lib, nullptr)) LMI_CloseExecutable(library);
+    if (LMI_LIBRARY* library = std::exchange(partOf<BuildState>(session).executable, nullptr))
+        LMI_CloseExecutable(library);
     if (!endMachineCode(session, build, !isDone)) isDone = false;
     ob_clear_unlocked_groups(session);
     traceStep("%ld 'Finished .dll generation'\n");
@@ -265,9 +267,7 @@ KZ_API int32_t ob_create_consolidated_library(obThis* session, const char* targe
     if (warnings) *warnings = "";
     if (!session || libraryCount < 0 || (libraryCount && (!libraries || !kinds))) return 0;
     return withinMemory(0, [&] {
-        { const CurrentBuild makesTheState(session, nullptr); }
-        if (!session->build) return 0;
-        char* text = session->build->warnings;
+        char* text = partOf<BuildState>(session).warnings;
         *text = 0;
         if (warnings) *warnings = text;
         Consolidation work = {

@@ -21,6 +21,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/module.h"
 
@@ -64,7 +65,7 @@ int32_t collectOfClass(obThis* session, OB_GROUP* group, ob_class_hndl type, OB_
 
 // 1 for a new name, 0 for a known one.
 bool add(obThis* session, const char* name) {
-    SH_HASH* names = session->object_report;
+    SH_HASH* names = partOf<BuildState>(session).resources;
     if (!names || shhash_search_unique(names, name)) return false;
     char* copy = ob_strdup(session, name, session->work_pool);
     return copy && shhash_insert(names, copy) == 1;
@@ -121,7 +122,7 @@ SH_HASH* building::ob_new_resource_list(obThis* session) {
 
 std::string building::ob_join_resource_names(obThis* session) {
     std::string all;
-    SH_HASH* names = session->object_report;
+    SH_HASH* names = partOf<BuildState>(session).resources;
     for (void* name = names ? shhash_get_first(names) : nullptr; name; name = shhash_get_next(names))
         all.append(static_cast<const char*>(name)).append("\r\n");
     return all;

@@ -12,6 +12,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "sessions/lifetime.h"
 
 namespace {
@@ -19,7 +20,7 @@ namespace {
 OB_REPORT* report(obThis* session, int32_t mode, const char* library, const char* entry) {
     if (!library || !entry) return nullptr;
     OB_REPORT* root = nullptr;
-    session->object_report = ob_new_resource_list(session);
+    partOf<BuildState>(session).resources = ob_new_resource_list(session);
     {
         const SessionMode reporting(session, mode);
         ob_unlink_all(session);

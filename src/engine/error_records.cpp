@@ -84,7 +84,7 @@ int32_t raiseNumber(obThis* session, int32_t number, const char* formatted) {
         return errors::raise(session, &record, nullptr, known);
     };
     // A debugger's host may write into the texts that it gets.
-    KnownPlace* known = asGiven || session->debug_notify ? nullptr : knownPlace(session);
+    KnownPlace* known = asGiven || debuggerOf(session).tell ? nullptr : knownPlace(session);
     if (const char* text = known ? known->textFor(session, number, formatted) : nullptr)
         return raiseAt(known->place, text, known);
     // The routine that runs keeps the names, so the record needs no copies.
@@ -99,7 +99,8 @@ int32_t raiseNumber(obThis* session, int32_t number, const char* formatted) {
 
 int32_t rt_error(obThis* session, int32_t number) {
     // A debugger compiles an expression while its script stands still: that must not disturb the script.
-    if (session->mode == mode_compiling && (session->breakpoints || session->watchpoints)) return 0;
+    if (session->mode == mode_compiling && (debuggerOf(session).breakpoints || debuggerOf(session).watchpoints))
+        return 0;
     return errors::raiseNumber(session, number, nullptr);
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/error_places.h"
+#include "engine/loop/debug_stops.h"
 
 namespace errors {
 
@@ -54,7 +55,7 @@ inline bool isReporting(const obThis* session) {
 
 // A debugger that stops at errors is attached, and errors are its affair now.
 inline bool stopsInDebugger(const obThis* session) {
-    return session->debug_notify && !session->linking && !session->halt && !session->error_state &&
+    return debuggerOf(session).tell && !session->linking && !session->halt && !session->error_state &&
            !isReporting(session);
 }
 

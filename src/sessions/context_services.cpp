@@ -14,6 +14,7 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/references.h"
@@ -96,10 +97,20 @@ void ob_context_service_init(ContextLocator* place) {
     new (place) ContextLocator();
 }
 
+namespace {
+
+struct Providers {
+    Providers() { ob_context_service_init(reinterpret_cast<ContextLocator*>(locator)); }
+
+    alignas(ContextLocator) char locator[sizeof(ContextLocator)];
+    Provider* host = nullptr;   // counted
+};
+
+}   // namespace
+
 void ob_set_session_icontext(obThis* session, Provider* provider) {
     if (provider) provider->AddRef();
-    if (session->icontext) session->icontext->Release();
-    session->icontext = provider;
+    if (Provider* old = std::exchange(partOf<Providers>(session).host, provider)) old->Release();
 }
 
 // ---- what the functions share
@@ -139,12 +150,12 @@ OT_REFPAK* variableArgument(obThis* session, bool* null) {
 // ---- getting a service
 
 int16_t getService(obThis* session, const char* name, OT_REFPAK* variable) {
-    auto* host = static_cast<Provider*>(session->icontext);
-    if (!host && !session->context_locator) return service_failed;
+    Providers& providers = partOf<Providers>(session);
+    Provider* host = providers.host;
     ob_obinst* made = nullptr;
     if (!host || host->createService(session, name, session->current_instance, &made) < 0 || !made) {
         made = nullptr;
-        if (session->context_locator) session->context_locator->createService(session, name, nullptr, &made);
+        reinterpret_cast<ContextLocator*>(providers.locator)->createService(session, name, nullptr, &made);
     }
     if (!made) return 0;
     HeldObject service(session, made);   // destroyed here when the variable doesn't take it

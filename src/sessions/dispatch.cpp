@@ -6,6 +6,7 @@
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
 #include "objmgr/instances/collector.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/near.h"
 #include "platform/thread.h"
@@ -46,7 +47,7 @@ HRESULT step(obThis* session, int32_t waitKind, bool allowsIdle, int32_t& more, 
         if (session->active_calls == 0) ob_run_garbage_collection(session, 0);
     } else if (!exits && waitKind != wait_call_chain && allowsIdle) {
         handled = 0;
-        if (FN_DISPATCH_HANDLER* handler = session->dispatch_handler) {
+        if (FN_DISPATCH_HANDLER* handler = partOf<DispatchState>(session).handler) {
             result = handler->dispatchMessage(&handled, &exits);
             if (result >= 0 && !exits && !handled) handler->idle();
             if (!handled) result = ob_nothing_done;
@@ -65,7 +66,6 @@ uint32_t runSessionThread(void* argument) {
     {
         SessionLocked locked(session);
         session->thread_id = static_cast<int32_t>(GetCurrentThreadId());
-        session->thread_active = 1;
         rt_move_thread(session);
         queue = session->request_queue;
     }
@@ -75,8 +75,7 @@ uint32_t runSessionThread(void* argument) {
     {
         SessionLocked locked(session);
         session->thread_id = -1;
-        session->thread_active = 0;
-        isDeleted = session->deactivated;
+        isDeleted = partOf<DispatchState>(session).isDeactivated;
     }
     TRACE(trace_queue, "Dectivating Session: obthis(%08X)\n", nearAddress(session));
     if (isDeleted != destroy_announced) ++endingThreads;
@@ -177,7 +176,7 @@ int32_t ob_end_session_waits(obThis* session) {
 }
 
 FN_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(obThis* session, FN_DISPATCH_HANDLER* handler) {
-    FN_DISPATCH_HANDLER* old = std::exchange(session->dispatch_handler, handler);
+    FN_DISPATCH_HANDLER* old = std::exchange(partOf<DispatchState>(session).handler, handler);
     if (old) old->setSession(nullptr);
     if (handler) handler->setSession(session);
     return old;
@@ -212,7 +211,7 @@ HRESULT ob_activate_session(obThis* session) {
 HRESULT ob_deactivate_session(obThis* session, int32_t destroy) {
     {
         SessionLocked locked(session);
-        session->deactivated = destroy;
+        partOf<DispatchState>(session).isDeactivated = destroy;
     }
     if (destroy == destroy_announced) {
         beginShutdown(session);

@@ -14,6 +14,7 @@
 #include "engine/run_control.h"
 #include "foundation/process/tasks.h"
 #include "foundation/process/trace.h"
+#include "objmgr/build_parameters.h"
 #include "objmgr/classes/name_search.h"
 #include "objmgr/groups/compiler_library.h"
 #include "objmgr/groups/group_loader.h"
@@ -23,6 +24,7 @@
 #include "objmgr/instances/local_instance.h"
 #include "objmgr/session/request.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "platform/clock.h"
 #include "platform/module.h"
@@ -44,16 +46,10 @@ bool makeParts(obThis* session) {
     kzstg_heap_set_page_size(session->lvalue_pool->heap, value_page_size);
     session->engine_groups = sh_new_grwblk(session->heap, 10, sizeof(uint16_t), nullptr);
     session->lock = newRecord<CRITICAL_SECTION>(session->heap);
-    session->context_locator = static_cast<ContextLocator*>(kzstg_alc(session->heap, sizeof(ContextLocator), nullptr));
-    if (!session->engine_groups || !session->lock || !session->context_locator) return false;
+    if (!session->engine_groups || !session->lock) return false;
     InitializeCriticalSection(session->lock);
-    ob_context_service_init(session->context_locator);
     session->request_queue = makeRequestQueue(session);
     return session->request_queue != nullptr;
-}
-
-void release(IUnknown*& object) {
-    if (IUnknown* held = std::exchange(object, nullptr)) held->Release();
 }
 
 // Frames are left only when an error or a halt ended the run from outside.
@@ -70,9 +66,8 @@ KZ_API obThis* ob_mgr_init(SH_DBG* trace, STG_CONTEXT* heap) {
 }
 
 KZ_API obThis* ob_mgr_init_ex(SH_DBG* trace, STG_CONTEXT* heap, const char* moduleName) {
-    void* memory = KzHeap_malloc(sizeof(obThis));
-    if (!memory) return nullptr;
-    auto* session = new (memory) obThis();
+    obThis* session = session_parts::makeSession();
+    if (!session) return nullptr;
     session->session = session->runtime = session;
     session->trace_ctx = trace;
     session->heap = heap;
@@ -112,9 +107,7 @@ KZ_API void ob_mgr_terminate(obThis* session) {
         obFreeSubPoolDebug(session, std::exchange(session->lvalue_pool, nullptr));
     if (session->session_object) closeToOthers(session->session_object);
     if (session->request_queue) std::exchange(session->request_queue, nullptr)->deleteThis(1);
-    release(session->host_object);
-    release(session->icontext);
-    kzstg_fee(session->heap, session->context_locator);
+    ob_set_session_icontext(session, nullptr);
     if (session->engine_groups) sh_grwblk_delete(session->heap, session->engine_groups);
     if (session->lock) {
         DeleteCriticalSection(session->lock);
@@ -122,7 +115,7 @@ KZ_API void ob_mgr_terminate(obThis* session) {
     }
     if (obThis* current = rt_get_current_this(); !current || current == session) rt_free_task();
     if (session->session_object) session->session_object->sessionEnded();
-    KzHeap_free(session);
+    session_parts::endSession(session);
 }
 
 // ---- children
@@ -205,10 +198,9 @@ void sessions::ob_end_run(obThis* session) {
 // ---- messages of the last builds
 
 KZ_API SH_LIST* ob_get_link_error_list(obThis* session) {
-    return session->link_errors;
+    return partOf<BuildState>(session).messages;
 }
 
 KZ_API void ob_free_link_error_list(obThis* session) {
-    if (session->link_errors) shlist_deleteFree(session->link_errors);
-    session->link_errors = nullptr;
+    if (SH_LIST* messages = std::exchange(partOf<BuildState>(session).messages, nullptr)) shlist_deleteFree(messages);
 }

@@ -7,6 +7,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/references.h"
 #include "platform/clock.h"
@@ -112,7 +113,7 @@ SYSTEM_FUNCTION(fnYield) {
     bool anything = false;
     for (int32_t more = 1; more && !session->halt && session->request_queue;) {
         // Without a handler for window messages a step tells of success also when there was nothing to do.
-        const bool mayBeIdle = !session->dispatch_handler && !session->request_queue->hasPending(wait_any);
+        const bool mayBeIdle = !partOf<DispatchState>(session).handler && !session->request_queue->hasPending(wait_any);
         const HRESULT result = ob_execute_single_message(session, 0, 1, &more);
         if (result < 0) break;
         anything |= result != ob_nothing_done && !mayBeIdle;

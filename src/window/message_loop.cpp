@@ -3,6 +3,7 @@
 #include <new>
 
 #include "objmgr/session/request.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/message.h"
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
@@ -42,7 +43,7 @@ private:
 inline namespace application {
 
 MessagesDispatched::MessagesDispatched(obThis* session)
-    : session_(session), outer_(session->dispatch_handler), handler_(new (std::nothrow) MessageHandler) {
+    : session_(session), outer_(partOf<DispatchState>(session).handler), handler_(new (std::nothrow) MessageHandler) {
     if (handler_) ob_set_windows_dispatch_handler(session, handler_);
 }
 

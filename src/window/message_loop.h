@@ -9,6 +9,8 @@
 #include "objmgr/session/session.h"
 #include "objmgr/upper_layers.h"   // `FN_RunMessageLoop`
 
+struct FN_DISPATCH_HANDLER;
+
 inline namespace application {   // within the library
 
 // For the length of a block the session's loops, and `Yield` in its scripts, dispatch the messages of the thread.

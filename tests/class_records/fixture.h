@@ -13,14 +13,12 @@
 #include "objmgr/groups/global_symbols.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/library/lmi.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/testing.h"
 
 class RecordsTest : public testing::Test {
 protected:
-    RecordsTest()
-        : context_(kzstg_begin(0)),
-          session(new (kzstg_alc(context_, sizeof(obThis), nullptr)) obThis()),
-          pool(kzstg_new_pool(context_)) {
+    RecordsTest() : context_(kzstg_begin(0)), session(session_parts::makeSession()), pool(kzstg_new_pool(context_)) {
         session->session = session->runtime = session;
         session->heap = context_;
         session->work_pool = kzstg_new_pool(context_);
@@ -31,7 +29,10 @@ protected:
         group = newGroup();
         EXPECT_EQ(LMI_CreateLibrary(context_, library_.c_str(), ""), 0);
     }
-    ~RecordsTest() override { kzstg_end(context_); }
+    ~RecordsTest() override {
+        session_parts::endSession(session);
+        kzstg_end(context_);
+    }
 
     OB_GROUP* newGroup() {
         auto* made = newRecord<OB_GROUP>(context_, pool);

@@ -5,6 +5,7 @@
 
 #include "debug/watchpoints.h"
 #include "engine/calls/calls.h"
+#include "engine/loop/debug_stops.h"
 #include "engine/loop/interpreter.h"
 #include "fixture.h"
 #include "foundation/containers/list.h"
@@ -71,32 +72,32 @@ protected:
 
 public:
     void attach() {
-        if (session->breakpoints) detach();
-        session->breakpoints = shlist_new(session->heap, session->work_pool);
-        session->watchpoints = shlist_new(session->heap, session->work_pool);
-        session->debug_notify = [](RT_DEBUG_LOCATION* location, void* self) {
+        if (debuggerOf(session).breakpoints) detach();
+        debuggerOf(session).breakpoints = shlist_new(session->heap, session->work_pool);
+        debuggerOf(session).watchpoints = shlist_new(session->heap, session->work_pool);
+        debuggerOf(session).tell = [](RT_DEBUG_LOCATION* location, void* self) {
             return static_cast<Debugger*>(self)->stop(*location);
         };
-        session->debug_notify_arg = this;
-        session->debug_hook = reinterpret_cast<void*>(+[](RT_WATCHPOINT* watch, void* self) {
+        debuggerOf(session).argument = this;
+        debuggerOf(session).tellOfWatch = [](RT_WATCHPOINT* watch, void* self) {
             auto& debugger = *static_cast<Debugger*>(self);
             debugger.stops += "gone ";
             rt_delete_watchpoint(debugger.session, watch);
-        });
-        session->debug_stop = step_none;
+        };
+        debuggerOf(session).step = step_none;
     }
     void come() {
         attach();
         for (const Breakpoint& breakpoint : comes) add(breakpoint);
     }
     void detach() {
-        for (RT_DEBUG_LOCATION* one : itemsOf<RT_DEBUG_LOCATION>(session->breakpoints))
+        for (RT_DEBUG_LOCATION* one : itemsOf<RT_DEBUG_LOCATION>(debuggerOf(session).breakpoints))
             rt_free_debug_location(session, one);
-        shlist_delete(std::exchange(session->breakpoints, nullptr));
-        while (auto* watch = static_cast<RT_WATCHPOINT*>(shlist_get_first(session->watchpoints)))
+        shlist_delete(std::exchange(debuggerOf(session).breakpoints, nullptr));
+        while (auto* watch = static_cast<RT_WATCHPOINT*>(shlist_get_first(debuggerOf(session).watchpoints)))
             rt_delete_watchpoint(session, watch);
-        shlist_delete(std::exchange(session->watchpoints, nullptr));
-        session->debug_notify = nullptr;
+        shlist_delete(std::exchange(debuggerOf(session).watchpoints, nullptr));
+        debuggerOf(session).tell = nullptr;
     }
     std::string call(const char* name) { return application_.call("n_debug", name); }
 
@@ -108,7 +109,7 @@ protected:
         uint32_t hitTarget = 0;
     };
     void add(const Breakpoint& breakpoint) {
-        shlist_insert(session->breakpoints,
+        shlist_insert(debuggerOf(session).breakpoints,
                       rt_create_debug_location(session, type_, breakpoint.line, rowOf(breakpoint.routine),
                                                breakpoint.hitTarget, breakpoint.condition, nullptr, 0));
     }
@@ -141,7 +142,7 @@ protected:
             EXPECT_EQ(ot_set_local_var(session, 1, &text), 1);
             break;
         }
-        case 'l': session->debugger->runToLine = 15; return answer_to_line;
+        case 'l': debuggerOf(session).runToLine = 15; return answer_to_line;
         case 'w': watchResult(); break;
         default: return next - '0';
         }
@@ -152,7 +153,7 @@ protected:
         auto* watch = static_cast<RT_WATCHPOINT*>(kzstg_alc(session->heap, sizeof(RT_WATCHPOINT), session->work_pool));
         *watch = {{}, ot_get_local_var(session, type_.group, 1), 0, {}, session->active_calls, 1};
         watchpoints::takeSnapshot(session, watch);
-        shlist_insert(session->watchpoints, watch);
+        shlist_insert(debuggerOf(session).watchpoints, watch);
     }
     std::string nameOf(ob_vtable_id row) {
         OB_GROUP* group = groupOf(session, type_.group);

@@ -6,6 +6,7 @@
 
 #include "../compiler/fixture.h"
 #include "objmgr/groups/object_names.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/file.h"
 
 namespace {
@@ -97,7 +98,7 @@ TEST_F(BuildTest, ExecutableHasWhatTheApplicationUses) {
     EXPECT_EQ(start.substr(0, expected.size()), expected);
     EXPECT_NE(start.find("_typedef.grp"), std::string::npos);
     EXPECT_EQ(session->mode, mode_idle);
-    EXPECT_EQ(session->exe_lib, nullptr);
+    EXPECT_EQ(partOf<BuildState>(session).executable, nullptr);
 
     session->runtime_flags |= runtime_no_traces;
     const std::string second = in("second.exe");

@@ -1,5 +1,6 @@
 // The loop and its frames, with code that needs no object.
 
+#include "engine/loop/debug_stops.h"
 #include "script.h"
 
 namespace {
@@ -74,7 +75,7 @@ TEST(Loop, TellsLinesOfWhatRuns) {
     EXPECT_EQ(rt_set_pcode_to_line(s.session, 25, &index), 0);
     EXPECT_EQ(index, 2);
     EXPECT_EQ(rt_set_pcode_to_line(s.session, 30, &index), 1);
-    EXPECT_EQ(s.session->pending_pcode_pos, 12);
+    EXPECT_EQ(debuggerOf(s.session).pendingPosition, 12);
 
     // A second frame lies after the first, and the first is as it was when the second has ended.
     const EXPR_STACK_NODE* top = s.session->expr_top;

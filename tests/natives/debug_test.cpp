@@ -8,6 +8,7 @@
 
 #include "../session_fixture.h"
 #include "debug/watchpoints.h"
+#include "engine/loop/debug_stops.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
@@ -20,15 +21,15 @@ std::vector<int32_t> told;
 class Watchpoints : public testing::Test {
 protected:
     Watchpoints() {
-        session_->watchpoints = shlist_new(session_->heap, nullptr);
-        session_->debug_hook = reinterpret_cast<void*>(+[](RT_WATCHPOINT* watch, void*) { told.push_back(watch->id); });
+        debuggerOf(session_).watchpoints = shlist_new(session_->heap, nullptr);
+        debuggerOf(session_).tellOfWatch = [](RT_WATCHPOINT* watch, void*) { told.push_back(watch->id); };
         told.clear();
     }
     ~Watchpoints() override {
-        while (auto* watch = static_cast<RT_WATCHPOINT*>(shlist_get_first(session_->watchpoints)))
+        while (auto* watch = static_cast<RT_WATCHPOINT*>(shlist_get_first(debuggerOf(session_).watchpoints)))
             rt_delete_watchpoint(session_, watch);
-        shlist_delete(session_->watchpoints);
-        session_->watchpoints = nullptr;
+        shlist_delete(debuggerOf(session_).watchpoints);
+        debuggerOf(session_).watchpoints = nullptr;
     }
     RT_WATCHPOINT* watch(OB_DATA_NODE* cell, int32_t id, int32_t level = 0) {
         auto* made = newRecord<RT_WATCHPOINT>(session_->heap);
@@ -36,7 +37,7 @@ protected:
         made->id = id;
         made->level = level;
         watchpoints::takeSnapshot(session_, made);
-        shlist_insert(session_->watchpoints, made);
+        shlist_insert(debuggerOf(session_).watchpoints, made);
         return made;
     }
     OB_DATA_NODE text(const char* value) {

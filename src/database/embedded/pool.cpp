@@ -8,6 +8,7 @@
 #include "database/embedded/transactions.h"
 #include "database/memory.h"
 #include "database/request.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/wait.h"
 #include "sessions/lifetime.h"
 #include "sysfunc/call.h"
@@ -31,8 +32,12 @@ struct Pool {
     bool isShut;
 };
 
+struct SessionPool {
+    Pool* pool = nullptr;   // null unless a script asked for one
+};
+
 Pool* poolOf(const obThis* owner) {
-    auto* pool = static_cast<Pool*>(owner->connection_pool);
+    Pool* pool = partOf<SessionPool>(owner).pool;
     return pool && !pool->isShut ? pool : nullptr;
 }
 
@@ -185,8 +190,8 @@ SYSTEM_FUNCTION(rtdb_set_trans_pool) {
     if (count != 3) return sysfunc::giveInteger(session, -1);
     const int32_t minimum = arguments.shortNumber(), maximum = arguments.shortNumber(),
                   seconds = arguments.shortNumber();
-    if (arguments.anyNull() || session->transactions || session->connection_pool || session->parent || minimum <= 0 ||
-        maximum < minimum || seconds < 0)
+    if (arguments.anyNull() || transactionsOf(session) || partOf<SessionPool>(session).pool || session->parent ||
+        minimum <= 0 || maximum < minimum || seconds < 0)
         return sysfunc::giveInteger(session, -1);
     const SessionLocked locked(session);
     auto* pool = newPiece<Pool>(session->heap, nullptr);
@@ -197,6 +202,6 @@ SYSTEM_FUNCTION(rtdb_set_trans_pool) {
     pool->timeout = static_cast<uint32_t>(seconds) * 1000;
     pool->connections = connections;
     pool->free = CreateSemaphoreA(maximum, maximum);
-    session->connection_pool = pool;
+    partOf<SessionPool>(session).pool = pool;
     return sysfunc::giveInteger(session, 1);
 }

@@ -64,7 +64,7 @@ void takeReturnData(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transact
 }
 
 RTDB_TRANS_ENTRY* find(obThis* session, const ob_obinst* transaction) {
-    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(session->transactions))
+    for (auto* entry : itemsOf<RTDB_TRANS_ENTRY>(transactionsOf(session)))
         if (entry->object == transaction) return entry;
     return nullptr;
 }
@@ -79,9 +79,9 @@ constexpr uint32_t text_connected = 25709, text_not_connected = 25708, text_pool
 
 RTDB_TRANS_ENTRY* attach(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction, bool autoCommit,
                          bool isHosts) {
-    if (!session->transactions) session->transactions = shlist_new(session->heap, nullptr);
+    if (!transactionsOf(session)) transactionsOf(session) = shlist_new(session->heap, nullptr);
     auto* entry = newPiece<RTDB_TRANS_ENTRY>(session->heap, nullptr);
-    if (!entry || !session->transactions) return nullptr;
+    if (!entry || !transactionsOf(session)) return nullptr;
     entry->object = transaction;
     entry->block = block;
     entry->autoCommit = autoCommit;
@@ -92,20 +92,21 @@ RTDB_TRANS_ENTRY* attach(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* tra
     entry->describesAtFetch = query(block, DBI_REQUEST::describes_at_fetch) != 0;
     entry->preparesFirst = query(block, DBI_REQUEST::prepares_first) != 0;
     entry->bindingStyle = static_cast<int32_t>(query(block, DBI_REQUEST::binding_style));
-    shlist_insert(session->transactions, entry);
+    shlist_insert(transactionsOf(session), entry);
     return entry;
 }
 
 void detach(obThis* session, RTDB_TRANS_ENTRY* entry) {
-    for (void* item = shlist_get_first(session->transactions); item; item = shlist_get_next(session->transactions)) {
+    for (void* item = shlist_get_first(transactionsOf(session)); item;
+         item = shlist_get_next(transactionsOf(session))) {
         if (item != entry) continue;
-        shlist_remove(session->transactions);
+        shlist_remove(transactionsOf(session));
         break;
     }
     kzstg_fee(session->heap, entry);
-    if (shlist_get_count(session->transactions)) return;
-    shlist_delete(session->transactions);
-    session->transactions = nullptr;
+    if (shlist_get_count(transactionsOf(session))) return;
+    shlist_delete(transactionsOf(session));
+    transactionsOf(session) = nullptr;
 }
 
 uint32_t loginFlags(obThis* session) {
@@ -260,8 +261,8 @@ KZ_API int32_t rtdb_set_transaction(obThis* session, ob_obinst* transaction, DBI
 
 KZ_API void rtdb_close_all_transactions(obThis* session) {
     obThis* owner = poolOwner(session);
-    while (session->transactions) {
-        auto* entry = static_cast<RTDB_TRANS_ENTRY*>(shlist_get_first(session->transactions));
+    while (transactionsOf(session)) {
+        auto* entry = static_cast<RTDB_TRANS_ENTRY*>(shlist_get_first(transactionsOf(session)));
         DBI_TRANS_BLOCK* block = entry->block;
         endTransaction(block);
         closeAllCursors(session, entry);

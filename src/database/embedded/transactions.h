@@ -12,6 +12,7 @@
 #include "engine/embedded_sql.h"
 #include "objmgr/errors.h"
 #include "objmgr/session/session.h"
+#include "objmgr/session/session_parts.h"
 
 struct RTDB_CURSOR;
 
@@ -60,6 +61,13 @@ bool succeeded(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction, 
 void takeReturnData(obThis* session, DBI_TRANS_BLOCK* block, ob_obinst* transaction);
 
 // ---- who is connected
+
+struct ConnectedTransactions {   // a part of the session
+    SH_LIST* list = nullptr;     // of RTDB_TRANS_ENTRY; null without any
+};
+inline SH_LIST*& transactionsOf(obThis* session) {
+    return partOf<ConnectedTransactions>(session).list;
+}
 
 RTDB_TRANS_ENTRY* find(obThis* session, const ob_obinst* transaction);
 // The same, and the status tells when it isn't connected.

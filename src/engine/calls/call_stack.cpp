@@ -57,7 +57,7 @@ ob_routine* ob_pop_routine(obThis* session) {
               code->module);
         frames::close(session);
     }
-    if (session->watchpoints) rt_watchpoints_leave_scope(session);
+    if (debuggerOf(session).watchpoints) rt_watchpoints_leave_scope(session);
     if (session->active_calls > 0 && (--session->active_calls == 0 || ob_at_call_depth_mark(session)))
         rt_hit_level_0(session);
     return newestRoutine(session);
@@ -81,23 +81,23 @@ ob_routine* ob_find_routine_on_stack(obThis* session, uint16_t groupId, ob_class
 
 int32_t ob_dbg_pop_call_stack_ntimes(obThis* session, int32_t count) {
     for (; count > 0; --count) {
-        if (!frames::lookFrom(session, session->debug_level + 1)) return 0;
-        ++session->debug_level;
+        if (!frames::lookFrom(session, debuggerOf(session).level + 1)) return 0;
+        ++debuggerOf(session).level;
     }
     return 1;
 }
 
 int32_t ob_dbg_push_call_stack_ntimes(obThis* session, int32_t count) {
     for (; count > 0; --count) {
-        if (!session->debug_level) return 0;
-        frames::lookFrom(session, --session->debug_level);
+        if (!debuggerOf(session).level) return 0;
+        frames::lookFrom(session, --debuggerOf(session).level);
     }
     return 1;
 }
 
 RT_DEBUG_LOCATION* ob_get_current_stack_location(obThis* session) {
     frames::Level level;
-    if (!newestRoutine(session) || !frames::level(session, session->debug_level, &level)) return nullptr;
+    if (!newestRoutine(session) || !frames::level(session, debuggerOf(session).level, &level)) return nullptr;
     auto* location = newRecord<RT_DEBUG_LOCATION>(session->heap, session->work_pool);
     if (!location) return nullptr;
     location->type = level.code->type;

@@ -5,6 +5,7 @@
 #include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
 #include "engine/calls/script_calls.h"
+#include "engine/loop/debug_stops.h"
 #include "engine/loop/interpreter.h"
 #include "foundation/process/trace.h"
 #include "objmgr/groups/groups.h"
@@ -46,7 +47,7 @@ EXPR_STACK_NODE* ot_eval_expr(obThis* session, ob_class_entry* entry, ob_class_d
     CallCounted counted(session);
     const EXPR_STACK_NODE* before = session->expr_top;
     {
-        CallFrame frame(session, session->debug_notify ? session->current_instance : nullptr);
+        CallFrame frame(session, debuggerOf(session).tell ? session->current_instance : nullptr);
         if (!frame || rt_execute_pcode(session, entry, code) != S_OK || session->expr_top <= before) {
             if (session->expr_top > before) --session->expr_top;
             return nullptr;

@@ -11,6 +11,7 @@
 #include "engine/calls/routine_execution.h"
 #include "engine/calls/script_calls.h"
 #include "engine/embedded_sql.h"
+#include "engine/loop/debug_stops.h"
 #include "engine/loop/interpreter.h"
 #include "foundation/process/oscall.h"
 #include "foundation/process/trace.h"
@@ -91,7 +92,7 @@ public:
             session->halt = 0;
             ++session->close_nesting;
         } else if (!lstrcmpiA(call.name, "+destroy")) {
-            session->debug_stop = 0;
+            debuggerOf(session).step = 0;
         }
     }
     ~ClosingEvent() {

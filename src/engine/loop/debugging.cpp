@@ -30,7 +30,8 @@ bool isOn(const obThis* session, int32_t channel) {
 }   // namespace
 
 bool debugging::isWatched(const obThis* session) {
-    if (session->breakpoints || session->watchpoints) return true;
+    const DebuggerState& debugger = debuggerOf(session);
+    if (debugger.breakpoints || debugger.watchpoints) return true;
     if (session->trace_state && *static_cast<const uint32_t*>(session->trace_state)) return true;
     return isTraceHeard() && (isOn(session, trace_lines) || isOn(session, trace_instructions));
 }
@@ -62,11 +63,11 @@ void debugging::traceInstruction(obThis* session, const uint16_t* instruction, u
                   operand[1], operand[2], operand[3], operand[4], line);
             break;
         }
-    } else if (line != session->trace_line) {
+    } else if (line != debuggerOf(session).traceLine) {
         TRACE(trace_lines, "Executing instruction at line %d\n", line);
         if (upper_layers::isTraced(session, trace_line)) _ob_trace_event(session, trace_line, trace_point, line);
     }
-    session->trace_line = line;
+    debuggerOf(session).traceLine = line;
 }
 
 // ---- places
@@ -89,7 +90,8 @@ KZ_API void rt_free_debug_location(obThis* session, RT_DEBUG_LOCATION* location)
 }
 
 KZ_API void rt_InitBreakpointsForRun(obThis* session) {
-    for (RT_DEBUG_LOCATION* breakpoint : itemsOf<RT_DEBUG_LOCATION>(session->breakpoints)) breakpoint->hits = 0;
+    for (RT_DEBUG_LOCATION* breakpoint : itemsOf<RT_DEBUG_LOCATION>(debuggerOf(session).breakpoints))
+        breakpoint->hits = 0;
 }
 
 namespace {
@@ -103,11 +105,6 @@ struct Place {
     int32_t lastLine;   // of the last check
     ob_vtable_id row;
 };
-
-DebuggerState* stateOf(obThis* session) {
-    if (!session->debugger) session->debugger = newRecord<DebuggerState>(session->heap);
-    return session->debugger;
-}
 
 ob_vtable_id currentRow(const obThis* session) {
     const OB_DATA_NODE* registers = session->interpreter->registers;
@@ -150,7 +147,7 @@ bool isHit(obThis* session, RT_DEBUG_LOCATION& breakpoint, bool goesOn) {
 // One on the line itself, or else on a line without code after it.
 RT_DEBUG_LOCATION* findBreakpoint(obThis* session, const Place& place) {
     RT_DEBUG_LOCATION* found = nullptr;
-    for (RT_DEBUG_LOCATION* breakpoint : itemsOf<RT_DEBUG_LOCATION>(session->breakpoints)) {
+    for (RT_DEBUG_LOCATION* breakpoint : itemsOf<RT_DEBUG_LOCATION>(debuggerOf(session).breakpoints)) {
         const auto line = static_cast<int32_t>(breakpoint->line);
         if (!isHere(session, *breakpoint, place.row) || line < place.line) continue;
         if (line != place.line && place.nextLine != no_next_line && line >= place.nextLine) continue;
@@ -162,22 +159,22 @@ RT_DEBUG_LOCATION* findBreakpoint(obThis* session, const Place& place) {
 }
 
 bool hasBreakpoint(obThis* session, int32_t line, ob_vtable_id row) {
-    for (const RT_DEBUG_LOCATION* breakpoint : itemsOf<RT_DEBUG_LOCATION>(session->breakpoints))
+    for (const RT_DEBUG_LOCATION* breakpoint : itemsOf<RT_DEBUG_LOCATION>(debuggerOf(session).breakpoints))
         if (isHere(session, *breakpoint, row) && static_cast<int32_t>(breakpoint->line) == line) return true;
     return false;
 }
 
 // Steps change at calls, and at the end of the routine that they began in: its caller is where they go on.
-void adjustStep(obThis* session, const DebuggerState& state, uint16_t opcode, const Place& place) {
-    const int32_t mode = session->debug_stop;
+void adjustStep(obThis* session, DebuggerState& state, uint16_t opcode, const Place& place) {
+    const int32_t mode = state.step;
     const bool isAtEnd = opcode == SM_RETURN && state.lastStopLevel >= session->active_calls;
     if (mode == step_over && isCall(opcode)) {
         if (hasBreakpoint(session, place.nextLine, place.row))
-            session->debug_stop = step_none;
+            state.step = step_none;
         else if (place.nextLine == no_next_line && state.lastStopLevel >= session->active_calls)
-            session->debug_stop = step_out;
+            state.step = step_out;
     } else if ((mode == step_over || mode == step_out) && isAtEnd) {
-        session->debug_stop = step_into;
+        state.step = step_into;
     }
 }
 
@@ -195,9 +192,9 @@ Stop stopHere(obThis* session, const Place& place, int32_t serial, RT_WATCHPOINT
 }
 
 // A watched variable that has changed, or a breakpoint. Either ends a step.
-Stop findStop(obThis* session, const DebuggerState& state, const Place& place) {
-    if (RT_WATCHPOINT* watch = session->watchpoints ? rt_check_watchpoints(session) : nullptr) {
-        session->debug_stop = step_none;
+Stop findStop(obThis* session, DebuggerState& state, const Place& place) {
+    if (RT_WATCHPOINT* watch = state.watchpoints ? rt_check_watchpoints(session) : nullptr) {
+        state.step = step_none;
         return stopHere(session, place, -debugging::watchId(watch), watch);
     }
     RT_DEBUG_LOCATION* breakpoint = findBreakpoint(session, place);
@@ -205,14 +202,14 @@ Stop findStop(obThis* session, const DebuggerState& state, const Place& place) {
     // The line may still be the one of the last stop: a loop on one line, or the line that made the call.
     const int32_t level = session->active_calls;
     const bool again = static_cast<uint32_t>(place.lastLine) == breakpoint->line;
-    if (again && (state.lastStopLevel == level || (!session->debug_stop && state.lastStopLevel > level))) return {};
-    session->debug_stop = step_none;
+    if (again && (state.lastStopLevel == level || (!state.step && state.lastStopLevel > level))) return {};
+    state.step = step_none;
     return {breakpoint};
 }
 
 // Where the step ends that the debugger has asked for.
 Stop endOfStep(obThis* session, const DebuggerState& state, uint16_t opcode, const Place& place) {
-    const int32_t mode = session->debug_stop, level = session->active_calls;
+    const int32_t mode = state.step, level = session->active_calls;
     if (mode == step_into && opcode != SM_RETURN) return stopHere(session, place, serial_of_step);
     const bool leaves = mode == step_out || (mode != step_none && opcode == SM_RETURN);
     const int32_t outermost = upper_layers::transactionServer(session) ? 0 : 1;
@@ -227,19 +224,21 @@ Stop endOfStep(obThis* session, const DebuggerState& state, uint16_t opcode, con
 
 // The step mode that follows from an answer. False when the routine shall end.
 bool obey(obThis* session, int32_t answer) {
+    int32_t& step = debuggerOf(session).step;
     switch (answer) {
     case answer_stop: return false;
-    case answer_step_into: session->debug_stop = step_into; break;
-    case answer_step_over: session->debug_stop = step_over; break;
-    case answer_step_out: session->debug_stop = step_out; break;
-    case answer_to_line: session->debug_stop = step_to_line; break;
+    case answer_step_into: step = step_into; break;
+    case answer_step_over: step = step_over; break;
+    case answer_step_out: step = step_out; break;
+    case answer_to_line: step = step_to_line; break;
     default: break;
     }
     return true;
 }
 
 int32_t tell(obThis* session, RT_DEBUG_LOCATION* location) {
-    return session->debug_notify ? session->debug_notify(location, session->debug_notify_arg) : answer_go_on;
+    const DebuggerState& debugger = debuggerOf(session);
+    return debugger.tell ? debugger.tell(location, debugger.argument) : answer_go_on;
 }
 
 // After the outermost routine there is nothing to step to.
@@ -248,41 +247,40 @@ void tellOfTheEnd(obThis* session) {
     if (above != 0 && above != 1) return;
     RT_DEBUG_LOCATION end{};
     tell(session, &end);
-    session->debug_stop = step_none;
+    debuggerOf(session).step = step_none;
 }
 
 }   // namespace
 
 bool debugging::passes(obThis* session, uint16_t opcode) {
-    DebuggerState* state = stateOf(session);
-    if (!state) return true;
+    DebuggerState& state = debuggerOf(session);
     const int32_t line = rt_get_current_line(session);
-    const Place place{line, rt_get_next_line(session), session->break_line, currentRow(session)};
+    const Place place{line, rt_get_next_line(session), state.breakLine, currentRow(session)};
     const ob_pcode_blk* routine = session->pcode_cell;
-    adjustStep(session, *state, opcode, place);
+    adjustStep(session, state, opcode, place);
 
     Stop stop;
-    if (line != place.lastLine || routine != state->lastChecked) {
-        if (session->debug_stop == step_to_line && line == state->runToLine) {
-            session->debug_stop = step_over;
-            state->runToLine = 0;
+    if (line != place.lastLine || routine != state.lastChecked) {
+        if (state.step == step_to_line && line == state.runToLine) {
+            state.step = step_over;
+            state.runToLine = 0;
         }
-        stop = findStop(session, *state, place);
-        if (!stop.location) stop = endOfStep(session, *state, opcode, place);
+        stop = findStop(session, state, place);
+        if (!stop.location) stop = endOfStep(session, state, opcode, place);
     }
 
     bool goesOn = true;
     if (stop.location) {
         const int32_t answer = tell(session, stop.location);
         if (stop.isNew) rt_free_debug_location(session, stop.location);
-        session->debug_stop = step_none;
-        state->lastStopLevel = session->active_calls;
+        state.step = step_none;
+        state.lastStopLevel = session->active_calls;
         goesOn = obey(session, answer);
         const bool steps = answer == answer_step_into || answer == answer_step_over || answer == answer_to_line;
         if (answer == answer_step_out || (steps && opcode == SM_RETURN)) tellOfTheEnd(session);
     }
-    session->break_line = line;
-    state->lastChecked = routine;
+    state.breakLine = line;
+    state.lastChecked = routine;
     return goesOn;
 }
 
@@ -297,6 +295,6 @@ KZ_API void rt_debug_stop(obThis* session) {
         answer = tell(session, location);
     }
     rt_free_debug_location(session, location);
-    session->debug_stop = step_none;
+    debuggerOf(session).step = step_none;
     obey(session, answer);
 }

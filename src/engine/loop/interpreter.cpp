@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "engine/loop/debug_stops.h"
 #include "engine/loop/debugging.h"
 #include "engine/loop/exceptions.h"
 #include "engine/loop/frames.h"
@@ -56,25 +57,26 @@ Outcome runUnwatched(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE*
 }
 
 Outcome runWatched(obThis* session, const ob_pcode_blk& code, EXPR_STACK_NODE* callResult) {
+    DebuggerState& debugger = debuggerOf(session);
     Outcome outcome = completed;
     while (programCounter(session) < code.codeLength && !returnFlag(session)) {
         const uint32_t offset = programCounter(session);
         const uint16_t* instruction = fetch(session, code);
         debugging::traceInstruction(session, instruction, offset);
         bool stopped = false;
-        if ((session->breakpoints || session->watchpoints) && code.lineCount)
+        if ((debugger.breakpoints || debugger.watchpoints) && code.lineCount)
             stopped = !debugging::passes(session, *instruction);
-        if (session->pending_pcode_pos != -1) {
-            programCounter(session) = static_cast<uint32_t>(session->pending_pcode_pos);
-            session->pending_pcode_pos = -1;
+        if (debugger.pendingPosition != -1) {
+            programCounter(session) = static_cast<uint32_t>(debugger.pendingPosition);
+            debugger.pendingPosition = -1;
             if (!stopped) continue;
         }
         ++session->interpreter->instructions;
         if (stopped) return failed;
         // A routine that is called sets the line anew. With the old one, a step doesn't stop twice on a line.
-        const int32_t line = session->break_line;
+        const int32_t line = debugger.breakLine;
         const int32_t result = execute(session, instruction, callResult);
-        session->break_line = line;
+        debugger.breakLine = line;
         if (!goesOn(session, result, &outcome)) break;
     }
     return outcome;
@@ -89,25 +91,23 @@ public:
           lines_(session->line_table),
           type_(session->exec_class),
           position_(programCounter(session)),
-          pendingPosition_(session->pending_pcode_pos),
+          pendingPosition_(debuggerOf(session).pendingPosition),
           capacity_(session->expr_capacity),
           callResult_(*callResult()) {
         session->pcode_cell = code;
         session->line_table = code->lines;
         session->exec_class = type;
-        session->break_line = session->trace_line = no_line;
+        debuggerOf(session).breakLine = debuggerOf(session).traceLine = no_line;
         session->line_index = 0;
-        ++session->exec_nesting;
     }
     ~Entry() {
-        --session_->exec_nesting;
         session_->expr_capacity = capacity_;
         *callResult() = callResult_;
         session_->pcode_cell = code_;
         session_->line_table = lines_;
         session_->exec_class = type_;
         programCounter(session_) = position_;
-        session_->pending_pcode_pos = pendingPosition_;
+        debuggerOf(session_).pendingPosition = pendingPosition_;
         returnFlag(session_) = 0;
     }
     Entry(const Entry&) = delete;
@@ -191,7 +191,7 @@ KZ_API HRESULT rt_execute_pcode(obThis* session, ob_class_entry* entry, ob_pcode
     Entry running(session, code, type);
     programCounter(session) = 0;
     returnFlag(session) = 0;
-    session->pending_pcode_pos = -1;
+    debuggerOf(session).pendingPosition = -1;
     if (!running.reserve(code->maximumStack)) return script_failed;
 
     Outcome outcome = failed;
@@ -232,7 +232,7 @@ int32_t interpreter::lineAt(const ob_pcode_blk* code, uint32_t offset) {
 KZ_API int32_t rt_get_current_line(obThis* session) {
     // The program counter stands after the instruction that runs, unless a debugger has just moved it.
     const uint32_t position = programCounter(session);
-    const bool isAfter = position && session->pending_pcode_pos == -1;
+    const bool isAfter = position && debuggerOf(session).pendingPosition == -1;
     const int32_t row = rowAt(session->pcode_cell, isAfter ? position - 1 : position);
     if (row < 0) return 0;
     rt_set_line_index(session, row);
@@ -256,16 +256,16 @@ KZ_API int32_t rt_line_offset_compare(const void* offset, const void* row) {
 }
 
 KZ_API int32_t rt_get_break_line(obThis* session) {
-    return session->break_line;
+    return debuggerOf(session).breakLine;
 }
 KZ_API void rt_set_break_line(obThis* session, int32_t line) {
-    session->break_line = line;
+    debuggerOf(session).breakLine = line;
 }
 KZ_API int32_t rt_get_trace_line(obThis* session) {
-    return session->trace_line;
+    return debuggerOf(session).traceLine;
 }
 KZ_API void rt_set_trace_line(obThis* session, int32_t line) {
-    session->trace_line = line;
+    debuggerOf(session).traceLine = line;
 }
 
 KZ_API int32_t rt_set_pcode_to_line(obThis* session, int32_t line, int32_t* index) {
@@ -276,7 +276,7 @@ KZ_API int32_t rt_set_pcode_to_line(obThis* session, int32_t line, int32_t* inde
     *index = static_cast<int32_t>(row);
     if (line <= 0 || row == count || code->lines[row].line != line) return 0;
     programCounter(session) = code->lines[row].offset;
-    session->pending_pcode_pos = code->lines[row].offset;
+    debuggerOf(session).pendingPosition = code->lines[row].offset;
     rt_set_line_index(session, *index);
     return 1;
 }

@@ -9,6 +9,7 @@
 #include "foundation/text/multibyte.h"
 #include "objmgr/classes/class_place.h"
 #include "objmgr/classes/declaration_state.h"
+#include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/session.h"
 
@@ -63,7 +64,7 @@ int32_t ob_enum_entry_decl(obThis* session, OB_GROUP* group, ob_class_hndl type,
     OB_LOOKUP_ENTRY* symbol = group->types->items.at(index);
     ob_enum_item* item = symbol ? newItem(session) : nullptr;
     if (item) {
-        if (!hasValue) value = static_cast<uint16_t>(session->declarations->itemCount - 1);
+        if (!hasValue) value = static_cast<uint16_t>(declarationsOf(session)->itemCount - 1);
         symbol->cell.set(value, symbol_flags, type);
         *item = {symbol->name, value, 0};
     }
@@ -134,5 +135,5 @@ void ob_sort_by_name(obThis*, OB_CONPOOL* pool, void** items, uint32_t count) {
 }
 
 int32_t ob_field_sort_compare(void* a, void* b) {
-    return compareNames(rt_get_current_this()->compare_pool, a, b);
+    return compareNames(comparedPool(rt_get_current_this()), a, b);
 }

@@ -39,7 +39,6 @@ void compiler::endSession(obThis* session) {
 void compiler::report(obThis* session, int32_t message, const char* text) {
     auto context = bound<CM_GET_CURR_THIS>(session, "cm_get_curr_this");
     auto tell = bound<CM_COMPILER_ERROR>(session, "_cm_compiler_error");
-    session->cm_error_cell = reinterpret_cast<void*>(tell);
     if (context && tell) tell(context(session), message, text);
 }
 

@@ -12,6 +12,7 @@
 #include "objmgr/groups/constant_order.h"
 #include "objmgr/groups/entry_io.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/session/session_parts.h"
 
 namespace {
 
@@ -23,14 +24,18 @@ struct StoredText {
     uint32_t position;
 };
 
-// The text index computes its keys from the session's `compare_pool`.
+struct Compared {
+    OB_CONPOOL* pool = nullptr;
+};
+
+// The text index computes its keys from the pool that the session compares in.
 class Comparing {
 public:
     Comparing(obThis* session, OB_CONPOOL* constants) : session_(session) {
-        session->compare_pool = constants;
+        partOf<Compared>(session).pool = constants;
         if (constants->texts) constants->texts->keyArgument = session;
     }
-    ~Comparing() { session_->compare_pool = nullptr; }
+    ~Comparing() { partOf<Compared>(session_).pool = nullptr; }
     Comparing(const Comparing&) = delete;
     Comparing& operator=(const Comparing&) = delete;
 
@@ -116,8 +121,12 @@ OB_CONPOOL* readCurrent(obThis* session, uint32_t step, STG_POOL* pool) {
 
 }   // namespace
 
+OB_CONPOOL* comparedPool(obThis* session) {
+    return partOf<Compared>(session).pool;
+}
+
 void* obconpool_stringvalue_hash(void* record, void* session) {
-    const OB_CONPOOL* constants = static_cast<obThis*>(session)->compare_pool;
+    const OB_CONPOOL* constants = comparedPool(static_cast<obThis*>(session));
     return constants->at<char>(static_cast<StoredText*>(record)->position);
 }
 

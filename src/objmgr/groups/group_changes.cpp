@@ -24,6 +24,7 @@
 #include "objmgr/groups/name_tables.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 
 namespace {
 
@@ -352,12 +353,21 @@ KZ_API int32_t ob_move_group_with_name(obThis* session, const char* entry, const
 
 // ---- the working copy
 
+namespace {
+
+struct WorkingCopy {
+    OB_GROUP* group = nullptr;   // set aside while it is made anew
+};
+
+}   // namespace
+
 KZ_API void ob_save_working_group(obThis* session, uint32_t groupId) {
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     OB_GROUP_SLOT* slot = slotOf(session, groupId);
-    session->working_group = nullptr;
+    OB_GROUP*& working = partOf<WorkingCopy>(session).group;
+    working = nullptr;
     if (!group || !slot || !slot->reference || slot->reference->references > 1) return;   // others go on with it
-    session->working_group = group;
+    working = group;
     TRACE(trace_groups, "Group : %s\n", group->nameText());
     ob_free_group_instances(session, group);
     slot = slotOf(session, groupId);
@@ -370,14 +380,14 @@ KZ_API void ob_save_working_group(obThis* session, uint32_t groupId) {
 }
 
 KZ_API void ob_delete_working_group(obThis* session) {
-    OB_GROUP* group = std::exchange(session->working_group, nullptr);
+    OB_GROUP* group = std::exchange(partOf<WorkingCopy>(session).group, nullptr);
     if (!group) return;
     TRACE(trace_groups, "Group : %s\n", group->nameText());
     ob_del_group_structure(session, group);
 }
 
 KZ_API void ob_restore_working_group(obThis* session) try {
-    OB_GROUP* group = std::exchange(session->working_group, nullptr);
+    OB_GROUP* group = std::exchange(partOf<WorkingCopy>(session).group, nullptr);
     OB_GROUP_SLOT* slot = group ? slotOf(session, group->id) : nullptr;
     if (!slot) return;
     TRACE(trace_groups, "Group : %s\n", group->nameText());

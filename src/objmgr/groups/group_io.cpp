@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "foundation/process/trace.h"
+#include "objmgr/build_parameters.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/function_tables.h"
@@ -28,6 +29,7 @@
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/values.h"
 #include "platform/within_memory.h"
@@ -287,7 +289,7 @@ int32_t group_io::ob_write_group_to_library(obThis* session, const char* library
     // and its properties change together.
     const bool builds = session->mode == mode_building;
     if (builds) {
-        session->current_lib = session->exe_lib;
+        session->current_lib = partOf<BuildState>(session).executable;
     } else if (int32_t status = ob_open_lib_for_write(session, library)) {
         return status;
     } else {

@@ -22,6 +22,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/object_names.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/session/session_state.h"
 #include "objmgr/upper_layers.h"
 
@@ -126,7 +127,6 @@ KZ_API int32_t ob_link_project(obThis* session, uint32_t groupId) {
     {
         SessionMode running(session, mode == mode_idle ? static_cast<int32_t>(mode_running) : mode);
         session->linking = 1;
-        if (mode == mode_building) session->dispatch_window = 1;
         ob_unlink_all(session);
         OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
         if (!group)
@@ -135,7 +135,6 @@ KZ_API int32_t ob_link_project(obThis* session, uint32_t groupId) {
             result = mode == mode_building ? ob_link_group_for_build(session, group) : ob_link_group(session, group);
     }
     session->linking = 0;
-    session->dispatch_window = 0;
     return session->halt ? 0 : result;
 }
 
@@ -178,7 +177,7 @@ int32_t linker::ob_link_resolve_symbol(obThis* session, OB_GROUP* group, OB_GLBS
 // ---- a build: every group that is reached belongs to what is built
 
 int32_t linker::ob_get_deploy_kind(obThis* session, const char* library) {
-    const KZ_BUILD_PARAMETERS* build = session->build ? session->build->parameters : nullptr;
+    const KZ_BUILD_PARAMETERS* build = partOf<BuildState>(session).parameters;
     for (auto* item : itemsOf<OB_DEPLOY_ITEM>(build ? build->deployList : nullptr))
         if (text::compareTextNoCase(item->library, library) == 0) return item->separate;
     return 0;
@@ -189,7 +188,7 @@ int32_t linker::ob_link_group_for_build(obThis* session, OB_GROUP* group) {
     OB_GROUP_SLOT& slot = slotOf(session, group);
     if (slot.linked) return 1;
     slot.linked = 1;
-    ++session->exe_entries;
+    ++partOf<BuildState>(session).entries;
     slot.linkExcluded = slot.library && ob_get_deploy_kind(session, slot.library->name) != 0;
     const int32_t result = forEachReference(session, group, [&](OB_GLBSYM_ENTRY* reference) {
         return ob_link_resolve_for_build(session, group, reference);
@@ -291,8 +290,9 @@ int32_t linker::ob_link_error(obThis* session, int32_t message, OB_GROUP* group,
             ob_free_memory(session, format);
         }
         TRACE(trace_errors, "%s\n", text);
-        if (!session->link_errors) session->link_errors = shlist_new(session->heap, session->list_pool);
-        if (session->link_errors) shlist_insert(session->link_errors, ob_strdup(session, text, session->result_pool));
+        SH_LIST*& messages = partOf<BuildState>(session).messages;
+        if (!messages) messages = shlist_new(session->heap, session->list_pool);
+        if (messages) shlist_insert(messages, ob_strdup(session, text, session->result_pool));
         session->link_flag = 1;
     }
     va_end(arguments);

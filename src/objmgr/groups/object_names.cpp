@@ -17,6 +17,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/session/session_parts.h"
 #include "platform/text.h"
 
 namespace {
@@ -136,19 +137,27 @@ char* object_names::ob_make_class_entry_pattern(obThis* session, ob_class_hndl k
 
 // ---- lists of entries
 
+namespace {
+
+struct CollectedNames {
+    SH_LIST* list = nullptr;
+};
+
+}   // namespace
+
 KZ_API void ob_get_group_in_list(const LMI_ENTRY_INFO* entry, void* user) {
     auto* session = static_cast<obThis*>(user);
     char* name = ob_strdup(session, entry->name, session->list_pool);
-    if (name && !shlist_insert(session->name_collect, name)) ob_free_memory(session, name);
+    if (name && !shlist_insert(partOf<CollectedNames>(session).list, name)) ob_free_memory(session, name);
 }
 
 int32_t object_names::ob_list_entries_matching(obThis* session, const char* library, SH_LIST* list,
                                                void (*visit)(const LMI_ENTRY_INFO* entry, void* session),
                                                const char* pattern) {
     if (ob_open_lib_for_read(session, library)) return 0;
-    session->name_collect = list;
+    partOf<CollectedNames>(session).list = list;
     LMI_ListEntries(session->current_lib, pattern, visit, session);
-    session->name_collect = nullptr;
+    partOf<CollectedNames>(session).list = nullptr;
     ob_close_lib(session);
     return 1;
 }

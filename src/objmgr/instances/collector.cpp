@@ -176,8 +176,7 @@ void collector::ob_mark_references_in_rtinst_stack(obThis* session) {
 }
 
 int32_t collector::ob_is_held_by_stack(obThis* session, ob_obinst* instance) {
-    if (session->exception == instance || session->pending_exception == instance || newestCallHas(session, instance))
-        return true;
+    if (session->exception == instance || newestCallHas(session, instance)) return true;
     noteCalls(session);
     return frames::holdsInstance(session, instance, static_cast<uint32_t>(session->root_skip)) ||
            (frames::isNotedElsewhere(instance) && ob_is_inst_in_rtinst_stack(session, instance));

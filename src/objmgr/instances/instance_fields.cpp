@@ -227,10 +227,9 @@ ob_obinst* ob_get_inst_field(obThis*, ob_obinst* instance, uint32_t field) {
     return read(instance, field).instance;
 }
 
-ob_narray* ob_get_array_field(obThis* session, ob_obinst* instance, uint32_t field, uint32_t* count) {
+ob_narray* ob_get_array_field(obThis*, ob_obinst* instance, uint32_t field, uint32_t* count) {
     const OB_DATA_NODE cell = read(instance, field);
     ob_narray* array = cell.isArray() && !cell.isNull() ? cell.array.get() : nullptr;
-    session->last_array = array;
     *count = !array ? 0 : array->isBounded() ? array->count : array->growing()->used;
     return array;
 }

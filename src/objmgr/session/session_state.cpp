@@ -79,12 +79,10 @@ KZ_API int32_t ob_set_runtime(obThis* session, int32_t running) {
 
 KZ_API obThis* ob_enter_critical_section(obThis* session) {
     EnterCriticalSection(topOf(session)->lock);
-    session->state_bits |= 2;
     return session;
 }
 
 KZ_API void ob_leave_critical_section(obThis* session) {
-    session->state_bits &= ~2u;
     LeaveCriticalSection(topOf(session)->lock);
 }
 
