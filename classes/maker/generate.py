@@ -3,6 +3,7 @@
 
     generate.py FOLDER classes OUT   for the program that makes the stored group (make_group.cpp)
     generate.py FOLDER methods OUT   the table of native methods, for classes in machine code
+    generate.py FOLDER missing BIN   lists the functions whose handlers no module in the folder BIN exports yet
 
 The files are read line by line, `//` begins a comment, and a `?` at the end marks what may still change:
 
@@ -13,11 +14,13 @@ The files are read line by line, `//` begins a comment, and a `?` at the end mar
        field ROW TYPE NAME indirect SETTER GETTER ...      a pair of functions that looks like a field
        event ROW TYPE NAME (ARGUMENTS) [token NUMBER]
        function ROW TYPE NAME (ARGUMENTS) = HANDLER
+    handlers FOLDER                         where the sources of the handlers stand of all classes that follow
 
 A type's code is its place among all types. A class's rows follow those of its ancestor without a hole; a lower number
 overrides an ancestor's. bound.lst tells how many functions each class binds. All of these numbers are stored in compiled applications: they never change."""
 import pathlib
 import re
+import subprocess
 import sys
 
 SIMPLE = set('''any blob boolean character date datetime decimal double integer long objhandle real string time
@@ -43,17 +46,20 @@ def read(folder, faults):
     """All types in the order of their codes."""
     types = []
     for path in sorted(folder.glob('*.txt')):
-        current = None
+        current, handlers = None, ''
         for number, line in enumerate(path.read_text(encoding='utf-8').splitlines(), 1):
             text, where = line.split('//')[0].rstrip(), f'{path.name}:{number}'
             text = re.sub(r'\?$', '', text)
             if not text.strip():
                 continue
-            if m := re.fullmatch(r'enum (\w+) (\d+)', text):
+            if m := re.fullmatch(r'handlers (\S+)', text):
+                handlers = m[1]
+            elif m := re.fullmatch(r'enum (\w+) (\d+)', text):
                 current = dict(name=m[1], code=int(m[2]), ancestor=None, enum=True, flags='', members=[], where=where)
                 types.append(current)
             elif m := re.fullmatch(r'class (\w+) (\d+)(?: from (\w+))?((?: autoinstantiate| structure)*)', text):
-                current = dict(name=m[1], code=int(m[2]), ancestor=m[3], enum=False, flags=m[4], members=[], where=where)
+                current = dict(name=m[1], code=int(m[2]), ancestor=m[3], enum=False, flags=m[4], members=[], where=where,
+                               handlers=handlers)
                 types.append(current)
             elif current is None:
                 faults.add(where, 'stands in no type')
@@ -162,6 +168,23 @@ def method_tables(types):
     yield '};'
 
 
+def missing_functions(types, folder):
+    """A line for each, with the folder where its handler belongs."""
+    exported = set()
+    for module in folder.glob('*.dll'):
+        listed = subprocess.run(['nm', '-D', '--defined-only', module], capture_output=True, text=True, check=True).stdout
+        exported.update(line.split()[-1] for line in listed.splitlines())
+    count = 0
+    for entry in types:
+        for member in entry['members']:
+            if member['kind'] == 'function':
+                count += 1
+                if member['extra'] not in exported:
+                    yield (f"{entry['handlers']:30} {entry['name']}.{member['name']} ({member['arguments']}) = "
+                           f"{member['extra']}")
+    yield f'of {count} functions'
+
+
 def main():
     folder, what, out = sys.argv[1:]
     faults = Faults()
@@ -170,6 +193,10 @@ def main():
     check(types, bound, faults)
     if faults.lines:
         sys.exit('\n'.join(faults.lines))
+    if what == 'missing':
+        *missing, count = missing_functions(types, pathlib.Path(out))
+        print(*sorted(missing), f'{len(missing)} {count} are missing.', sep='\n')
+        return
     lines = class_tables(types) if what == 'classes' else method_tables(types)
     pathlib.Path(out).write_text('// Made from the declarations in classes/.\n\n' + '\n'.join(lines) + '\n')
 
