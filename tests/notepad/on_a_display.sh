@@ -18,10 +18,13 @@ fail() {
     [ -z "${SHOTS:-}" ] || cp "$folder"/*.xwd* "$SHOTS"
     exit 1
 }
-# Waits until a command succeeds, ten seconds at most.
+# Waits until a command succeeds, however busy the machine is: until the notepad has ended, or the whole test takes too long.
 await() {
-    for _ in $(seq 100); do "$@" >/dev/null 2>&1 && return; sleep 0.1; done
-    fail "in vain: $*"
+    until "$@" >/dev/null 2>&1; do
+        [ -z "${notepad:-}" ] || kill -0 "$notepad" 2>/dev/null || fail "the notepad has ended before: $*"
+        [ $SECONDS -lt 280 ] || fail "in vain: $*"
+        sleep 0.1
+    done
 }
 manager_is_there() { xprop -root _NET_CLIENT_LIST | grep -q "window id"; }   # windows that open earlier are overlooked
 
@@ -36,7 +39,7 @@ titled() { xdotool search --onlyvisible --name "$1"; }
 menu() { xdotool search --onlyvisible --class Velmorandine | grep -vx "$window"; }
 menu_is_open() { [ -n "$(menu)" ]; }
 has_focus() { [ "$(xdotool getwindowname "$(xdotool getwindowfocus)")" = "$1" ]; }
-clipboard_is() { [ "$(timeout 2 xclip -o -selection clipboard)" = "$1" ]; }
+clipboard_is() { [ "$(timeout 20 xclip -o -selection clipboard)" = "$1" ]; }
 shows_as_in_memory() { xwd -silent -id "$1" -out "$folder/$2.xwd" && "$in_memory" "$2" "$folder/$2.xwd"; }
 is_sized() { xdotool getwindowgeometry "$window" | grep -q "Geometry: $1"; }
 
@@ -49,6 +52,7 @@ xdotool key ctrl+a key ctrl+c
 await clipboard_is 'Hello, "World" (1+1=2)'
 
 printf 'Grüße\nfrom elsewhere' | xclip -i -selection clipboard
+await clipboard_is $'Grüße\nfrom elsewhere'   # the notepad waits only for a second for what it pastes
 xdotool key ctrl+a key ctrl+v key End type '!'
 xdotool key ctrl+a key ctrl+c
 await clipboard_is $'Grüße\nfrom elsewhere!'
