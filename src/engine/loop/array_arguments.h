@@ -1,4 +1,4 @@
-// Arrays as arguments in translated code: when they are copied.
+// Arrays as arguments in translated code: when they are copied, and when the copy is left out (copy elision).
 //
 // An array that is passed by value belongs to the routine that is called, so the caller makes a copy. Of a variable's
 // array there is none while nobody can tell: when the routine only reads the argument, and nobody else can change the

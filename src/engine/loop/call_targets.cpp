@@ -1,4 +1,5 @@
-// Which routine a call means (instructions.h). Calls remember it, and ask again when code was freed anywhere.
+// Which routine a call means (instructions.h). Each call is an inline cache: it remembers the routine, and asks again when code
+// was freed anywhere.
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 // The instructions into which the loop translates a routine's p-code at its first call (translator.cpp).
 //
-// An instruction has three addresses and works on the registers of the frame (frames.h), so most pushes of the p-code
-// need none at all. `go` is the address of the machine code that does the work (run_instructions.cpp): the library lies
-// below 4 GB. `a` is where the result goes, `b` an operand, `c` and `d` a third register, a constant, an address, or in
-// `d` the way of a jump in bytes.
+// They are those of a register machine, with three addresses: registers are places in the frame (frames.h), so most pushes of
+// the p-code need no instruction at all. `go` is the address of the machine code that does the work (run_instructions.cpp):
+// the library lies below 4 GB. `a` is where the result goes, `b` an operand, `c` and `d` a third register, a constant, an
+// address, or in `d` the way of a jump in bytes.
 //
 // Everything after a routine's instructions belongs to them: what their calls know of the routine that is called, and
 // constants. Sessions share all of it, so what changes later is written in one piece.

@@ -1,4 +1,5 @@
-// Which arguments a routine only reads, and what can change while it runs (structures.h): told by its p-code.
+// Which arguments a routine only reads, and what can change while it runs (structures.h): escape analysis and an
+// analysis of side effects, on its p-code.
 
 #include <algorithm>
 #include <vector>

@@ -1,5 +1,5 @@
-// Instructions that run by the handlers of their opcodes when they meet something unusual: fields, items of arrays,
-// arguments by reference, shared variables.
+// The slow path: instructions that fall back to the handlers of their opcodes when they meet something unusual. These
+// are fields, items of arrays, arguments by reference, shared variables.
 //
 // The handlers work on entries of the expression stack that are free. Those below are hidden meanwhile, since values of
 // translated code need not be in their entries.

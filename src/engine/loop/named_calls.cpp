@@ -1,9 +1,9 @@
 // Calls by name from translated code (instructions.h).
 //
 // Which routine a name means depends on the class of the object and on what the arguments are, so a call remembers both
-// with the routine that it found. While they stay the same, it puts its arguments where the routine has its variables, and
-// goes on as any other call within the loop. All else goes the way of the opcode, which looks the name up: other
-// conversions than those here, and routines that are not scripts or not for everyone.
+// with the routine that it found, as an inline cache. While they stay the same, it puts its arguments where the routine
+// has its variables, and goes on as any other call within the loop. All else goes the way of the opcode, which looks
+// the name up: other conversions than those here, and routines that are not scripts or not for everyone.
 //
 // Events that are fired by their names are called in the same way (fired_events.cpp).
 

@@ -1,4 +1,5 @@
-// The loop over translated code (instructions.h): each instruction ends with a jump to the code of the next.
+// The loop over translated code (instructions.h): each instruction ends with a jump to the code of the next,
+// which is called threaded code.
 //
 // `r` has the registers of the newest frame, and `ip` the instruction that runs. Both stay in machine registers, so their
 // addresses are never taken. The session learns which frame is the newest only before something outside the loop is

@@ -1,4 +1,4 @@
-// Structures in translated code: when they are copied.
+// Structures in translated code: when they are copied, and when the copy is left out (copy elision).
 //
 // A structure belongs to one variable, and whoever else gets it gets a copy. Where nobody could tell the difference, there
 // is none:

@@ -1,5 +1,6 @@
 // Texts in registers. One of up to 15 characters lies right after its cell, in entries and in variables with room for
-// it, like the data of a double; a longer one has a block of its own. So most texts need no memory.
+// it, like the data of a double; a longer one has a block of its own. So most texts need no memory
+// (the small-string optimisation).
 //
 // Dates and times (moments.h) are kept in the same way, and always lie beside the cells of variables and results.
 //

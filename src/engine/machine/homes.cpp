@@ -1,9 +1,9 @@
-// What variables have in registers of the processor, their homes: arrays, and whole numbers.
+// Register allocation: what variables have in registers of the processor, their homes. These are arrays, and whole numbers.
 //
 // The arrays that are used most have homes, and after them the whole numbers of loops. A home has what it is for until
 // something may have changed the variable, or the register. Numbers stand in the frame as well, so the loop can take over
 // at any time. A round of a loop begins with all homes open that it uses and doesn't lose: they are opened once, before
-// the loop (`planHomes`).
+// the loop (`planHomes`), like other code that is hoisted out of one.
 
 #include <algorithm>
 

@@ -1,12 +1,13 @@
-// Machine code for routines that run often.
+// Machine code for routines that run often: a just-in-time compiler.
 //
 // A routine begins as instructions that the loop runs (engine/loop/instructions.h). Once it has been entered, or a loop
 // in it has gone round, `warmth` times, the simple ones among them are written as machine code. It works on the same
 // registers and frames, so the two can take over from each other before any instruction.
 //
-// Machine code knows only the usual case of each instruction. When something else turns up, such as a null, an overflow,
-// an error or a routine without machine code, it has changed nothing yet, and leaves the instruction to the loop. So what
-// an instruction means is told in the loop alone. For decimals and texts it calls the functions that the loop uses too.
+// Machine code knows only the usual case of each instruction, its fast path. When something else turns up, such as a
+// null, an overflow, an error or a routine without machine code, it has changed nothing yet, and falls back to the
+// loop. So what an instruction means is told in the loop alone. For decimals and texts it calls the functions that the
+// loop uses too.
 //
 //   machine.cpp          the way between the loop and machine code; which routines get it
 //   writer.cpp           the way through a routine: jumps, and where the loop may come in

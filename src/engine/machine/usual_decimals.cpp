@@ -1,6 +1,7 @@
-// Decimals as they usually are: below 2^63, and with as many places as the routine's constants and variables let expect. Then
-// their digits, with the sign, are plain whole numbers, and an instruction is a few steps on them. What turns out otherwise is
-// left to the functions for all decimals, which are called after each usual way (write_decimals.cpp).
+// The fast path of decimals, for what they usually are: below 2^63, and with as many places as the routine's constants and
+// variables let expect. Then their digits, with the sign, are plain whole numbers, and an instruction is a few steps on them.
+// What turns out otherwise is left to the functions for all decimals, which are called after each usual way
+// (write_decimals.cpp).
 //
 // An intermediate result stays in a register when the next instruction takes it. Its record is stored only when that
 // instruction turns out to be no usual one.

@@ -1,9 +1,10 @@
 // From p-code to instructions on registers (instructions.h).
 //
-// One pass runs the p-code on a stack of descriptions in place of values: lies in a variable, is a constant, is still to
-// be compared. So a push needs no instruction of its own. A value is brought into its entry of the expression stack only
-// when somebody has to find it there: at the target of a jump, before its variable changes, and before a handler, since
-// that may run scripts or look at the whole stack. A result that was just made is made where it is needed instead.
+// One pass runs the p-code on a stack of descriptions in place of values, by abstract interpretation: lies in a
+// variable, is a constant, is still to be compared. So a push needs no instruction of its own. A value is brought into
+// its entry of the expression stack only when somebody has to find it there: at the target of a jump, before its
+// variable changes, and before a handler, since that may run scripts or look at the whole stack. A result that was just
+// made is made where it is needed instead.
 //
 // Opcodes without an instruction of their own run by their handler. What the translator doesn't understand, such as a
 // jump into the middle of an expression, leaves the whole routine to the plain form.

@@ -1,4 +1,4 @@
-// What a thread has found lately in what classes declare, so that asking again costs no search.
+// Lookup caches: what a thread has found lately in what classes declare, so that asking again costs no search.
 //
 // Each key has one place, by its hash, and the newest takes it. A key is a plain record without gaps between its members, and
 // begins with an Asking.

@@ -1,4 +1,4 @@
-// Objects that wait for the next of their class.
+// Objects that wait for the next of their class, in a free list for each.
 //
 // A program makes and ends objects all the time: the nodes of a list, or a structure in each step of a calculation. Where no
 // script runs at the end of one, nobody notices that it keeps its block, its numbers and the structures that are parts of it,
