@@ -42,7 +42,7 @@ size_t EditText::layOut(size_t start, int32_t& width) const {
         }
         const auto [code, bytes] = characterAt(i);
         const int32_t right = x + (rules_.hiddenBy || byte == '\t' ? widthAt(i, x) : widthOf(code));
-        const bool blank = isBlank(byte), square = isSquare(code);
+        const bool blank = isBlank(byte), square = code >= 0x80 && isSquare(code);
         if (rules_.wrapAt && right > rules_.wrapAt && !blank && i > start) {
             if (square || breakAt == none) {   // also within a word that fills the line
                 width = inkEnd;

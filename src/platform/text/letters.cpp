@@ -35,21 +35,26 @@ const Letter* letterOf(uint32_t code) {
     return nullptr;
 }
 
-using Change = uint32_t (*)(uint32_t code);
+using Form = uint16_t Letter::*;   // one of the two cases
 
-char* changeCharacter(char* at, Change change) {   // returns the next one
+char* changeCharacter(char* at, Form form) {   // returns the next one
+    if (static_cast<int8_t>(*at) >= 0) {
+        const char changed = static_cast<char>(letters[static_cast<uint8_t>(*at)].*form);
+        if (changed != *at) *at = changed;
+        return at + 1;
+    }
     const auto [code, size] = characterAt(at);
-    const uint32_t changed = change(code);
-    if (changed != code) {
+    const Letter* letter = letterOf(code);
+    if (letter && letter->*form != code) {
         char character[4];
-        const auto newSize = static_cast<uint32_t>(putCharacter(character, changed) - character);
+        const auto newSize = static_cast<uint32_t>(putCharacter(character, letter->*form) - character);
         if (newSize == size) std::copy_n(character, size, at);
     }
     return at + size;
 }
 
-char* changeText(char* text, Change change) {
-    for (char* at = text; *at;) at = changeCharacter(at, change);
+char* changeText(char* text, Form form) {
+    for (char* at = text; *at;) at = changeCharacter(at, form);
     return text;
 }
 
@@ -71,8 +76,9 @@ Weighed takeLetter(const char*& text) {
     while (*text) {
         const auto [code, size] = characterAt(text);
         text += size;
-        const Weight weight = weightOf(code);
-        if (weight.letter) return {weight.letter, weight.accent, lowerCode(code) != code};
+        const Letter* letter = letterOf(code);
+        if (!letter) return {weightOf(code).letter, 0, 0};
+        if (letter->place) return {letter->place, letter->accent, letter->lower != code};
     }
     return {};
 }
@@ -171,18 +177,18 @@ bool platform::isSquare(uint32_t code) {
 }
 
 char* CharLowerA(char* text) {
-    return changeText(text, lowerCode);
+    return changeText(text, &Letter::lower);
 }
 
 char* CharUpperA(char* text) {
-    return changeText(text, upperCode);
+    return changeText(text, &Letter::upper);
 }
 
 char* platform::capitalise(char* text, std::string_view blanks) {
     bool beginsWord = true;
     for (char* at = text; *at;) {
         const bool isBlank = blanks.find(*at) != blanks.npos;
-        at = isBlank ? at + 1 : changeCharacter(at, beginsWord ? upperCode : lowerCode);
+        at = isBlank ? at + 1 : changeCharacter(at, beginsWord ? &Letter::upper : &Letter::lower);
         beginsWord = isBlank;
     }
     return text;

@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "platform/code_page.h"
 #include "platform/global.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
@@ -38,7 +39,7 @@ std::string textForOthers(HGLOBAL block) {
     std::string text(bytes, strnlen(bytes, GlobalSize(block)));
     GlobalUnlock(block);
     std::erase(text, '\r');
-    return text;
+    return inUtf8(text);
 }
 
 HGLOBAL blockOf(const std::string& textOfOthers) {

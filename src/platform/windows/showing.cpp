@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "platform/clock.h"
+#include "platform/code_page.h"
 #include "platform/drawing/icon.h"
 #include "platform/input.h"
 #include "platform/lasting.h"
@@ -59,7 +60,7 @@ Told toldOf(const Window& window) {   // under the tables' lock; without the lim
                       .minimizable = (style & WS_MINIMIZEBOX) != 0,
                       .maximizable = (style & WS_MAXIMIZEBOX) != 0,
                       .topmost = (window.extendedStyle & WS_EX_TOPMOST) != 0,
-                      .title = window.title,
+                      .title = inUtf8(window.title),   // window managers ignore any other
                       .icon = iconPixels(icon)},
              .place = {}};
     const RECT inside = shownPart(window);
