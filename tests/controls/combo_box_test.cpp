@@ -108,9 +108,9 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     SetFocus(control);
     EXPECT_EQ(GetFocus(), partOf("edit"));
     told.clear();
-    typeText("Lodz");
+    typeText("Łódź");
     serveMessages();
-    EXPECT_EQ(text(), "Lodz");
+    EXPECT_EQ(text(), "Łódź");
     EXPECT_EQ(send(CB_GETCURSEL), CB_ERR);
     EXPECT_EQ(std::ranges::count(told, CBN_EDITCHANGE), 4);
     told.clear();

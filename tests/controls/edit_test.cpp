@@ -354,6 +354,8 @@ TEST_F(EditControl, ScrollsLongTextsAtOnce) {
     EXPECT_EQ(SendMessageA(edit, EM_GETFIRSTVISIBLELINE, 0, 0), first - 3);
     SendMessageA(edit, EM_LINESCROLL, 0, -50000);
     EXPECT_EQ(SendMessageA(edit, EM_GETFIRSTVISIBLELINE, 0, 0), first - 50003);
+    SendMessageA(edit, WM_VSCROLL, platform::halves(SB_THUMBPOSITION, 700), 0);
+    EXPECT_EQ(SendMessageA(edit, EM_GETFIRSTVISIBLELINE, 0, 0), 700);
     press("ctrl+home \"x\"");
     EXPECT_EQ(SendMessageA(edit, EM_GETFIRSTVISIBLELINE, 0, 0), 0);
     EXPECT_EQ(text().substr(0, 10), "xThis is l");

@@ -54,8 +54,8 @@ TEST_F(ListBoxes, KeepTheirItems) {
 
 TEST_F(ListBoxes, FindFromTheNextItemOnWithoutCase) {
     make("listbox", plain | LBS_SORT);
-    fill({"maier", "Zoe", "anna", "Berg"});
-    EXPECT_EQ(items(), "anna Berg maier Zoe");
+    fill({"Müller", "Zoe", "maier", "Ändern", "anna"});
+    EXPECT_EQ(items(), "Ändern anna maier Müller Zoe");
     SetFocus(control);
     press({VK_DOWN});
     EXPECT_EQ(send(LB_GETCURSEL), 0);

@@ -6,6 +6,12 @@
 
 namespace platform::controls {
 
+int32_t requestedPosition(HWND window, int32_t bar, uintptr_t request) {
+    const uint16_t half = highHalf(static_cast<intptr_t>(request));
+    SCROLLINFO info{SIF_TRACKPOS, 0, 0, 0, 0, 0};
+    return GetScrollInfo(window, bar, &info) && lowHalf(info.trackPosition) == half ? info.trackPosition : half;
+}
+
 bool isTransparent(HBRUSH ground) {
     LOGBRUSH brush{};
     return GetObjectA(ground, sizeof brush, &brush) && brush.style == BS_NULL;

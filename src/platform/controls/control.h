@@ -41,6 +41,10 @@ uint32_t letterOf(std::string_view label);
 // A text as labels are written: grey when the control is disabled, with the letter after "&" underlined.
 void drawLabel(HWND window, HDC context, const std::string& text, RECT place, uint32_t format);
 
+// Where a request to scroll leads that has a position (SB_THUMBTRACK, SB_THUMBPOSITION). It has only half of the thumb's; a
+// program may send any other.
+int32_t requestedPosition(HWND window, int32_t bar, uintptr_t request);
+
 inline constexpr int32_t font_word = 0, first_own_word = 4;
 
 inline HFONT fontOf(HWND window) {

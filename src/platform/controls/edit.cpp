@@ -6,10 +6,8 @@
 #include "platform/hand_out.h"
 #include "platform/input.h"
 #include "platform/look.h"
-#include "platform/near.h"
 #include "platform/user.h"
 #include "platform/windows/classes.h"
-#include "platform/within_memory.h"
 
 namespace platform::controls {
 
@@ -19,7 +17,7 @@ constexpr uint32_t tab_units = 32;   // from stop to stop, when the program sets
 
 const windows::SystemClasses edit_class([] {
     WNDCLASSA edit{"edit", Edit::procedure};
-    edit.extraBytes = sizeof(Near<Edit>);
+    edit.extraBytes = Edit::extra_bytes;
     edit.style = CS_GLOBALCLASS | CS_DBLCLKS;
     edit.cursor = systemCursor(IDC_IBEAM);
     RegisterClassA(&edit);
@@ -40,22 +38,7 @@ void store(uintptr_t address, size_t value) {
 
 }   // namespace
 
-intptr_t Edit::procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    if (message == WM_NCCREATE) {
-        const bool isMade = withinMemory(false, [&] {
-            const auto* creation = reinterpret_cast<const CREATESTRUCTA*>(value);
-            SetWindowLongA(window, 0, nearAddress(new Edit(window, completeStyle(creation->style))));
-            return true;
-        });
-        return isMade ? DefWindowProcA(window, message, word, value) : 0;
-    }
-    auto* edit = nearPointer<Edit>(static_cast<uint32_t>(GetWindowLongA(window, 0)));
-    if (!edit) return DefWindowProcA(window, message, word, value);
-    ++edit->uses_;
-    const intptr_t answer = withinMemory(intptr_t{0}, [&] { return edit->answer(message, word, value); });
-    if (--edit->uses_ == 0 && edit->isGone_) delete edit;
-    return answer;
-}
+Edit::Edit(HWND window, const CREATESTRUCTA& creation) : window_(window), style_(completeStyle(creation.style)) {}
 
 intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
     const POINT point = platform::pointOf(value);
@@ -65,10 +48,6 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         setText(reinterpret_cast<const CREATESTRUCTA*>(value)->title);
         if (is(ES_READONLY)) setEdgeLook(window_, EdgeLook::quiet);
         return 1;
-    case WM_NCDESTROY:
-        SetWindowLongA(window_, 0, 0);
-        isGone_ = true;
-        return DefWindowProcA(window_, message, word, value);
 
     case WM_SETTEXT: setText(reinterpret_cast<const char*>(value)); return 1;
     case WM_GETTEXT: return handOutCut(text_.text(), reinterpret_cast<char*>(value), static_cast<uint32_t>(word));
@@ -133,8 +112,7 @@ intptr_t Edit::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (turnWheel(static_cast<int16_t>(highHalf(static_cast<intptr_t>(word))))) return 0;
         return DefWindowProcA(window_, message, word, value);
     case WM_VSCROLL:
-    case WM_HSCROLL:
-        return scrollByBar(message == WM_VSCROLL ? SB_VERT : SB_HORZ, lowHalf(static_cast<intptr_t>(word)));
+    case WM_HSCROLL: return scrollByBar(message == WM_VSCROLL ? SB_VERT : SB_HORZ, word);
 
     case WM_CONTEXTMENU: openMenu(point); return 0;
     case WM_COPY: copy(); return 0;

@@ -3,25 +3,19 @@
 // `EditText` keeps the text with its lines, `EditHistory` what can be undone. The rest is this record, which belongs to its
 // window. edit.cpp answers messages and changes the text, edit_input.cpp turns keys and mouse into moves and changes,
 // edit_view.cpp scrolls and paints.
-//
-// The parent may destroy the control while it is told of something. The record then stays until the message that led
-// there has been answered, so that nothing here needs to look for it.
 
 #pragma once
 
-#include "platform/controls/control.h"
 #include "platform/controls/edit_history.h"
 #include "platform/controls/edit_text.h"
+#include "platform/controls/recorded.h"
 
 namespace platform::controls {
 
-class Edit {
-public:
-    Edit(HWND window, uint32_t style) : window_(window), style_(style) {}
+class Edit : public Recorded<Edit> {
+    friend Recorded;
+    Edit(HWND window, const CREATESTRUCTA& creation);
 
-    static intptr_t procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value);
-
-private:
     // ---- edit.cpp: messages, the text and its selection ----
     intptr_t answer(uint32_t message, uintptr_t word, intptr_t value);
     intptr_t answerEdit(uint32_t message, uintptr_t word, intptr_t value);   // the EM_ messages
@@ -69,8 +63,8 @@ private:
     size_t positionAt(POINT point, bool* atLineEnd) const;
     void scrollTo(ptrdiff_t line, ptrdiff_t x);   // or as near as the text allows
     void scrollToCaret();
-    bool scrollByBar(int32_t bar, uint16_t code);   // false: it was there already
-    bool turnWheel(int32_t delta);                  // false: there is nothing to scroll
+    bool scrollByBar(int32_t bar, uintptr_t request);   // the word of WM_VSCROLL; false: it was there already
+    bool turnWheel(int32_t delta);                      // false: there is nothing to scroll
     void updateBars();
     void makeCaret();
     void placeCaret();
@@ -81,8 +75,6 @@ private:
 
     const HWND window_;
     uint32_t style_;
-    int32_t uses_ = 0;   // messages that are being answered
-    bool isGone_ = false;
 
     EditText text_;
     EditHistory history_;

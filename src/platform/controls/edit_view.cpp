@@ -90,15 +90,13 @@ void Edit::scrollToCaret() {
     placeCaret();
 }
 
-bool Edit::scrollByBar(int32_t bar, uint16_t code) {
+bool Edit::scrollByBar(int32_t bar, uintptr_t request) {
     const bool down = bar == SB_VERT;
-    SCROLLINFO info{};
-    info.mask = SIF_TRACKPOS;
     const auto at = down ? static_cast<ptrdiff_t>(firstLine_) : scrolledX_;
     const auto page = down ? static_cast<ptrdiff_t>(visibleLines()) : format_.width();
     const ptrdiff_t step = down ? 1 : averageWidth_;
     ptrdiff_t to = at;
-    switch (code) {
+    switch (lowHalf(static_cast<intptr_t>(request))) {
     case SB_LINEUP: to -= step; break;
     case SB_LINEDOWN: to += step; break;
     case SB_PAGEUP: to -= page; break;
@@ -106,10 +104,7 @@ bool Edit::scrollByBar(int32_t bar, uint16_t code) {
     case SB_TOP: to = 0; break;
     case SB_BOTTOM: to = INT32_MAX; break;
     case SB_THUMBPOSITION:
-    case SB_THUMBTRACK:   // the message has only half of the position
-        if (!GetScrollInfo(window_, bar, &info)) return false;
-        to = info.trackPosition;
-        break;
+    case SB_THUMBTRACK: to = requestedPosition(window_, bar, request); break;
     default: return false;
     }
     if (down)

@@ -129,11 +129,8 @@ void ListBox::showItem(int32_t index) {
 
 void ListBox::scrollByBar(int32_t bar, uintptr_t request) {
     const bool down = bar == SB_VERT;
-    SCROLLINFO info{};
-    info.mask = SIF_TRACKPOS;
     const int32_t page = down ? std::max(1, wholeItems() - 1) : client_.width();
     int32_t to = down ? top_ : scrolledX_;
-    const uint16_t half = highHalf(static_cast<intptr_t>(request));
     switch (lowHalf(static_cast<intptr_t>(request))) {
     case SB_LINEUP: to -= down ? 1 : averageWidth_; break;
     case SB_LINEDOWN: to += down ? 1 : averageWidth_; break;
@@ -142,10 +139,7 @@ void ListBox::scrollByBar(int32_t bar, uintptr_t request) {
     case SB_TOP: to = 0; break;
     case SB_BOTTOM: to = down ? count() : extent_; break;
     case SB_THUMBPOSITION:
-    case SB_THUMBTRACK:   // the message has only half of the position; programs send others than the thumb's
-        if (!GetScrollInfo(window_, bar, &info)) return;
-        to = lowHalf(info.trackPosition) == half ? info.trackPosition : half;
-        break;
+    case SB_THUMBTRACK: to = requestedPosition(window_, bar, request); break;
     default: return;
     }
     down ? scrollTo(to) : scrollSideways(to);
