@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "connection.h"
+#include "database/select_analysis.h"
 #include "database/sql_text.h"
 #include "names.h"
 #include "requests.h"
@@ -195,6 +196,10 @@ bool answerText(DBI_TRANS_BLOCK& block) {
         return true;
     }
     case DBI_REQUEST::parameter_text: return block.result = reinterpret_cast<intptr_t>("?"), true;
+    case DBI_REQUEST::outer_join_text: {
+        const int16_t plain = 1;   // without braces
+        return DBI_OuterJoinSyntax_ANSI(&block, &plain), true;
+    }
     case DBI_REQUEST::view_text:
     case DBI_REQUEST::plan_text:
     case DBI_REQUEST::server_time: return block.result = reinterpret_cast<intptr_t>(""), true;

@@ -6,7 +6,9 @@
 
 #include "database/catalogue.h"
 #include "database/connection.h"
+#include "database/graphical_query.h"
 #include "database/request.h"
+#include "database/sql_text.h"
 #include "database/statement_cache.h"
 #include "database/statements.h"
 
@@ -92,6 +94,38 @@ TEST_F(Driver, DescribingAStatementDoesNotRunIt) {
     int32_t rows = 0;
     DBI_Rows(block, &rows);
     EXPECT_EQ(rows, 1);
+}
+
+TEST_F(Driver, GraphicalQueriesBecomeSql) {
+    connect();
+    const std::pair<const char*, const char*> cases[] = {
+        {R"x(KZSELECT(VERSION(400) TABLE(NAME="orders" ) DISTINCT() COLUMN(NAME="orders.id") COMPUTE(NAME="count(*)")
+            WHERE(EXP1="orders.id" OP=">" EXP2=":least" LOGIC="and") WHERE(EXP1="orders.x" OP="in" EXP2="1, 2")
+            GROUP(NAME="orders.id")) ORDER(NAME="orders.id" ASC=yes) ARG(NAME="least" TYPE=number))x",
+         "SELECT DISTINCT orders.id , count(*) FROM orders WHERE ( orders.id > :least ) and ( orders.x in (1, 2) ) "
+         "GROUP BY orders.id ORDER BY orders.id ASC "},
+        {R"x(KZSELECT(TABLE(NAME="a") TABLE(NAME="b" ALIAS="x") TABLE(NAME="c") COLUMN(NAME="a.id")
+            JOIN(LEFT="a.id" OP="=" RIGHT="x.id" OUTER1="a.id") JOIN(LEFT="a.id" OP="=" RIGHT="c.id")))x",
+         "SELECT a.id FROM \"a\" LEFT OUTER JOIN \"b\" \"x\" ON \"a\".\"id\" = \"x\".\"id\" , c WHERE ( a.id = c.id "
+         ") "},
+    };
+    for (const auto& [query, expected] : cases) {
+        char *sql = nullptr, *squished = nullptr;
+        DBI_KZToSQL(query, storage, nullptr, block, &sql);
+        EXPECT_EQ(block->databaseCode, 0) << block->message;
+        DBI_SquishSyntax(storage, nullptr, sql, &squished);
+        EXPECT_STREQ(database::skipBlanks(squished), expected);
+    }
+    char* sql = nullptr;
+    DBI_KZToSQL("KZSELECT(TABLE(", storage, nullptr, block, &sql);
+    EXPECT_STREQ(sql, "KZSELECT(TABLE(");
+    EXPECT_NE(block->databaseCode, 0);
+    char arguments[] = "KZSELECT() ARG(NAME=\"x\" TYPE=string) ARG(NAME=\"y\" TYPE=datelist)";
+    DBI_QUERY_ARGUMENTS* read = nullptr;
+    DBI_KZToArgs(arguments, storage, nullptr, &read);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->count, 2);
+    EXPECT_EQ(read->items[1].type, 8);
 }
 
 TEST_F(Driver, TheTraceHasEachRequest) {

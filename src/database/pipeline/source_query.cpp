@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "database/graphical_query.h"
 #include "database/pipeline/pipeline.h"
 #include "database/request.h"
 #include "database/sql_text.h"
@@ -116,6 +117,15 @@ std::optional<DBI_TYPE_CODE> boundType(DBI_TYPE_CODE described, int32_t kind) {
 int32_t openSource(DP_INFO& info) {
     DBI_TRANS_BLOCK* block = info.source;
     std::string statement = info.sourceTable->statement;
+    if (strncasecmp(statement.c_str(), "KZSELECT", 8) == 0) {
+        char *sql = nullptr, *squished = nullptr;
+        DBI_KZToSQL(statement.c_str(), block->storage, nullptr, block, &sql);
+        if (database::failed(block)) return kzstg_fee(block->storage, sql), info.fail(block);
+        DBI_SquishSyntax(block->storage, nullptr, sql, &squished);
+        statement = squished ? squished : "";
+        kzstg_fee(block->storage, squished);
+        kzstg_fee(block->storage, sql);
+    }
     if (!takeArguments(info, statement)) return info.fail(pipeline_bad_arguments, Origin::none);
     const char* text = database::skipBlanks(statement.c_str());
     const bool isNumbered = *text >= '0' && *text <= '9';
