@@ -65,6 +65,15 @@ public:
         ob_close_lib(session_);
         return text;
     }
+    // "main.win" for "main.srw"
+    static std::string compiledName(const std::string& source) {
+        static const std::pair<char, const char*> kinds[] = {{'a', "apl"}, {'u', "udo"}, {'w', "win"},
+                                                             {'m', "men"}, {'s', "str"}, {'f', "fun"}};
+        for (const auto& [letter, extension] : kinds)
+            if (source.back() == letter) return source.substr(0, source.rfind('.') + 1) + extension;
+        return source;
+    }
+
     obThis* session() { return session_; }
     const std::string& library() const { return library_; }
 
@@ -103,14 +112,6 @@ public:
     }
 
 private:
-    static std::string compiledName(const std::string& source) {
-        static const std::pair<char, const char*> kinds[] = {{'a', "apl"}, {'u', "udo"}, {'w', "win"},
-                                                             {'m', "men"}, {'s', "str"}, {'f', "fun"}};
-        for (const auto& [letter, extension] : kinds)
-            if (source.back() == letter) return source.substr(0, source.rfind('.') + 1) + extension;
-        return source;
-    }
-
     void write(const std::string& name, const std::string& text) {
         ASSERT_EQ(ob_open_lib_for_write(session_, library_.c_str()), 0);
         ASSERT_EQ(ob_open_entry_for_write(session_, name.c_str(), nullptr), 0);

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "fixture.h"
+#include "objmgr/groups/group_changes.h"
 
 namespace {
 
@@ -29,6 +30,26 @@ TEST(SamplesTest, Compile) {
             if (!folder.is_directory()) continue;
             EXPECT_EQ(Compiled(sourcesIn(folder)).messages, "") << folder.path().filename();
         }
+}
+
+// Whoever saves a class may not have looked at its source.
+TEST(SamplesTest, KeepTheirSourcesWhenTheyAreSaved) {
+    for (const auto& folder : fs::directory_iterator(fs::path(TEST_DATA) / "../../samples")) {
+        const Compiled::Sources sources = sourcesIn(folder);
+        Compiled application(sources);
+        for (const auto& [name, text] : sources) ASSERT_TRUE(application.compileWithSource(name)) << name;
+        for (const auto& [name, text] : sources) {
+            const std::string before = application.sourceOf(name), library = application.library();
+            TestSession saving({library});
+            const std::string classes = platform::programFolder() + "../system_classes.kzl";
+            ASSERT_TRUE(ob_open_typedef_group(saving, classes.c_str(), "_typedef.grp", 1));
+            const OB_GROUP* group =
+                ob_load_group(saving, library.c_str(), Compiled::compiledName(name).c_str(), group_unlocked, 0);
+            ASSERT_NE(group, nullptr) << name;
+            EXPECT_EQ(ob_group_save(saving, group->id, library.c_str(), ""), 1);
+            EXPECT_EQ(application.sourceOf(name), before);
+        }
+    }
 }
 
 }   // namespace

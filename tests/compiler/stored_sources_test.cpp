@@ -72,7 +72,7 @@ external prototypes
    function long strlen (readonly string text) library "libc.so.6"
 end prototypes
 
-event long Constructor ()
+event long Constructor   // has no arguments
    return 1
 end event
 
@@ -117,9 +117,7 @@ std::string sourceOfRoutine(obThis* session, ob_group_class_id type, const std::
 TEST(StoredSourcesTest, BelongToTheirRoutinesAndStayWhenTheClassIsSaved) {
     Compiled application(Compiled::Sources{{"n_many.sru", several}});
     ASSERT_EQ(application.messages, "");
-    ASSERT_TRUE(application.compileWithSource("n_many.sru"));
-    const std::string stored = application.sourceOf("n_many.sru"), library = application.library();
-
+    const std::string library = application.library();
     const auto open = [&](obThis* session) {
         const std::string classes = platform::programFolder() + "../system_classes.kzl";
         EXPECT_TRUE(ob_open_typedef_group(session, classes.c_str(), "_typedef.grp", 1));
@@ -127,24 +125,28 @@ TEST(StoredSourcesTest, BelongToTheirRoutinesAndStayWhenTheClassIsSaved) {
         const ob_class_hndl type = ob_search_class_in_liblist(session, "n_many", &group);
         return ob_group_class_id{group, type};
     };
-    {
-        TestSession saving({library});
-        EXPECT_EQ(ob_group_save(saving, open(saving).group, library.c_str(), ""), 1);
-    }
-    EXPECT_EQ(application.sourceOf("n_many.sru"), stored);
-    {
-        TestSession editing({library});
-        const ob_group_class_id type = open(editing);
+    const auto expectTexts = [&] {
+        TestSession reading({library});
+        const ob_group_class_id type = open(reading);
         for (const auto& [name, which, text] : {std::tuple{"constructor", 0, "return 1"},
                                                 {"last", 0, "return inner() + 1"},
                                                 {"of", 0, "strlen(text)"},
                                                 {"of", 1, "return n\n"},
                                                 {"told", 0, "return n\n"},
                                                 {"inner", 0, "event Told(6)"}}) {
-            const std::string source = sourceOfRoutine(editing, type, name, which);
+            const std::string source = sourceOfRoutine(reading, type, name, which);
             EXPECT_NE(source.find(text), std::string::npos) << name << " has\n" << source;
         }
+    };
+    expectTexts();   // as a person wrote them
+    ASSERT_TRUE(application.compileWithSource("n_many.sru"));
+    expectTexts();
+    const std::string stored = application.sourceOf("n_many.sru");
+    {
+        TestSession saving({library});
+        EXPECT_EQ(ob_group_save(saving, open(saving).group, library.c_str(), ""), 1);
     }
+    EXPECT_EQ(application.sourceOf("n_many.sru"), stored);
     {
         TestSession editing({library});   // in which nobody has read the other texts
         const ob_group_class_id type = open(editing);

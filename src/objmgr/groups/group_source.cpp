@@ -168,7 +168,8 @@ class Head {
 public:
     Head(std::string_view text, uint32_t kind) {
         text = afterComments(text);
-        text = text.substr(0, text.find_first_of("(\r\n"));
+        text = text.substr(0, text.find_first_of("(;\r\n"));
+        text = text.substr(0, text.find("//"));
         std::string_view word, last;
         for (; !(word = next(text)).empty(); last = word) {
             if (kind == block_type && isSame(last, "type")) {
