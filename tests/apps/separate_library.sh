@@ -49,7 +49,7 @@ says() {   # says TEXT COMMAND ...
 }
 LC_ALL=C sed 's/demo\.apl/nemo.apl/g' built/demo.exe >built/lost.exe
 LC_ALL=C sed 's/_typedef\.grp/atypedef.grp/g' built/demo.exe >built/bare.exe
-head -c 9000 built/demo.exe >built/short.exe
+head -c -600 built/demo.exe >built/short.exe
 chmod +x built/*.exe
 says 'Application reference could not be resolved' built/lost.exe
 says 'Failure loading dynamic library' built/bare.exe
