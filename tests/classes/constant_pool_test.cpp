@@ -1,4 +1,4 @@
-#include "fixture.h"
+#include "records_fixture.h"
 
 #include "foundation/marshalling/byte_order.h"
 

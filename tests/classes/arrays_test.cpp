@@ -1,4 +1,4 @@
-#include "fixture.h"
+#include "records_fixture.h"
 
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/variables.h"
