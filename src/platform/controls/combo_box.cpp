@@ -16,6 +16,7 @@ namespace platform::controls {
 namespace {
 
 constexpr uint32_t list_id = 1000, edit_id = 1001;
+constexpr char combo_property[] = "#Combo";   // of the edit: whose it is
 
 const windows::SystemClasses combo_class([] {
     WNDCLASSA combo{"combobox", ComboBox::procedure};
@@ -40,15 +41,14 @@ constexpr StylePair shared_styles[] = {{CBS_SORT, LBS_SORT},
 
 // The edit's keys that mean the list come here first.
 intptr_t ComboBox::editProcedure(HWND edit, uint32_t message, uintptr_t word, intptr_t value) {
-    ComboBox* combo = of(GetParent(edit));
-    if (combo && combo->edit_ == edit) {
-        const intptr_t done = use(*combo, [&]() -> intptr_t {
-            if (message == WM_GETDLGCODE) return combo->wantedKeys(value);
-            const bool isKey = message == WM_KEYDOWN || message == WM_SYSKEYDOWN;
-            return isKey && withinMemory(false, [&] { return combo->pressKey(message, static_cast<int32_t>(word)); });
-        });
-        if (done) return message == WM_GETDLGCODE ? done : 0;
-    }
+    const bool isKey = message == WM_KEYDOWN || message == WM_SYSKEYDOWN;
+    // A program may have given the edit another parent.
+    ComboBox* combo = isKey || message == WM_GETDLGCODE ? of(GetPropA(edit, combo_property)) : nullptr;
+    const intptr_t done = !combo ? 0 : use(*combo, [&]() -> intptr_t {
+        if (!isKey) return combo->wantedKeys(value);
+        return withinMemory(false, [&] { return combo->pressKey(message, static_cast<int32_t>(word)); });
+    });
+    if (done) return isKey ? 0 : done;
     return Edit::procedure(edit, message, word, value);
 }
 
@@ -218,6 +218,7 @@ bool ComboBox::make(const CREATESTRUCTA& creation) {
         edit_ = CreateWindowExA(sides & WS_EX_RTLREADING, "edit", "", style, 0, 0, 0, 0, window_, edit_id,
                                 creation.instance, nullptr);
         if (!edit_) return false;
+        SetPropA(edit_, combo_property, window_);
         SetWindowLongA(edit_, GWL_WNDPROC, reinterpret_cast<intptr_t>(editProcedure));
     }
     uint32_t style = LBS_NOTIFY | LBS_NOINTEGRALHEIGHT | WS_BORDER | WS_VSCROLL | WS_CLIPSIBLINGS;
