@@ -2,6 +2,7 @@
 //
 // A window's number is never used again, so a stale one finds nothing.
 
+#include <atomic>
 #include <unordered_map>
 
 #include "platform/lasting.h"
@@ -78,6 +79,7 @@ void removeWindow(Window& window) {
     for (Window* top = table().front; top && !window.parent; top = top->below)
         if (top->owner == &window) top->owner = nullptr;
     table().windows.erase(window.handle);
+    forgetTargets();
 }
 
 void link(Window& window, Window* above) {
@@ -112,10 +114,32 @@ bool dependsOn(const Window* window, const Window& other) {
     return window;
 }
 
+namespace {
+
+std::atomic<uint64_t> target_changes{1};
+
+struct KnownTarget {   // of the window that the thread asked about last; good as long as nothing has changed
+    uint64_t changes = 0;
+    HWND window = 0;
+    Target target;
+};
+constinit thread_local KnownTarget known_target;
+
+}   // namespace
+
+void forgetTargets() {
+    target_changes.fetch_add(1, std::memory_order_release);
+}
+
+// Most messages go to the window that got the one before.
 Target targetOf(HWND window) {
+    const uint64_t changes = target_changes.load(std::memory_order_acquire);
+    if (known_target.window == window && known_target.changes == changes) return known_target.target;
     Locked guard(tables_lock);
     const Window* found = find(window);
-    return found ? Target{found->thread, found->procedure} : Target{};
+    if (!found) return {};
+    known_target = {changes, window, {found->thread, found->procedure}};
+    return known_target.target;
 }
 
 std::vector<HWND> childrenOf(HWND parent) {

@@ -110,6 +110,7 @@ struct Target {
     WNDPROC procedure = nullptr;
 };
 Target targetOf(HWND window);                // zeros, with the error set, for no window
+void forgetTargets();                        // after a window has gone or got another procedure, under the lock
 std::vector<HWND> childrenOf(HWND parent);   // the children, or with 0 the top-level windows, from the front
 int32_t countOfWindows();
 template <class Visit>

@@ -110,8 +110,11 @@ intptr_t SetWindowLongA(HWND window, int32_t offset, intptr_t value) {
     Window* found = find(window);
     if (!found) return 0;
     switch (offset) {
-    case GWL_WNDPROC:
-        return reinterpret_cast<intptr_t>(std::exchange(found->procedure, reinterpret_cast<WNDPROC>(value)));
+    case GWL_WNDPROC: {
+        const WNDPROC before = std::exchange(found->procedure, reinterpret_cast<WNDPROC>(value));
+        forgetTargets();
+        return reinterpret_cast<intptr_t>(before);
+    }
     case DWL_DLGPROC:
         return reinterpret_cast<intptr_t>(std::exchange(found->dialogProcedure, reinterpret_cast<WNDPROC>(value)));
     case GWL_HINSTANCE:
