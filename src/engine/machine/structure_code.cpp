@@ -27,28 +27,25 @@ bool isNumberArray(const OB_DATA_NODE& declared) {
            declared.type != type_character;
 }
 
-// The state is in rdi all the time. `to` and `from` have the structures, or those that are parts of them. Parts of parts are
-// left to C++.
+// The state is in rdi all the time. `to` has the structure, or one that is a part of it. Parts of parts are left to C++.
 class StructureWriter {
 public:
     StructureWriter(obThis* session, const OB_RUNTIME_CLASS* type) : session_(session), type_(type) {}
 
     uint32_t make();
-    uint32_t copy();
-    uint32_t take();
     uint32_t rest();
     const std::vector<uint8_t>& finish();
 
 private:
     struct Level {
         const OB_RUNTIME_CLASS* type;
-        Register to, from;
+        Register to;
         bool isPart;
         const FieldPattern& pattern() const { return *type->fields; }
     };
     using Own = FieldPattern::Own;
 
-    Level whole() const { return {type_, r8, r9, false}; }
+    Level whole() const { return {type_, r8, false}; }
     // The structure in a field; without a type for any other field.
     Level partAt(const Level& level, uint32_t field) const;
 
@@ -69,17 +66,14 @@ private:
     void needQuiet(Label none);
     void needSpare(Label none);
     void needAtPlace(Register object, const Level& level, const Own& own, Label other);
-    void needPart(const Level& level, uint32_t field, const Level& part, Register of, Register to, Label other);
+    void needPart(const Level& level, uint32_t field, const Level& part, Label other);
     void needOnlyIn(const Level& level, uint32_t field, const Level& part, Label other);
-    void shareText(const Level& level, const Own& own, bool isNew, Label other, Label done);
     void letGoOfText(Register text, Label other);
     void needArray(const Level& level, uint32_t field, Register of, Register to, Label other);
-    void copyItems(const Level& level, uint32_t field, Label other);
     void takeSpare();
     void wake(const Level& level);
     void wakeParts();
     void renew(const Level& level);
-    void takeFields(const Level& level, bool isNew);
     void restFields(const Level& level);
     void needRestful(const Level& level, Label other);
     void endWithNone(Label none);
@@ -89,12 +83,12 @@ private:
         Label begin, back;
         uint32_t function;
         Own own;
-        Register to, from;
+        Register to;
     };
     template <class Function>
     Label leave(const Level& level, Function* function, Own own, Label back) {
         const Label begin = code_.label();
-        left_.push_back({begin, back, nearAddress(reinterpret_cast<const void*>(function)), own, level.to, level.from});
+        left_.push_back({begin, back, nearAddress(reinterpret_cast<const void*>(function)), own, level.to});
         return begin;
     }
     void writeLeft();
@@ -112,7 +106,7 @@ StructureWriter::Level StructureWriter::partAt(const Level& level, uint32_t fiel
     const KnownClass* known =
         isPart && !level.isPart ? findKnownClass(session_, {level.type->group->id, cell.type}) : nullptr;
     const bool isKnown = known && known->type->has(class_is_data) && known->type->fields;
-    return {isKnown ? known->type.get() : nullptr, r10, r11, true};
+    return {isKnown ? known->type.get() : nullptr, r10, true};
 }
 
 // ---- looking
@@ -149,16 +143,15 @@ void StructureWriter::needAtPlace(Register object, const Level& level, const Own
 }
 
 // Loads the structure that is a part of another one.
-void StructureWriter::needPart(const Level& level, uint32_t field, const Level& part, Register of, Register to,
-                               Label other) {
+void StructureWriter::needPart(const Level& level, uint32_t field, const Level& part, Label other) {
     const OB_DATA_NODE& declared = level.type->image[field];
-    code_.load(to, fieldOf(of, field));
-    code_.test(to, to);
+    code_.load(part.to, fieldOf(level.to, field));
+    code_.test(part.to, part.to);
     code_.jumpIf(equal, other);
-    code_.calculate(compare, headOf(of, field),
+    code_.calculate(compare, headOf(level.to, field),
                     static_cast<int32_t>((declared.flags & ~(cell_produced | cell_null)) | declared.type << 16));
     code_.jumpIf(not_equal, other);
-    code_.calculate(compare, {to, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(part.type)));
+    code_.calculate(compare, {part.to, OFFSET(OB_OBJECT, type)}, static_cast<int32_t>(nearAddress(part.type)));
     code_.jumpIf(not_equal, other);
 }
 
@@ -254,7 +247,7 @@ void StructureWriter::renew(const Level& level) {
         const Label back = code_.label();
         const Label other = leave(level, OB_OBJECT_LOCAL::renewField, {*made, 0, 0}, back);
         if (part.type) {
-            needPart(level, *made, part, level.to, part.to, other);
+            needPart(level, *made, part, other);
             renew(part);
         } else {
             code_.jump(other);
@@ -263,47 +256,9 @@ void StructureWriter::renew(const Level& level) {
     }
 }
 
-// ---- copies
+// ---- the end
 
-// A text that doesn't lie in the structure is shared when it has a block of the session, as the one to which it goes has.
-void StructureWriter::shareText(const Level& level, const Own& own, bool isNew, Label other, Label done) {
-    constexpr int32_t word = OFFSET(heap::Block, word) - static_cast<int32_t>(sizeof(heap::Block));
-    constexpr int32_t owner = OFFSET(heap::Block, owner) - static_cast<int32_t>(sizeof(heap::Block));
-    const auto head = static_cast<int32_t>(level.pattern().words[own.field] >> 32);
-    const Memory place = fieldOf(level.to, own.place);
-    code_.calculate(compare, headOf(level.from, own.field), head);
-    code_.jumpIf(not_equal, other);
-    code_.load(rdx, fieldOf(level.from, own.field));
-    code_.test(rdx, rdx);
-    code_.jumpIf(equal, other);
-    if (!isNew) {
-        code_.calculate(compare, headOf(level.to, own.field), head);
-        code_.jumpIf(not_equal, other);
-        code_.calculate(compare, rdx, fieldOf(level.to, own.field));
-        code_.jumpIf(equal, done);   // they share it already
-    }
-    code_.load(rax, {rdx, owner});
-    code_.calculate(compare, rax, {place.base, place.offset + owner});
-    code_.jumpIf(not_equal, other);
-    code_.load(rax, {rdx, word});
-    code_.calculate(bit_and, rax, static_cast<int32_t>(heap::is_lasting | heap::more_holders));
-    code_.calculate(compare, rax, static_cast<int32_t>(heap::more_holders));
-    code_.jumpIf(not_below, other);
-    if (!isNew) {
-        const Label isFree = code_.label();
-        code_.load(rcx, fieldOf(level.to, own.field));
-        code_.addressNear(rax, place);
-        code_.calculate(compare, rax, rcx);
-        code_.jumpIf(equal, isFree);
-        letGoOfText(rcx, other);
-        code_.bind(isFree);
-    }
-    code_.calculate(add, {rdx, word}, static_cast<int32_t>(heap::one_more_holder));
-    code_.store(fieldOf(level.to, own.field), rdx);
-    code_.jump(done);
-}
-
-// One that others have, too.
+// A text that others have, too.
 void StructureWriter::letGoOfText(Register text, Label other) {
     constexpr int32_t word = OFFSET(heap::Block, word) - static_cast<int32_t>(sizeof(heap::Block));
     code_.test(text, text);
@@ -313,72 +268,6 @@ void StructureWriter::letGoOfText(Register text, Label other) {
     code_.jumpIf(equal, other);
     code_.calculate(subtract, {text, word}, static_cast<int32_t>(heap::one_more_holder));
 }
-
-// Between arrays of numbers with the same bounds.
-void StructureWriter::copyItems(const Level& level, uint32_t field, Label other) {
-    needArray(level, field, level.from, rcx, other);
-    needArray(level, field, level.to, rdx, other);
-    code_.load(rax, {rcx, OFFSET(ob_narray, count)}, true);   // and the number of dimensions
-    code_.calculate(compare, rax, {rdx, OFFSET(ob_narray, count)}, true);
-    code_.jumpIf(not_equal, other);
-    code_.compareShort({rcx, OFFSET(ob_narray, dimensions)}, 1);
-    code_.jumpIf(not_equal, other);
-    code_.load(rax, {rcx, sizeof(ob_narray)}, true);
-    code_.calculate(compare, rax, {rdx, sizeof(ob_narray)}, true);
-    code_.jumpIf(not_equal, other);
-    code_.load(rsi, {rcx, OFFSET(ob_narray, count)});
-    code_.load(rcx, {rcx, OFFSET(ob_narray, items)});
-    code_.load(rdx, {rdx, OFFSET(ob_narray, items)});
-    const Label next = code_.label();
-    constexpr int32_t last = -static_cast<int32_t>(sizeof(OB_DATA_NODE));
-    code_.bind(next);
-    code_.load(rax, {rcx, last, rsi, 3}, true);
-    code_.store({rdx, last, rsi, 3}, rax, true);
-    code_.calculate(subtract, rsi, 1);
-    code_.jumpIf(not_equal, next);
-}
-
-// All data of a new one lies in its block.
-void StructureWriter::takeFields(const Level& level, bool isNew) {
-    const FieldPattern& pattern = level.pattern();
-    auto copy = [&](uint32_t word) {
-        code_.load(rax, fieldOf(level.from, word), true);
-        code_.store(fieldOf(level.to, word), rax, true);
-    };
-    for (const uint16_t* plain = pattern.plain; plain < pattern.plain + pattern.plainCount; ++plain) copy(*plain);
-    for (const Own* own = pattern.own; own < pattern.own + pattern.ownCount; ++own) {
-        const Label back = code_.label(), liesElsewhere = code_.label();
-        const Label other = leave(level, OB_OBJECT_LOCAL::takeField, *own, back);
-        const bool isText = level.type->image[own->field].type == type_string;
-        needAtPlace(level.from, level, *own, isText ? liesElsewhere : other);
-        if (!isNew) needAtPlace(level.to, level, *own, other);
-        for (uint32_t word = own->place; word < own->place + uint32_t{own->words}; ++word) copy(word);
-        if (isText) {
-            code_.jump(back);
-            code_.bind(liesElsewhere);
-            shareText(level, *own, isNew, other, back);
-        }
-        code_.bind(back);
-    }
-    for (const uint16_t* made = pattern.made; made < pattern.made + pattern.madeCount; ++made) {
-        const Level part = partAt(level, *made);
-        const Label back = code_.label();
-        const Label other = leave(level, OB_OBJECT_LOCAL::takeField, {*made, 0, 0}, back);
-        if (part.type) {
-            needPart(level, *made, part, level.from, part.from, other);
-            needPart(level, *made, part, level.to, part.to, other);
-            needOnlyIn(level, *made, part, other);
-            takeFields(part, isNew);
-        } else if (isNumberArray(level.type->image[*made])) {
-            copyItems(level, *made, other);
-        } else {
-            code_.jump(other);
-        }
-        code_.bind(back);
-    }
-}
-
-// ---- the end
 
 void StructureWriter::restFields(const Level& level) {
     const FieldPattern& pattern = level.pattern();
@@ -407,7 +296,7 @@ void StructureWriter::restFields(const Level& level) {
         const Label back = code_.label();
         const Label other = leave(level, OB_OBJECT_LOCAL::restField, {*made, 0, 0}, back);
         if (part.type) {
-            needPart(level, *made, part, level.to, part.to, other);
+            needPart(level, *made, part, other);
             needRestful(part, other);
             needOnlyIn(level, *made, part, other);
             restFields(part);
@@ -443,35 +332,6 @@ uint32_t StructureWriter::make() {
     return begin;
 }
 
-uint32_t StructureWriter::copy() {
-    const uint32_t begin = code_.size();
-    const Label none = code_.label();
-    code_.move(r9, rsi);
-    Level from = whole();
-    from.to = r9;
-    needRestful(from, none);   // it is no more than its fields
-    needSpare(none);
-    takeSpare();
-    code_.load(rax, {r9, marks});
-    code_.calculate(bit_and, rax, 0xFF);
-    code_.calculate(bit_or, rsi, rax);
-    wakeParts();
-    takeFields(whole(), true);
-    code_.move(rax, r8);
-    endWithNone(none);
-    return begin;
-}
-
-uint32_t StructureWriter::take() {
-    const uint32_t begin = code_.size();
-    code_.move(r8, rdi);
-    code_.move(r9, rsi);
-    takeFields(whole(), false);
-    code_.leave();
-    writeLeft();
-    return begin;
-}
-
 uint32_t StructureWriter::rest() {
     const uint32_t begin = code_.size();
     const Label none = code_.label(), isFirst = code_.label();
@@ -504,15 +364,14 @@ uint32_t StructureWriter::rest() {
 }
 
 void StructureWriter::writeLeft() {
-    constexpr Register kept[] = {rdi, r8, r9, r10, r11, rbp};
+    constexpr Register kept[] = {rdi, r8, r10, rbp};
     for (const Field& field : left_) {
         uint64_t own = 0;
         memcpy(&own, &field.own, sizeof field.own);
         code_.bind(field.begin);
         for (const Register one : kept) code_.push(one);
         code_.move(rdi, field.to, true);
-        code_.move(rsi, field.from, true);
-        code_.constant64(rdx, own);
+        code_.constant64(rsi, own);
         code_.constant(rax, field.function);
         code_.move(rbp, rsp, true);
         code_.calculate(bit_and, rsp, stack_alignment, true);
@@ -552,16 +411,13 @@ StructureCode write(obThis* session, const OB_RUNTIME_CLASS* type, const Parts& 
     if (!type->spareList() || parts.fields > most_fields) return code;
     StructureWriter writer(session, type);
     const bool isData = type->has(class_is_data);
-    const uint32_t make = writer.make(), copy = isData ? writer.copy() : 0, take = isData ? writer.take() : 0,
-                   rest = isData ? writer.rest() : 0;
+    const uint32_t make = writer.make(), rest = isData ? writer.rest() : 0;
     const std::vector<uint8_t>& bytes = writer.finish();
     code.size = static_cast<uint32_t>(bytes.size());
     code.address = keepCode(bytes);
     if (!code.address) return code;
     code.make = code.address + make;
     if (!isData) return code;
-    code.copy = code.address + copy;
-    code.take = code.address + take;
     code.rest = code.address + rest;
     return code;
 }

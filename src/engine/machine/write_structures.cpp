@@ -15,6 +15,12 @@ namespace {
 
 constexpr int32_t holders = OFFSET(OB_OBJECT, holders);
 
+ob_obinst* copyOf(OB_OBJECT_LOCAL* structure) {
+    ob_obinst* copy = nullptr;
+    structure->clone(&copy);
+    return copy;
+}
+
 }   // namespace
 
 // That of a variable with a structure of its own; null for all others.
@@ -61,6 +67,13 @@ void Writer::callForStructure(uint32_t function, Label other) {
     code_.jumpIf(not_equal, other);
     code_.move(rdi, rbp, true);
     callShared(function);
+    code_.test(rax, rax);
+}
+
+// Leaves a copy of the structure in rsi in rax; null without memory.
+void Writer::callForCopy() {
+    code_.move(rdi, rsi);
+    callFunction(nearAddress(copyOf));
     code_.test(rax, rax);
 }
 
@@ -164,7 +177,7 @@ void Writer::copyStructure(const OB_RUNTIME_CLASS* type, Label other) {
     needStructure(i.b, type, other);
     code_.calculate(compare, {rsi, holders}, 0);
     code_.jumpIf(equal, other);
-    callForStructure(type->fields->code->copy, other);
+    callForCopy();
     code_.jumpIf(equal, other);
     code_.load(rcx, headOf(i.b));
     code_.shift(shift_left, rcx, 32, true);
@@ -181,7 +194,7 @@ void Writer::copyArgument(uint32_t variable, const OB_RUNTIME_CLASS* type, Label
     needStructure(variable, type, other);
     code_.calculate(compare, {rsi, holders}, 0);
     code_.jumpIf(equal, isOwn);
-    callForStructure(type->fields->code->copy, other);
+    callForCopy();
     code_.jumpIf(equal, other);
     code_.store(cell(variable), rax);
     code_.bind(isOwn);

@@ -317,6 +317,7 @@ private:
     void onlyPlace(uint32_t variable, Register to);
     void keepStructure(uint32_t variable, Register structure);
     void callForStructure(uint32_t function, Label other);
+    void callForCopy();
     void openStructure(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);
     void createObject(const OB_RUNTIME_CLASS* type, Label other);
     void needOwn(uint32_t variable, const OB_RUNTIME_CLASS* type, Label other);

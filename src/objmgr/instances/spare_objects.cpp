@@ -179,7 +179,7 @@ void OB_OBJECT_LOCAL::restPart(OB_DATA_NODE& field) {
     freeValue(field);
 }
 
-void OB_OBJECT_LOCAL::restField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*, FieldPattern::Own field) {
+void OB_OBJECT_LOCAL::restField(OB_OBJECT_LOCAL* object, FieldPattern::Own field) {
     OB_DATA_NODE& cell = object->cells[field.field];
     if (!field.place) return object->restPart(cell);
     const auto* words = reinterpret_cast<const uint64_t*>(object->cells.get());
@@ -268,6 +268,6 @@ void OB_OBJECT_LOCAL::renewPart(uint32_t field) {
     makeField(field);
 }
 
-void OB_OBJECT_LOCAL::renewField(OB_OBJECT_LOCAL* object, const OB_OBJECT_LOCAL*, FieldPattern::Own field) {
+void OB_OBJECT_LOCAL::renewField(OB_OBJECT_LOCAL* object, FieldPattern::Own field) {
     object->renewPart(field.field);
 }

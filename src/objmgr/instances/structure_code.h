@@ -1,4 +1,4 @@
-// Machine code for a class of structures: how one is made, copied and ended.
+// Machine code for a class of structures: how one is made and ended.
 //
 // A program that calculates with structures makes and ends one in every other step. The usual case of each is a few dozen
 // instructions, once it is known what the fields hold. So such a class gets functions of its own when its objects have come
@@ -23,21 +23,17 @@ namespace machine {
 inline uint32_t warmth =
     100;   // how often something runs before it gets machine code; tests change it. 0 for no machine code
 
-// Addresses, 0 without code. All objects are of the class; the result is null for what the caller has to do. The last three are
-// for structures that are data alone.
+// Addresses, 0 without code. All objects are of the class; the result is null for what the caller has to do. `rest` is for
+// structures that are data alone.
 struct StructureCode {
     uint32_t generation;   // of all patterns (field_values.h): afterwards a class that it knows may have changed
     uint32_t parts;        // tells the patterns of the structures that are parts of it
     uint32_t make;         // one that has waited gets the values of a new one
-    uint32_t copy;         // or of another one
-    uint32_t take;         // one gets the values of another one
     uint32_t rest;         // one that nobody has any more waits
     uint32_t address, size;
     Near<StructureCode> older;   // for parts as they were before, which a thread may still be running
 
     using Make = OB_OBJECT_LOCAL* (*)(InterpreterState* state);
-    using Copy = OB_OBJECT_LOCAL* (*)(InterpreterState* state, const OB_OBJECT_LOCAL* from);
-    using Take = void (*)(OB_OBJECT_LOCAL* to, const OB_OBJECT_LOCAL* from);
     using Rest = uint32_t (*)(InterpreterState* state, OB_OBJECT_LOCAL* object);
 };
 

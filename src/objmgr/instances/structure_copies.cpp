@@ -6,20 +6,16 @@
 #include <algorithm>
 #include <cstring>
 
+#include "foundation/memory/heap/block.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/instances/spare_objects.h"
-#include "objmgr/instances/structure_code.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/texts.h"
 #include "objmgr/values/value_data.h"
 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
-    using machine::StructureCode;
     if (!type->has(class_is_data) || !canRest()) return nullptr;
-    if (const StructureCode* code = codeOf(session, type))
-        if (OB_OBJECT_LOCAL* copy = functionAt<StructureCode::Copy>(code->copy)(session->interpreter, this))
-            return copy;
     OB_OBJECT_LOCAL* copy = takeSpare(session, type);
     if (!copy) {
         copy = allocate(session, type, type->fields);
@@ -32,35 +28,51 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::cloneData() const {
     return copy;
 }
 
-void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
-    using machine::StructureCode;
-    if (const StructureCode* code = codeOf(session, type))
-        return functionAt<StructureCode::Take>(code->take)(this, &from);
+[[gnu::flatten]] void OB_OBJECT_LOCAL::takeValues(const OB_OBJECT_LOCAL& from) {
     const FieldPattern& pattern = *type->fields;
     auto* words = reinterpret_cast<uint64_t*>(cells.get());
     const auto* given = reinterpret_cast<const uint64_t*>(from.cells.get());
     for (const uint16_t *plain = pattern.plain, *end = plain + pattern.plainCount; plain < end; ++plain)
         words[*plain] = given[*plain];
-    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own)
-        takeField(this, &from, *own);
+    for (const FieldPattern::Own *own = pattern.own, *end = own + pattern.ownCount; own < end; ++own) {
+        const uint64_t here = words[own->field], there = given[own->field];
+        const bool areAtPlace =
+            own->place && here == cellAtPlace(pattern, *own, words) && there == cellAtPlace(pattern, *own, given);
+        if (!areAtPlace) {
+            takeField(from, *own);
+            continue;
+        }
+        words[own->place] = given[own->place];
+        if (own->words > 1) words[own->place + 1] = given[own->place + 1];
+    }
     for (const uint16_t *made = pattern.made, *end = made + pattern.madeCount; made < end; ++made)
         takeValue(cells[*made], from.cells[*made]);
 }
 
-void OB_OBJECT_LOCAL::takeField(OB_OBJECT_LOCAL* to, const OB_OBJECT_LOCAL* from, FieldPattern::Own field) {
-    OB_DATA_NODE& cell = to->cells[field.field];
-    const OB_DATA_NODE& source = from->cells[field.field];
-    if (!field.place) return to->takeValue(cell, source);
-    auto* words = reinterpret_cast<uint64_t*>(to->cells.get());
-    const auto* given = reinterpret_cast<const uint64_t*>(from->cells.get());
-    const uint64_t atPlace = cellAtPlace(*to->type->fields, field, words);
+void OB_OBJECT_LOCAL::takeField(const OB_OBJECT_LOCAL& from, FieldPattern::Own field) {
+    OB_DATA_NODE& cell = cells[field.field];
+    const OB_DATA_NODE& source = from.cells[field.field];
+    if (!field.place) return takeValue(cell, source);
+    auto* words = reinterpret_cast<uint64_t*>(cells.get());
+    const auto* given = reinterpret_cast<const uint64_t*>(from.cells.get());
+    const uint64_t atPlace = cellAtPlace(*type->fields, field, words);
     const bool isText = cell.type == type_string,
-               liesElsewhere = given[field.field] != cellAtPlace(*to->type->fields, field, given);
+               liesElsewhere = given[field.field] != cellAtPlace(*type->fields, field, given);
+    if (liesElsewhere && isText && hasData(source)) {
+        if (words[field.field] == given[field.field]) return;   // they share it already
+        heap::Block* block = heap::blockOf(source.text);
+        if (block->owner == heap::blockOf(words + field.place)->owner && heap::holdOnceMore(block)) {
+            const bool hadOther = words[field.field] != atPlace && hasData(cell);
+            if (hadOther && !heap::letGo(heap::blockOf(cell.text))) freeData(cell);
+            words[field.field] = given[field.field];
+            return;
+        }
+    }
     if (liesElsewhere && (isText || !hasData(source))) {
         if (words[field.field] == atPlace) cell.value = 0;   // nothing to free
-        return to->takeValue(cell, source);
+        return takeValue(cell, source);
     }
-    if (words[field.field] != atPlace) to->putBack(cell, atPlace);
+    if (words[field.field] != atPlace) putBack(cell, atPlace);
     if (liesElsewhere) {
         const size_t size = cell.type == type_double    ? sizeof(double)
                             : cell.type == type_decimal ? sizeof(SH_DEC)
@@ -70,6 +82,14 @@ void OB_OBJECT_LOCAL::takeField(OB_OBJECT_LOCAL* to, const OB_OBJECT_LOCAL* from
     }
     words[field.place] = given[field.place];
     if (field.words > 1) words[field.place + 1] = given[field.place + 1];
+}
+
+// A structure that nobody else has gets the values of another one of its class.
+bool OB_OBJECT_LOCAL::takePart(const OB_DATA_NODE& cell, const OB_DATA_NODE& source) {
+    OB_OBJECT_LOCAL *part = partIn(cell), *other = part ? partIn(source) : nullptr;
+    if (!other || part->type != other->type || !part->holders.isOnly(&cell.instance)) return false;
+    part->takeValues(*other);
+    return true;
 }
 
 // Both cells are of the same field, or items of arrays in one.
@@ -88,8 +108,8 @@ void OB_OBJECT_LOCAL::takeValue(OB_DATA_NODE& cell, const OB_DATA_NODE& source) 
         } else if (cell.type == type_decimal) {
             *cell.decimal = *source.decimal;
             return;
-        } else if (OB_OBJECT_LOCAL* part = partIn(cell), *other = partIn(source); part && other) {
-            if (part->type == other->type && part->holders.isOnly(&cell.instance)) return part->takeValues(*other);
+        } else if (takePart(cell, source)) {
+            return;
         }
     }
     freeValue(cell);
@@ -121,7 +141,7 @@ void OB_OBJECT_LOCAL::freeValue(OB_DATA_NODE& cell) {
 // ---- arrays
 
 // False when the array has to make way for another one.
-bool OB_OBJECT_LOCAL::takeItems(ob_narray& to, ob_narray& from) {
+[[gnu::flatten]] bool OB_OBJECT_LOCAL::takeItems(ob_narray& to, ob_narray& from) {
     const bool areAlike = to.kind == from.kind && to.type == from.type && to.flags == from.flags && !to.extra &&
                           !from.extra && &to != &from;
     if (!areAlike || isLasting(&to) || isKept(&to)) return false;
@@ -134,7 +154,10 @@ bool OB_OBJECT_LOCAL::takeItems(ob_narray& to, ob_narray& from) {
     if (areWords)
         for (uint32_t i = 0; i < common; ++i) *to.cellAt(i) = *from.cellAt(i);
     else
-        for (uint32_t i = 0; i < common; ++i) takeValue(*to.cellAt(i), *from.cellAt(i));
+        for (uint32_t i = 0; i < common; ++i) {
+            OB_DATA_NODE &item = *to.cellAt(i), &source = *from.cellAt(i);
+            if (!takePart(item, source)) takeValue(item, source);
+        }
     if (common == count) return true;
     ob_dynarray_grow(session, to.growing(), count, 0);
     if (to.itemCount() < count) return false;
