@@ -21,6 +21,14 @@ int32_t giveChanged(obThis* session, int32_t count, char* (*change)(char* text))
     return takeText(session, change(copy));
 }
 
+// What a function of `texts` makes.
+template <class Function>
+int32_t giveMade(obThis* session, Function function) {
+    char* made = nullptr;
+    function([&](size_t length) { return made = newText(session, length); });
+    return takeText(session, made);
+}
+
 int32_t giveTrimmed(obThis* session, int32_t count, bool atStart, bool atEnd) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
@@ -51,22 +59,16 @@ SYSTEM_FUNCTION(fnChar) {
 SYSTEM_FUNCTION(fnFill) {
     Arguments arguments(session, count);
     const std::string_view pattern = arguments.text();
-    const size_t length = std::max(arguments.number(), 0);
-    if (arguments.anyNull()) return giveNullText(session);
-    if (pattern.empty()) return giveText(session, "");
-    char* text = newText(session, length);
-    for (size_t at = 0; at < length; at += pattern.size())
-        std::memcpy(text + at, pattern.data(), std::min(pattern.size(), length - at));
-    return takeText(session, text);
+    const int32_t length = arguments.number();
+    return arguments.anyNull() ? giveNullText(session)
+                               : giveMade(session, [=](auto make) { return texts::filled(pattern, length, make); });
 }
 
 SYSTEM_FUNCTION(fnSpace) {
     Arguments arguments(session, count);
     const int32_t length = arguments.number();
-    if (arguments.anyNull()) return takeText(session, nullptr, true);
-    char* text = newText(session, std::max(length, 0));
-    std::memset(text, ' ', std::max(length, 0));
-    return takeText(session, text);
+    return arguments.anyNull() ? giveNullText(session)
+                               : giveMade(session, [=](auto make) { return texts::filled(" ", length, make); });
 }
 
 SYSTEM_FUNCTION(fnLastPos) {
@@ -77,7 +79,7 @@ SYSTEM_FUNCTION(fnLastPos) {
     const int32_t limit = isLimited ? arguments.number() : 0;
     if (arguments.anyNull()) return giveLong(session, 0, true);
     if ((isLimited && limit <= 0) || !*pattern) return giveLong(session, 0);
-    return giveLong(session, text.substr(0, isLimited ? limit : text.size()).rfind(pattern) + 1);
+    return giveLong(session, texts::lastPlaceOf(text.substr(0, isLimited ? limit : text.size()), pattern));
 }
 
 SYSTEM_FUNCTION(fnLeft) {
@@ -106,11 +108,11 @@ SYSTEM_FUNCTION(fnReplace) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
     const int32_t start = arguments.number();
-    const int32_t length = std::max(arguments.number(), 0);
+    const int32_t length = arguments.number();
     const std::string_view replacement = arguments.text();
-    if (arguments.anyNull()) return giveNullText(session);
-    const size_t offset = texts::offsetOf(start, text.size());
-    return giveText(session, std::string(text).replace(offset, length, replacement));
+    return arguments.anyNull()
+               ? giveNullText(session)
+               : giveMade(session, [=](auto make) { return texts::replaced(text, start, length, replacement, make); });
 }
 
 SYSTEM_FUNCTION(fnPos) {

@@ -330,7 +330,6 @@ using Function = int32_t (*)(obThis* session, OB_DATA_NODE* registers, const Ins
 int32_t callAlone(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 // One that does without the call; null when there is none.
 Function quickFunction(OB_NATIVE_FUNC function, bool* givesText);
-Function quickFor(const SystemSite& site, Function quick);   // it or a quicker one, once all is known
 Function quickOpcode(uint16_t opcode, bool* givesText);
 
 // Values of any type (any_instructions.cpp). The first gives an operator or a conversion, or null.

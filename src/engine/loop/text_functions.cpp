@@ -77,59 +77,66 @@ int32_t giveText(obThis* session, OB_DATA_NODE* registers, const Instruction* in
 
 // ---- parts of texts
 
-std::string_view fromPlace(const char* text, int32_t start, int32_t length) {
-    const size_t offset = start < 2 ? 0 : static_cast<size_t>(start - 1);
-    const size_t end = texts::lengthUpTo(text, offset + static_cast<size_t>(std::max(length, 0)));
-    return end > offset ? std::string_view(text + offset, end - offset) : "";
+// No more of a text is looked at than counts.
+std::string_view beginning(const char* text, size_t most) {
+    return {text, texts::lengthUpTo(text, most)};
 }
-std::string_view atStart(const char* text, int32_t length, int32_t) {
-    return {text, texts::lengthUpTo(text, static_cast<size_t>(std::max(length, 0)))};
+std::string_view middle(const char* text, int32_t start, int32_t length) {
+    const auto offset = static_cast<size_t>(std::max(start, 1)) - 1, wanted = static_cast<size_t>(std::max(length, 0));
+    const std::string_view found = beginning(text, offset + wanted);
+    if (found.size() == offset + wanted) [[likely]]   // the processor goes on with that before it knows
+        return {text + offset, wanted};
+    return texts::part(found, start, length);
 }
-std::string_view atEnd(const char* text, int32_t length, int32_t) {
-    return texts::atEnd({text, texts::length(text)}, length);
+std::string_view left(const char* text, int32_t length, int32_t) {
+    return texts::atStart(beginning(text, static_cast<size_t>(std::max(length, 0))), length);
+}
+std::string_view right(const char* text, int32_t length, int32_t) {
+    return texts::atEnd(lengthened(text), length);
 }
 
-// The function gives a part of a text that stays where it is. Whatever is unusual is left to `general`.
-template <auto part, Function general>
+// What doesn't fit into an entry, or goes to a variable.
+[[gnu::noinline]] int32_t giveLongPart(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
+                                       std::string_view part) {
+    const auto& site = instruction->record<const SystemSite>();
+    OB_DATA_NODE& result = registers[instruction->a];
+    if (instruction->b != to_entry) {
+        if (!setText(session, result, part, static_cast<Place>(instruction->b)))
+            return raise(session, registers, instruction, error_no_memory);
+        if (site.temporary) freeTemporary(session, registers, site);
+        return work_quiet;
+    }
+    auto* made = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(part.size() + 1)));
+    if (!made) return raise(session, registers, instruction, error_no_memory);
+    made[part.copy(made, part.size())] = 0;
+    if (site.temporary) freeTemporary(session, registers, site);
+    store(result, text_head | nearAddress(made));
+    return work_quiet;
+}
+
+// The function gives a part of a text that stays where it is.
+template <auto part>
 int32_t givePart(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
     const auto& site = instruction->record<const SystemSite>();
     const uint64_t text = argumentOf(registers, site, 0), one = argumentOf(registers, site, 1),
                    other = site.count > 2 ? argumentOf(registers, site, 2) : long_head | INT32_MAX;
-    if (!isUsualText(text) || !isUsualLong(one) || !isUsualLong(other) || site.temporary)
-        return general(session, registers, instruction);
+    const bool isUsual =
+        !(((text ^ text_head) | (one ^ long_head) | (other ^ long_head)) & usual_kind);   // in one test
+    if (!isUsual) [[unlikely]]
+        return callAlone(session, registers, instruction);
     const std::string_view found = part(textIn(text), toInt(one), toInt(other));
     OB_DATA_NODE& result = registers[instruction->a];
-    if (instruction->b != to_entry) {
-        if (setText(session, result, found, static_cast<Place>(instruction->b))) return work_quiet;
-        return raise(session, registers, instruction, error_no_memory);
-    }
-    const char* made;
-    if (found.size() < room_behind) {
-        made = putBehind(result, fewOf(found));
-    } else {
-        auto* copy = static_cast<char*>(values::newBytes(session, static_cast<uint32_t>(found.size() + 1)));
-        if (!copy) return raise(session, registers, instruction, error_no_memory);
-        copy[found.copy(copy, found.size())] = 0;
-        made = copy;
-    }
-    store(result, text_head | nearAddress(made));
+    const bool hasPlace = instruction->b == to_entry || (liesBehind(result) && !result.isNull());
+    if (found.size() >= room_behind || !hasPlace) return giveLongPart(session, registers, instruction, found);
+    const Few few = found.size() == 1 ? static_cast<uint8_t>(found[0]) : fewOf(found);
+    if (site.temporary) freeTemporary(session, registers, site);   // the text may lie where the result will
+    putBehind(result, few);
+    if (instruction->b == to_entry) store(result, text_head | nearAddress(&result + 1));
     return work_quiet;
 }
 
 // ---- the functions
 
-std::string_view middle(Call& call) {
-    const int32_t start = call.number(1), length = call.count() > 2 ? call.number(2) : INT32_MAX;
-    const size_t most = static_cast<size_t>(std::max(start, 1)) + static_cast<size_t>(std::max(length, 0));
-    return texts::part(call.text(0, most), start, length);
-}
-std::string_view left(Call& call) {
-    const int32_t length = std::max(call.number(1), 0);
-    return call.text(0, static_cast<size_t>(length));
-}
-std::string_view right(Call& call) {
-    return texts::atEnd(call.text(0), call.number(1));
-}
 template <bool atStart, bool atEnd>
 std::string_view trimmed(Call& call) {
     return texts::withoutBlanks(call.text(0), atStart, atEnd);
@@ -169,56 +176,16 @@ std::string_view inOtherCase(Call& call) {
 
 std::string_view replaced(Call& call) {
     const std::string_view text = call.text(0), by = call.text(3);
-    const size_t offset = texts::offsetOf(call.number(1), text.size());
-    const std::string_view rest = text.substr(std::min<size_t>(text.size(), offset + std::max(call.number(2), 0)));
-    const size_t length = offset + by.size() + rest.size();
-    char* made = call.make(length);
-    if (!made) return {};
-    memcpy(made, text.data(), offset);
-    memcpy(made + offset, by.data(), by.size());
-    memcpy(made + offset + by.size(), rest.data(), rest.size());
-    return {made, length};
-}
-
-// `text = Replace(text, …)`: only what lies after the place moves. False when that isn't so.
-bool replacesInPlace(obThis* session, OB_DATA_NODE* registers, const Instruction& instruction, const SystemSite& site) {
-    OB_DATA_NODE& variable = registers[instruction.a];
-    char* block = instruction.b != to_entry && site.at[0] == instruction.a ? blockOf(variable) : nullptr;
-    if (!block) return false;
-    Call call(session, registers, site);
-    const std::string_view text = call.text(0), by = call.text(3);
-    const size_t offset = texts::offsetOf(call.number(1), text.size());
-    const size_t count = std::min<size_t>(text.size() - offset, std::max(call.number(2), 0));
-    const bool isPart = by.data() >= block && by.data() <= block + text.size();
-    if (call.isNull() || call.isOther() || isPart) return false;
-    char* now = texts::replacePart(session, block, offset, count, by);
-    if (now) setWord(variable, 0, now);
-    return now;
-}
-int32_t giveReplaced(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = instruction->record<const SystemSite>();
-    if (!replacesInPlace(session, registers, *instruction, site))
-        return giveText<replaced>(session, registers, instruction);
-    if (site.temporary) freeTemporary(session, registers, site);
-    return work_quiet;
+    return texts::replaced(text, call.number(1), call.number(2), by, [&](size_t length) { return call.make(length); });
 }
 
 std::string_view spaces(Call& call) {
-    const auto length = static_cast<size_t>(std::max(call.number(0), 0));
-    char* made = call.make(length);
-    if (!made) return {};
-    return {static_cast<char*>(memset(made, ' ', length)), length};
+    return texts::filled(" ", call.number(0), [&](size_t length) { return call.make(length); });
 }
 
 std::string_view filled(Call& call) {
     const std::string_view pattern = call.text(0);
-    const int32_t wanted = call.number(1);
-    const size_t length = pattern.empty() ? 0 : static_cast<size_t>(std::max(wanted, 0));
-    char* made = call.make(length);
-    if (!made) return {};
-    for (size_t at = 0; at < length; at += pattern.size())
-        memcpy(made + at, pattern.data(), std::min(pattern.size(), length - at));
-    return {made, length};
+    return texts::filled(pattern, call.number(1), [&](size_t length) { return call.make(length); });
 }
 
 // What was written into the call's room. Nothing means that it takes more care.
@@ -320,35 +287,15 @@ int32_t interpreter::giveTypeName(obThis* session, OB_DATA_NODE* registers, cons
 
 namespace {
 
-// Where the pattern is found in a text from a place on, or 0.
-uint32_t placeOf(const char* text, const char* pattern, int32_t start) {
-    const size_t before = static_cast<size_t>(start) - 1;
-    if (start < 1 || !*pattern || (before && texts::lengthUpTo(text, before) < before)) return 0;
-    const char* from = text + before;
-    const char* found = pattern[1] ? strstr(from, pattern) : strchr(from, *pattern);
-    return found ? static_cast<uint32_t>(found - text + 1) : 0;
-}
 uint64_t place(Call& call) {
     const int32_t start = call.count() > 2 ? call.number(2) : 1;
-    const char *text = call.text(0, 1).data(), *pattern = call.text(1, 1).data();
-    return long_head | placeOf(text, pattern, start);
+    return long_head | low(texts::placeOf(call.text(0), call.text(1), start));
 }
-int32_t givePlace(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = instruction->record<const SystemSite>();
-    const uint64_t text = argumentOf(registers, site, 0), pattern = argumentOf(registers, site, 1),
-                   start = site.count > 2 ? argumentOf(registers, site, 2) : long_head | 1;
-    const bool isUsual =   // in one test
-        !(((text ^ text_head) | (pattern ^ text_head) | (start ^ long_head)) & usual_kind) && !site.temporary;
-    if (!isUsual) return giveNumber<place>(session, registers, instruction);
-    store(registers[instruction->a], long_head | placeOf(textIn(text), textIn(pattern), toInt(start)));
-    return work_quiet;
-}
-
 uint64_t lastPlace(Call& call) {
     const bool isLimited = call.count() > 2;
     const int32_t limit = isLimited ? call.number(2) : INT32_MAX;
     const std::string_view text = call.text(0, static_cast<size_t>(std::max(limit, 0))), pattern = call.text(1);
-    return long_head | (pattern.empty() ? 0 : static_cast<uint32_t>(text.rfind(pattern) + 1));
+    return long_head | low(texts::lastPlaceOf(text, pattern));
 }
 
 uint64_t length(Call& call) {
@@ -391,23 +338,6 @@ uint64_t toLong(Call& call) {
 }
 uint64_t toInteger(Call& call) {
     return int_head | static_cast<uint16_t>(wholeNumber(call));
-}
-
-// `Mid(text, place, 1)`, the way through a text letter by letter. Whatever is unusual is left to `middle`.
-int32_t giveLetter(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction) {
-    const auto& site = instruction->record<const SystemSite>();
-    const uint64_t text = load(registers[site.at[0]]), place = argumentOf(registers, site, 1);
-    OB_DATA_NODE& result = registers[instruction->a];
-    const int32_t start = toInt(place);
-    const bool isUsual = isUsualText(text) && isUsualLong(place) && start > 0 &&
-                         (instruction->b == to_entry || (liesBehind(result) && !result.isNull()));
-    if (!isUsual) return giveText<middle>(session, registers, instruction);
-    const char* letters = textIn(text);
-    const auto length = static_cast<size_t>(start);
-    const Few letter = texts::lengthUpTo(letters, length) < length ? 0 : static_cast<uint8_t>(letters[start - 1]);
-    putBehind(result, letter);
-    if (instruction->b == to_entry) store(result, text_head | nearAddress(&result + 1));
-    return work_quiet;
 }
 
 // Characters are ordered like texts of one character.
@@ -482,15 +412,15 @@ constexpr Row rows[] = {
     {fnFill, giveText<filled>, true},
     {fnInteger, giveNumber<toInteger>, false},
     {fnLastPos, giveNumber<lastPlace>, false},
-    {fnLeft, givePart<atStart, giveText<left>>, true},
+    {fnLeft, givePart<left>, true},
     {fnLeftTrim, giveText<trimmed<true, false>>, true},
     {fnLen, giveNumber<length>, false},
     {fnLong, giveNumber<toLong>, false},
     {fnLower, giveText<inOtherCase<'A', ot_ansi_lower>>, true},
-    {fnMid, givePart<fromPlace, giveText<middle>>, true},
-    {fnPos, givePlace, false},
-    {fnReplace, giveReplaced, true},
-    {fnRight, givePart<atEnd, giveText<right>>, true},
+    {fnMid, givePart<middle>, true},
+    {fnPos, giveNumber<place>, false},
+    {fnReplace, giveText<replaced>, true},
+    {fnRight, givePart<right>, true},
     {fnRightTrim, giveText<trimmed<false, true>>, true},
     {fnSpace, giveText<spaces>, true},
     {fnString, giveText<shown>, true},
@@ -505,13 +435,6 @@ Function interpreter::quickFunction(OB_NATIVE_FUNC function, bool* givesText) {
     if (row == std::end(rows)) return quickMomentFunction(function, givesText);
     *givesText = row->givesText;
     return row->quick;
-}
-
-Function interpreter::quickFor(const SystemSite& site, Function quick) {
-    const bool isLetter = quick == givePart<fromPlace, giveText<middle>> && site.count == 3 &&
-                          site.at[2] == no_register && toInt(site.constants[2]) == 1 && site.at[0] != no_register &&
-                          !site.temporary;
-    return isLetter ? giveLetter : quick;
 }
 
 Function interpreter::quickOpcode(uint16_t opcode, bool* givesText) {

@@ -266,10 +266,7 @@ void Translator::function(size_t count, SystemSite site, interpreter::Function q
         if (value.kind == in_place && !value.isCopied && !(site.numbers & bit)) site.temporary |= bit;
         site.at[i] = site.onlyReads ? readText(first + i) : read(first + i);
     }
-    if (const interpreter::Function known = knownMoment(session_, site))
-        quick = known;
-    else
-        quick = quickFor(site, quick);
+    if (const interpreter::Function known = knownMoment(session_, site)) quick = known;
     functions_.push_back(site);
     stack_.resize(first);
     push({.form = form,
