@@ -147,7 +147,7 @@ void OB_OBJECT_LOCAL::freeValue(OB_DATA_NODE& cell) {
     if (!areAlike || isLasting(&to) || isKept(&to)) return false;
     const uint32_t count = from.itemCount();
     if (to.isBounded() && !haveSameBounds(to, from)) return false;
-    if (!to.isBounded()) clearAfter(to, count);
+    if (to.itemCount() > count) clearAfter(to, count);
     const uint32_t common = std::min(to.itemCount(), count);
     const bool areWords = isPlainNumber(to.type.handle) && !to.isMixed && !from.isMixed;
     to.isMixed |= from.isMixed;
