@@ -12,6 +12,7 @@
 #include <new>
 
 #include "foundation/text/multibyte.h"
+#include "platform/font.h"
 #include "platform/hand_out.h"
 #include "platform/lock.h"
 #include "platform/profile.h"
@@ -148,6 +149,10 @@ int32_t shIsCharArabic(uint32_t character) {
 
 int32_t shMakeMenuRtoL(uint32_t, int32_t) {
     return 0;
+}
+
+int32_t shDrawTextRtoL(uint32_t context, const char* text, int32_t length, RECT* rectangle, uint32_t format) {
+    return DrawTextA(context, text, length, rectangle, format | DT_RTLREADING);
 }
 
 // No keyboard layouts are installed, so there is none to activate.

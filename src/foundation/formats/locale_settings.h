@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+struct RECT;
+
 namespace formats {
 
 struct MonthName {
@@ -55,4 +57,5 @@ KZ_API int32_t shIsCharRTL(uint32_t character);                     // given by 
 KZ_API int32_t shIsCharHebrew(uint32_t character);
 KZ_API int32_t shIsCharArabic(uint32_t character);
 KZ_API int32_t shMakeMenuRtoL(uint32_t menu, int32_t unused);
+KZ_API int32_t shDrawTextRtoL(uint32_t context, const char* text, int32_t length, RECT* rectangle, uint32_t format);
 KZ_API int32_t shSetKeyboardLanguage(int32_t language, int32_t unused);

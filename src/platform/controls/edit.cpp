@@ -181,7 +181,7 @@ intptr_t Edit::answerEdit(uint32_t message, uintptr_t word, intptr_t value) {
         return 1;
     case EM_EMPTYUNDOBUFFER: history_.clear(); return 0;
     case EM_SETPASSWORDCHAR:
-        passwordSign_ = static_cast<char>(word);
+        passwordSign_ = static_cast<uint32_t>(word);
         useRules();
         InvalidateRect(window_, nullptr, 1);
         return 0;

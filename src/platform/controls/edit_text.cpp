@@ -121,7 +121,7 @@ size_t EditText::lineEnd(size_t line) const {
 }
 
 int32_t EditText::widthAt(size_t position, int32_t x) const {
-    if (rules_.hiddenBy) return rules_.widths[static_cast<uint8_t>(rules_.hiddenBy)];
+    if (rules_.hiddenBy) return widthOf(rules_.hiddenBy);
     if (text_[position] == '\t' && rules_.hasLines) {
         for (int32_t stop : rules_.tabStops)
             if (stop > x) return stop - x;

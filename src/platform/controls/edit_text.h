@@ -25,9 +25,9 @@ struct EditRules {                                        // all widths in pixel
     std::function<int32_t(uint32_t code)> widthOfOther;   // is asked once for each of the others
     int32_t tabWidth = 1;                                 // from stop to stop, after the last of `tabStops`
     std::vector<int32_t> tabStops;
-    int32_t wrapAt = 0;     // 0: lines are as long as they are
-    bool hasLines = true;   // else line ends are characters like others
-    char hiddenBy = 0;      // what is shown for each character of a password
+    int32_t wrapAt = 0;      // 0: lines are as long as they are
+    bool hasLines = true;    // else line ends are characters like others
+    uint32_t hiddenBy = 0;   // what is shown for each character of a password
 };
 
 class EditText {

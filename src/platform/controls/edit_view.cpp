@@ -229,8 +229,10 @@ void Edit::paintLine(HDC context, size_t line, int32_t top) {
         if (all[start] == '\t' && hasLines()) continue;
         std::string_view piece = all.substr(shown, i - shown);
         if (text_.rules().hiddenBy) {
+            char sign[4];
+            const std::string_view one(sign, putCharacter(sign, text_.rules().hiddenBy));
             hidden.clear();
-            for (size_t each = shown; each < i; each = text_.next(each)) hidden += text_.rules().hiddenBy;
+            for (size_t each = shown; each < i; each = text_.next(each)) hidden += one;
             piece = hidden;
         }
         SetTextColor(context, isSelected ? GetSysColor(COLOR_HIGHLIGHTTEXT) : plain);
