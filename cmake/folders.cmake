@@ -137,11 +137,19 @@ function(add_test_folders where)
     endforeach()
 endfunction()
 
-# Every header must compile on its own: each gets a file that includes nothing else.
+# Every header must compile on its own. The source beside it shows that by including it first; each header without one gets a
+# file that includes nothing else.
 function(check_headers where)
     file(GLOB_RECURSE headers CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/${where} ${CMAKE_SOURCE_DIR}/${where}/*.h)
     set(sources)
     foreach(header ${headers})
+        string(REGEX REPLACE "h$" "cpp" beside ${CMAKE_SOURCE_DIR}/${where}/${header})
+        if(EXISTS ${beside})
+            file(STRINGS ${beside} first REGEX "^#include" LIMIT_COUNT 1)
+            if(first STREQUAL "#include \"${header}\"")
+                continue()
+            endif()
+        endif()
         set(source ${CMAKE_BINARY_DIR}/headers/${header}.cpp)
         file(CONFIGURE OUTPUT ${source} CONTENT "#include \"${header}\"\n")
         list(APPEND sources ${source})

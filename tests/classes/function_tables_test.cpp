@@ -1,4 +1,4 @@
-#include "../classes/fixture.h"
+#include "fixture.h"
 
 #include "objmgr/classes/declaration_state.h"
 #include "objmgr/classes/function_tables.h"
