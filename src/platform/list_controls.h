@@ -47,7 +47,8 @@ inline constexpr uint32_t LBS_NOTIFY = 0x0001, LBS_SORT = 0x0002, LBS_MULTIPLESE
                           LBS_DISABLENOSCROLL = 0x1000, LBS_NOSEL = 0x4000,
                           LBS_STANDARD = LBS_NOTIFY | LBS_SORT | 0x00A00000;   // with a border and a scroll bar
 
-// `LB_DELETESTRING` answers the number of items left. `LB_SETCURSEL` with -1 selects nothing, and answers LB_ERR.
+// `LB_DELETESTRING` answers the number of items left. `LB_SETCURSEL` with -1, or a place without an item, selects
+// nothing, and answers LB_ERR.
 inline constexpr uint32_t LB_ADDSTRING = 0x180, LB_INSERTSTRING = 0x181, LB_DELETESTRING = 0x182,
                           LB_SELITEMRANGEEX = 0x183, LB_RESETCONTENT = 0x184, LB_SETSEL = 0x185, LB_SETCURSEL = 0x186,
                           LB_GETSEL = 0x187, LB_GETCURSEL = 0x188, LB_GETTEXT = 0x189, LB_GETTEXTLEN = 0x18A,

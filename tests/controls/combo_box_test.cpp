@@ -126,7 +126,7 @@ TEST_F(ComboBoxes, TakeWhatIsTyped) {
     EXPECT_EQ(text(), "Köln");
     EXPECT_EQ(send(CB_SELECTSTRING, -1, "x"), CB_ERR);
     EXPECT_EQ(text(), "Köln");
-    EXPECT_EQ(send(CB_SETCURSEL, -1), CB_ERR);
+    EXPECT_EQ(send(CB_SETCURSEL, 4), CB_ERR);
     EXPECT_EQ(text(), "");
     send(CB_SETEDITSEL, 0, platform::halves(0, -1));
     SetWindowTextA(control, "Ulm");

@@ -77,8 +77,11 @@ TEST_F(ListBoxes, FindFromTheNextItemOnWithoutCase) {
     EXPECT_EQ(send(LB_GETCURSEL), 5);
     EXPECT_EQ(send(LB_SETCURSEL, 2), 2);
     EXPECT_EQ(selected(), "..x...");
-    EXPECT_EQ(send(LB_SETCURSEL, -1), LB_ERR);   // clears it
-    EXPECT_EQ(selected(), "......");
+    for (const int32_t nowhere : {-1, 6}) {
+        send(LB_SETCURSEL, 2);
+        EXPECT_EQ(send(LB_SETCURSEL, nowhere), LB_ERR);   // clears it
+        EXPECT_EQ(selected(), "......");
+    }
     EXPECT_EQ(send(LB_GETSELCOUNT), LB_ERR);
 }
 

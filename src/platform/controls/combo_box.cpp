@@ -161,7 +161,7 @@ intptr_t ComboBox::answerCombo(uint32_t message, uintptr_t word, intptr_t value)
     case CB_SELECTSTRING: {
         const intptr_t selected = toList(message == CB_SETCURSEL ? LB_SETCURSEL : LB_SELECTSTRING, word, value);
         selectedBefore_ = static_cast<int32_t>(toList(LB_GETCURSEL));   // an open list stays with it
-        if (selected != LB_ERR || (message == CB_SETCURSEL && index == -1)) showSelected();
+        if (selected != LB_ERR || message == CB_SETCURSEL) showSelected();
         return selected;
     }
     case CB_GETTOPINDEX: return toList(LB_GETTOPINDEX);

@@ -238,9 +238,9 @@ intptr_t ListBox::answerSelection(uint32_t message, uintptr_t word, intptr_t val
         return found;
     }
     case LB_SETCURSEL:
-        if (selectsMany() || (index != -1 && !isItem(index))) return LB_ERR;
-        select(index);
-        return index == -1 ? LB_ERR : index;
+        if (selectsMany()) return LB_ERR;
+        select(isItem(index) ? index : -1);
+        return isItem(index) ? index : LB_ERR;
     case LB_GETCURSEL: return selectsMany() ? (count() ? caret_ : LB_ERR) : selected_;
     case LB_GETSEL: return isItem(index) ? item(index).isSelected : LB_ERR;
     case LB_SETSEL:
