@@ -20,6 +20,7 @@ A type's code is its place among all types. A class's rows follow those of its a
 overrides an ancestor's. bound.lst tells how many functions each class binds. All of these numbers are stored in compiled applications: they never change."""
 import pathlib
 import re
+import signal
 import subprocess
 import sys
 
@@ -168,6 +169,13 @@ def method_tables(types):
     yield '};'
 
 
+def folder_of(entry, handler):
+    """Presentations and rich text are done by engines, whose functions are known by their names (moduleOf in make_group.cpp)."""
+    if handler.startswith(('RS_', 'rs', 'fngr')):
+        return 'companions/presentation'
+    return 'companions/richtext' if handler.startswith('rtc') else entry['handlers']
+
+
 def missing_functions(types, folder):
     """A line for each, with the folder where its handler belongs."""
     exported = set()
@@ -180,7 +188,7 @@ def missing_functions(types, folder):
             if member['kind'] == 'function':
                 count += 1
                 if member['extra'] not in exported:
-                    yield (f"{entry['handlers']:30} {entry['name']}.{member['name']} ({member['arguments']}) = "
+                    yield (f"{folder_of(entry, member['extra']):30} {entry['name']}.{member['name']} ({member['arguments']}) = "
                            f"{member['extra']}")
     yield f'of {count} functions'
 
@@ -194,6 +202,7 @@ def main():
     if faults.lines:
         sys.exit('\n'.join(faults.lines))
     if what == 'missing':
+        signal.signal(signal.SIGPIPE, signal.SIG_DFL)   # people look at the first lines alone
         *missing, count = missing_functions(types, pathlib.Path(out))
         print(*sorted(missing), f'{len(missing)} {count} are missing.', sep='\n')
         return
