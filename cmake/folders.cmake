@@ -24,16 +24,19 @@ function(source_folders where out)
     set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
-# The dialogs that a folder describes (dialogs.py tells how) become resources of the target.
-function(add_dialogs target folder)
+# What a folder describes in *.dialogs, and the files in its folders "pictures", become resources of the target.
+function(add_resources target folder)
     file(GLOB_RECURSE dialogs CONFIGURE_DEPENDS ${folder}/*.dialogs)
-    if(dialogs)
-        set(source ${CMAKE_BINARY_DIR}/generated/${target}_dialogs.cpp)
-        add_custom_command(OUTPUT ${source} DEPENDS ${CMAKE_SOURCE_DIR}/cmake/dialogs.py ${dialogs} VERBATIM
-                           COMMAND ${CMAKE_COMMAND} -E make_directory ${CMAKE_BINARY_DIR}/generated
-                           COMMAND python3 ${CMAKE_SOURCE_DIR}/cmake/dialogs.py ${source} ${dialogs})
-        target_sources(${target} PRIVATE ${source})
-    endif()
+    file(GLOB_RECURSE pictures CONFIGURE_DEPENDS ${folder}/pictures/*)
+    foreach(kind dialogs pictures)
+        if(${kind})
+            set(source ${CMAKE_BINARY_DIR}/generated/${target}_${kind}.cpp)
+            add_custom_command(OUTPUT ${source} DEPENDS ${CMAKE_SOURCE_DIR}/cmake/${kind}.py ${${kind}} VERBATIM
+                               COMMAND ${CMAKE_COMMAND} -E make_directory ${CMAKE_BINARY_DIR}/generated
+                               COMMAND python3 ${CMAKE_SOURCE_DIR}/cmake/${kind}.py ${source} ${${kind}})
+            target_sources(${target} PRIVATE ${source})
+        endif()
+    endforeach()
 endfunction()
 
 # A program that does nothing but begin an application.
@@ -97,7 +100,7 @@ function(add_bench_folders where)
     source_folders(${where} bench)
     foreach(name ${bench})
         add_executable(bench_${name} ${bench_${name}})
-        add_dialogs(bench_${name} ${CMAKE_SOURCE_DIR}/${where}/${name})
+        add_resources(bench_${name} ${CMAKE_SOURCE_DIR}/${where}/${name})
         see_inside(bench_${name})
     endforeach()
 endfunction()
@@ -113,7 +116,7 @@ function(add_test_folders where)
     foreach(name ${test})
         add_executable(test_${name} ${where}/main.cpp ${test_${name}})
         target_link_libraries(test_${name} PRIVATE googletest)
-        add_dialogs(test_${name} ${CMAKE_SOURCE_DIR}/${where}/${name})
+        add_resources(test_${name} ${CMAKE_SOURCE_DIR}/${where}/${name})
         target_compile_options(test_${name} PRIVATE -O0)   # optimising tests takes twice as long as all else of the build
         see_inside(test_${name})
         # Only where they are used: with a folder's name in its command, no compiled file is shared between checkouts.

@@ -210,15 +210,19 @@ int32_t SetDIBitsToDevice(HDC context, int32_t x, int32_t y, uint32_t width, uin
 int32_t StretchDIBits(HDC context, int32_t x, int32_t y, int32_t width, int32_t height, int32_t sourceX,
                       int32_t sourceY, int32_t sourceWidth, int32_t sourceHeight, const void* bits, const void* info,
                       uint32_t colors, uint32_t operation);
+// The system's own pictures; the caller deletes them. Check boxes stand in a strip of 4 x 3: plain, checked, pressed, both;
+// in rows of check boxes, radio buttons, and boxes with a third state.
+// Arrows stand on their ground, pressed ones end in D; that of a drop-down is a small one in black on white.
+inline constexpr uint32_t OBM_COMBO = 32738, OBM_LFARROWD = 32740, OBM_RGARROWD = 32741, OBM_DNARROWD = 32742,
+                          OBM_UPARROWD = 32743, OBM_LFARROW = 32750, OBM_RGARROW = 32751, OBM_DNARROW = 32752,
+                          OBM_UPARROW = 32753, OBM_CHECKBOXES = 32759,
+                          OBM_SIZE = 32761;   // OBM_SIZE: a corner for sizing
 namespace platform {
 
 // From the bytes of a .bmp file, or of one without its file header. 0 when they are damaged.
 HBITMAP readBitmap(const void* bytes, size_t size);
 
-// The system's own pictures; the caller deletes them. Check boxes stand in a strip of 4 x 3: plain, checked, pressed, both;
-// in rows of check boxes, radio buttons, and boxes with a third state.
-inline constexpr uint32_t OBM_CHECKBOXES = 32759, OBM_SIZE = 32761;   // the second: a window's corner for sizing
-HBITMAP systemBitmap(uint32_t number);                                // 0 for an unknown one
+HBITMAP systemBitmap(uint32_t number);   // 0 for an unknown one
 
 }   // namespace platform
 

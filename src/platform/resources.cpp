@@ -4,6 +4,7 @@
 #include "platform/resources.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <utility>
 
@@ -57,4 +58,11 @@ std::span<const std::byte> platform::findResource(uint32_t type, uint32_t number
         for (const Resource& each : some->all_)
             if (each.type == type && each.number == number) return each.bytes;
     return {};
+}
+
+std::span<const std::byte> platform::findResource(uint32_t type, const char* name) {
+    const auto address = reinterpret_cast<uintptr_t>(name);
+    if (address <= 0xFFFF) return findResource(type, static_cast<uint32_t>(address));   // no text lies that low
+    return *name == '#' ? findResource(type, static_cast<uint32_t>(std::strtoul(name + 1, nullptr, 10)))
+                        : std::span<const std::byte>();
 }

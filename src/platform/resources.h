@@ -16,10 +16,12 @@ namespace platform {
 // The text itself; null when there is none. It lives for ever.
 const char* findString(uint32_t number);
 
-// Empty when there is none.
+// Empty when there is none. A name is a number in place of one (`atomName` in message.h), or that number after "#".
 std::span<const std::byte> findResource(uint32_t type, uint32_t number);
+std::span<const std::byte> findResource(uint32_t type, const char* name);
 
-inline constexpr uint32_t dialog_resource = 5;   // a type: dialog.h
+// Types: pictures.h, dialog.h.
+inline constexpr uint32_t cursor_resource = 1, bitmap_resource = 2, icon_resource = 3, dialog_resource = 5;
 
 struct Resource {
     uint32_t type, number;

@@ -181,7 +181,7 @@ TEST(Bitmaps, AreCopiedInAnotherSize) {
 
 // Programs cut single boxes out of the strip.
 TEST(Bitmaps, OfTheSystemHoldItsCheckBoxes) {
-    const HBITMAP strip = platform::systemBitmap(platform::OBM_CHECKBOXES);
+    const HBITMAP strip = platform::systemBitmap(OBM_CHECKBOXES);
     BITMAP measures;
     GetObjectA(strip, sizeof measures, &measures);
     const int32_t width = measures.width / 4, height = measures.height / 3;

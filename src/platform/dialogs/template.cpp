@@ -4,7 +4,6 @@
 
 #include "platform/resources.h"
 #include "platform/text.h"
-#include "platform/windows/names.h"
 
 namespace platform::dialogs {
 
@@ -102,8 +101,7 @@ std::optional<Template> readTemplate(DialogTemplate bytes) {
 }   // namespace platform::dialogs
 
 platform::DialogTemplate platform::dialogResource(const char* name) {
-    const auto number = windows::isAtom(name) ? static_cast<uint32_t>(reinterpret_cast<uintptr_t>(name)) : 0;
-    const DialogTemplate found = number ? findResource(dialog_resource, number) : DialogTemplate();
+    const DialogTemplate found = findResource(dialog_resource, name);
     if (found.empty()) SetLastError(ERROR_RESOURCE_NAME_NOT_FOUND);
     return found;
 }

@@ -26,20 +26,55 @@ void drawGrip(HDC context) {
     DrawFrameControl(context, &all, DFC_SCROLL, DFCS_SCROLLSIZEGRIP);
 }
 
-}   // namespace
+uint32_t arrowOf(uint32_t number) {
+    switch (number) {
+    case OBM_LFARROW: return DFCS_SCROLLLEFT;
+    case OBM_LFARROWD: return DFCS_SCROLLLEFT | DFCS_PUSHED;
+    case OBM_RGARROW: return DFCS_SCROLLRIGHT;
+    case OBM_RGARROWD: return DFCS_SCROLLRIGHT | DFCS_PUSHED;
+    case OBM_DNARROW: return DFCS_SCROLLDOWN;
+    case OBM_DNARROWD: return DFCS_SCROLLDOWN | DFCS_PUSHED;
+    case OBM_UPARROW: return DFCS_SCROLLUP;
+    default: return DFCS_SCROLLUP | DFCS_PUSHED;
+    }
+}
 
-HBITMAP platform::systemBitmap(uint32_t number) {
-    const bool boxes = number == OBM_CHECKBOXES;
-    if (!boxes && number != OBM_SIZE) return static_cast<HBITMAP>(refuse(ERROR_INVALID_PARAMETER));
-    const RECT all{0, 0, boxes ? 4 * box_side : grip_side, boxes ? 3 * box_side : grip_side};
-    const HBITMAP bitmap = CreateBitmap(all.right, all.bottom, 1, 24, nullptr);
+template <class Draw>
+HBITMAP draw(SIZE size, Draw drawOn) {
+    const HBITMAP bitmap = CreateBitmap(size.cx, size.cy, 1, 24, nullptr);
     const HDC context = CreateCompatibleDC(0);
     const HGDIOBJ before = SelectObject(context, bitmap);
     if (before) {
+        const RECT all{0, 0, size.cx, size.cy};
         fill(context, all, COLOR_BTNFACE);
-        (boxes ? drawCheckBoxes : drawGrip)(context);
+        drawOn(context, all);
         SelectObject(context, before);
     }
     DeleteDC(context);
     return bitmap;
+}
+
+}   // namespace
+
+HBITMAP platform::systemBitmap(uint32_t number) {
+    constexpr uint8_t drop_down[] = {0xFF, 0, 0x83, 0,
+                                     0xC7, 0, 0xEF, 0};   // seven pixels in a row, which has two bytes
+    switch (number) {
+    case OBM_COMBO: return CreateBitmap(7, 4, 1, 1, drop_down);
+    case OBM_CHECKBOXES:
+        return draw({4 * box_side, 3 * box_side}, [](HDC context, const RECT&) { drawCheckBoxes(context); });
+    case OBM_SIZE: return draw({grip_side, grip_side}, [](HDC context, const RECT&) { drawGrip(context); });
+    case OBM_LFARROW:
+    case OBM_LFARROWD:
+    case OBM_RGARROW:
+    case OBM_RGARROWD:
+    case OBM_DNARROW:
+    case OBM_DNARROWD:
+    case OBM_UPARROW:
+    case OBM_UPARROWD:
+        return draw(
+            {GetSystemMetrics(SM_CXVSCROLL), GetSystemMetrics(SM_CYVSCROLL)},
+            [=](HDC context, const RECT& all) { DrawFrameControl(context, &all, DFC_SCROLL, arrowOf(number)); });
+    default: return static_cast<HBITMAP>(refuse(ERROR_INVALID_PARAMETER));
+    }
 }
