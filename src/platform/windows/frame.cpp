@@ -53,6 +53,11 @@ void placeInCaption(Frame& frame, uint32_t style, uint32_t extendedStyle) {
 }   // namespace
 
 Frame frameOf(uint32_t style, uint32_t extendedStyle, SIZE size, int32_t menuHeight) {
+    if (style & WS_MAXIMIZE &&
+        extendedStyle & WS_EX_MDICHILD) {   // the frame around the sheet shows its title and buttons
+        style &= ~(WS_CAPTION | WS_THICKFRAME);
+        extendedStyle &= ~(WS_EX_DLGMODALFRAME | WS_EX_STATICEDGE);
+    }
     Frame frame;
     frame.window = {0, 0, size.cx, size.cy};
     frame.border = borderOf(style, extendedStyle);

@@ -34,6 +34,9 @@ Window* behindTopmost(const Window& window);
 // Under the lock: among its siblings, or if that is behind its owner, right in front of that. What it owns comes along.
 void putBehind(Window& window, Window* above, bool withAllOwned = false);
 
+// Where a minimised child stands: a short caption, the n-th in rows from its parent's lower left corner.
+RECT iconPlace(HWND window, int32_t index);
+
 // Minimises, maximises or restores: `state` is WS_MINIMIZE, WS_MAXIMIZE or 0. `flags` are those of `SetWindowPos`.
 void setState(HWND window, uint32_t state, uint32_t flags);
 // The same after the window manager has done it; it tells the new place separately.

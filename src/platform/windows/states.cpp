@@ -3,6 +3,8 @@
 // A minimised window keeps its place and has an empty client area. A maximised one remembers its place for later
 // (`normalPlace`). What a person's window manager does arrives here too, from desk.cpp.
 
+#include <algorithm>
+
 #include "platform/message.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/placing.h"
@@ -38,6 +40,20 @@ RECT maximisedPlace(HWND window) {
     const MINMAXINFO limits = limitsOf(window);
     const auto [x, y] = limits.maximumPosition;
     return {x, y, x + limits.maximumSize.x, y + limits.maximumSize.y};
+}
+
+// The first place among the icons that is free.
+RECT freeIconPlace(HWND window) {
+    const auto isTaken = [=](const RECT& place) {
+        Locked guard(tables_lock);
+        const Window* found = find(window);
+        for (const Window* each = found && found->parent ? found->parent->front : nullptr; each; each = each->below)
+            if (each != found && each->style & WS_MINIMIZE && !each->place.within(place).isEmpty()) return true;
+        return false;
+    };
+    int32_t index = 0;
+    while (isTaken(iconPlace(window, index))) ++index;
+    return iconPlace(window, index);
 }
 
 void show(HWND window, int32_t command, const Seen& seen) {
@@ -95,8 +111,19 @@ void stayAsToldFromNowOn(HWND window) {   // whatever becomes of its owner
 
 }   // namespace
 
+RECT platform::windows::iconPlace(HWND window, int32_t index) {
+    RECT room;
+    GetClientRect(GetParent(window), &room);
+    constexpr int32_t width = 160;
+    const int32_t height = GetSystemMetrics(SM_CYCAPTION) + 2 * GetSystemMetrics(SM_CYFRAME),
+                  inRow = std::max(1, room.width() / width);
+    const int32_t left = index % inRow * width, bottom = room.bottom - index / inRow * height;
+    return {left, bottom - height, left + width, bottom};
+}
+
 void platform::windows::setState(HWND window, uint32_t state, uint32_t flags) {
-    const RECT maximised = state == WS_MAXIMIZE ? maximisedPlace(window) : RECT{};
+    const bool isIcon = state == WS_MINIMIZE && isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)));
+    const RECT changed = state == WS_MAXIMIZE ? maximisedPlace(window) : isIcon ? freeIconPlace(window) : RECT{};
     RECT place;
     uint32_t before;
     {
@@ -108,7 +135,7 @@ void platform::windows::setState(HWND window, uint32_t state, uint32_t flags) {
         if (!before) found->normalPlace = found->place;
         if (state == WS_MINIMIZE) found->wasMaximised = before == WS_MAXIMIZE;
         found->style = (found->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
-        place = state == WS_MAXIMIZE ? maximised : state == WS_MINIMIZE ? found->place : found->normalPlace;
+        place = state == WS_MAXIMIZE || isIcon ? changed : state == WS_MINIMIZE ? found->place : found->normalPlace;
     }
     setPosition({window, HWND_TOP, place.left, place.top, place.width(), place.height(),
                  flags | SWP_FRAMECHANGED | state_changed});

@@ -36,6 +36,8 @@ intptr_t setExtraWord(Window& window, int32_t offset, intptr_t value) {
     return old;
 }
 
+constexpr uint32_t kept_styles = WS_EX_TOPMOST | WS_EX_MDICHILD;
+
 // The window may correct the new style, and learns of it when it holds.
 intptr_t setStyle(HWND window, int32_t which, uint32_t value) {
     STYLESTRUCT change{static_cast<uint32_t>(GetWindowLongA(window, which)), value};
@@ -57,8 +59,8 @@ intptr_t setStyle(HWND window, int32_t which, uint32_t value) {
         if (!found) return 0;
         if (which == GWL_STYLE)
             found->style = change.after;
-        else   // only SetWindowPos moves a window in front of all others
-            found->extendedStyle = (change.after & ~WS_EX_TOPMOST) | (found->extendedStyle & WS_EX_TOPMOST);
+        else   // only SetWindowPos moves a window in front of all others, and a sheet stays one
+            found->extendedStyle = (change.after & ~kept_styles) | (found->extendedStyle & kept_styles);
         forgetVisible();   // the bits for clipping
     }
     if (visible) visible->finish(false, false);
