@@ -21,6 +21,13 @@ struct DRAWITEMSTRUCT {
     uintptr_t itemData;
 };
 
+// What the value of WM_NOTIFY begins with.
+struct NMHDR {
+    HWND window;
+    uint32_t id;
+    int32_t code;
+};
+
 // ---- button ---------------------------------------------------------------------------------------------------------
 
 inline constexpr uint32_t BS_PUSHBUTTON = 0, BS_DEFPUSHBUTTON = 1, BS_CHECKBOX = 2, BS_AUTOCHECKBOX = 3,

@@ -60,6 +60,10 @@ struct LiveCounts {
 };
 LiveCounts liveCounts();
 
+// From here on windows have an input method, which is closed at first, or none. `reading` is what was last written with it.
+void setInputMethod(bool present, const std::string& reading = "");
+void answerColorDialog(uint32_t color);                           // the next one; 0xFFFFFFFF cancels
+void answerFontDialog(const std::string& face, int32_t points);   // an empty name cancels
 void showBoxes(bool show);   // message boxes open as windows, which input can answer
 
 // Test programs begin with the first; after the second a display is used, if there is one.

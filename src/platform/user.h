@@ -1,4 +1,4 @@
-// The person at the machine: message boxes, the beep, file dialogs, the clipboard.
+// The person at the machine: message boxes, the beep, the clipboard. Dialogs for choosing files: common_dialogs.h.
 //
 // Without a display a box is written to the terminal and answered there when someone is at it;
 // otherwise its harmless answer is taken at once. Nothing ever waits for a person who is not there.
@@ -11,36 +11,16 @@
 inline constexpr uint32_t MB_OK = 0, MB_OKCANCEL = 1, MB_ABORTRETRYIGNORE = 2, MB_YESNOCANCEL = 3, MB_YESNO = 4,
                           MB_RETRYCANCEL = 5;
 inline constexpr uint32_t MB_ICONHAND = 0x10, MB_ICONQUESTION = 0x20, MB_ICONEXCLAMATION = 0x30, MB_ICONASTERISK = 0x40;
-inline constexpr uint32_t MB_TASKMODAL = 0x2000;
+inline constexpr uint32_t MB_ICONERROR = MB_ICONHAND, MB_ICONWARNING = MB_ICONEXCLAMATION, MB_DEFBUTTON2 = 0x100,
+                          MB_DEFBUTTON3 = 0x200, MB_TASKMODAL = 0x2000, MB_RIGHT = 0x80000, MB_RTLREADING = 0x100000;
 inline constexpr int32_t IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7;
 
 // Harmless answers: Cancel where there is one, else No, else Ignore, else OK.
 int32_t MessageBoxA(HWND owner, const char* text, const char* caption, uint32_t style);
 void MessageBeep(uint32_t style);
 
-// The fields of the open and save dialogs that callers use. Without a person the dialog is cancelled.
-struct OPENFILENAMEA {
-    HWND owner;
-    const char* filter;     // pairs of texts, each with a NUL, one more at the end
-    uint32_t filterIndex;   // from 1; receives the choice
-    char* file;             // holds the proposed name, receives the result
-    uint32_t fileSize;
-    const char* initialDirectory;
-    const char* title;
-    uint32_t flags;
-    const char* defaultExtension;
-};
-inline constexpr uint32_t OFN_ALLOWMULTISELECT = 0x200, OFN_EXPLORER = 0x80000;
-int32_t GetOpenFileNameA(OPENFILENAMEA* dialog);
-int32_t GetSaveFileNameA(OPENFILENAMEA* dialog);
-namespace platform {
-
-// A folder, which begins as `initial`. The buffer has `path_size` bytes. 0 when the dialog was cancelled.
-int32_t chooseFolder(const char* title, const char* initial, char* folder);
-
-}   // namespace platform
-
-inline constexpr uint32_t CF_TEXT = 1;
+inline constexpr uint32_t CF_TEXT = 1, CF_BITMAP = 2;   // the data of the second is a bitmap instead of a block
+uint32_t RegisterClipboardFormatA(const char* name);    // the same number for the same name, from 0xC000
 int32_t OpenClipboard(HWND owner);
 int32_t EmptyClipboard();
 int32_t SetClipboardData(uint32_t format, HGLOBAL data);   // takes the block over
@@ -52,6 +32,11 @@ namespace platform {
 bool openInBrowser(const char* address);   // false when there is no browser
 
 }   // namespace platform
+
+// Help in files of the kind ".hlp", which nothing here can show: always 0.
+inline constexpr uint32_t HELP_CONTEXT = 0x1, HELP_QUIT = 0x2, HELP_CONTENTS = 0x3, HELP_CONTEXTPOPUP = 0x8,
+                          HELP_FINDER = 0xB, HELP_SETPOPUP_POS = 0xD, HELP_PARTIALKEY = 0x105;
+int32_t WinHelpA(HWND window, const char* file, uint32_t command, uintptr_t data);
 
 // The console that trace lines are echoed to: the terminal's standard error stream.
 int32_t AllocConsole();

@@ -6,16 +6,15 @@
 #include <vector>
 
 #include "objmgr/values/references.h"
+#include "platform/common_dialogs.h"
 #include "platform/file_name.h"
 #include "platform/path.h"
-#include "platform/user.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;
 
 namespace {
 
-constexpr uint32_t OFN_HIDEREADONLY = 4, OFN_EXTENSIONDIFFERENT = 0x400, OFN_FILEMUSTEXIST = 0x1000;
 constexpr size_t several_files_size = 3052;
 constexpr int32_t cancelled = 0, chosen = 1, no_path = -1;
 

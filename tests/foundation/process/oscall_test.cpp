@@ -14,6 +14,7 @@
 #include "foundation/process/trace.h"
 #include "platform/list_controls.h"
 #include "platform/message.h"
+#include "platform/user.h"
 #include "platform/window.h"
 
 using namespace files;
