@@ -4,6 +4,7 @@
 #include "platform/global.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <map>
 
 #include "platform/lasting.h"
@@ -16,7 +17,7 @@ namespace {
 
 struct Block {
     void* address;
-    uint32_t size;
+    uint32_t size, flags;
 };
 
 CRITICAL_SECTION blocks_lock;   // guards the table
@@ -38,14 +39,14 @@ Block find(HGLOBAL handle) {
 
 }   // namespace
 
-HGLOBAL GlobalAlloc(uint32_t size) {
+HGLOBAL GlobalAlloc(uint32_t flags, uint32_t size) {
     return withinMemory<HGLOBAL>(0, [&]() -> HGLOBAL {
         Locked guard(blocks_lock);
         HGLOBAL& last = table().last;
         do ++last;
         while (last == 0 || table().blocks.contains(last));
         Block& block = table().blocks[last];
-        block = {std::calloc(size > 0 ? size : 1, 1), size};
+        block = {std::calloc(size > 0 ? size : 1, 1), size, flags & (GMEM_DISCARDABLE | GMEM_DDESHARE)};
         if (block.address) return last;
         table().blocks.erase(last);
         throw std::bad_alloc();
@@ -62,6 +63,24 @@ int32_t GlobalUnlock(HGLOBAL block) {
 
 uint32_t GlobalSize(HGLOBAL block) {
     return find(block).size;
+}
+
+uint32_t GlobalFlags(HGLOBAL block) {
+    const Block found = find(block);
+    return found.address ? found.flags : GMEM_INVALID_HANDLE;
+}
+
+HGLOBAL GlobalReAlloc(HGLOBAL block, uint32_t size, uint32_t) {
+    Locked guard(blocks_lock);
+    auto found = table().blocks.find(block);
+    if (found == table().blocks.end()) return static_cast<HGLOBAL>(refuse(ERROR_INVALID_HANDLE));
+    Block& changed = found->second;
+    void* const moved = std::realloc(changed.address, size > 0 ? size : 1);
+    if (!moved) return static_cast<HGLOBAL>(refuse(ERROR_NOT_ENOUGH_MEMORY));
+    if (size > changed.size) std::memset(static_cast<char*>(moved) + changed.size, 0, size - changed.size);
+    changed.address = moved;
+    changed.size = size;
+    return block;
 }
 
 int32_t GlobalFree(HGLOBAL block) {

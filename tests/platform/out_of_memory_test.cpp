@@ -8,6 +8,7 @@
 
 #include "no_memory.h"
 #include "platform/com.h"
+#include "platform/common_dialogs.h"
 #include "platform/compound.h"
 #include "platform/environment.h"
 #include "platform/file.h"
@@ -76,7 +77,7 @@ TEST(OutOfMemory, IsAFailureLikeAnyOther) {
         {"RegisterEventSourceA", [&] { return RegisterEventSourceA("another source of some length"); }, 0},
         {"ReportEventA", [&] { return ReportEventA(source, 0, 0, 0, 1, &path); }, 0},
         {"GetOpenFileNameA", [&] { return GetOpenFileNameA(&dialog); }, 0},
-        {"GlobalAlloc", [&] { return GlobalAlloc(100 << 20); }, 0},
+        {"GlobalAlloc", [&] { return GlobalAlloc(GMEM_MOVEABLE, 100 << 20); }, 0},
         {"MessageBoxA", [&] { return MessageBoxA(0, path, "a", MB_YESNO); }, IDNO},
         {"MessageBoxA, longer characters", [&] { return MessageBoxA(0, "表", "a", MB_YESNO); }, IDNO},
         {"CoCreateGuid", [&] { return CoCreateGuid(&id); }, S_OK},

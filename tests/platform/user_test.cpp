@@ -15,8 +15,14 @@
 #include <thread>
 
 #include "platform/com.h"
+#include "platform/common_dialogs.h"
+#include "platform/dde.h"
 #include "platform/global.h"
+#include "platform/input_method.h"
+#include "platform/message.h"
 #include "platform/testing.h"
+#include "platform/testing_screen.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -147,7 +153,7 @@ TEST(EventLog, WritesALineForEachEntry) {
 }
 
 TEST(Clipboard, HoldsABlockForEachFormatAndIsOpenForOneThread) {
-    HGLOBAL text = GlobalAlloc(6);
+    HGLOBAL text = GlobalAlloc(GMEM_MOVEABLE, 6);
     std::strcpy(static_cast<char*>(GlobalLock(text)), "hello");
     EXPECT_EQ(SetClipboardData(CF_TEXT, text), 0);   // not open
     ASSERT_EQ(OpenClipboard(0), 1);
@@ -156,20 +162,96 @@ TEST(Clipboard, HoldsABlockForEachFormatAndIsOpenForOneThread) {
     EXPECT_EQ(SetClipboardData(CF_TEXT, text), 1);
     EXPECT_EQ(GetClipboardData(CF_TEXT), text);
     EXPECT_EQ(GetClipboardData(CF_TEXT + 1), 0u);
-    EXPECT_EQ(SetClipboardData(CF_TEXT, GlobalAlloc(1)), 1);
+    EXPECT_EQ(SetClipboardData(CF_TEXT, GlobalAlloc(GMEM_MOVEABLE, 1)), 1);
     EXPECT_EQ(GlobalLock(text), nullptr);   // replaced, so freed
     CloseClipboard();
     std::thread([] { EXPECT_EQ(OpenClipboard(0), 1); }).join();
 }
 
 TEST(GlobalMemory, KnowsItsExactSizeAndItsHandles) {
-    HGLOBAL block = GlobalAlloc(5);
+    HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 5);
     EXPECT_EQ(GlobalSize(block), 5u);
     EXPECT_EQ(std::memcmp(GlobalLock(block), "\0\0\0\0", 5), 0);
     EXPECT_EQ(GlobalUnlock(block), 1);
     EXPECT_EQ(GlobalFree(block), 1);
     EXPECT_EQ(GlobalFree(block), 0);
     EXPECT_EQ(GlobalLock(block), nullptr);
+}
+
+TEST(GlobalMemory, TakesNewSizesAndRemembersItsFlags) {
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DISCARDABLE, 3);
+    std::memcpy(GlobalLock(block), "abc", 3);
+    EXPECT_EQ(GlobalReAlloc(block, 5, GMEM_ZEROINIT), block);
+    EXPECT_EQ(GlobalSize(block), 5u);
+    EXPECT_EQ(std::memcmp(GlobalLock(block), "abc\0\0", 5), 0);
+    EXPECT_EQ(GlobalFlags(block), GMEM_DISCARDABLE);
+    GlobalFree(block);
+    EXPECT_EQ(GlobalReAlloc(block, 5, 0), 0u);
+    EXPECT_EQ(GlobalFlags(block), GMEM_INVALID_HANDLE);
+}
+
+TEST(Clipboard, HoldsOtherFormatsAndBitmaps) {
+    const uint32_t format = RegisterClipboardFormatA("Object Descriptor");
+    EXPECT_GE(format, 0xC000u);
+    EXPECT_EQ(RegisterClipboardFormatA("object descriptor"), format);
+    const HBITMAP bitmap = CreateBitmap(1, 1, 1, 24, nullptr);
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 1);
+    OpenClipboard(0);
+    EXPECT_EQ(SetClipboardData(format, block), 1);
+    EXPECT_EQ(SetClipboardData(CF_BITMAP, bitmap), 1);
+    EXPECT_EQ(GetClipboardData(CF_BITMAP), bitmap);
+    EmptyClipboard();
+    CloseClipboard();
+    EXPECT_EQ(GetObjectA(bitmap, 0, nullptr), 0);   // it belonged to the clipboard
+    EXPECT_EQ(GlobalLock(block), nullptr);
+}
+
+TEST(Conversations, ValuesArePackedIntoOneAndNamesIntoAtoms) {
+    for (const uint32_t message : {WM_DDE_ACK, WM_DDE_DATA, WM_DDE_REQUEST}) {
+        const intptr_t packed = PackDDElParam(message, 0x8000, 0xC123);
+        uintptr_t low = 0, high = 0;
+        EXPECT_EQ(UnpackDDElParam(message, packed, &low, &high), 1);
+        EXPECT_EQ(low, 0x8000u);
+        EXPECT_EQ(high, 0xC123u);
+        EXPECT_EQ(FreeDDElParam(message, packed), 1);
+        EXPECT_EQ(UnpackDDElParam(message, packed, &low, &high),
+                  message == WM_DDE_REQUEST);   // whose value is all there is
+    }
+    char name[16];
+    for (int i = 0; i < 20'000; ++i) {   // more than there are numbers
+        const uint16_t atom = GlobalAddAtomA(std::to_string(i).c_str());
+        ASSERT_GT(atom, 0xBFFF);
+        ASSERT_EQ(GlobalDeleteAtom(atom), 0);
+        ASSERT_EQ(GlobalGetAtomNameA(atom, name, sizeof name), 0u);
+    }
+    const uint16_t atom = GlobalAddAtomA("Orders");
+    EXPECT_EQ(GlobalAddAtomA("ORDERS"), atom);
+    GlobalDeleteAtom(atom);
+    EXPECT_EQ(GlobalGetAtomNameA(atom, name, sizeof name), 6u);
+    EXPECT_STREQ(name, "Orders");
+    GlobalDeleteAtom(atom);
+}
+
+TEST(InputMethod, IsThereOnlyWhenATestGivesOne) {
+    const HWND window = CreateWindowExA(0, "static", "", WS_POPUP, 0, 0, 1, 1, 0, 0, nullptr, nullptr);
+    EXPECT_EQ(ImmGetContext(window), 0u);
+    testing_platform::setInputMethod(true, "kana");
+    const HIMC context = ImmGetContext(window);
+    ASSERT_TRUE(context);
+    EXPECT_FALSE(ImmGetOpenStatus(context));
+    ImmSetOpenStatus(context, 1);
+    ImmSetConversionStatus(context, 9, 8);
+    uint32_t conversion = 0, sentence = 0;
+    ImmGetConversionStatus(context, &conversion, &sentence);
+    EXPECT_EQ(conversion, 9u);
+    EXPECT_EQ(sentence, 8u);
+    EXPECT_TRUE(ImmGetOpenStatus(context));
+    char text[2];
+    EXPECT_EQ(ImmGetCompositionStringA(context, GCS_RESULTREADSTR, text, sizeof text), 2);
+    EXPECT_EQ(std::string(text, 2), "ka");
+    testing_platform::setInputMethod(false);
+    EXPECT_FALSE(ImmSetOpenStatus(context, 1));
+    DestroyWindow(window);
 }
 
 TEST(Com, NewIdsDiffer) {

@@ -48,7 +48,7 @@ private:
     }
 
     bool setText() const {
-        HGLOBAL block = GlobalAlloc(length_ + 1);   // filled with zeros, so the text ends with one
+        HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, length_ + 1);   // filled with zeros, so the text ends with one
         void* target = GlobalLock(block);
         if (!target) return false;
         std::memcpy(target, text_, length_);

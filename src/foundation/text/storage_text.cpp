@@ -235,7 +235,7 @@ BSTR kzstg_unicodetobstr(const char16_t* text) {
 
 void* kzstg_dde_alloc(uint32_t size) {
     if (size > 0xFFFF) return nullptr;
-    HGLOBAL handle = GlobalAlloc(size + sizeof(HGLOBAL));
+    HGLOBAL handle = GlobalAlloc(GMEM_MOVEABLE, size + sizeof(HGLOBAL));
     auto* block = static_cast<HGLOBAL*>(GlobalLock(handle));
     if (!block) {
         GlobalFree(handle);

@@ -180,7 +180,7 @@ void Edit::endDrag() {
 void Edit::copy() const {
     const std::string_view part = selected();
     if (part.empty() || is(ES_PASSWORD)) return;
-    const HGLOBAL block = GlobalAlloc(static_cast<uint32_t>(part.size() + 1));
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(part.size() + 1));
     if (!block) return;
     std::memcpy(GlobalLock(block), part.data(), part.size());
     GlobalUnlock(block);

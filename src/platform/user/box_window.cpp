@@ -140,7 +140,7 @@ Box::Box(HWND owner, const char* text, const char* caption, uint32_t style, std:
         const HWND picture = add("static", "", SS_ICON, layout.icon, -1);
         SendMessageA(picture, STM_SETICON, systemIcon(icon), 0);
     }
-    add("static", text, SS_LEFT | SS_NOPREFIX, layout.text, -1);
+    add("static", text, (style & MB_RIGHT ? SS_RIGHT : SS_LEFT) | SS_NOPREFIX, layout.text, -1);
     POINT at = layout.firstButton;
     for (const BoxButton& button : buttons) {
         buttons_.push_back(add("button", button.label, BS_PUSHBUTTON | WS_TABSTOP,

@@ -9,3 +9,7 @@ using namespace platform;
 bool platform::openInBrowser(const char* address) {
     return *address != '-' && startProgram({"xdg-open", address});   // an address with "-" would be an option
 }
+
+int32_t WinHelpA(HWND, const char*, uint32_t, uintptr_t) {
+    return 0;
+}

@@ -7,9 +7,11 @@
 #include <string>
 
 #include "platform/code_page.h"
+#include "platform/drawing.h"
 #include "platform/global.h"
 #include "platform/lasting.h"
 #include "platform/lock.h"
+#include "platform/message.h"
 #include "platform/presenter.h"
 #include "platform/thread.h"
 #include "platform/user.h"
@@ -27,6 +29,17 @@ struct Contents : std::map<uint32_t, HGLOBAL> {};   // by format
 
 Contents& contents() {
     return lasting<Contents>();
+}
+
+void release(uint32_t format, HGLOBAL data) {
+    if (format == CF_BITMAP)
+        DeleteObject(data);
+    else
+        GlobalFree(data);
+}
+
+bool exists(uint32_t format, HGLOBAL data) {
+    return format == CF_BITMAP ? GetObjectA(data, 0, nullptr) > 0 : GlobalLock(data) != nullptr;
 }
 
 bool isOpenHere() {
@@ -48,7 +61,7 @@ HGLOBAL blockOf(const std::string& textOfOthers) {
         if (each == '\n' && !text.ends_with('\r')) text += '\r';
         text += each;
     }
-    const HGLOBAL block = GlobalAlloc(static_cast<uint32_t>(text.size()) + 1);
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(text.size()) + 1);
     if (!block) return 0;
     std::memcpy(GlobalLock(block), text.c_str(), text.size() + 1);
     GlobalUnlock(block);
@@ -63,7 +76,7 @@ void fetchTextOfOthers() {
         const auto receive = [](const std::string& received, void* to) { *static_cast<std::string*>(to) = received; };
         if (!display->fetchText(receive, &text)) return false;   // ours is the newest
         Locked guard(clipboard_lock);
-        for (auto [format, block] : contents()) GlobalFree(block);
+        for (auto [format, data] : contents()) release(format, data);
         contents().clear();
         if (!text.empty()) contents()[CF_TEXT] = blockOf(text);
         return true;
@@ -71,6 +84,10 @@ void fetchTextOfOthers() {
 }
 
 }   // namespace
+
+uint32_t RegisterClipboardFormatA(const char* name) {
+    return RegisterWindowMessageA(name);   // both are numbers for names, from the same range
+}
 
 int32_t OpenClipboard(HWND) {
     Locked guard(clipboard_lock);
@@ -82,7 +99,7 @@ int32_t OpenClipboard(HWND) {
 int32_t EmptyClipboard() {
     Locked guard(clipboard_lock);
     if (!isOpenHere()) return 0;
-    for (auto [format, block] : contents()) GlobalFree(block);
+    for (auto [format, data] : contents()) release(format, data);
     contents().clear();
     text_is_new = true;
     return 1;
@@ -91,9 +108,9 @@ int32_t EmptyClipboard() {
 int32_t SetClipboardData(uint32_t format, HGLOBAL data) {
     return withinMemory(0, [&] {
         Locked guard(clipboard_lock);
-        if (!isOpenHere() || !GlobalLock(data)) return 0;
+        if (!isOpenHere() || !exists(format, data)) return 0;
         HGLOBAL& place = contents()[format];
-        if (place != data) GlobalFree(place);
+        if (place && place != data) release(format, place);
         place = data;
         text_is_new |= format == CF_TEXT;
         return 1;

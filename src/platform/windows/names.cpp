@@ -27,6 +27,17 @@ struct Names {
     uint32_t lastAtom = first_number - 1;
 };
 
+// Numbers are used again, but late: conversations make and delete atoms all the time. 0 when all are taken.
+uint32_t nextFree(const Names& names) {
+    uint32_t number = names.lastAtom;
+    for (size_t tries = 0; tries <= names.atoms.size(); ++tries) {
+        number = number >= last_number ? first_number : number + 1;
+        if (std::ranges::none_of(names.atoms, [=](const auto& each) { return each.second.number == number; }))
+            return number <= last_number && names.atoms.size() <= last_number - first_number ? number : 0;
+    }
+    return 0;
+}
+
 }   // namespace
 
 std::string platform::windows::nameOfAtom(const char* atom) {
@@ -53,9 +64,10 @@ uint16_t AddAtomA(const char* name) {
     return withinMemory(uint16_t{0}, [&] {
         auto known = names.atoms.find(name);
         if (known == names.atoms.end()) {
-            if (names.lastAtom == last_number) return uint16_t{0};
-            known = names.atoms.emplace(name, Atom{names.lastAtom + 1, 0}).first;
-            ++names.lastAtom;
+            const uint32_t number = nextFree(names);
+            if (!number) return uint16_t{0};
+            known = names.atoms.emplace(name, Atom{number, 0}).first;
+            names.lastAtom = number;
         }
         ++known->second.uses;
         return static_cast<uint16_t>(known->second.number);

@@ -1,0 +1,67 @@
+#include "platform/dde.h"
+
+#include "platform/global.h"
+#include "platform/hand_out.h"
+#include "platform/message.h"
+#include "platform/windows/names.h"
+#include "platform/within_memory.h"
+
+using namespace platform;
+
+namespace {
+
+struct Values {
+    uintptr_t low, high;
+};
+
+bool hasBlock(uint32_t message) {
+    return message == WM_DDE_ACK || message == WM_DDE_ADVISE || message == WM_DDE_DATA || message == WM_DDE_POKE;
+}
+
+}   // namespace
+
+uint16_t GlobalAddAtomA(const char* name) {
+    return AddAtomA(name);
+}
+
+uint16_t GlobalDeleteAtom(uint16_t atom) {
+    return DeleteAtom(atom);
+}
+
+uint32_t GlobalGetAtomNameA(uint16_t atom, char* buffer, int32_t size) {
+    if (size <= 0) return 0;
+    return withinMemory(0u, [&] {
+        const std::string name = windows::nameOfAtom(atomName(atom));
+        const bool exists = name != "#" + std::to_string(atom);   // which stands for one without a name
+        return handOutCut(exists ? name : "", buffer, static_cast<uint32_t>(size));
+    });
+}
+
+intptr_t PackDDElParam(uint32_t message, uintptr_t low, uintptr_t high) {
+    if (!hasBlock(message)) return halves(static_cast<int32_t>(low), static_cast<int32_t>(high));
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, sizeof(Values));
+    auto* values = static_cast<Values*>(GlobalLock(block));
+    if (!values) return 0;
+    *values = {low, high};
+    GlobalUnlock(block);
+    return block;
+}
+
+int32_t UnpackDDElParam(uint32_t message, intptr_t value, uintptr_t* low, uintptr_t* high) {
+    Values values{lowHalf(value), highHalf(value)};
+    if (hasBlock(message)) {
+        const auto block = static_cast<HGLOBAL>(value);
+        const auto* packed =
+            GlobalSize(block) == sizeof values ? static_cast<const Values*>(GlobalLock(block)) : nullptr;
+        values = packed ? *packed : Values{};
+        if (!packed) return refuse(ERROR_INVALID_HANDLE);
+        GlobalUnlock(block);
+    }
+    if (low) *low = values.low;
+    if (high) *high = values.high;
+    return 1;
+}
+
+int32_t FreeDDElParam(uint32_t message, intptr_t value) {
+    return !hasBlock(message) || GlobalFree(static_cast<HGLOBAL>(value));
+}
