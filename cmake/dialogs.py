@@ -28,8 +28,8 @@ KINDS = {   # class and styles
     'check': ('button', ['BS_AUTOCHECKBOX', 'WS_TABSTOP']),
     'radio': ('button', ['BS_AUTORADIOBUTTON']),
     'group': ('button', ['BS_GROUPBOX']),
-    'edit': ('edit', ['ES_AUTOHSCROLL', 'WS_BORDER', 'WS_TABSTOP']),
-    'list': ('listbox', ['LBS_NOTIFY', 'WS_BORDER', 'WS_VSCROLL', 'WS_TABSTOP']),
+    'edit': ('edit', ['ES_AUTOHSCROLL', 'WS_EX_CLIENTEDGE', 'WS_TABSTOP']),
+    'list': ('listbox', ['LBS_NOTIFY', 'WS_EX_CLIENTEDGE', 'WS_VSCROLL', 'WS_TABSTOP']),
     'combo': ('combobox', ['CBS_DROPDOWN', 'CBS_AUTOHSCROLL', 'WS_VSCROLL', 'WS_TABSTOP']),
     'dropdown': ('combobox', ['CBS_DROPDOWNLIST', 'WS_VSCROLL', 'WS_TABSTOP']),
     'control': ('', ['WS_TABSTOP']),
@@ -64,7 +64,7 @@ def text(value):
 def numbers(line, usual):
     """Two words each for both styles, and the place"""
     words = []
-    for style in (line.style(usual), line.style([], True)):
+    for style in (line.style(usual), line.style(usual, True)):
         words += [f'low({style})', f'high({style})']
     return words, [str(number & 0xFFFF) for number in line.place]
 

@@ -183,7 +183,7 @@ TEST_F(Buttons, AnswerMessageBoxes) {
         current = &each;
         SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
             KillTimer(0, timer);
-            for (const int32_t key : current->keys) typeKey(key);
+            for (const int32_t key : current->keys) key == 'I' ? typeText("i") : typeKey(key);
         });
         EXPECT_EQ(MessageBoxA(window, "A question?", "Caption", each.style), each.answer);
         EXPECT_TRUE(IsWindowEnabled(window));

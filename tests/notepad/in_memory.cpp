@@ -91,7 +91,7 @@ const std::function<void()> steps[] = {
     [] { compare("#Menu", "menu"); },
     [] { typeKey(VK_RIGHT); },
     [] { typeText("a"); },
-    [] { compare("#MessageBox", "box"); },
+    [] { compare("#32770", "box"); },
 };
 
 void takeStep(HWND, uint32_t, uint32_t, uint32_t) {

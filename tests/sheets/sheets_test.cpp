@@ -236,6 +236,15 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     SendMessageA(client, WM_MDIGETACTIVE, 0, reinterpret_cast<intptr_t>(&isMaximised));
     EXPECT_TRUE(isMaximised);
 
+    RECT frame;   // the sheet's buttons stand at the end of the menu: close, restore, minimise
+    GetWindowRect(frame_, &frame);
+    const POINT restore{frame.right - GetSystemMetrics(SM_CXFRAME) - 25 - 12,
+                        frame.top + GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYCAPTION) + 9};
+    click(restore);
+    serveMessages();
+    EXPECT_EQ(inClient(b), (RECT{50, 50, 250, 200}));
+    ShowWindow(b, SW_SHOWMAXIMIZED);
+
     const HMENU other = CreateMenu();
     AppendMenuA(other, MF_STRING, 60, "&Edit");
     SendMessageA(client, WM_MDISETMENU, other, windowMenu_);

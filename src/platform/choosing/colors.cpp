@@ -130,7 +130,9 @@ void ColorWindow::begin(HWND dialog) {
     dialog_ = dialog;
     makeSwatches(basic_label, first_basic, basic_count, 18);
     makeSwatches(custom_label, first_custom, custom_count, 115);
-    choose(record_.flags & CC_RGBINIT ? record_.result & 0xFFFFFF : 0);
+    const COLORREF first = record_.flags & CC_RGBINIT ? record_.result & 0xFFFFFF : 0;
+    shade_ = shadeOf(first);
+    choose(first);
 }
 
 void ColorWindow::choose(COLORREF color, bool withNumbers) {

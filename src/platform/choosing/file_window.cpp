@@ -104,11 +104,10 @@ void FileWindow::makeList() {   // in the place that the template keeps for it
     RECT box;
     GetWindowRect(place, &box);
     MapWindowPoints(0, dialog_, reinterpret_cast<POINT*>(&box), 2);
-    const uint32_t style = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_VSCROLL | WS_TABSTOP | LBS_NOTIFY |
-                           LBS_OWNERDRAWFIXED | LBS_HASSTRINGS | LBS_NOINTEGRALHEIGHT |
-                           (takesSeveral() ? LBS_EXTENDEDSEL : 0);
-    const HWND made = CreateWindowExA(0, "listbox", "", style, box.left, box.top, box.width(), box.height(), dialog_,
-                                      list, nullptr, nullptr);
+    const uint32_t style = WS_CHILD | WS_VISIBLE | WS_VSCROLL | WS_TABSTOP | LBS_NOTIFY | LBS_OWNERDRAWFIXED |
+                           LBS_HASSTRINGS | LBS_NOINTEGRALHEIGHT | (takesSeveral() ? LBS_EXTENDEDSEL : 0);
+    const HWND made = CreateWindowExA(WS_EX_CLIENTEDGE, "listbox", "", style, box.left, box.top, box.width(),
+                                      box.height(), dialog_, list, nullptr, nullptr);
     SetWindowPos(made, place, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     SendMessageA(made, WM_SETFONT, static_cast<uintptr_t>(SendMessageA(dialog_, WM_GETFONT, 0, 0)), 0);
     DestroyWindow(place);
@@ -273,7 +272,7 @@ void FileWindow::accept() {
     const std::string text = textOf(name);
     const std::vector<std::string> names = namesIn(text);
     if (kind_ == Kind::folder) {
-        const std::string path = insideOf(folder_, names[0]);
+        const std::string path = names[0].empty() ? folder_ : insideOf(folder_, names[0]);
         isFolder(path) ? finish(path) : refuse(names[0] + "\nThere is no such folder.");
     } else if (!chosenFolder_.empty()) {
         show(insideOf(folder_, chosenFolder_));

@@ -29,12 +29,6 @@ struct Caller {
     intptr_t value;
 };
 
-HWND topOf(HWND window) {   // whom a dialog can belong to
-    while (window && windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE))))
-        window = GetParent(window);
-    return IsWindow(window) ? window : 0;
-}
-
 HFONT fontOf(const Template& made) {
     constexpr int32_t points_per_inch = 72;
     if (!made.points) return 0;
@@ -175,26 +169,34 @@ bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
     return true;
 }
 
-intptr_t run(const Template& made, Caller caller) {
-    caller.owner = topOf(caller.owner);
-    const ModalOwner owner(caller.owner);
-    const HWND dialog = build(made, caller);
+}   // namespace
+
+HWND platform::dialogs::topOf(HWND window) {
+    while (window && windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE))))
+        window = GetParent(window);
+    return IsWindow(window) ? window : 0;
+}
+
+intptr_t platform::dialogs::runModal(HWND owner, const std::function<HWND()>& make, intptr_t value) {
+    const ModalOwner disabled(owner);
+    const HWND dialog = make();
     if (!dialog) return -1;
-    setWord(dialog, owner_word, owner);
-    start(dialog, caller.value);
+    setWord(dialog, owner_word, disabled);
+    start(dialog, value);
     if (isOpen(dialog)) ShowWindow(dialog, SW_SHOW);
-    const bool ended = serve(dialog, caller.owner);
+    const bool ended = serve(dialog, owner);
     const intptr_t result = ended ? GetWindowLongA(dialog, result_word) : 0;
     if (IsWindow(dialog)) DestroyWindow(dialog);
     return result;
 }
 
-}   // namespace
-
 intptr_t platform::dialogBox(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC procedure, intptr_t value) {
     return withinMemory(intptr_t{-1}, [&]() -> intptr_t {
         const std::optional<Template> read = readTemplate(bytes);
-        return read ? run(*read, {instance, owner, procedure, value}) : -1;
+        if (!read) return -1;
+        const Caller caller{instance, topOf(owner), procedure, value};
+        return runModal(
+            caller.owner, [&] { return build(*read, caller); }, value);
     });
 }
 

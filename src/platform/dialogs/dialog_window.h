@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <functional>
+
 #include "platform/dialog.h"
 #include "platform/window.h"
 
@@ -37,6 +39,12 @@ Units unitsOf(HFONT font);   // 0: the system's
 inline intptr_t codeOf(HWND control, const MSG* key = nullptr) {
     return SendMessageA(control, WM_GETDLGCODE, key ? key->word : 0, reinterpret_cast<intptr_t>(key));
 }
+
+HWND topOf(HWND window);   // whom its dialogs belong to; 0 for no window
+
+// The whole life of a modal dialog: disables the owner, lets `make` make the dialog, hidden, and returns what `EndDialog` was
+// given. -1 when `make` returns 0; 0 when the program is to quit.
+intptr_t runModal(HWND owner, const std::function<HWND()>& make, intptr_t value);
 
 // Gives a control the focus as the Tab key does: the text of a field is selected.
 void moveFocus(HWND dialog, HWND control);

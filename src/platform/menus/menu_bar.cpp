@@ -4,6 +4,7 @@
 
 #include "platform/menus/menu_loop.h"
 #include "platform/message.h"
+#include "platform/sheets/menu_buttons.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/placing.h"
 #include "platform/within_memory.h"
@@ -84,11 +85,13 @@ void platform::paintMenuBar(HWND window, HDC context, const RECT& bar) {
         const std::vector<Item> items = itemsOf(GetMenu(window));
         paintBar(context, {bar.left, bar.top}, items, layOutBar(items, bar.width()),
                  running() ? running()->showingInBar(window) : Showing{});
+        sheets::paintMenuButtons(window, context, bar);
         return 1;
     });
 }
 
 void platform::pressMenuBar(HWND window, POINT point) {
+    if (sheets::pressMenuButton(window, point)) return;
     if (const HMENU bar = GetMenu(window)) post(window, WM_COMMAND, MenuLoop(window, 0).trackBar(bar, point));
 }
 

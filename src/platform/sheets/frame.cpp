@@ -10,6 +10,7 @@
 #include "platform/input.h"
 #include "platform/menu.h"
 #include "platform/sheets/client.h"
+#include "platform/sheets/menu_buttons.h"
 #include "platform/within_memory.h"
 
 using namespace platform;
@@ -108,6 +109,7 @@ void platform::sheets::showInFrame(HWND client) {
     if (wordOf(client, entry_menu_word) == entryMenu && wordOf(client, entry_word) == entry) return;
     removeEntry(client);
     if (entryMenu) addEntry(client, entryMenu, sheet);
+    showButtonsOf(frame, entryMenu ? sheet : 0);
     if (menu) DrawMenuBar(frame);
 }
 
