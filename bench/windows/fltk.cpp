@@ -2,7 +2,9 @@
 
 #include <FL/Fl.H>
 #include <FL/Fl_Button.H>
+#include <FL/Fl_Check_Button.H>
 #include <FL/Fl_Double_Window.H>
+#include <FL/Fl_Input.H>
 #include <FL/Fl_Text_Buffer.H>
 #include <FL/Fl_Text_Editor.H>
 #include <FL/x.H>
@@ -60,6 +62,17 @@ void closeEditor() {
 void openControls(int count) {
     window = new Fl_Double_Window(1000, 500);
     for (int i = 0; i < count; ++i) new Fl_Button(i / 20 * 40, i % 20 * 24, 38, 22, "Push");
+    show();
+}
+
+void openDialog(int count) {
+    window = new Fl_Double_Window(600, 450);
+    for (int i = 0; i < count; ++i) {
+        const int x = i / 10 * 60, y = i % 10 * 45;
+        if (i % 3 == 0) new Fl_Button(x, y, 57, 22, "Push");
+        if (i % 3 == 1) (new Fl_Input(x, y, 57, 22))->value("Push");
+        if (i % 3 == 2) new Fl_Check_Button(x, y, 57, 22, "Push");
+    }
     show();
 }
 

@@ -2,11 +2,15 @@
 //
 // Each round ends when the display has been told; a window is closed when the window manager has shown it.
 
+#include <array>
 #include <cstdio>
+#include <span>
 #include <string>
+#include <vector>
 
 #include "../measure.h"
 #include "platform/controls.h"
+#include "platform/dialog.h"
 #include "platform/near_stack.h"
 #include "platform/presenter.h"
 #include "platform/window.h"
@@ -53,6 +57,30 @@ void openControls(int count) {
     for (int i = 0; i < count; ++i)
         CreateWindowExA(0, "button", "Push", WS_CHILD | WS_VISIBLE, i / 20 * 40, i % 20 * 24, 38, 22, window, 1,
                         nullptr, nullptr);
+    show();
+}
+
+// A template as the build makes them: push buttons, text fields and check boxes in turns.
+std::vector<uint16_t> dialogOf(uint16_t count) {
+    const auto halvesOf = [](uint32_t value) {
+        return std::array{static_cast<uint16_t>(value), static_cast<uint16_t>(value >> 16)};
+    };
+    const auto [low, high] = halvesOf(WS_POPUP | WS_CAPTION | WS_SYSMENU);
+    std::vector<uint16_t> words{low, high, 0, 0, count, 0, 0, 400, 280, 0, 0, 0};
+    for (uint16_t i = 0; i < count; ++i) {
+        const uint16_t kind = i % 3 == 1 ? 0x81 : 0x80;   // an edit control, else a button
+        const uint32_t look = i % 3 == 1 ? WS_BORDER : i % 3 == 2 ? BS_AUTOCHECKBOX : BS_PUSHBUTTON;
+        const auto [styleLow, styleHigh] = halvesOf(WS_CHILD | WS_VISIBLE | WS_TABSTOP | look);
+        const auto x = static_cast<uint16_t>(i / 10 * 40), y = static_cast<uint16_t>(i % 10 * 28);
+        words.resize(words.size() + words.size() % 2);
+        words.insert(words.end(), {styleLow, styleHigh, 0, 0, x, y, 38, 14, i, 0xFFFF, kind, 'P', 'u', 's', 'h', 0, 0});
+    }
+    return words;
+}
+
+void openDialog() {
+    static const std::vector<uint16_t> words = dialogOf(100);
+    window = platform::createDialog(nullptr, std::as_bytes(std::span(words)), 0, nullptr, 0);
     show();
 }
 
@@ -110,6 +138,20 @@ void measure() {
                                                   for (int i = 0; i < openings; ++i)
                                                       rival::openControls(100), rival::closeControls();
                                               }));
+    report("open and close a dialog of 100", compareInTurns(
+                                                 rounds, openings,
+                                                 [] {
+                                                     for (int i = 0; i < openings; ++i) {
+                                                         rival::startAwaiting();
+                                                         openDialog();
+                                                         rival::awaitWindow();
+                                                         close();
+                                                     }
+                                                 },
+                                                 [] {
+                                                     for (int i = 0; i < openings; ++i)
+                                                         rival::openDialog(100), rival::closeControls();
+                                                 }));
     rival::finish();
 }
 

@@ -1,4 +1,4 @@
-// The same three jobs, done with FLTK.
+// The same jobs, done with FLTK.
 
 #pragma once
 
@@ -11,6 +11,7 @@ void scrollEditorTo(int line);
 void closeEditor();
 
 void openControls(int count);   // in columns of 20
+void openDialog(int count);     // push buttons, text fields and check boxes
 void repaintControls();
 void closeControls();
 
