@@ -41,7 +41,7 @@ class Line:
     """kind, id, text, place, size and the rest of one line"""
 
     def __init__(self, line):
-        lexer = shlex.shlex(line, posix=True, punctuation_chars=False)
+        lexer = shlex.shlex(line, posix=True, punctuation_chars=False)   # which leaves out comments
         lexer.whitespace_split, lexer.quotes, lexer.escape = True, '"', '\\'
         words = list(lexer)
         self.kind, self.id, self.text = words[0], words[1], words[2].replace('\\n', '\r\n')

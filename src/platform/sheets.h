@@ -27,18 +27,22 @@ struct MDICREATESTRUCTA {   // the value of WM_MDICREATE; the sheet gets it as i
     intptr_t value;
 };
 
-inline constexpr uint32_t WM_MDICREATE = 0x0220,   // returns the sheet
-    WM_MDIDESTROY = 0x0221,                        // these have the sheet as word
-    WM_MDIACTIVATE = 0x0222,   // both sheets get it too: the one before is the word, the new one the value
-    WM_MDIRESTORE = 0x0223, WM_MDIMAXIMIZE = 0x0225,
-                          WM_MDINEXT =
-                              0x0224,   // the one after the sheet, or with a value before it; 0: the active one
-    WM_MDITILE = 0x0226, WM_MDICASCADE = 0x0227,                                    // MDITILE_ flags
-    WM_MDIICONARRANGE = 0x0228, WM_MDIGETACTIVE = 0x0229, WM_MDISETMENU = 0x0230,   // frame's menu and window menu
-    WM_MDIREFRESHMENU = 0x0234;
+// Their word is a sheet, unless it is told otherwise.
+inline constexpr uint32_t WM_MDICREATE = 0x0220;   // returns the new one
+inline constexpr uint32_t WM_MDIDESTROY = 0x0221;
+inline constexpr uint32_t WM_MDIACTIVATE = 0x0222;   // both sheets get it too: word the one before, value the new one
+inline constexpr uint32_t WM_MDIRESTORE = 0x0223;
+inline constexpr uint32_t WM_MDINEXT = 0x0224;   // the one after it, or with a value before it; 0: after the active one
+inline constexpr uint32_t WM_MDIMAXIMIZE = 0x0225;
+inline constexpr uint32_t WM_MDITILE = 0x0226;      // word: MDITILE_ flags
+inline constexpr uint32_t WM_MDICASCADE = 0x0227;   // the same
+inline constexpr uint32_t WM_MDIICONARRANGE = 0x0228;
+inline constexpr uint32_t WM_MDIGETACTIVE = 0x0229;   // the value may be a place that receives whether it is maximised
+inline constexpr uint32_t WM_MDISETMENU = 0x0230;     // word frame's menu, value window menu; 0: none new
+inline constexpr uint32_t WM_MDIREFRESHMENU = 0x0234;
 inline constexpr uintptr_t MDITILE_VERTICAL = 0, MDITILE_HORIZONTAL = 1, MDITILE_SKIPDISABLED = 2;
 
 intptr_t DefFrameProcA(HWND frame, HWND client, uint32_t message, uintptr_t word, intptr_t value);
 intptr_t DefMDIChildProcA(HWND sheet, uint32_t message, uintptr_t word, intptr_t value);
-int32_t TranslateMDISysAccel(HWND client,
-                             const MSG* message);   // Ctrl+F4 closes, Ctrl+F6 and Ctrl+Tab change the sheet
+// Ctrl+F4 closes the active sheet, Ctrl+F6 and Ctrl+Tab go to the next one, with Shift to the one before.
+int32_t TranslateMDISysAccel(HWND client, const MSG* message);

@@ -193,7 +193,8 @@ int32_t EndPaint(HWND window, const PAINTSTRUCT* paint);
 HDC GetDC(
     HWND window);   // its client area; 0 is the screen, which can be measured with and read; drawing shows nothing
 HDC GetWindowDC(HWND window);   // the whole window
-inline constexpr uint32_t DCX_WINDOW = 0x01, DCX_CACHE = 0x02, DCX_CLIPCHILDREN = 0x08, DCX_CLIPSIBLINGS = 0x10;
+inline constexpr uint32_t DCX_WINDOW = 0x01, DCX_CACHE = 0x02, DCX_CLIPCHILDREN = 0x08, DCX_CLIPSIBLINGS = 0x10,
+                          DCX_LOCKWINDOWUPDATE = 0x400;   // the last: also while `LockWindowUpdate` holds it
 // The window's styles don't count, only the flags. Without DCX_CLIPCHILDREN it draws over the children. `clip` may be 0.
 HDC GetDCEx(HWND window, HRGN clip, uint32_t flags);
 int32_t ReleaseDC(HWND window, HDC context);

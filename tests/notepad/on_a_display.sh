@@ -6,39 +6,13 @@
 # kept in the folder $SHOTS, if there is one.
 set -euo pipefail
 program=$1 in_memory=$2
-folder=$(mktemp -d)
-trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$folder"' EXIT
-
-exec 3>"$folder/number"
-Xvfb -displayfd 3 -screen 0 1024x768x24 >"$folder/server" 2>&1 &
-
-fail() {
-    echo "$*" >&2
-    cat "$folder"/{program,manager} >&2
-    [ -z "${SHOTS:-}" ] || cp "$folder"/*.xwd* "$SHOTS"
-    exit 1
-}
-# Waits until a command succeeds, however busy the machine is: until the notepad has ended, or the whole test takes too long.
-await() {
-    until "$@" >/dev/null 2>&1; do
-        [ -z "${notepad:-}" ] || kill -0 "$notepad" 2>/dev/null || fail "the notepad has ended before: $*"
-        [ $SECONDS -lt 280 ] || fail "in vain: $*"
-        sleep 0.1
-    done
-}
-manager_is_there() { xprop -root _NET_CLIENT_LIST | grep -q "window id"; }   # windows that open earlier are overlooked
-
-await test -s "$folder/number"
-export DISPLAY=:$(cat "$folder/number") VELMORANDINE_HOME=$folder/home
-openbox --sm-disable >"$folder/manager" 2>&1 &
-await manager_is_there
+source "$(dirname "$0")/../display.sh"
 "$program" >"$folder/program" 2>&1 &
-notepad=$!
+running=$!
 
 titled() { xdotool search --onlyvisible --name "$1"; }
 menu() { xdotool search --onlyvisible --class Velmorandine | grep -vx "$window"; }
 menu_is_open() { [ -n "$(menu)" ]; }
-has_focus() { [ "$(xdotool getwindowname "$(xdotool getwindowfocus)")" = "$1" ]; }
 clipboard_is() { [ "$(timeout 20 xclip -o -selection clipboard)" = "$1" ]; }
 shows_as_in_memory() { xwd -silent -id "$1" -out "$folder/$2.xwd" && "$in_memory" "$2" "$folder/$2.xwd"; }
 is_sized() { xdotool getwindowgeometry "$window" | grep -q "Geometry: $1"; }
@@ -78,4 +52,4 @@ await has_focus 'Untitled* - Notepad'
 xdotool key alt+F4
 await has_focus 'Notepad'
 xdotool key y
-wait $notepad || fail "the notepad ended with $?"
+wait $running || fail "the notepad ended with $?"

@@ -125,7 +125,7 @@ void platform::sheets::setFrameTitle(HWND client, const char* title) {
 
 void platform::sheets::setFrameMenu(HWND client, HMENU menu, HMENU windowMenu) {
     const HWND frame = GetParent(client);
-    if (windowMenu != wordOf(client, window_menu_word)) {
+    if (windowMenu && windowMenu != wordOf(client, window_menu_word)) {
         removeList(client);
         setWord(client, window_menu_word, static_cast<int32_t>(windowMenu));
     }

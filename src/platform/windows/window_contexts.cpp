@@ -39,7 +39,7 @@ struct View {
 
 // Without a picture while nothing of the window is to be seen: such windows never need the drawing libraries.
 View viewOf(Window& window, const Reach& reach) {
-    if (!isShown(window) || isFrozen(window)) return {};
+    if (!isShown(window) || (isFrozen(window) && !reach.lockedToo)) return {};
     View view;
     view.picture = pictureOf(window);
     const RECT place = placeInPicture(window);
@@ -185,7 +185,8 @@ HDC GetDCEx(HWND window, HRGN clip, uint32_t flags) {
     const HDC context = openWindowContext(window, {.frame = (flags & DCX_WINDOW) != 0,
                                                    .covered = flags & DCX_CLIPCHILDREN   ? Covered::by_children
                                                               : flags & DCX_CLIPSIBLINGS ? Covered::by_others
-                                                                                         : Covered::by_nothing});
+                                                                                         : Covered::by_nothing,
+                                                   .lockedToo = (flags & DCX_LOCKWINDOWUPDATE) != 0});
     if (context && clip) SelectClipRgn(context, clip);
     return context;
 }

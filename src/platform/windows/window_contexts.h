@@ -11,6 +11,7 @@ namespace platform::windows {
 struct Reach {
     bool frame = false;   // the whole window; else its client area
     Covered covered = Covered::as_styled;
+    bool lockedToo = false;                   // also while nothing that others draw there shows
     std::optional<drawing::Region> limit{};   // only there; counts from the window's upper left corner
 };
 
