@@ -27,5 +27,6 @@ has_focus() { [ "$(xdotool getwindowname "$(xdotool getwindowfocus)")" = "$1" ];
 
 await test -s "$folder/number"
 export DISPLAY=:$(cat "$folder/number") VELMORANDINE_HOME=$folder/home
+await xprop -root   # the server answers
 openbox --sm-disable >"$folder/manager" 2>&1 &
 await manager_is_there

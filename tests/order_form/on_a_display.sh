@@ -20,17 +20,20 @@ click() {   # the window manager sees it first, so keys could overtake it
     sleep 0.3
 }
 
+# Letters that the keyboard lacks take the place of a key for a moment, and the program has to see it in time.
+write() { xdotool type --delay 300 "$1"; }
+
 open Auftrag form
-click 120 24; xdotool type --delay 20 'Müller'
+click 120 24; write 'Müller'
 click 120 54; xdotool key End Return
-click 120 90; xdotool type --delay 20 'Łódź'
+click 120 90; write 'Łódź'
 click 120 128
 click 295 54; click 295 82   # by parcel, in parts
 click 220 328
 chose 'Müller|東京|Łódź|Bürodrehstuhl|1||parcel in parts|0'
 
 open Auftrag form
-xdotool type --delay 20 '東京'
+write '東京'
 xdotool key Tab l alt+v; xdotool type --delay 20 'Bahn'
 xdotool key alt+a b shift+Down alt+m 1 2 alt+p alt+r Right Right Return
 chose '東京|Lüneburg|Bahn|Bürodrehstuhl+Rollcontainer|12||parcel|2'
