@@ -167,8 +167,12 @@ TEST_F(Dialog, AnswersWithTheMessageResultAndDirectlyForColours) {
 }
 
 TEST_F(Dialog, TabGoesRoundAndArrowsStayInTheirGroup) {
+    own = [](HWND dialog, uint32_t message, uintptr_t, intptr_t) -> intptr_t {
+        return message == WM_INITDIALOG && SetDlgItemTextA(dialog, 10, "Miller");
+    };
     openShown(100);
     EXPECT_EQ(GetDlgCtrlID(GetFocus()), 10);
+    EXPECT_EQ(SendMessageA(item(10), EM_GETSEL, 0, 0), 6 << 16);   // typing replaces the text
     EXPECT_EQ(focusAfter(VK_TAB), 11);
     EXPECT_EQ(focusAfter(VK_TAB), 20);   // out of a text with several lines
     EXPECT_EQ(focusAfter(VK_DOWN), 21);

@@ -90,8 +90,9 @@ void start(HWND dialog, intptr_t value) {
     if (SendMessageA(dialog, WM_INITDIALOG, first, value) && IsWindow(dialog) && !GetWindowLongA(dialog, ended_word)) {
         // The procedure may have changed which controls can have it. A page within a dialog takes it from nobody.
         const HWND focus = GetNextDlgTabItem(dialog, 0, 0);
-        if (focus && !windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(dialog, GWL_STYLE))))
-            windows::rememberFocus(focus);
+        if (!focus || windows::isChildStyle(static_cast<uint32_t>(GetWindowLongA(dialog, GWL_STYLE)))) return;
+        windows::rememberFocus(focus);
+        selectText(focus);
     }
 }
 

@@ -46,8 +46,9 @@ HWND topOf(HWND window);   // whom its dialogs belong to; 0 for no window
 // given. -1 when `make` returns 0; 0 when the program is to quit.
 intptr_t runModal(HWND owner, const std::function<HWND()>& make, intptr_t value);
 
-// Gives a control the focus as the Tab key does: the text of a field is selected.
-void moveFocus(HWND dialog, HWND control);
+// A field that a person comes to by keys has its text selected, so that typing replaces it.
+void selectText(HWND control);
+void moveFocus(HWND dialog, HWND control);   // as the Tab key does
 // The button with the focus looks like the default one, else the default button does.
 void showDefault(HWND dialog);
 

@@ -159,10 +159,14 @@ bool handleKey(HWND dialog, const MSG& message) {
 
 }   // namespace
 
+void platform::dialogs::selectText(HWND control) {
+    if (IsWindow(control) && codeOf(control) & DLGC_HASSETSEL) SendMessageA(control, EM_SETSEL, 0, -1);
+}
+
 void platform::dialogs::moveFocus(HWND dialog, HWND control) {
     if (!control || !IsChild(dialog, control)) return;
     SetFocus(control);
-    if (IsWindow(control) && codeOf(control) & DLGC_HASSETSEL) SendMessageA(control, EM_SETSEL, 0, -1);
+    selectText(control);
 }
 
 void platform::dialogs::showDefault(HWND dialog) {

@@ -59,8 +59,7 @@ HWND nextSheet(HWND sheet, bool previous) {
 
 void tellActive(HWND sheet, HWND before, HWND now) {
     if (!IsWindow(sheet)) return;
-    const HWND top = GetForegroundWindow();
-    SendMessageA(sheet, WM_NCACTIVATE, sheet == now && top && IsChild(top, sheet), 0);
+    SendMessageA(sheet, WM_NCACTIVATE, sheet == now, 0);   // also when the frame itself isn't active yet
     SendMessageA(sheet, WM_MDIACTIVATE, before, static_cast<intptr_t>(now));
 }
 
