@@ -13,6 +13,7 @@
 #include "platform/font.h"
 #include "platform/input.h"
 #include "platform/screen.h"
+#include "platform/thread.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/placing.h"
 #include "platform/within_memory.h"
@@ -154,9 +155,11 @@ void enableOwner(HWND dialog) {
 }
 
 bool serve(HWND dialog, HWND owner) {   // false when the program is to quit
+    const bool tellsOwner =
+        owner && GetWindowThreadId(owner) == GetCurrentThreadId();   // another thread may be waiting
     MSG message;
     while (isOpen(dialog)) {
-        if (!PeekMessageA(&message, 0, 0, 0, 0) && owner) SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
+        if (!PeekMessageA(&message, 0, 0, 0, 0) && tellsOwner) SendMessageA(owner, WM_ENTERIDLE, 0, dialog);
         if (!isOpen(dialog)) break;
         if (!GetMessageA(&message, 0, 0, 0)) {
             enableOwner(dialog);
