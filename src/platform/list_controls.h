@@ -44,8 +44,7 @@ struct COMPAREITEMSTRUCT {
 inline constexpr uint32_t LBS_NOTIFY = 0x0001, LBS_SORT = 0x0002, LBS_MULTIPLESEL = 0x0008, LBS_OWNERDRAWFIXED = 0x0010,
                           LBS_OWNERDRAWVARIABLE = 0x0020, LBS_HASSTRINGS = 0x0040, LBS_USETABSTOPS = 0x0080,
                           LBS_NOINTEGRALHEIGHT = 0x0100, LBS_WANTKEYBOARDINPUT = 0x0400, LBS_EXTENDEDSEL = 0x0800,
-                          LBS_DISABLENOSCROLL = 0x1000, LBS_NOSEL = 0x4000,
-                          LBS_STANDARD = LBS_NOTIFY | LBS_SORT | 0x00A00000;   // with a border and a scroll bar
+                          LBS_DISABLENOSCROLL = 0x1000, LBS_NOSEL = 0x4000;
 
 // `LB_DELETESTRING` answers the number of items left. `LB_SETCURSEL` with -1, or a place without an item, selects
 // nothing, and answers LB_ERR.
@@ -66,9 +65,9 @@ inline constexpr uint16_t LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SELCANCEL = 3, 
 // ---- combobox: a field with a list of the class "ComboLBox", and unless it is CBS_DROPDOWNLIST an "edit" --------------------
 
 inline constexpr uint32_t CBS_SIMPLE = 1, CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_OWNERDRAWFIXED = 0x0010,
-                          CBS_OWNERDRAWVARIABLE = 0x0020, CBS_AUTOHSCROLL = 0x0040, CBS_OEMCONVERT = 0x0080,
-                          CBS_SORT = 0x0100, CBS_HASSTRINGS = 0x0200, CBS_NOINTEGRALHEIGHT = 0x0400,
-                          CBS_DISABLENOSCROLL = 0x0800, CBS_UPPERCASE = 0x2000, CBS_LOWERCASE = 0x4000;
+                          CBS_OWNERDRAWVARIABLE = 0x0020, CBS_AUTOHSCROLL = 0x0040, CBS_SORT = 0x0100,
+                          CBS_HASSTRINGS = 0x0200, CBS_NOINTEGRALHEIGHT = 0x0400, CBS_DISABLENOSCROLL = 0x0800,
+                          CBS_UPPERCASE = 0x2000, CBS_LOWERCASE = 0x4000;
 
 // For `CB_SETITEMHEIGHT` and `CB_GETITEMHEIGHT` item -1 is the field, whose frame adds 6 pixels.
 inline constexpr uint32_t CB_GETEDITSEL = 0x140, CB_LIMITTEXT = 0x141, CB_SETEDITSEL = 0x142, CB_ADDSTRING = 0x143,
@@ -76,10 +75,10 @@ inline constexpr uint32_t CB_GETEDITSEL = 0x140, CB_LIMITTEXT = 0x141, CB_SETEDI
                           CB_GETLBTEXTLEN = 0x149, CB_INSERTSTRING = 0x14A, CB_RESETCONTENT = 0x14B,
                           CB_FINDSTRING = 0x14C, CB_SELECTSTRING = 0x14D, CB_SETCURSEL = 0x14E, CB_SHOWDROPDOWN = 0x14F,
                           CB_GETITEMDATA = 0x150, CB_SETITEMDATA = 0x151, CB_GETDROPPEDCONTROLRECT = 0x152,
-                          CB_SETITEMHEIGHT = 0x153, CB_GETITEMHEIGHT = 0x154, CB_SETEXTENDEDUI = 0x155,
-                          CB_GETEXTENDEDUI = 0x156, CB_GETDROPPEDSTATE = 0x157, CB_FINDSTRINGEXACT = 0x158,
-                          CB_GETTOPINDEX = 0x15B, CB_SETTOPINDEX = 0x15C, CB_GETHORIZONTALEXTENT = 0x15D,
-                          CB_SETHORIZONTALEXTENT = 0x15E, CB_GETDROPPEDWIDTH = 0x15F, CB_SETDROPPEDWIDTH = 0x160;
+                          CB_SETITEMHEIGHT = 0x153, CB_GETITEMHEIGHT = 0x154, CB_GETDROPPEDSTATE = 0x157,
+                          CB_FINDSTRINGEXACT = 0x158, CB_GETTOPINDEX = 0x15B, CB_SETTOPINDEX = 0x15C,
+                          CB_GETHORIZONTALEXTENT = 0x15D, CB_SETHORIZONTALEXTENT = 0x15E, CB_GETDROPPEDWIDTH = 0x15F,
+                          CB_SETDROPPEDWIDTH = 0x160;
 inline constexpr intptr_t CB_OKAY = 0, CB_ERR = -1, CB_ERRSPACE = -2;
 inline constexpr uint16_t CBN_SELCHANGE = 1, CBN_DBLCLK = 2, CBN_SETFOCUS = 3, CBN_KILLFOCUS = 4, CBN_EDITCHANGE = 5,
                           CBN_EDITUPDATE = 6, CBN_DROPDOWN = 7, CBN_CLOSEUP = 8, CBN_SELENDOK = 9,

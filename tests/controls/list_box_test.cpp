@@ -210,6 +210,29 @@ TEST_F(ListBoxes, OfValuesSortAndFindThemByTheParent) {
     EXPECT_EQ(send(LB_FINDSTRING, -1, 15), LB_ERR);
 }
 
+TEST_F(ListBoxes, AskTheParentAboutKeysWhereItWants) {
+    static std::vector<std::pair<uint16_t, uint16_t>> asked;   // the key and the item that it is pressed on
+    asked.clear();
+    own = [](uint32_t message, uintptr_t word, intptr_t) -> intptr_t {
+        if (message != WM_VKEYTOITEM && message != WM_CHARTOITEM) return 0;
+        const auto both = static_cast<intptr_t>(word);
+        asked.emplace_back(platform::lowHalf(both), platform::highHalf(both));
+        return message == WM_CHARTOITEM ? -2 : platform::lowHalf(both) == VK_DOWN ? 2 : -1;
+    };
+    make("listbox", plain | LBS_WANTKEYBOARDINPUT);
+    fill({"a", "b", "c", "d"});
+    SetFocus(control);
+    press({VK_DOWN});
+    EXPECT_EQ(send(LB_GETCURSEL), 2);
+    press({VK_UP});
+    EXPECT_EQ(send(LB_GETCURSEL), 1);
+    typeText("d");   // the parent has done all there is to do
+    serveMessages();
+    EXPECT_EQ(send(LB_GETCURSEL), 1);
+    EXPECT_EQ(asked[1], std::pair(uint16_t{VK_UP}, uint16_t{2}));
+    EXPECT_EQ(asked.back(), std::pair(uint16_t{'d'}, uint16_t{1}));
+}
+
 // In quarters of the average width of a character. A column that begins beyond the edge isn't seen.
 TEST_F(ListBoxes, PutTabsWhereTheProgramWantsThem) {
     make("listbox", LBS_USETABSTOPS | LBS_NOINTEGRALHEIGHT);
