@@ -100,9 +100,7 @@ void ob_context_service_init(ContextLocator* place) {
 namespace {
 
 struct Providers {
-    Providers() { ob_context_service_init(reinterpret_cast<ContextLocator*>(locator)); }
-
-    alignas(ContextLocator) char locator[sizeof(ContextLocator)];
+    ContextLocator own;
     Provider* host = nullptr;   // counted
 };
 
@@ -155,7 +153,7 @@ int16_t getService(obThis* session, const char* name, OT_REFPAK* variable) {
     ob_obinst* made = nullptr;
     if (!host || host->createService(session, name, session->current_instance, &made) < 0 || !made) {
         made = nullptr;
-        reinterpret_cast<ContextLocator*>(providers.locator)->createService(session, name, nullptr, &made);
+        providers.own.createService(session, name, nullptr, &made);
     }
     if (!made) return 0;
     HeldObject service(session, made);   // destroyed here when the variable doesn't take it

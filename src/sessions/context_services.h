@@ -77,7 +77,7 @@ public:
     uint32_t Release() override;
     HRESULT createService(obThis* session, const char* name, ob_obinst* requester, ob_obinst** out) override;
 };
-KZ_API void ob_context_service_init(ContextLocator* place);   // makes one in memory that the session owns
+KZ_API void ob_context_service_init(ContextLocator* place);   // makes one in the memory given
 
 // ---- system functions of the service classes
 //

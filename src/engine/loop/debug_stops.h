@@ -43,8 +43,7 @@ struct DebuggerState {
     SH_LIST* breakpoints;   // of RT_DEBUG_LOCATION; null unless a debugger is attached, as the next
     SH_LIST* watchpoints;   // of RT_WATCHPOINT
     int32_t (*tell)(RT_DEBUG_LOCATION* location, void* argument);   // of a stop: an RT_DEBUG_ANSWER
-    void (*tellOfWatch)(RT_WATCHPOINT* watch,
-                        void* argument);   // when the routine of its variable ends, or its object is gone
+    void (*tellOfWatch)(RT_WATCHPOINT* watch, void* argument);      // whose variable or object is gone
     void* argument;
     int32_t step;                 // an RT_STEP_MODE
     uint32_t level;               // the routine from which the debugger looks; 0 is the newest
