@@ -407,6 +407,9 @@ TEST_F(EditControl, HidesPasswords) {
     SetWindowTextA(edit, "WiWi!?");
     serveMessages();
     EXPECT_EQ(shotOf(parent).pixels, first.pixels);
+    SetWindowTextA(edit, "Wörße€");   // as many characters, of more bytes
+    serveMessages();
+    EXPECT_EQ(shotOf(parent).pixels, first.pixels);
     SetWindowTextA(edit, "secret7");
     serveMessages();
     EXPECT_NE(shotOf(parent).pixels, first.pixels);

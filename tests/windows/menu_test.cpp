@@ -188,6 +188,8 @@ TEST_F(MenusOfWindows, AreChosenFromByLettersAndArrows) {
                   typeKey(VK_ESCAPE);
               }),
               0u);
+    AppendMenuA(file_, 0, 120, "&Übersicht");
+    EXPECT_EQ(choose([] { typeText("ü"); }), 120u);
 }
 
 TEST_F(MenusOfWindows, OpenAnywhereAndReturnWhatWasChosen) {
