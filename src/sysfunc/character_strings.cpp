@@ -5,21 +5,12 @@
 #include <cstring>
 #include <string>
 
-#include "foundation/text/multibyte.h"
 #include "objmgr/values/text_parts.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;
 
 namespace {
-
-// A part of the text, given in characters.
-std::string_view part(std::string_view text, size_t offset, size_t length) {
-    const size_t begin = fmbsnbcnt(text.data(), static_cast<int32_t>(offset));
-    const size_t characters = fmbslen(text.data()) - std::min<size_t>(offset, fmbslen(text.data()));
-    return text.substr(begin,
-                       fmbsnbcnt(text.data() + begin, static_cast<int32_t>(std::min<size_t>(length, characters))));
-}
 
 std::string_view withoutCutCharacter(std::string_view text, size_t end) {
     return text.substr(0, platform::characterStart(text.data(), static_cast<uint32_t>(end)));
@@ -58,7 +49,7 @@ SYSTEM_FUNCTION(fnLeftW) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
     const int32_t length = arguments.number();
-    return arguments.anyNull() ? giveNullText(session) : giveText(session, part(text, 0, std::max(length, 0)));
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, texts::charactersAt(text.data(), 1, length));
 }
 
 SYSTEM_FUNCTION(fnLeftC) {
@@ -72,10 +63,8 @@ SYSTEM_FUNCTION(fnLeftC) {
 SYSTEM_FUNCTION(fnRightW) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
-    const int32_t length = std::max(arguments.number(), 0);
-    if (arguments.anyNull()) return giveNullText(session);
-    const int32_t all = fmbslen(text.data());
-    return giveText(session, part(text, all - std::min(length, all), length));
+    const int32_t length = arguments.number();
+    return arguments.anyNull() ? giveNullText(session) : giveText(session, texts::charactersAtEnd(text, length));
 }
 
 SYSTEM_FUNCTION(fnRightC) {
@@ -94,8 +83,7 @@ SYSTEM_FUNCTION(fnMidW) {
     const int32_t start = arguments.number();
     const int32_t length = arguments.hasMore() ? arguments.number() : INT32_MAX;
     if (arguments.anyNull()) return giveNullText(session);
-    if (start < 1) return giveText(session, "");
-    return giveText(session, part(text, texts::offsetOf(start, fmbslen(text.data())), std::max(length, 0)));
+    return giveText(session, texts::charactersAt(text.data(), start, length));
 }
 
 SYSTEM_FUNCTION(fnMidC) {
@@ -116,12 +104,12 @@ SYSTEM_FUNCTION(fnReplaceW) {
     Arguments arguments(session, count);
     const std::string_view text = arguments.text();
     const int32_t start = arguments.number();
-    const int32_t length = std::max(arguments.number(), 0);
+    const int32_t length = arguments.number();
     const std::string_view replacement = arguments.text();
     if (arguments.anyNull()) return giveNullText(session);
-    const size_t offset = texts::offsetOf(start, fmbslen(text.data()));
-    const std::string_view before = part(text, 0, offset), replaced = part(text, offset, length);
-    return giveText(session, std::string(text).replace(before.size(), replaced.size(), replacement));
+    const std::string_view replaced = texts::charactersAt(text.data(), std::max(start, 1), length);
+    const auto offset = static_cast<size_t>(replaced.data() - text.data());
+    return giveText(session, std::string(text).replace(offset, replaced.size(), replacement));
 }
 
 SYSTEM_FUNCTION(fnPosW) {
@@ -130,19 +118,14 @@ SYSTEM_FUNCTION(fnPosW) {
     const std::string_view pattern = arguments.text();
     const int32_t start = arguments.hasMore() ? arguments.number() : 1;
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    if (text.empty() || pattern.empty() || start < 1 || start > fmbslen(text.data())) return giveLong(session, 0);
-    const char* found = fjstrstr(text.data() + fmbsnbcnt(text.data(), start - 1), pattern.data());
-    return giveLong(session, found ? fmbsnccnt(text.data(), static_cast<int32_t>(found - text.data())) + 1 : 0);
+    return giveLong(session, texts::placeOfCharacters(text, pattern, start));
 }
 
 SYSTEM_FUNCTION(fnLenW) {
     Arguments arguments(session, count);
     OB_DATA_NODE* cell = arguments.cellWithText();
     if (arguments.anyNull()) return giveLong(session, 0, true);
-    const std::string_view bytes = bytesOf(session, cell);
-    int64_t characters = 0;
-    for (size_t at = 0; at < bytes.size(); at += platform::characterIn(bytes, at).size) ++characters;
-    return giveLong(session, characters);
+    return giveLong(session, texts::characterCount(bytesOf(session, cell)));
 }
 
 SYSTEM_FUNCTION(fnFillW) {
@@ -150,9 +133,9 @@ SYSTEM_FUNCTION(fnFillW) {
     const std::string_view pattern = arguments.text();
     const int32_t length = std::max(arguments.number(), 0);
     if (arguments.anyNull()) return giveNullText(session);
-    const int32_t characters = fmbslen(pattern.data());
+    const int32_t characters = texts::characterCount(pattern);
     if (characters == 0) return giveText(session, "");
-    const std::string_view rest = part(pattern, 0, length % characters);
+    const std::string_view rest = texts::charactersAt(pattern.data(), 1, length % characters);
     const size_t whole = length / characters * pattern.size();
     char* text = newText(session, whole + rest.size());
     for (size_t at = 0; at < whole; at += pattern.size()) std::memcpy(text + at, pattern.data(), pattern.size());

@@ -51,7 +51,8 @@ constexpr Choices literals[] = {
           R"(Dec("0.000000000000000000000000000001")|Dec("1.5000000000"))"},
     {'q', R"(0|0.01|2.5|-1.25|1234567.89)"},
     {'s', R"(""|"a"|"Bc"|" x y "|"fourteen signs"|"fifteen letters"|"sixteen letters!"|)"
-          R"("a text that is longer than every register"|"12"|"-3.5"|"2026-02-28")"},
+          R"("a text that is longer than every register"|"12"|"-3.5"|"2026-02-28"|)"
+          R"("Größe 日本"|"é")"},
     {'c', R"("a"|"B"|" "|Char(0)|Char(255))"},
     {'b', R"(true|false)"},
     {'D', R"(Date("2026-02-28")|Date("1900-01-01")|Date("2999-12-31"))"},
@@ -70,6 +71,7 @@ constexpr Choices templates[] = {
     {'u', R"(%#|%l|%u|(%u + %u))"},
     {'l', R"((%l + %l)|(%i + %i)|(%l - %i)|(%l - %l)|(%l * %l)|(%i * %u)|Mod(%l, %l)|Min(%l, %l)|Max(%l, %i)|)"
           R"(Abs(%l)|(- %l)|Len(%s)|Len(%B)|Pos(%s, %k)|Pos(%s, %s, %l)|Long(%s)|Long(%a)|LastPos(%s, %c)|)"
+          R"(LenW(%s)|LenW(%B)|PosW(%s, %k)|PosW(%s, %s, %l)|)"
           R"(DaysAfter(%D, %D)|SecondsAfter(%t, %t)|%#|%l|%l|(%l + 1)|(%l - 1)|Abs(%i)|Mod(%i, %i)|Int(%l / %l))"},
     {'w', R"((%w + %w)|(%w - %w)|(%w * %w)|Mod(%w, %w)|Max(%w, %w)|Min(%w, %u)|%#|%l|%w)"},
     {'r', R"((%r + %r)|(%r * %i)|(- %r)|(%r / %r)|(%r - %r)|%#|%r)"},
@@ -82,6 +84,7 @@ constexpr Choices templates[] = {
     {'q', R"((%q + %q)|(%q * %m)|(%q - %l)|(%m / 3)|%m|%q)"},
     {'s', R"((%s + %k)|(%k + %s)|(%k + %k)|(%s + %c)|(%c + %s)|Upper(%s)|Lower(%s)|Trim(%s)|LeftTrim(%s)|)"
           R"(RightTrim(%s)|Left(%s, %l)|Right(%s, %l)|Mid(%s, %l)|Mid(%s, %l, %l)|String(%*)|String(%*)|)"
+          R"(LeftW(%s, %l)|RightW(%s, %l)|MidW(%s, %l)|MidW(%s, %l, %l)|)"
           R"(String(%#, "#,##0.00")|Replace(%s, %l, %l, %k)|Reverse(%s)|%c|%k|%s|Fill(%k, Mod(%l, 30))|)"
           R"(Space(Mod(%l, 20))|String(%D, "yyyy-mm-dd")|WordCap(%s)|String(%a))"},
     {'k', R"(Left(%s, 16)|Mid(%s, 2, 15)|String(%#)|%k|%c|Trim(%k)|Upper(%k)|String(%b))"},

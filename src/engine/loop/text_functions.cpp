@@ -94,6 +94,12 @@ std::string_view left(const char* text, int32_t length, int32_t) {
 std::string_view right(const char* text, int32_t length, int32_t) {
     return texts::atEnd(lengthened(text), length);
 }
+std::string_view leftCharacters(const char* text, int32_t length, int32_t) {
+    return texts::charactersAt(text, 1, length);
+}
+std::string_view rightCharacters(const char* text, int32_t length, int32_t) {
+    return texts::charactersAtEnd(lengthened(text), length);
+}
 
 // What doesn't fit into an entry, or goes to a variable.
 [[gnu::noinline]] int32_t giveLongPart(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction,
@@ -298,8 +304,16 @@ uint64_t lastPlace(Call& call) {
     return long_head | low(texts::lastPlaceOf(text, pattern));
 }
 
+uint64_t placeInCharacters(Call& call) {
+    const int32_t start = call.count() > 2 ? call.number(2) : 1;
+    return long_head | low(texts::placeOfCharacters(call.text(0), call.text(1), start));
+}
+
 uint64_t length(Call& call) {
     return long_head | low(call.text(0).size());
+}
+uint64_t characterCount(Call& call) {
+    return long_head | low(texts::characterCount(call.text(0)));
 }
 
 // The opcodes of this and the next function leave another value beside the null.
@@ -413,14 +427,19 @@ constexpr Row rows[] = {
     {fnInteger, giveNumber<toInteger>, false},
     {fnLastPos, giveNumber<lastPlace>, false},
     {fnLeft, givePart<left>, true},
+    {fnLeftW, givePart<leftCharacters>, true},
     {fnLeftTrim, giveText<trimmed<true, false>>, true},
     {fnLen, giveNumber<length>, false},
+    {fnLenW, giveNumber<characterCount>, false},
     {fnLong, giveNumber<toLong>, false},
     {fnLower, giveText<inOtherCase<'A', ot_ansi_lower>>, true},
     {fnMid, givePart<middle>, true},
+    {fnMidW, givePart<texts::charactersAt>, true},
     {fnPos, giveNumber<place>, false},
+    {fnPosW, giveNumber<placeInCharacters>, false},
     {fnReplace, giveText<replaced>, true},
     {fnRight, givePart<right>, true},
+    {fnRightW, givePart<rightCharacters>, true},
     {fnRightTrim, giveText<trimmed<false, true>>, true},
     {fnSpace, giveText<spaces>, true},
     {fnString, giveText<shown>, true},

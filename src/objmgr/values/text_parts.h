@@ -9,6 +9,8 @@
 #include <cstring>
 #include <string_view>
 
+#include "platform/text.h"
+
 namespace texts {
 
 // Where a part begins that a script asks for: what lies before the text counts as its start, and what lies after it as
@@ -45,6 +47,49 @@ inline int32_t placeOf(std::string_view text, std::string_view pattern, int32_t 
 // Of the last one that begins within the text. 0 for none.
 inline size_t lastPlaceOf(std::string_view text, std::string_view pattern) {
     return pattern.empty() ? 0 : text.rfind(pattern) + 1;
+}
+
+// ---- the same counted in characters (platform/text.h)
+
+inline const char* afterCharacters(const char* text, int32_t count) {   // or the end
+    for (; count > 0 && *text; --count) text += platform::characterAt(text).size;
+    return text;
+}
+
+inline int32_t characterCount(std::string_view text) {   // also of bytes that have a NUL among them
+    size_t at = 0, longer = 0;                           // the bytes that characters have after their first one
+    while (at < text.size()) {
+        uint64_t next = ~uint64_t{0};
+        if (text.size() - at >= sizeof next) std::memcpy(&next, text.data() + at, sizeof next);
+        if (!(next & 0x8080808080808080)) {   // most texts have long parts of ASCII
+            at += sizeof next;
+            continue;
+        }
+        const uint32_t size = platform::characterIn(text, at).size;
+        at += size;
+        longer += size - 1;
+    }
+    return static_cast<int32_t>(text.size() - longer);
+}
+
+inline std::string_view charactersAt(const char* text, int32_t start, int32_t length) {   // nothing before the text
+    const char* from = start < 1 ? text : afterCharacters(text, start - 1);
+    return {from, start < 1 ? 0 : static_cast<size_t>(afterCharacters(from, length) - from)};
+}
+inline std::string_view charactersAtEnd(std::string_view text, int32_t length) {
+    auto from = static_cast<uint32_t>(text.size());
+    for (; length > 0 && from > 0; --length) from = platform::characterStart(text.data(), from - 1);
+    return text.substr(from);
+}
+
+inline int32_t placeOfCharacters(std::string_view text, std::string_view pattern, int32_t start) {
+    if (pattern.empty() || start < 1) return 0;
+    const char* from = afterCharacters(text.data(), start - 1);
+    const char* found = *from ? std::strstr(from, pattern.data()) : nullptr;
+    while (found && platform::characterStart(text.data(), static_cast<uint32_t>(found - text.data())) !=
+                        static_cast<uint32_t>(found - text.data()))
+        found = std::strstr(found + 1, pattern.data());   // it began within a character
+    return found ? start + characterCount({from, found}) : 0;
 }
 
 // ---- new texts, for which `make` gives room for so many characters, or null
