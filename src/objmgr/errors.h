@@ -53,6 +53,7 @@ enum RT_ERROR_NUMBER : int32_t {
 
     // calls
     error_bad_routine = 20521,
+    error_out_of_date = 20511,   // also damaged
     error_name_not_found = 20565,
     error_not_accessible = 20583,
     error_argument_count = 20584,

@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int32_t error_no_system_classes = 25001, error_out_of_date = 20511;
+constexpr int32_t error_no_system_classes = 25001;
 constexpr ob_group_class_id not_read = {0, no_class};
 
 // The entry's parts. After the first that isn't there whole, everything is empty.
@@ -122,7 +122,7 @@ ob_group_class_id startup::ob_init_executable_from_entry(obThis* session, const 
     if (id == no_group) {
         int32_t goOn = 1;
         id = ob_find_application_in_liblist(session, application.c_str(), &goOn);
-        if (!goOn && session->last_status == status_too_old)
+        if (!goOn && (session->last_status == status_too_old || session->last_status == status_damaged))
             return failToStart(session, error_out_of_date, application.c_str());
         const char* name = goOn && id < session->group_count ? session->groups[id].name : nullptr;
         if (extensionLetter(name) != 'a') return failToStart(session, error_no_application, "");

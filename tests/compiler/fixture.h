@@ -31,8 +31,7 @@ public:
     static inline uint32_t secondsForEntry = 0;
 
     explicit Compiled(const Sources& sources) : library_(libraries_.add("test.kzl")), session_({library_}) {
-        const std::string classes = platform::programFolder() + "../system_classes.kzl";
-        EXPECT_TRUE(ob_open_typedef_group(session_, classes.c_str(), "_typedef.grp", 1));
+        openSystemClasses();
         for (const auto& [name, text] : sources) {
             write(name, text);
             if (name.ends_with(".sra"))
@@ -49,6 +48,12 @@ public:
             if (secondsForEntry) testing_platform::advanceClock(1000 * secondsForEntry);
         }
         if (messages.empty()) ob_begin_run(session_);
+    }
+    // What was compiled before into that library.
+    enum Already { already };
+    Compiled(Already, const std::string& library) : library_(library), session_({library_}) {
+        openSystemClasses();
+        ob_begin_run(session_);
     }
 
     // Compiles an entry once more and stores its source as the development tools do: part by part.
@@ -112,6 +117,11 @@ public:
     }
 
 private:
+    void openSystemClasses() {
+        const std::string classes = platform::programFolder() + "../system_classes.kzl";
+        EXPECT_TRUE(ob_open_typedef_group(session_, classes.c_str(), "_typedef.grp", 1));
+    }
+
     void write(const std::string& name, const std::string& text) {
         ASSERT_EQ(ob_open_lib_for_write(session_, library_.c_str()), 0);
         ASSERT_EQ(ob_open_entry_for_write(session_, name.c_str(), nullptr), 0);

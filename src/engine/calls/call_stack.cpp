@@ -3,8 +3,10 @@
 #include "engine/calls/routine_execution.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/frames.h"
+#include "engine/opcodes/verifier.h"
 #include "foundation/process/trace.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/errors.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/upper_layers.h"
@@ -37,7 +39,11 @@ int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* e
     ob_routine* routine = ob_fetch_routine(session, entry, prototype->routine_id, &isEvent);
     if (!routine || !routine->header->hasBody) return 0;
     frames::RoutineCode* code = frames::codeOf(session, group, entry, prototype->vtable_id, routine);
-    if (!code) return 0;
+    if (!code) {
+        if (!opcode::isSound(session, *group, *entry, *routine))
+            _rt_formatted_error(session, error_out_of_date, group->nameText());
+        return 0;
+    }
     TRACE(20, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n", group->id, entry->slot->handle, module);
     if (!frames::open(session, code, session->current_instance, arguments, static_cast<uint32_t>(argumentCount)))
         return 0;

@@ -128,7 +128,7 @@ frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* re
     uint16_t module = site.selector;
     ob_class_entry* entry = ob_get_class_entry(session, &group, type);
     if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !entry->slot) return nullptr;
-    return remember(site, 0, scriptOf(session, group, entry->slot->handle, static_cast<ob_vtable_id>(site.row)));
+    return remember(site, 0, scriptOf(session, group, entry->slot->handle, rowOf(*entry, module, site.row)));
 }
 
 frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLASS* type,

@@ -3,6 +3,7 @@
 
 #include "engine/loop/constant_lists.h"
 #include "engine/loop/frame_layout.h"
+#include "engine/opcodes/verifier.h"
 #include "foundation/memory/skzheap.h"
 #include "objmgr/groups/group_records.h"
 #include "objmgr/values/moments.h"
@@ -179,10 +180,12 @@ const void* frames::constantOf(const OB_GROUP& group, const ob_routine& routine,
     return pool ? pool->at<void>(position) : nullptr;
 }
 
-RoutineCode* frames::codeOf(obThis*, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row, ob_routine* routine) {
+RoutineCode* frames::codeOf(obThis* session, OB_GROUP* group, ob_class_entry* entry, ob_vtable_id row,
+                            ob_routine* routine) {
     void** place = &routine->pcode->owned[0];
     void* code = __atomic_load_n(place, __ATOMIC_ACQUIRE);
     if (code) return static_cast<RoutineCode*>(code);
+    if (!opcode::isSound(session, *group, *entry, *routine)) return nullptr;
     RoutineCode* made = makeCode(group, entry, row, routine);
     if (!made) return nullptr;
     if (__atomic_compare_exchange_n(place, &code, made, false, __ATOMIC_ACQ_REL, __ATOMIC_ACQUIRE)) return made;

@@ -103,7 +103,7 @@ int32_t ofClass(obThis* session, const uint16_t* instruction, EXPR_STACK_NODE* c
     if (session->mode == mode_compiling && result != deliver) return 0;
     const EXPR_STACK_NODE& entry = expression::pop(session);
     auto* type = nearPointer<ob_class_entry>(entry.value.value);
-    const auto row = static_cast<ob_vtable_id>(instruction[1]);
+    const ob_vtable_id row = rowOf(*type, entry.lvalue, instruction[1]);
     if (!rt_class_call(session, entry.group, type, 0, row, instruction[2], instruction[3])) return 0;
     lookWhoWatches(session);
     return bring(session, callResult, result);
@@ -144,7 +144,7 @@ int32_t interpreter::callWithCells(obThis* session, const uint16_t* instruction,
         OB_GROUP* group = session->current_group;
         ob_class_entry* entry = ob_get_class_entry(session, &group, type);
         if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !group) return 0;
-        done = script_calls::ofClass(session, group, entry, static_cast<ob_vtable_id>(instruction[1]), instruction[2],
+        done = script_calls::ofClass(session, group, entry, rowOf(*entry, module, instruction[1]), instruction[2],
                                      arguments, 0);
     } else if (instruction[0] == SM_EVENTCALL) {
         done = script_calls::ofAncestor(session, static_cast<ob_vtable_id>(instruction[1]), instruction[2],

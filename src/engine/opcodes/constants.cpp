@@ -113,18 +113,20 @@ HANDLER(pushPrimary) {
 HANDLER(pushFunctionClass) {
     OB_GROUP* group = session->current_group;
     ob_class_hndl type = instruction[1];
+    uint16_t module = instruction[2];
     ob_class_entry* entry = nullptr;
-    if (instruction[2] == system_functions) {
+    if (module == system_functions) {
         group = session->typedef_group;
         type = system_functions;
         entry = ob_get_class_entry(session, &group, type);
     } else {
-        uint16_t module = instruction[2];
         entry = ob_get_class_entry(session, &group, type);
         if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1) return 0;
         type = entry->slot ? entry->slot->handle : type;
     }
     if (!entry || !group) return 0;
-    expression::push(session, {{nearAddress(entry)}, pointer_flags, type}, group->id);
+    // The call that comes next looks there for its routine.
+    expression::push(session, {{nearAddress(entry)}, pointer_flags, type}, group->id).lvalue =
+        module == system_functions ? no_symbol : module;
     return 1;
 }

@@ -117,6 +117,33 @@ bool isSound(const ob_typedef& tables, const OB_PROTO_ARG& argument) {
     return holds(tables.classTexts, argument.bounds, sizeof(OB_ARRAY_DEF) + dimensions * sizeof(OB_ARRAY_DIM));
 }
 
+// Whether the signature tells the same types and ways of passing as the arguments: callers have been compiled for both.
+class SignatureReader {
+public:
+    explicit SignatureReader(const char* text) : at_(text) {}
+
+    bool isType(uint16_t type) {
+        if (type < simple_type_count) return take(signature_letters[type]);
+        return take('C') && skipTo('.');
+    }
+    bool isArgument(const OB_PROTO_ARG& argument) {
+        constexpr char modes[] = {0, 'R', 'V', 'X'};
+        const char mode = modes[argument.passMode()];
+        if (mode && !take(mode)) return false;
+        if (argument.passMode() == pass_variable_list) return true;
+        return isType(argument.type) && (argument.isArray() ? take('[') && skipTo(']') : *at_ != '[');
+    }
+    bool isAtEnd() const { return !*at_; }
+
+private:
+    bool take(char letter) { return *at_ == letter && ++at_; }
+    bool skipTo(char letter) {
+        while (*at_ && *at_ != letter) ++at_;
+        return take(letter);
+    }
+    const char* at_;
+};
+
 bool isSound(const ob_typedef& tables, const ob_proto& prototype) {
     const size_t count = prototype.argumentCount(), throws = prototype.throwsCount();
     const bool isInLibrary = prototype.kind() == routine_dll || prototype.kind() == routine_system_dll;
@@ -127,8 +154,15 @@ bool isSound(const ob_typedef& tables, const ob_proto& prototype) {
         (count && !holds(tables.argumentTexts, prototype.arg_descs, count * sizeof(OB_PROTO_ARG))))
         return false;
     const auto* arguments = tables.argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
-    return std::all_of(arguments, arguments + count,
-                       [&](const OB_PROTO_ARG& argument) { return isSound(tables, argument); });
+    if (!std::all_of(arguments, arguments + count,
+                     [&](const OB_PROTO_ARG& argument) { return isSound(tables, argument); }))
+        return false;
+    if (prototype.signature == no_position) return true;
+    SignatureReader signature(tables.argumentTexts->textAt(prototype.signature));
+    return signature.isType(prototype.return_type) &&
+           std::all_of(arguments, arguments + count,
+                       [&](const OB_PROTO_ARG& argument) { return signature.isArgument(argument); }) &&
+           signature.isAtEnd();
 }
 
 // ---- listing

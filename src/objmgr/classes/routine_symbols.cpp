@@ -14,13 +14,6 @@
 
 namespace {
 
-inline constexpr uint16_t symbol_kind = 0x003E;   // of the flags of a module symbol
-inline constexpr uint16_t kind_indirect = 1;      // another group implements the function
-
-uint16_t kindOf(const OB_LOOKUP_ENTRY& symbol) {
-    return (symbol.cell.flags & symbol_kind) >> 1;
-}
-
 const ob_proto* prototypeOf(const ob_class_entry* entry, uint16_t index) {
     return entry->definition && index < entry->definition->prototypeCount ? entry->protoRecords + index : nullptr;
 }
@@ -66,7 +59,7 @@ uint16_t ob_rout_declare(obThis* session, OB_GROUP*, ob_class_entry* entry, cons
     }
     OB_DATA_NODE& cell = entry->modules.at(index)->cell;
     cell.value = kind == routine_script ? prototype : value;
-    cell.flags = static_cast<uint16_t>(symbol_flags | (kind << 1 & symbol_kind));
+    cell.flags = static_cast<uint16_t>(symbol_flags | (kind << 1 & module_kind));
     cell.type = type_none;
     return index;
 } catch (const std::exception&) {
@@ -98,7 +91,7 @@ int32_t ob_func_indirect(obThis* session, OB_GROUP** group, ob_class_entry** ent
     for (int steps = 0; steps < longest_way; ++steps) {
         const OB_LOOKUP_ENTRY* symbol = *entry ? (*entry)->modules.at(*module) : nullptr;
         if (!symbol) return 0;
-        if (kindOf(*symbol) != kind_indirect) return 1;
+        if (!leadsElsewhere(*symbol)) return 1;
 
         OB_GLBSYM* globals = (*group)->globals;
         if (!globals || symbol->target() >= globals->count) return 0;

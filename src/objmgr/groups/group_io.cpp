@@ -26,6 +26,7 @@
 #include "objmgr/groups/object_names.h"
 #include "objmgr/groups/properties.h"
 #include "objmgr/groups/source.h"
+#include "objmgr/groups/stored_values.h"
 #include "objmgr/library/lmi.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
@@ -165,29 +166,6 @@ bool hasName(const OB_GROUP* group) {
     const OB_CONPOOL* constants = group->constants;
     return constants && position < constants->dataUsed &&
            std::memchr(constants->data + position, 0, constants->dataUsed - position);
-}
-
-// Stored cells hold no addresses: what isn't in the word is in the group's constants.
-bool isSound(const OB_DATA_NODE& cell, const OB_CONPOOL* constants) {
-    switch (cell.style()) {
-    case stack_style:
-    case ptr_style: return cell.value == 0;
-    case obinst_style: return false;
-    case const_style: return (cell.value & position_bits) < constants->dataUsed || cell.isNull();
-    default: return true;
-    }
-}
-
-bool areValuesSound(const OB_GROUP* group) {
-    const OB_LOOKUP* variables = group->sharedVariables.lookup;
-    for (uint32_t i = 0; variables && i < variables->count; ++i)
-        if (!isSound(variables->entries[i].cell, group->constants)) return false;
-    for (uint32_t i = 0; i < group->types->descriptor->usedSlots; ++i) {
-        const ob_class_entry& entry = group->types->descriptor->entries[i];
-        for (uint32_t cell = 0; entry.image && cell < entry.definition->imageCount; ++cell)
-            if (!isSound(entry.image[cell], group->constants)) return false;
-    }
-    return true;
 }
 
 bool readSymbols(obThis* session, uint32_t stamp, OB_GROUP* group) {
@@ -346,7 +324,7 @@ OB_GROUP* group_io::ob_group_read(obThis* session, int32_t* status, const char* 
         *status = status_partially_built;
     } else if (!reader.failed() && readSymbols(session, preamble.stamp, group) &&
                ob_looksym_read(session, &group->sharedVariables, group->pool) == 0 &&
-               ob_typedef_read(session, 10, group, group->pool) && areValuesSound(group)) {
+               ob_typedef_read(session, 10, group, group->pool) && stored_values::areSound(*group)) {
         *status = status_done;
         group->hasSharedImage = 1;
     }

@@ -29,7 +29,7 @@
 namespace {
 
 constexpr int32_t trace_errors = 0, referenced_from = 25800;
-constexpr int32_t error_unresolved = 20507, error_out_of_date = 20511;
+constexpr int32_t error_unresolved = 20507;
 constexpr uint16_t resolved_mark = 0x0020, resolved_marks = 0x0060;
 
 // Returns the first result of visit(reference) that isn't 1. Groups may be loaded meanwhile.
@@ -275,7 +275,8 @@ int32_t linker::ob_link_error(obThis* session, int32_t message, OB_GROUP* group,
     va_start(arguments, group);
     int32_t result = 1;
     if (session->running && !session->linking) {
-        const bool isOld = session->last_status == status_too_old || session->last_status == status_partially_built;
+        const int32_t status = session->last_status;
+        const bool isOld = status == status_too_old || status == status_partially_built || status == status_damaged;
         _rt_formatted_error(session, isOld ? error_out_of_date : error_unresolved, va_arg(arguments, const char*));
         result = 0;
     } else if (session->mode != mode_report && session->mode != mode_object_report && !session->linking) {

@@ -1,0 +1,107 @@
+#include "objmgr/groups/stored_values.h"
+
+#include <algorithm>
+
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/values/types.h"
+
+using namespace stored_values;
+
+namespace {
+
+// The constant's type and length; texts have neither.
+bool isConstantSound(const OB_DATA_NODE& cell, const OB_CONPOOL& pool) {
+    const uint32_t position = cell.value & position_bits;
+    switch (cell.type) {
+    case type_double: return constantOf<double>(&pool, position, constant_double);
+    case type_decimal: return constantOf<SH_DEC>(&pool, position, constant_decimal);
+    case type_date:
+    case type_time:
+    case type_datetime: return constantOf<SH_TIME>(&pool, position, constant_time);
+    case type_blob: {
+        const auto* blob = constantOf<OB_BLOB>(&pool, position, constant_long);
+        return blob && blob->length < pool.dataUsed - position - sizeof(OB_BLOB);
+    }
+    default: return position < pool.dataUsed;
+    }
+}
+
+// With the cells of its items, which follow the bounds.
+bool isArraySound(const OB_DATA_NODE& cell, const OB_CONPOOL& pool, const OB_CONPOOL* constants,
+                  const OB_CONPOOL* own) {
+    const uint32_t position = cell.value & position_bits;
+    const auto* array = constantOf<ob_narray>(&pool, position, constant_array);
+    if (!array || array->itemSize != sizeof(OB_DATA_NODE) || array->type.handle != cell.type) return false;
+    const uint64_t boundsSize = array->dimensions * uint64_t{sizeof(OB_ARRAY_DIM)};
+    const uint64_t length = sizeof *array + boundsSize + array->count * uint64_t{sizeof(OB_DATA_NODE)};
+    if (length > pool.dataUsed - position) return false;
+    const auto* items = pool.at<const OB_DATA_NODE>(position + static_cast<uint32_t>(sizeof *array + boundsSize));
+    const OB_DATA_NODE first{{0}, array->flags, array->type.handle};
+    return !first.isArray() && isSound(first, constants, own) &&
+           std::all_of(items, items + array->count, [&](const OB_DATA_NODE& item) {
+               return !item.isArray() && (item.type == cell.type || cell.type == type_any) &&
+                      isSound(item, constants, own);
+           });
+}
+
+}   // namespace
+
+bool stored_values::isSound(const OB_DATA_NODE& cell, const OB_CONPOOL* constants, const OB_CONPOOL* own) {
+    if (!isClass(cell.type) && cell.type >= simple_type_count) return cell.value == 0;
+    switch (cell.style()) {
+    case stack_style:
+    case ptr_style: return cell.value == 0;   // an address can't be stored
+    case const_style: {
+        const OB_CONPOOL* pool = cell.value & position_in_group || !own ? constants : own;
+        if (cell.isNull()) return true;
+        return pool && (cell.isArray() ? isArraySound(cell, *pool, constants, own) : isConstantSound(cell, *pool));
+    }
+    case obinst_style: return false;
+    case short_style:
+    case float_style:
+    case long_style: {
+        const bool isLength = cell.type == type_blob && cell.flags & cell_fixed_length;
+        return cell.value == 0 || isLength || !types::hasData(cell);
+    }
+    case no_style: return !types::hasData(cell);
+    }
+    return false;
+}
+
+bool stored_values::areBoundsSound(const OB_LOOKSYM& names) {
+    const OB_LOOKUP* table = names.lookup;
+    return !table || std::all_of(table->entries, table->entries + table->count, [&](const OB_LOOKUP_ENTRY& entry) {
+        if (!entry.isInUse() || !entry.cell.isArray() || entry.cell.style() == const_style) return true;
+        const uint32_t position = entry.bounds & position_bits;
+        const auto* bounds = constantOf<OB_ARRAY_DEF>(names.names, position, constant_array_definition);
+        return bounds && (!bounds->isBounded() || bounds->dimensions() * sizeof(OB_ARRAY_DIM) <=
+                                                      names.names->dataUsed - position - sizeof *bounds);
+    });
+}
+
+bool stored_values::areSound(const OB_GROUP& group) {
+    const auto isVariable = [&](const OB_LOOKUP_ENTRY& entry) {
+        const bool isReference = (entry.cell.flags & cell_passing) > cell_global;
+        return !isReference && isSound(entry.cell, group.constants);
+    };
+    const OB_LOOKUP* variables = group.sharedVariables.lookup;
+    if (variables && !std::all_of(variables->entries, variables->entries + variables->count, isVariable)) return false;
+    if (!areBoundsSound(group.sharedVariables)) return false;
+    for (uint32_t i = 0; i < group.types->descriptor->usedSlots; ++i) {
+        const ob_class_entry& entry = group.types->descriptor->entries[i];
+        if (!entry.definition) continue;
+        const OB_DATA_NODE *image = entry.image, *end = image ? image + entry.definition->imageCount : nullptr;
+        const bool isImageSound = std::all_of(image, end, [&](const OB_DATA_NODE& cell) {
+            return !(cell.flags & cell_passing) && isSound(cell, group.constants);
+        });
+        if (!isImageSound || !areBoundsSound(entry.fields)) return false;
+        const OB_LOOKUP* fields = entry.fields.lookup;
+        const bool areFieldsSound =
+            !fields || std::all_of(fields->entries, fields->entries + fields->count, [&](const OB_LOOKUP_ENTRY& field) {
+                return !field.isInUse() || field.declaration & (field_indirect | field_constant) ||
+                       isSound(field.cell, group.constants);
+            });
+        if (!areFieldsSound) return false;
+    }
+    return true;
+}

@@ -1,0 +1,16 @@
+// What a group's variables and objects begin with, as a library file says: checked before anybody reads it.
+
+#pragma once
+
+#include "objmgr/groups/group_records.h"
+
+namespace stored_values {
+
+// Whether a cell holds what its type says. `own` is the pool of its routine, if it belongs to one.
+bool isSound(const OB_DATA_NODE& cell, const OB_CONPOOL* constants, const OB_CONPOOL* own = nullptr);
+// Whether the bounds of all arrays in a table of variables are there.
+bool areBoundsSound(const OB_LOOKSYM& names);
+// The shared variables of a group, the fields of its classes and the images of their objects.
+bool areSound(const OB_GROUP& group);
+
+}   // namespace stored_values

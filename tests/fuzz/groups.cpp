@@ -1,0 +1,208 @@
+// Damages compiled classes and runs them: one number of a group as it is stored, or one word of a routine's code.
+//
+//   fuzz_groups ROUNDS [SEED]     each round takes another application, and damages it in many ways
+//   fuzz_groups show SEED NUMBER  one of them, in this process
+//
+// Whatever the file says, nothing may crash. A routine that runs for ever is no fault: damaged code may well say so.
+
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <fstream>
+#include <random>
+
+#include "../compiler/fixture.h"
+#include "objmgr/classes/class_tables.h"
+#include "platform/near_stack.h"
+#include "platform/testing_screen.h"
+#include "script_maker.h"
+
+namespace {
+
+constexpr uint32_t damages = 60;   // of each application
+constexpr unsigned seconds_for_a_run = 3;
+
+std::mt19937 dice;
+uint32_t upTo(size_t limit) {
+    return dice() % static_cast<uint32_t>(limit);
+}
+
+// A number as damaged files have them: near the old one, one of its neighbours, or anything.
+template <class Number>
+Number strange(Number old, const Number* others, size_t count) {
+    constexpr uint32_t numbers[] = {0, 1, 2, 0x7FFF, 0x8000, 0xFFFF, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF};
+    switch (upTo(5)) {
+    case 0: return static_cast<Number>(numbers[upTo(std::size(numbers))]);
+    case 1: return static_cast<Number>(old + 1 + upTo(4));
+    case 2: return static_cast<Number>(old - 1 - upTo(4));
+    case 3: return others[upTo(count)];
+    default: return static_cast<Number>(dice() >> upTo(32));
+    }
+}
+
+// ---- code
+
+std::vector<ob_pcode_blk*> routinesOf(obThis* session) {
+    std::vector<ob_pcode_blk*> all;
+    for (uint32_t id = 1; id < session->group_count; ++id) {
+        OB_GROUP* group = groupOf(session, static_cast<uint16_t>(id));
+        if (!group || !group->types) continue;
+        const ob_type_descript& types = *group->types->descriptor;
+        for (uint32_t i = 0; i < types.usedSlots; ++i) {
+            const ob_routlist* list = types.entries[i].routines;
+            for (uint32_t routine = 0; list && routine < list->used; ++routine)
+                if (ob_pcode_blk* code = list->routines[routine].pcode; code && code->codeLength) all.push_back(code);
+        }
+    }
+    return all;
+}
+
+void damageCode(obThis* session) {
+    const std::vector<ob_pcode_blk*> all = routinesOf(session);
+    if (all.empty()) return;
+    const ob_pcode_blk& code = *all[upTo(all.size())];
+    const uint32_t length = code.codeLength / sizeof(uint16_t);
+    uint16_t& word = code.code[upTo(length)];
+    word = strange(word, code.code, length);
+}
+
+// ---- stored groups
+
+std::string entryOf(const std::string& library, char* name) {
+    STG_CONTEXT* heap = kzstg_begin(0);
+    std::string bytes;
+    if (LMI_LIBRARY* opened = LMI_OpenLibrary(heap, library.c_str(), lmi_read, 0)) {
+        if (LMI_OpenEntry(opened, name, lmi_read, nullptr) >= 0) {
+            char piece[4096];
+            for (int32_t read; (read = LMI_ReadEntry(opened, piece, sizeof piece)) > 0;) bytes.append(piece, read);
+            LMI_CloseEntry(opened);
+        }
+        LMI_CloseLibrary(opened);
+    }
+    kzstg_end(heap);
+    return bytes;
+}
+
+void write(const std::string& library, char* name, std::string& bytes) {
+    STG_CONTEXT* heap = kzstg_begin(0);
+    if (LMI_LIBRARY* opened = LMI_OpenLibrary(heap, library.c_str(), lmi_write, 0)) {
+        if (LMI_OpenEntry(opened, name, lmi_write, nullptr) >= 0) {
+            LMI_WriteEntry(opened, bytes.data(), static_cast<int32_t>(bytes.size()));
+            LMI_CloseEntry(opened);
+        }
+        LMI_CloseLibrary(opened);
+    }
+    kzstg_end(heap);
+}
+
+void damageGroup(const std::string& library, std::string name) {
+    std::string bytes = entryOf(library, name.data());
+    if (bytes.size() < 8) return;
+    const size_t at = upTo(bytes.size() - 4) & ~size_t{1};
+    if (upTo(2)) {
+        uint16_t number;
+        std::memcpy(&number, &bytes[at], sizeof number);
+        number = strange(number, reinterpret_cast<const uint16_t*>(bytes.data()), bytes.size() / 2);
+        std::memcpy(&bytes[at], &number, sizeof number);
+    } else {
+        uint32_t number;
+        std::memcpy(&number, &bytes[at], sizeof number);
+        number = strange(number, reinterpret_cast<const uint32_t*>(bytes.data()), bytes.size() / 4);
+        std::memcpy(&bytes[at], &number, sizeof number);
+    }
+    write(library, name.data(), bytes);
+}
+
+// ---- runs
+
+struct Application {
+    Compiled compiled;
+    std::vector<std::string> entries;   // of compiled groups
+    std::string bytes;                  // of the library
+    testing_platform::TemporaryFolder folder;
+
+    explicit Application(const Sources& sources) : compiled(sources) {
+        for (const auto& [name, text] : sources) entries.push_back(Compiled::compiledName(name));
+        std::ifstream file(compiled.library(), std::ios::binary);
+        bytes.assign(std::istreambuf_iterator<char>(file), {});
+    }
+};
+
+void runDamaged(Application& application, uint32_t number) {
+    const int32_t isDeveloped = upTo(2);   // deployed applications rely on more of what the file says
+    if (number % 2) {
+        obThis* session = application.compiled.session();
+        damageCode(session);
+        session->design_time = isDeveloped;
+        application.compiled.call("n_test", "run");
+        return;
+    }
+    const std::string library = application.folder.path() + "/damaged.kzl";
+    std::ofstream(library, std::ios::binary) << application.bytes;
+    damageGroup(library, application.entries[upTo(application.entries.size())]);
+    TestSession::usual_mode = isDeveloped ? mode_idle : mode_deployed;
+    Compiled damaged(Compiled::already, library);
+    damaged.call("n_test", "run");
+}
+
+// What killed the process that has done it; 0 for nothing.
+int killerOf(Application& application, uint32_t seed, uint32_t number) {
+    std::fflush(stdout);
+    const pid_t child = fork();
+    if (!child) {
+        const int nowhere = open("/dev/null", O_WRONLY);
+        dup2(nowhere, 1);
+        dup2(nowhere, 2);
+        alarm(seconds_for_a_run);
+        dice.seed(seed * 1000 + number);
+        runDamaged(application, number);
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (WIFSIGNALED(status) && WTERMSIG(status) != SIGALRM && WTERMSIG(status) != SIGKILL) return WTERMSIG(status);
+#ifdef KZ_SANITIZE
+    if (WIFEXITED(status) && WEXITSTATUS(status)) return SIGABRT;   // a sanitizer has found something
+#endif
+    return 0;
+}
+
+int work(int count, char** words) {
+    testing_platform::TemporaryFolder settings;
+    testing_platform::setSettingsRoot(settings.path());
+    testing_platform::setClock(2026, 12, 24);
+    const std::string first = count > 1 ? words[1] : "20";
+    uint32_t seed = count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1;
+    if (first == "show") {
+        Application application(makeScripts(seed));
+        const auto number = static_cast<uint32_t>(std::atoi(words[3]));
+        dice.seed(seed * 1000 + number);
+        runDamaged(application, number);
+        return 0;
+    }
+    uint32_t inputs = 0, crashes = 0;
+    for (int left = std::stoi(first); left > 0; ++seed) {
+        Application application(makeScripts(seed));
+        if (!application.compiled.messages.empty()) continue;   // some have numbers that are too large
+        --left;
+        for (uint32_t number = 0; number < damages; ++number, ++inputs)
+            if (const int killer = killerOf(application, seed, number)) {
+                std::printf("crash: %s, show %u %u\n", strsignal(killer), seed, number);
+                ++crashes;
+            }
+    }
+    std::printf("%u damaged applications, %u crashes\n", inputs, crashes);
+    return !inputs || crashes;
+}
+
+}   // namespace
+
+int main(int count, char** words) {
+    testing_platform::hideDisplay();
+    setenv("TMPDIR", "/dev/shm", 0);   // libraries wait for their disk
+    int result = 1;
+    onNearStack([&] { result = work(count, words); });
+    return result;
+}
