@@ -4,6 +4,7 @@
 
 #include "../compiler/fixture.h"
 #include "foundation/objects/string.h"
+#include "objmgr/groups/group_changes.h"
 #include "objmgr/groups/group_io.h"
 
 namespace {
@@ -70,6 +71,16 @@ TEST(PropertiesTest, StoredWithTheGroupAndInherited) {
     EXPECT_EQ(ob_get_routine_arg_property(session, type, row, 2, "Unit"), nullptr);
     EXPECT_EQ(pairsOf(session, "n_derived"), "Color=red Color=blue color= ");
     EXPECT_EQ(ob_get_class_property_set(session, no_class_id, nullptr), E_FAIL);
+
+    // Who saves the class into another library may not have looked at them.
+    TestLibraries libraries;
+    const std::string other = libraries.add("other.kzl");
+    {
+        TestSession saving({application.library(), other});
+        EXPECT_EQ(ob_group_save(saving, classOf(saving, "n_base").group, other.c_str(), ""), 1);
+    }
+    TestSession reading({other});
+    EXPECT_STREQ(ob_get_class_property(reading, classOf(reading, "n_base"), "Color"), "red");
 }
 
 // Whatever is cut off, what came before it stays and nothing else is read.

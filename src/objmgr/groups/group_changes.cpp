@@ -22,6 +22,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/name_tables.h"
+#include "objmgr/groups/properties.h"
 #include "objmgr/session/call_frames.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
@@ -194,7 +195,7 @@ private:
 
 // ---- saving
 
-KZ_API int32_t ob_group_save(obThis* session, uint32_t groupId, const char* library, const char* comment) {
+KZ_API int32_t ob_group_save(obThis* session, uint32_t groupId, const char* library, const char* comment) try {
     OB_GROUP* group = groupOf(session, static_cast<uint16_t>(groupId));
     if (!group) return 0;
     TRACE(trace_groups, "Group : %s\n", group->nameText());
@@ -203,9 +204,14 @@ KZ_API int32_t ob_group_save(obThis* session, uint32_t groupId, const char* libr
     // Scripts that nobody has asked for are written too. What is stored and can't be read stays as it is.
     const int32_t status = ob_load_group_source(session, groupId) ? 0 : session->last_status;
     const bool hasUnread = status && status != status_damaged;   // that one when there is no source
-    if (moves && hasUnread) return 0;
-    if (moves) ob_move_group(session, groupId, library);
+    if (moves) {
+        if (hasUnread) return 0;
+        if (!group->properties) ob_read_group_properties(session, group);   // they go along too
+        ob_move_group(session, groupId, library);
+    }
     return ob_write_group_to_library(session, library, group->id, !hasUnread, comment) == status_done;
+} catch (const std::exception&) {
+    return 0;
 }
 
 KZ_API int32_t ob_load_group_source(obThis* session, uint32_t groupId) {
