@@ -8,6 +8,7 @@
 #include "objmgr/instances/collector.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/upper_layers.h"
+#include "platform/clock.h"
 #include "platform/near.h"
 #include "platform/thread.h"
 #include "platform/wait.h"
@@ -20,6 +21,7 @@ namespace {
 constexpr int32_t trace_queue = 38;
 
 constinit std::atomic<int32_t> endingThreads{0};   // of sessions whose end was announced, or that have left their loop
+constinit std::atomic<uint32_t> endingBegan{0};    // in ticks; 0: no application ends
 
 HRESULT abortRequest(obThis* session, ob_request_queue* queue, ob_request* request) {
     TRACE(trace_queue, "Queue(%08X) Request Aborted: (%08X)\n", nearAddress(queue), nearAddress(request));
@@ -188,12 +190,24 @@ void sessions::announceEnd() {
     ++endingThreads;
 }
 
+bool sessions::isEndingMomentOver() {
+    constexpr uint32_t milliseconds = 2000;
+    const uint32_t now = GetTickCount() | 1;
+    uint32_t begin = 0;
+    return !endingBegan.compare_exchange_strong(begin, now) && now - begin >= milliseconds;
+}
+
+void sessions::allowNextMoment() {
+    endingBegan = 0;
+}
+
 // Their destructors may call objects of this session.
-void sessions::waitForEndingSessions(obThis* session) {
-    while (endingThreads) {
+bool sessions::waitForEndingSessions(obThis* session) {
+    while (endingThreads && !isEndingMomentOver()) {
         ob_run_dispatch_loop(session, 0, 1);
         Sleep(1);
     }
+    return endingThreads == 0;
 }
 
 HRESULT ob_activate_session(obThis* session) {

@@ -46,7 +46,12 @@ inline namespace sessions {
 // call its caller's objects.
 inline constexpr int32_t destroy_announced = 2;
 void announceEnd();
-// When an application ends: until all sessions that end with it are gone. Serves requests meanwhile.
-void waitForEndingSessions(obThis* session);
+// When an application ends, its sessions get a moment to finish what they are doing: one for all waits together, which begins
+// with the first.
+bool isEndingMomentOver();
+void allowNextMoment();   // another application begins
+// Until all sessions that end with the application are gone, or the moment is over. Serves requests meanwhile. False when a
+// script of theirs still runs: nothing that it may use can be freed then.
+bool waitForEndingSessions(obThis* session);
 
 }   // namespace sessions

@@ -22,6 +22,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/instances/local_instance.h"
+#include "objmgr/session/parents.h"
 #include "objmgr/session/request.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
@@ -29,6 +30,7 @@
 #include "platform/clock.h"
 #include "platform/module.h"
 #include "sessions/context_services.h"
+#include "sessions/dispatch.h"
 #include "sessions/remote_instance.h"
 #include "sessions/runtime_data.h"
 #include "sessions/session_object.h"
@@ -45,11 +47,39 @@ bool makeParts(obThis* session) {
     kzstg_set_pool_name(session->heap, session->lvalue_pool, "lvalue_subpool");
     kzstg_heap_set_page_size(session->lvalue_pool->heap, value_page_size);
     session->engine_groups = sh_new_grwblk(session->heap, 10, sizeof(uint16_t), nullptr);
-    session->lock = newRecord<CRITICAL_SECTION>(session->heap);
+    session->lock = static_cast<CRITICAL_SECTION*>(KzHeap_malloc(sizeof(CRITICAL_SECTION)));
     if (!session->engine_groups || !session->lock) return false;
     InitializeCriticalSection(session->lock);
     session->request_queue = makeRequestQueue(session);
     return session->request_queue != nullptr;
+}
+
+obThis* sessionOf(ob_obinst* object) {
+    return object->isRemote() ? static_cast<OB_OBJECT_REMOTE*>(object)->session
+                              : static_cast<OB_OBJECT_LOCAL*>(object)->session.get();
+}
+
+// The objects that the session has made among those of its parent.
+void destroyOwnObjects(obThis* session) {
+    for (uint32_t id = 0; id < session->group_count; ++id)
+        for (uint32_t i = 0; i < session->groups[id].instances.count; ++i) {   // scripts may run
+            ob_obinst* object = session->groups[id].instanceAt(i);
+            if (object && sessionOf(object) == session) object->destroy(1, 1);
+        }
+}
+
+// The parent ends before its child, which has no classes then and can do nothing more but end.
+void takeGroupsFrom(obThis* child) {
+    if (ob_is_off_session_thread(child)) ob_deactivate_session(child, 0);   // scripts run on its thread
+    destroyOwnObjects(child);
+    giveBackGroups(child);
+    child->shares_groups = 0;
+    child->liblist = nullptr;
+    child->groups = nullptr;
+    child->group_count = 0;
+    child->typedef_group = child->current_group = nullptr;
+    child->lvalue_pool = nullptr;
+    if (GroupLoader* loader = std::exchange(child->loader, nullptr)) loader->Release();
 }
 
 // Frames are left only when an error or a halt ended the run from outside.
@@ -92,6 +122,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 }
 
 KZ_API void ob_mgr_terminate(obThis* session) {
+    while (session->lent_to) takeGroupsFrom(session->lent_to);
     if (session->request_queue) session->request_queue->cancelAll();   // while what posted calls hold is still there
     freeSpares(session);
     compiler::endSession(session);
@@ -100,7 +131,7 @@ KZ_API void ob_mgr_terminate(obThis* session) {
         ob_free_liblist(session, session->liblist, session->groups);
         session->liblist = nullptr;
     }
-    if (!session->parent) rt_free_dll_list(session);
+    rt_free_dll_list(session);
     ob_release_session_groups(session);
     ot_free_expr_stack(session);
     if (session->lvalue_pool && !session->shares_groups)
@@ -109,13 +140,9 @@ KZ_API void ob_mgr_terminate(obThis* session) {
     if (session->request_queue) std::exchange(session->request_queue, nullptr)->deleteThis(1);
     ob_set_session_icontext(session, nullptr);
     if (session->engine_groups) sh_grwblk_delete(session->heap, session->engine_groups);
-    if (session->lock) {
-        DeleteCriticalSection(session->lock);
-        kzstg_fee(session->heap, session->lock);
-    }
     if (obThis* current = rt_get_current_this(); !current || current == session) rt_free_task();
     if (session->session_object) session->session_object->sessionEnded();
-    session_parts::endSession(session);
+    endRecord(session);
 }
 
 // ---- children
@@ -129,24 +156,6 @@ sessions::MakingSessions::~MakingSessions() {
     restrictions_of_makers = restrictions_;
     if (current_) rt_add_task(current_);
 }
-
-namespace {
-
-obThis* sessionOf(ob_obinst* object) {
-    return object->isRemote() ? static_cast<OB_OBJECT_REMOTE*>(object)->session
-                              : static_cast<OB_OBJECT_LOCAL*>(object)->session.get();
-}
-
-// The objects that the session has made among those of its parent.
-void destroyOwnObjects(obThis* session) {
-    for (uint32_t id = 0; id < session->group_count; ++id)
-        for (uint32_t i = 0; i < session->groups[id].instances.count; ++i) {   // scripts may run
-            ob_obinst* object = session->groups[id].instanceAt(i);
-            if (object && sessionOf(object) == session) object->destroy(1, 1);
-        }
-}
-
-}   // namespace
 
 int32_t sessions::ob_create_child_runtime(obThis* parent, obThis** out) {
     *out = nullptr;

@@ -165,7 +165,8 @@ bool unpackCopy(obThis* session, const Parcel& parcel, OB_DATA_NODE& out) {
         if (!unpackCell(session, *parcel.items[i], value)) return false;
         ob_set_field(session, instance, i, &value);
     }
-    out.set(nearAddress(instance), pointer_flags, type.handle);
+    out.set(nearAddress(instance), pointer_flags | cell_autoinstantiate,
+            type.handle);   // whoever else gets it has a copy
     return true;
 }
 

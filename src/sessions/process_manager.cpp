@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <memory>
 #include <new>
 #include <string>
 #include <utility>
@@ -49,11 +50,13 @@ HRESULT create(const Application& application, ob_session_object* parent, ob_ses
 
 class DisconnectRequest final : public Request {
 public:
-    DisconnectRequest(const platform::Counted<ob_session_object>& session, std::atomic<int32_t>& left)
+    using Count = std::shared_ptr<std::atomic<int32_t>>;
+
+    DisconnectRequest(const platform::Counted<ob_session_object>& session, const Count& left)
         : session_(session), left_(left) {
-        ++left_;
+        ++*left_;
     }
-    ~DisconnectRequest() override { --left_; }   // done, or the session is ending anyway
+    ~DisconnectRequest() override { --*left_; }   // done, or the session is ending anyway
     HRESULT execute(obThis*) override {
         session_->disconnectLinks();
         return S_OK;
@@ -62,7 +65,7 @@ public:
 
 private:
     platform::Counted<ob_session_object> session_;
-    std::atomic<int32_t>& left_;
+    Count left_;   // the sender may wait no more
 };
 
 class ProcessManager final : public ob_process_mgr {
@@ -132,7 +135,7 @@ public:
             main = platform::Counted(main_);
         }
         obThis* session = main ? main->getSession() : nullptr;
-        disconnectAll(session);   // no session ends before all are apart
+        withinMemory([&] { return disconnectAll(session); });   // no session ends before all are apart
         if (main) main->disconnectLinks();
         for (const auto& one : listed()) one->terminate();
         if (session) waitForEndingSessions(session);
@@ -157,16 +160,17 @@ private:
 
     // A session destroys its proxies on its own thread, since its scripts may be using them. The main one serves requests
     // meanwhile.
-    void disconnectAll(obThis* main) {
-        std::atomic<int32_t> left{0};
+    HRESULT disconnectAll(obThis* main) {
+        const auto left = std::make_shared<std::atomic<int32_t>>(0);
         for (const auto& session : listed()) {
             const platform::Counted<ob_request> request(new (std::nothrow) DisconnectRequest(session, left));
             if (request) session->postRequest(request.get());
         }
-        while (left) {
+        while (*left && !isEndingMomentOver()) {
             if (main) ob_run_dispatch_loop(main, 0, 1);
             Sleep(1);
         }
+        return S_OK;
     }
 
     HRESULT list(HRESULT result, ob_session_object** made) {
@@ -226,6 +230,7 @@ HRESULT ob_unlock_process_mgr() {
 }
 
 int32_t ob_register_runtime_thread(obThis* session) {
+    allowNextMoment();
     {
         SessionLocked locked(session);
         session->thread_id = static_cast<int32_t>(GetCurrentThreadId());

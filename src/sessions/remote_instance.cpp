@@ -223,12 +223,16 @@ HRESULT OB_OBJECT_REMOTE::deinitialize() {
 }
 
 HRESULT OB_OBJECT_REMOTE::destroy(int32_t asynchronous, int32_t force) {
+    if (std::exchange(isEnding, true)) return S_OK;   // a value that it keeps has led back to it
     HRESULT result = E_FAIL;
     {
         Sent sent(*this);
         if (sent) result = sent.run(asynchronous ? call_release : call_destroy);
     }
-    if (!force && result < 0) return result;
+    if (!force && result < 0) {
+        isEnding = false;
+        return result;
+    }
     deinitialize();
     deleteThis(1);
     return result;

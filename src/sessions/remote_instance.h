@@ -27,6 +27,7 @@ struct OB_OBJECT_REMOTE final : OB_OBJECT {
     int32_t listIndex;       // in its group's instance list; -1 until it is there
     OB_DATA_NODE** fields;   // a cell for each field that was read; null for the others
     uint32_t fieldCapacity;
+    bool isEnding = false;
 
     // 0 and the proxy; E_FAIL and null when this session has no class of either name. The names are copied.
     static HRESULT create(ob_session_object* sessionObject, ob_session_link* link, int32_t remoteId,

@@ -277,25 +277,6 @@ public:
     int32_t isReply() override { return 1; }
 };
 
-// While the called side works, its errors go to the caller and are not shown.
-class ErrorsReturned {
-public:
-    explicit ErrorsReturned(obThis* session)
-        : session_(session),
-          errors_(std::exchange(session->error_state, 1)),
-          host_(std::exchange(session->host_errors, 1)) {}
-    ~ErrorsReturned() {
-        session_->error_state = errors_;
-        session_->host_errors = host_;
-    }
-    ErrorsReturned(const ErrorsReturned&) = delete;
-    ErrorsReturned& operator=(const ErrorsReturned&) = delete;
-
-private:
-    obThis* session_;
-    int32_t errors_, host_;
-};
-
 class CallRequest final : public ob_inproc_request {
 public:
     CallRequest(ob_remote_call* call, int32_t operation, int32_t replyWanted)
@@ -358,7 +339,7 @@ private:
         if (call_->takeArguments(&arguments) < 0) return fail(session, error_outside_function);
 
         const HeldObject held(session, target);
-        const ErrorsReturned returned(session);
+        const session_calls::ErrorsReturned returned(session);
         // The call is not the outermost one until its exception has been taken.
         ++session->active_calls;
         OB_DATA_NODE result = null_any;

@@ -14,7 +14,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instances.h"
-#include "objmgr/session/session.h"
+#include "objmgr/session/parents.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/assignment.h"
 #include "platform/clock.h"
@@ -50,7 +50,7 @@ void windDown(obThis* session) {
 }
 
 uint32_t startTickOf(obThis* session) {
-    while (session->parent) session = session->parent;
+    session = topOf(session);
     return session->window_data && session->window_data->startTick ? session->window_data->startTick : GetTickCount();
 }
 

@@ -17,7 +17,7 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/link.h"
 #include "objmgr/instances/holders.h"
-#include "objmgr/session/session.h"
+#include "objmgr/session/parents.h"
 #include "platform/module.h"
 #include "platform/near_stack.h"
 #include "sessions/dispatch.h"
@@ -41,10 +41,16 @@ ob_group_class_id referenceApplication(obThis* session, const char* name) {
     return type;
 }
 
+// Without a parent's trace state it gets one of its own.
 obThis* newSession(HMODULE instance, const char* const* libraries, int32_t libraryCount, STG_CONTEXT* context,
                    int32_t machineCode, SH_DBG* trace, bool hasWindows) {
-    obThis* session = ob_mgr_init(trace, context);
-    if (!session) return nullptr;
+    SH_DBG* own = trace ? nullptr : sh_dbg_init(context);
+    obThis* session = ob_mgr_init(trace ? trace : own, context);
+    if (!session) {
+        sh_dbg_term(own);
+        return nullptr;
+    }
+    partOf<Parentage>(session).ownsTrace = own != nullptr;
     ob_set_mode(session, mode_deployed);
     session->runtime_flags |= runtime_deployed;
     rt_init(session, context);
@@ -77,7 +83,7 @@ obThis* FN_RuntimeCreate(HMODULE instance, const char* application, const char* 
     if (!context) return nullptr;
     const MakingSessions making(parent);
     kzstg_set_pool_name(context, nullptr, "RuntimeCreate RTE/RTF");
-    SH_DBG* trace = parent ? parent->trace_ctx : sh_dbg_init(context);
+    SH_DBG* trace = parent ? parent->trace_ctx : nullptr;
     obThis* session = newSession(instance, libraries, libraryCount, context, machineCode, trace, true);
     if (session) {
         const ob_group_class_id type = openApplication(session, application, parent);
@@ -104,7 +110,7 @@ obThis* FN_RuntimeCreateMinimum(HMODULE instance, const char* application, const
     if (!context) return nullptr;
     const MakingSessions making(parent);
     kzstg_set_pool_name(context, nullptr, "RuntimeCreateMinimum RTE/RTF");
-    obThis* session = newSession(instance, libraries, libraryCount, context, machineCode, sh_dbg_init(context), false);
+    obThis* session = newSession(instance, libraries, libraryCount, context, machineCode, nullptr, false);
     if (session && openApplication(session, application, parent).handle != no_class) return session;
     if (session) FN_RuntimeDestroyMinimum(session);
     *status = 0;

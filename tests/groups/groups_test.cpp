@@ -1,10 +1,12 @@
 // Groups that are made, stored, loaded, shared and changed.
 
 #include <cstring>
+#include <optional>
 #include <thread>
 #include <utility>
 
 #include "../session_fixture.h"
+#include "engine/calls/outside_functions.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/name_search.h"
@@ -491,6 +493,32 @@ TEST_P(GroupsTest, AChildHasTheTableOfItsParent) {
     ob_clear_instance_ref(parent, &holder);
     rt_add_task(parent);
     FN_Uninit(parent);
+}
+
+// One that shares the system classes goes on with its own lock, and one that has its parent's groups can still end.
+TEST_P(GroupsTest, AParentMayEndFirst) {
+    std::optional<TestSession> parent(std::in_place, std::vector<std::string>{a_});
+    openSystemClasses(*parent);
+    FN_Init(*parent, (*parent)->heap, nullptr, 1);
+    const uint16_t id = store(*parent, a_, "w_main");
+    TestSession other({b_});
+    ASSERT_EQ(ob_share_typedef_group(other, *parent), 1);
+    obThis* child = nullptr;
+    ob_create_child_runtime(*parent, &child);
+    ASSERT_NE(child, nullptr);
+    ob_obinst* object = ob_create_obinst(child, ob_class_reference(child, id, "w_main"));
+    ASSERT_NE(object, nullptr);
+    FN_Uninit(*parent);
+    parent.reset();
+
+    EXPECT_EQ(ob_create_obinst(child, {id, 16496}), nullptr);
+    STG_CONTEXT* heap = child->heap;
+    FN_RuntimeDestroy(child);
+    kzstg_end(heap);
+    { const SessionLocked locked(other); }
+    int32_t opened = 0;
+    EXPECT_NE(ot_open_dll_library(other, "libm.so.6", &opened), nullptr);
+    EXPECT_NE(store(other, b_, "w_other"), no_group);
 }
 
 // ---- executables

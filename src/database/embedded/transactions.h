@@ -11,8 +11,7 @@
 #include "database/driver.h"
 #include "engine/embedded_sql.h"
 #include "objmgr/errors.h"
-#include "objmgr/session/session.h"
-#include "objmgr/session/session_parts.h"
+#include "objmgr/session/parents.h"
 
 struct RTDB_CURSOR;
 
@@ -78,7 +77,7 @@ ob_obinst* transactionOf(obThis* session, ob_obinst* staging);
 
 // Whose pool of connections counts for the session.
 inline obThis* poolOwner(obThis* session) {
-    return session->parent ? session->parent : session;
+    return session->parent && !hasEnded(session->parent) ? session->parent : session;
 }
 
 }   // namespace embedded_sql

@@ -13,6 +13,7 @@
 #include "foundation/process/oscall.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/groups/groups.h"
+#include "objmgr/session/parents.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/session/session_parts.h"
 #include "objmgr/session/session_state.h"
@@ -39,15 +40,10 @@ struct OpenLibraries {   // of a top session
     SH_LIST* list = nullptr;
 };
 
-obThis* topSession(obThis* session) {
-    while (session->parent) session = session->parent;
-    return session;
-}
-
 }   // namespace
 
 HMODULE ot_open_dll_library(obThis* session, const char* library, int32_t* opened) {
-    obThis* top = topSession(session);
+    obThis* top = topOf(session);
     SessionLocked locked(top);
     SH_LIST*& list = partOf<OpenLibraries>(top).list;
     *opened = 1;
@@ -73,7 +69,7 @@ HMODULE ot_open_dll_library(obThis* session, const char* library, int32_t* opene
 
 void rt_free_dll_list(obThis* session) {
     SH_LIST*& list = partOf<OpenLibraries>(session).list;
-    if (session->parent || !list) return;
+    if (!list) return;   // others have theirs at the top
     SessionLocked locked(session);
     for (auto* open : itemsOf<OpenLibrary>(list)) {
         os_closelib(open->module);

@@ -13,6 +13,7 @@
 #include "objmgr/groups/group_loader.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/session/call_frames.h"
+#include "objmgr/session/parents.h"
 #include "objmgr/session/session_memory.h"
 #include "platform/within_memory.h"
 
@@ -219,7 +220,7 @@ KZ_API int32_t ob_share_typedef_group(obThis* session, obThis* other) {
     if (!other->typedef_group || ob_get_loader_registry(&registry) != 0 || !registry) return 0;
     // There is one group of system classes in the process: opening it again only binds it.
     if (!ob_open_typedef_group(session, registry->typedefLibrary, registry->typedefEntry, 0)) return 0;
-    session->parent = other;
+    setParent(session, other);
     const bool takesAll = !other->design_time && ob_make_room_for_groups(session, other->group_count);
     const auto isTaken = [&](uint32_t id) {   // else the id may mean something else here
         if (id == other->typedef_group_id) return true;

@@ -41,5 +41,8 @@ obThis* session_parts::makeSession() {
 
 void session_parts::endSession(obThis* session) {
     for (uint32_t i = 0; i < known.count; ++i) known.kinds[i].end(reinterpret_cast<char*>(session) + known.places[i]);
+}
+
+void session_parts::freeSession(obThis* session) {
     KzHeap_free(session);
 }

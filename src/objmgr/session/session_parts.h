@@ -31,8 +31,9 @@ template <class Part>
 inline const uint32_t place = add({sizeof(Part), [](void* place) { new (place) Part(); },
                                    [](void* part) { static_cast<Part*>(part)->~Part(); }});
 
-obThis* makeSession();   // with all parts; null without memory
-void endSession(obThis* session);
+obThis* makeSession();               // with all parts; null without memory
+void endSession(obThis* session);    // ends them all
+void freeSession(obThis* session);   // the record
 
 }   // namespace session_parts
 

@@ -7,6 +7,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/library_list.h"
 #include "objmgr/session/call_frames.h"
+#include "objmgr/session/parents.h"
 #include "platform/lock.h"
 
 HRESULT obThis::QueryInterface(const GUID& id, void** out) {
@@ -21,11 +22,6 @@ namespace {
     process::readSessionMode = [](obThis* session) { return session->mode; };
     return true;
 }();
-
-obThis* topOf(obThis* session) {
-    while (session->parent) session = session->parent;
-    return session;
-}
 
 void lend(obThis* parent, obThis* child) {
     child->liblist = parent->liblist;
@@ -78,12 +74,12 @@ KZ_API int32_t ob_set_runtime(obThis* session, int32_t running) {
 // ---- the lock
 
 KZ_API obThis* ob_enter_critical_section(obThis* session) {
-    EnterCriticalSection(topOf(session)->lock);
+    EnterCriticalSection(lockOf(session));
     return session;
 }
 
 KZ_API void ob_leave_critical_section(obThis* session) {
-    LeaveCriticalSection(topOf(session)->lock);
+    LeaveCriticalSection(lockOf(session));
 }
 
 // ---- groups that are lent
@@ -95,7 +91,7 @@ void sessions::shareGroups(obThis* child, obThis* parent) {
     ob_release_session_groups(child);
     child->lvalue_pool = parent->lvalue_pool;   // its own goes with its context
     child->shares_groups = 1;
-    child->parent = parent;
+    setParent(child, parent);
     child->next_lent = std::exchange(parent->lent_to, child);
     lend(parent, child);
     ob_push_current_group(child, child->typedef_group);

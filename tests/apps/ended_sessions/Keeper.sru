@@ -1,0 +1,4 @@
+global type Keeper from NonVisualObject
+public:
+   boolean Runs
+end type
