@@ -34,6 +34,7 @@
 #include "sessions/remote_instance.h"
 #include "sessions/runtime_data.h"
 #include "sessions/session_object.h"
+#include "sessions/timers.h"
 
 namespace {
 
@@ -124,6 +125,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 KZ_API void ob_mgr_terminate(obThis* session) {
     while (session->lent_to) takeGroupsFrom(session->lent_to);
     if (session->request_queue) session->request_queue->cancelAll();   // while what posted calls hold is still there
+    forgetTimers(session);
     freeSpares(session);
     compiler::endSession(session);
     if (session->shares_groups) giveBackGroups(session);

@@ -60,6 +60,12 @@ HRESULT ob_get_timer_object_mgr(ob_timer_object_mgr** out) {
     return S_OK;
 }
 
+void sessions::forgetTimers(obThis* session) {
+    auto& manager = platform::lasting<ob_timer_object_mgr>();
+    while (Running* entry = manager.find([&](const Running& entry) { return entry.session == session; }))
+        manager.remove(entry);
+}
+
 void obTimerProc(HWND, uint32_t, uint32_t timer, uint32_t) {
     auto& manager = platform::lasting<ob_timer_object_mgr>();
     Running* entry = manager.find([&](const Running& entry) { return entry.timer == timer; });

@@ -20,3 +20,9 @@ KZ_API int32_t timer_Stop(obThis* session, int32_t argumentCount);
 struct ob_timer_object_mgr;
 KZ_API HRESULT ob_get_timer_object_mgr(ob_timer_object_mgr** out);   // made on first use
 KZ_API void obTimerProc(HWND window, uint32_t message, uint32_t timer, uint32_t time);
+
+inline namespace sessions {
+
+void forgetTimers(obThis* session);   // which ends: its thread dispatches no more messages
+
+}   // namespace sessions

@@ -90,7 +90,7 @@ HRESULT ob_create_object_using(obThis* session, OB_DATA_NODE* out, ob_obinst* sc
     ob_obinst* instance = nullptr;
     const HRESULT result = createByName(session, scope, className, type, &instance);
     out->set(nearAddress(instance), pointer_flags | !instance, type);
-    if (result >= 0) return result;
+    if (result >= 0 || (result == ob_creation_failed && session->exception)) return result;   // which tells more
     _rt_formatted_error(session, result == ob_class_autoinstantiated ? error_made_by_variables : error_unknown_type,
                         className);
     return result;
