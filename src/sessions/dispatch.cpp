@@ -21,7 +21,7 @@ namespace {
 constexpr int32_t trace_queue = 38;
 
 constinit std::atomic<int32_t> endingThreads{0};   // of sessions whose end was announced, or that have left their loop
-constinit std::atomic<uint32_t> endingBegan{0};    // in ticks; 0: no application ends
+constinit std::atomic<int32_t> busySessions{0};    // for which nobody waits any more when the application ends
 
 HRESULT abortRequest(obThis* session, ob_request_queue* queue, ob_request* request) {
     TRACE(trace_queue, "Queue(%08X) Request Aborted: (%08X)\n", nearAddress(queue), nearAddress(request));
@@ -190,24 +190,30 @@ void sessions::announceEnd() {
     ++endingThreads;
 }
 
-bool sessions::isEndingMomentOver() {
-    constexpr uint32_t milliseconds = 2000;
-    const uint32_t now = GetTickCount() | 1;
-    uint32_t begin = 0;
-    return !endingBegan.compare_exchange_strong(begin, now) && now - begin >= milliseconds;
-}
-
-void sessions::allowNextMoment() {
-    endingBegan = 0;
-}
-
 // Their destructors may call objects of this session.
-bool sessions::waitForEndingSessions(obThis* session) {
-    while (endingThreads && !isEndingMomentOver()) {
-        ob_run_dispatch_loop(session, 0, 1);
+bool sessions::waitForSessions(obThis* session, const std::atomic<int32_t>& left) {
+    constexpr uint32_t moment = 2000;   // milliseconds without any of them coming to its end
+    int32_t before = left;
+    uint32_t since = GetTickCount();
+    for (int32_t now; (now = left) > busySessions;) {
+        if (now != before) {
+            before = now;
+            since = GetTickCount();
+        } else if (GetTickCount() - since >= moment) {
+            busySessions = now;
+        }
+        if (session) ob_run_dispatch_loop(session, 0, 1);
         Sleep(1);
     }
-    return endingThreads == 0;
+    return left == 0;
+}
+
+bool sessions::waitForEndingSessions(obThis* session) {
+    return waitForSessions(session, endingThreads);
+}
+
+void sessions::forgetBusySessions() {
+    busySessions = 0;
 }
 
 HRESULT ob_activate_session(obThis* session) {

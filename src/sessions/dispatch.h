@@ -10,6 +10,8 @@
 
 #pragma once
 
+#include <atomic>
+
 #include "objmgr/session/request.h"
 #include "objmgr/session/session.h"
 
@@ -46,12 +48,11 @@ inline namespace sessions {
 // call its caller's objects.
 inline constexpr int32_t destroy_announced = 2;
 void announceEnd();
-// When an application ends, its sessions get a moment to finish what they are doing: one for all waits together, which begins
-// with the first.
-bool isEndingMomentOver();
-void allowNextMoment();   // another application begins
-// Until all sessions that end with the application are gone, or the moment is over. Serves requests meanwhile. False when a
-// script of theirs still runs: nothing that it may use can be freed then.
-bool waitForEndingSessions(obThis* session);
+// When an application ends: serves requests until no session is left that has something to finish. One that has been busy for
+// a moment, and doesn't end, is waited for no more, and in no later wait either. False when there is such a one: nothing that
+// its script may use can be freed then.
+bool waitForSessions(obThis* session /* may be null */, const std::atomic<int32_t>& left);
+bool waitForEndingSessions(obThis* session);   // for all that end with the application
+void forgetBusySessions();                     // another application begins
 
 }   // namespace sessions

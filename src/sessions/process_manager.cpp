@@ -166,10 +166,7 @@ private:
             const platform::Counted<ob_request> request(new (std::nothrow) DisconnectRequest(session, left));
             if (request) session->postRequest(request.get());
         }
-        while (*left && !isEndingMomentOver()) {
-            if (main) ob_run_dispatch_loop(main, 0, 1);
-            Sleep(1);
-        }
+        waitForSessions(main, *left);
         return S_OK;
     }
 
@@ -230,7 +227,7 @@ HRESULT ob_unlock_process_mgr() {
 }
 
 int32_t ob_register_runtime_thread(obThis* session) {
-    allowNextMoment();
+    forgetBusySessions();
     {
         SessionLocked locked(session);
         session->thread_id = static_cast<int32_t>(GetCurrentThreadId());
