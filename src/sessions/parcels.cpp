@@ -211,7 +211,7 @@ bool unpackArray(obThis* session, const Parcel& parcel, OB_DATA_NODE& out) {
         OB_DATA_NODE* item = ot_array_index(session, array, i);
         OB_DATA_NODE value = {};
         if (!unpackCell(session, *parcel.items[i], value)) return false;
-        ot_free_val_ptr(session, item);
+        ot_free_out_node(session, item);   // a structure has been made for it
         *item = value;
         if (item->holdsObject() && item->instance)
             ob_insert_inst_ref_dbg(session, item->instance, &item->instance, source_name, __LINE__);
