@@ -202,6 +202,7 @@ void sessions::ob_end_run(obThis* session) {
     else
         ob_reset_locked_groups(session);
     dropRoutines(session);
+    forgetReadValues(session);
     if (!session->shares_groups) ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 0);
 }

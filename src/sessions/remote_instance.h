@@ -15,6 +15,20 @@
 #include "sessions/remote_call.h"
 #include "sessions/session_object.h"
 
+// What was read from a field. An expression may use it where it is, also when the field has been read again or the proxy has
+// ended. So it then waits until the stack is no higher than when it was read.
+struct ReadValue {
+    OB_DATA_NODE cell;
+    const EXPR_STACK_NODE* place;   // the entry that it was read for
+    ReadValue* next;
+};
+
+inline namespace sessions {
+
+void forgetReadValues(obThis* session);   // at the end of a run: no expression is left
+
+}   // namespace sessions
+
 struct OB_OBJECT_REMOTE final : OB_OBJECT {
     obThis* session;
     ob_session_object* sessionObject;   // of this session; counted
@@ -24,8 +38,8 @@ struct OB_OBJECT_REMOTE final : OB_OBJECT {
     char* asClassName;                  // or null
     int32_t flag;
     OB_RUNTIME_CLASS* type;
-    int32_t listIndex;       // in its group's instance list; -1 until it is there
-    OB_DATA_NODE** fields;   // a cell for each field that was read; null for the others
+    int32_t listIndex;    // in its group's instance list; -1 until it is there
+    ReadValue** fields;   // what each field had when it was read; null for the others
     uint32_t fieldCapacity;
     bool isEnding = false;
 
@@ -68,4 +82,7 @@ struct OB_OBJECT_REMOTE final : OB_OBJECT {
     int32_t getFlag() override { return flag; }
     HRESULT setClassByName(const char* name) override;
     const char* getAsClassName() override { return asClassName; }
+
+private:
+    HRESULT read(uint32_t index, const EXPR_STACK_NODE* place, const ReadValue** out);
 };

@@ -1,5 +1,7 @@
 global type Holder from NonVisualObject
 public:
+   string Name = "name"
+   string Names[] = {"first", "second"}
    Tree Kept
    Holder Others[]
    Holder Two[2]

@@ -54,5 +54,10 @@ event long Open (string commandline)
    found = others[1]
    others = found.Others
    print(String(UpperBound(others)))
+   // What was read stays while an expression uses it, also when the field is read again.
+   print(a.Name + a.Name + a.Names[1] + a.Names[2] + a.Others[2].Name + a.Others[2].Name)
+   a.Names[1] = a.Names[2]
+   a.Others[1] = a.Others[2]
+   a.Kept.Leaves[1] = a.Kept.Leaves[2]
    return 0
 end event
