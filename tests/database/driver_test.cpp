@@ -6,11 +6,14 @@
 
 #include "database/catalogue.h"
 #include "database/connection.h"
+#include "database/definitions.h"
 #include "database/graphical_query.h"
+#include "database/memory.h"
 #include "database/request.h"
 #include "database/sql_text.h"
 #include "database/statement_cache.h"
 #include "database/statements.h"
+#include "foundation/text/storage_text.h"
 
 namespace {
 
@@ -94,6 +97,58 @@ TEST_F(Driver, DescribingAStatementDoesNotRunIt) {
     int32_t rows = 0;
     DBI_Rows(block, &rows);
     EXPECT_EQ(rows, 1);
+}
+
+TEST_F(Driver, DescribedColumnsKnowTheirTables) {
+    connect();
+    run("create table a (id integer, name varchar(10))");
+    run("create table b (id integer, price decimal(18,2))");
+    const char sql[] = "select x.name, b.price, 1 + 1 from a x, b";
+    DBI_Prepare(block, sql, 0);
+    SH_LIST* columns = nullptr;
+    DBI_Describe(block, 0, &columns);
+    DBI_DescribeExtra(block, sql, &columns);
+    ASSERT_TRUE(columns) << block->message;
+    std::string tables;
+    for (auto* column : itemsOf<DBI_COLUMN>(columns))
+        tables += std::string(column->table ? column->table->name : "-") + "." + column->name + " ";
+    EXPECT_EQ(tables, "a.name b.price -.1 + 1 ");
+    DBI_CleanUpColumnList(block);
+    DBI_DescribeExtra(block, sql, &columns);
+    EXPECT_STREQ(block->message, "Where is my column list?!");
+}
+
+TEST_F(Driver, EditStylesArePutTogetherFromTheirRows) {
+    connect();
+    block->styles = shhash_new(
+        17, [](void* item, void*) -> void* { return static_cast<DBI_DEFINITION*>(item)->name; }, 0, 0, storage,
+        nullptr);
+    const auto add = [&](const char* name, const char* value, const char* options, int32_t kind, uint32_t flags = 0) {
+        auto* row = database::newPiece<DBI_DEFINITION>(storage, nullptr);
+        *row = {kzstg_strdup(storage, name, nullptr),
+                kzstg_strdup(storage, value, nullptr),
+                kzstg_strdup(storage, options, nullptr),
+                kind,
+                0,
+                flags};
+        shhash_insert(block->styles, row);
+    };
+    add("yes", "Paid/due", "", style_check_box);
+    add("yes", "Y", "", 0);
+    add("yes", "N", "", 0);
+    add("short", "Paid", "", style_check_box);
+    add("phone", "###-####", "21x", style_mask);
+    DBI_EDIT_STYLE_REQUEST request = {storage, nullptr, nullptr};
+    DBI_EditStyleInfo(block, &request, "yes");
+    ASSERT_TRUE(request.style);
+    EXPECT_STREQ(request.style->codeTable, "Paid//due\tY/Paid//due\tN");
+    DBI_EditStyleInfo(block, &request, "short");
+    EXPECT_FALSE(request.style);
+    DBI_EditStyleInfo(block, &request, "phone");
+    ASSERT_TRUE(request.style);
+    EXPECT_EQ(request.style->maskKind, 4);
+    EXPECT_TRUE(request.style->flag);
+    EXPECT_EQ(request.style->option, 'x');
 }
 
 TEST_F(Driver, GraphicalQueriesBecomeSql) {
