@@ -33,6 +33,7 @@ private:
         const SqlStatement* statement = nullptr;   // with its variables and its transaction
         std::string staging;                       // of a dynamic one: the name of the staging object
         bool isProcedure = false;
+        uint32_t record = 0;   // its place among the constants
     };
 
     struct Loop {

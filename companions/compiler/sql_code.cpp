@@ -272,6 +272,7 @@ private:
         cut(0, begin);
         const uint32_t record = addStatement(hostsOf(statement_), name, isDynamic ? for_staging_object : 0);
         int32_t status = 0;
+        cursor.record = record;
         cursor.index = ob_local_var_declare(names_.session, names_.group, routine_.storedName(name).c_str(),
                                             cell_produced | styleFlags(const_style), 0,
                                             cursor.isProcedure ? type_dbproc : type_cursor, &status);
@@ -347,6 +348,7 @@ private:
         if (name.lower == "from") name = words_.next();
         const Cursor* cursor = find(name.lower);
         if (!cursor) return;
+        if (direction > fetches_next) names_.group->constants->at<RTDB_STATEMENT>(cursor->record)->scrolls = 1;
         if (const std::string description = descriptor(); !description.empty()) {
             if (pushNamed(description) && pushCursor(*cursor))
                 code_.emitWide(SM_DBFETCHWITHDESC, addResult({}, 0, direction));

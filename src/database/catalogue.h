@@ -5,6 +5,7 @@
 #pragma once
 
 #include "database/driver.h"
+#include "platform/types.h"
 
 // ---- tables. Lists are taken over, and freed by `DBI_DeleteDir`
 
@@ -43,6 +44,21 @@ KZ_API int32_t DBI_DeleteProcDir(STG_CONTEXT* storage, SH_LIST* procedures);
 
 KZ_API int32_t DBI_AddSyntaxLine(DBI_TRANS_BLOCK* block, char** text);   // a copy, to the block's `syntax`
 KZ_API int32_t DBI_DeleteSyntaxList(DBI_TRANS_BLOCK* block);
+
+// Generated SQL in lines of 120 characters, as a tool shows them. The caller writes at `position`, ends each line, and takes
+// `buffer` at the end.
+struct DBI_SYNTAX_LAYOUT {
+    char *buffer, *position, *end;
+    char *line, *lineEnd;
+    HDC context;
+    HWND window;
+    int32_t margin, width;   // of ";", and of the widest line so far, in pixels
+};
+KZ_API int32_t DBI_StartSyntax(DBI_TRANS_BLOCK* block, int32_t lines, HWND window, int32_t width,
+                               DBI_SYNTAX_LAYOUT** out);
+KZ_API int32_t DBI_FinishLine(DBI_TRANS_BLOCK* block, int32_t last, DBI_SYNTAX_LAYOUT* layout);
+KZ_API int32_t DBI_EndSyntax(DBI_TRANS_BLOCK* block, DBI_SYNTAX_LAYOUT* layout);
+KZ_API int32_t DBI_FillBlanks(char* buffer, int32_t count);
 
 namespace database {
 

@@ -53,6 +53,7 @@ RTDB_CURSOR* addCursor(obThis* session, RTDB_TRANS_ENTRY* entry, const RTDB_STAT
     cursor->name = name;
     cursor->key = declaration->key;
     DBI_CursorConnect(entry->block, &cursor->connection);
+    connectionOf(entry, cursor)->scrolls = declaration->scrolls != 0;
     return cursor;
 }
 

@@ -104,6 +104,21 @@ public subroutine Cursors ()
    close up;
    Tell("close again")
    close down;
+   declare around cursor for select id from c order by id;
+   open around;
+   line = ""
+   fetch last around into :id;
+   line += String(id)
+   fetch prior around into :id;
+   line += String(id)
+   fetch first around into :id;
+   line += String(id)
+   fetch around into :id;
+   line += String(id)
+   fetch first around into :id;
+   fetch prior around into :id;
+   print("last, prior, first, next: " + line + ", before the first " + String(sqlca.StatusCode))
+   close around;
    select id into :id from c;
    Tell("several rows")
    select id into :id from c where id = 99;
