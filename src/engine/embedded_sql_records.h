@@ -10,7 +10,7 @@ struct RTDB_STATEMENT {   // also the declaration of a cursor or procedure
     uint32_t unused1[3];
     uint32_t name;           // of a cursor or procedure
     uint32_t placeholders;   // begin and end of each variable in the text, 16 bits each
-    uint32_t scrolls;   // 1: the cursor is also fetched from first, prior or last
+    uint32_t scrolls;        // 1: the cursor is also fetched from first, prior or last
     uint32_t text;
     uint32_t staging;   // 0xFFFF: declared for a staging object
     uint32_t unused3[2];
