@@ -7,15 +7,22 @@
 #include "database/memory.h"
 #include "platform/font.h"
 #include "platform/window.h"
+#include "platform/within_memory.h"
 
 namespace {
 
 constexpr int32_t line_length = 120, indentation = 7;
 
+int32_t widthOf(HDC context, const char* text, int32_t length) {
+    return withinMemory(0, [&] {
+        SIZE size = {};
+        GetTextExtentPoint32A(context, text, length, &size);
+        return size.cx;
+    });
+}
+
 void measure(DBI_SYNTAX_LAYOUT* layout) {
-    SIZE size = {};
-    GetTextExtentPoint32A(layout->context, layout->line, line_length, &size);
-    layout->width = std::max(layout->width, size.cx + layout->margin);
+    layout->width = std::max(layout->width, widthOf(layout->context, layout->line, line_length) + layout->margin);
 }
 
 // Writes blanks up to there, as far as the buffer goes.
@@ -39,9 +46,7 @@ KZ_API int32_t DBI_StartSyntax(DBI_TRANS_BLOCK* block, int32_t lines, HWND windo
     if (!buffer) return kzstg_fee(block->storage, layout), 0;
     std::memset(buffer, 0, length + 1);
     *layout = {buffer, buffer, buffer + length, buffer, buffer + line_length, GetDC(window), window, 0, width};
-    SIZE size = {};
-    GetTextExtentPoint32A(layout->context, ";", 1, &size);
-    layout->margin = size.cx;
+    layout->margin = widthOf(layout->context, ";", 1);
     *out = layout;
     return 0;
 }
