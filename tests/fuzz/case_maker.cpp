@@ -112,7 +112,12 @@ const std::vector<string> bodies = {
     "n_place o;o = Other;return Show_a(dynamic o.Same_l(%i)) + Show_a(dynamic o.Same_d(%i)) + Show_a(dynamic "
     "o.Same_a(%a))",
     "any r = %m, q;q = r;dynamic this.Halve(q);return Show_a(q) + Show_a(Halved(%m))",
-    "decimal(2) a = 9999999999999999.97;return Show_m(Round(a / 0.7, 2)) + Show_m(%m)",
+    "decimal(2) a = 90000000000000.01, r, q, p;long i;for i = 1 to 40;a += 0.37;r += Round(a / 97.3, 2);q += Round(a / "
+    "1.37, 2);p += Round(a / 8, 2);end for;return Show_m(r) + Show_m(q) + Show_m(p) + Show_m(%m)",
+    "decimal(2) a = 9000000000000000.01, r, q, p;long i;for i = 1 to 40;a += 0.37;r += Round(a / 97.3, 2);q += Round(a "
+    "/ 1.37, 2);p += Round(a / 8, 2);end for;return Show_m(r) + Show_m(q) + Show_m(p) + Show_m(%m)",
+    "long all[3];all[1] = 5;all[3] = %l;long i = Mod(Abs(%l), 4) + 1;return Show_l(all[i])",
+    "double all[0 to 2];all[0] = 5;all[2] = %d;long i = Mod(Abs(%l), 4);all[i] += 1;return Show_d(all[i])",
     "any r = %a, q = %a;Swap(r, q);return Show_a(r) + Show_a(q)",
     "any r = %o, q;q = r;r = 5;return Show_b(IsValid(q)) + ClassName(q)",
     "any r = ForWrite, q;q = r;r = ByLine;return ClassName(q) + Show_b(q = ForWrite) + Show_l(%l)",
