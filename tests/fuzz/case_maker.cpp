@@ -118,6 +118,21 @@ const std::vector<string> bodies = {
     "/ 1.37, 2);p += Round(a / 8, 2);end for;return Show_m(r) + Show_m(q) + Show_m(p) + Show_m(%m)",
     "long all[3];all[1] = 5;all[3] = %l;long i = Mod(Abs(%l), 4) + 1;return Show_l(all[i])",
     "double all[0 to 2];all[0] = 5;all[2] = %d;long i = Mod(Abs(%l), 4);all[i] += 1;return Show_d(all[i])",
+    "long a = %l;double b = %d;decimal c = %m;return Show_d(Sum_of(a, b, c))",
+    "f_l = Mod(%l, %l);n_place o;o = Other;o.f_l = Mod(%l, %l);return Show_l(f_l + o.f_l)",
+    "return Show_d(%d * %d) + Show_d(%d / %d) + Show_d(Sin(%d)) + Show_d(- %d) + Show_d(Abs(%d)) + Show_d(Ceiling(%d))",
+    "double r = %l;r = r + %i;r = r + %w;real q = %r;q = q * %r;long n = %d;return Show_d(r) + Show_r(q) + Show_l(n)",
+    "decimal r = %m + %m, q = %m - %m, p = %m / %m;p = p + %l;double d = %m;return Show_m(r) + Show_m(q) + Show_m(p) + "
+    "Show_d(d)",
+    "boolean r = %b and %b, q = %b or %b;return Show_b(r) + Show_b(q)",
+    "f_o = %o;return ClassName(f_o)",
+    "long all[2, 3];all[2, 1] = %l;all[1, 3] = 5;return Show_l(all[2, 1] + all[1, 3])",
+    "any all[3];all[2] = %a;return Show_a(all[2])",
+    "decimal all[];all[2] = %m;all[2] += %m;return Show_m(all[2])",
+    "string all[];all[1] = %s;all[1] = all[1] + %s;return Show_s(all[1])",
+    "s_d = %d;g_m = %m;return Show_d(s_d + 1) + Show_m(g_m + 1)",
+    "if Upper(%s) = Lower(%s) then return \"yes\";return Show_b(Left(%s, 3) = Trim(%s))",
+    "return Show_l(- %l) + Show_m(Mod(%m, %m)) + Show_m(- %m) + Show_m(Same_m(%m))",
     "any r = %a, q = %a;Swap(r, q);return Show_a(r) + Show_a(q)",
     "any r = %o, q;q = r;r = 5;return Show_b(IsValid(q)) + ClassName(q)",
     "any r = ForWrite, q;q = r;r = ByLine;return ClassName(q) + Show_b(q = ForWrite) + Show_l(%l)",
@@ -148,17 +163,17 @@ class Maker {
 public:
     explicit Maker(uint32_t seed) : dice_(seed) {}
 
-    // Every row of the tables above once, with operands that mostly are variables.
+    // Every row of the tables above once, with arguments as operands, so that each row needs the same instructions always.
     std::vector<SmallCase> makeAll() {
         std::vector<SmallCase> all;
-        mostlyRegisters_ = true;
+        onlyArguments_ = true;
         for (const string& body : bodies) all.push_back(makeBody(body));
         for (const char type : compared)
             for (string text : conditions) {
                 std::replace(text.begin(), text.end(), 'T', type);
                 for (const char* relation : relations) all.push_back(makeBody(text, relation));
             }
-        mostlyRegisters_ = false;
+        onlyArguments_ = false;
         return all;
     }
 
@@ -241,7 +256,7 @@ private:
             return to;
         };
         const string declared = type_names.at(type) + " v" + number;
-        const uint32_t kind = mostlyRegisters_ ? 4 * upTo(2) : upTo(isWritten ? 22 : 26);
+        const uint32_t kind = onlyArguments_ ? 0 : upTo(isWritten ? 22 : 26);
         switch (kind) {
         case 0:
         case 1: return x;
@@ -274,7 +289,7 @@ private:
     }
     string constant(char type) {
         const std::vector<string>& all = textsFor(literals, type);
-        return mostlyRegisters_ ? all[1] : oneOf(all);
+        return onlyArguments_ ? all[1] : oneOf(all);
     }
 
     string value(char type, int depth) {
@@ -286,7 +301,7 @@ private:
             if (depth > 0 && !upTo(3)) return filled(oneOf(textsFor(templates, 'A')), depth - 1);
             return place('a', false);
         }
-        if (depth > 0 && !mostlyRegisters_ && !upTo(4)) return filled(oneOf(textsFor(templates, type)), depth - 1);
+        if (depth > 0 && !onlyArguments_ && !upTo(4)) return filled(oneOf(textsFor(templates, type)), depth - 1);
         return place(type, false);
     }
     string filled(const string& text, int depth, const string& relation = "") {
@@ -323,7 +338,7 @@ private:
     std::mt19937 dice_;
     std::vector<Slot> slots_;
     string before_;
-    bool mostlyRegisters_ = false;
+    bool onlyArguments_ = false;
 };
 
 string declared(const string& letter) {
@@ -389,6 +404,9 @@ end subroutine
 public function any Halved (any n)
    dynamic this.Halve(n)
    return n
+end function
+public function double Sum_of (ref long a, ref double b, ref decimal c)
+   return a + b + c
 end function
 public subroutine Put (ref any a, decimal n)
    a = n

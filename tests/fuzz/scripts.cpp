@@ -7,16 +7,12 @@
 //
 // Several at once, with seeds far apart, find more: for i in 1 2 3 4; do fuzz_scripts 100000 ${i}000000 & done
 
-#include <fcntl.h>
-#include <sys/mman.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <fstream>
 
 #include "../loop/bodies.h"
 #include "engine/loop/interpreter.h"
 #include "engine/machine/machine.h"
+#include "own_process.h"
 #include "platform/near_stack.h"
 #include "platform/testing_screen.h"
 #include "script_maker.h"
@@ -65,26 +61,12 @@ std::string comparable(std::string text) {
 
 // What the script prints, and how it ends. In a process of its own, since it may end that.
 std::string run(Compiled& application, const Way& way) {
-    const int file = memfd_create("trace", 0);
-    std::fflush(stdout);
-    const pid_t child = fork();
-    if (!child) {
-        dup2(file, 1);
-        dup2(file, 2);
-        setvbuf(stdout, nullptr, _IOLBF, 1 << 16);
-        alarm(seconds_for_a_run);
+    const auto [output, status] = inOwnProcess(seconds_for_a_run, [&] {
         interpreter::onlyPlain = way.onlyPlain;
         machine::warmth = way.warmth;
         callRepeatedly(application);
-        std::fflush(stdout);
-        _exit(0);
-    }
-    int status = 0;
-    waitpid(child, &status, 0);
-    std::string text(static_cast<size_t>(lseek(file, 0, SEEK_END)), 0);
-    if (pread(file, text.data(), text.size(), 0) < 0) text = "?";
-    close(file);
-    text = comparable(std::move(text));
+    });
+    std::string text = comparable(output);
     if (WIFSIGNALED(status)) text += std::string("\nkilled by ") + strsignal(WTERMSIG(status)) + "\n";
     if (WIFEXITED(status) && WEXITSTATUS(status)) text += "ended with " + std::to_string(WEXITSTATUS(status)) + "\n";
     return text;

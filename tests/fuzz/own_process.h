@@ -1,0 +1,39 @@
+// Scripts that may end their process, or never end: they run in one of their own, and what that has printed is compared.
+
+#pragma once
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+struct Output {
+    std::string text;   // also what was meant for the error stream
+    int status;         // of the process, as `waitpid` tells it
+};
+
+template <class Work>
+Output inOwnProcess(unsigned seconds, Work work) {
+    const int file = memfd_create("output", 0);
+    std::fflush(stdout);
+    const pid_t child = fork();
+    if (!child) {
+        dup2(file, 1);
+        dup2(file, 2);
+        setvbuf(stdout, nullptr, _IOLBF, 1 << 16);
+        alarm(seconds);
+        work();
+        std::fflush(stdout);
+        _exit(0);
+    }
+    Output output{"", 0};
+    waitpid(child, &output.status, 0);
+    output.text.resize(static_cast<size_t>(lseek(file, 0, SEEK_END)));
+    if (pread(file, output.text.data(), output.text.size(), 0) < 0) output.text = "?";
+    close(file);
+    return output;
+}
