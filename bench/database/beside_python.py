@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
-"""beside_python.py KZ: 100,000 inserts and 1,000,000 fetched rows of four columns, in a script and in Python.
+"""beside_python.py KZ [PIPELINE]: 100,000 inserts and 1,000,000 fetched rows of four columns, in a script and in Python.
+With the program that bench/database/pipeline.cpp makes: also 1,000,000 rows copied by the pipeline, and by others.
 
-Prints milliseconds of the processor. SQLite needs nothing; a server is used when VELMORANDINE_SERVER has its connection string.
+Prints milliseconds of the processor; for copied rows those that passed. SQLite needs nothing; a server is used when VELMORANDINE_SERVER has its connection string.
 Python's interfaces are used where they are installed: python3-pyodbc (ODBC too, so the one to compare with), python3-psycopg2.
 """
 import os, resource, subprocess, sys, tempfile, time
@@ -45,5 +46,26 @@ with tempfile.TemporaryDirectory() as folder:
             measure('pyodbc, server', pyodbc.connect(server), '?')
     except ImportError:
         print('python3-pyodbc is not installed')
+    if len(sys.argv) > 2:
+        copied = file.replace('speed.db', 'copied.db')
+        for name, destination in ('SQLite', copied), ('server', server):
+            if destination:
+                print('pipeline into', name, subprocess.check_output([sys.argv[2], file, destination], text=True).strip())
+        begin = time.time()
+        subprocess.run(['sqlite3', folder + '/speed.db', '.mode csv', '.output %s/rows.csv' % folder, 'select * from speed'])
+        subprocess.run(['sqlite3', folder + '/import.db', '.mode csv', 'create table copied (id integer, name varchar(20), '
+                        'price decimal(18,2), day date, primary key (id))', '.import %s/rows.csv copied' % folder])
+        print('sqlite3 .output and .import: %.0f ms' % ((time.time() - begin) * 1000))
+        if server:
+            import psycopg2
+            options = dict(part.split('=', 1) for part in server.split(';') if '=' in part)
+            target = psycopg2.connect(host=options['Server'], dbname=options['Database'], user=options['UID']).cursor()
+            target.execute('truncate copied')
+            begin = time.time()
+            with open(folder + '/rows.csv') as rows:
+                target.executemany('insert into copied values (%s, %s, %s, %s)',
+                                   (line.rstrip().replace('"', '').split(',') for _, line in zip(range(100000), rows)))
+            target.connection.commit()
+            print('psycopg2 executemany, 100000 rows: %.0f ms' % ((time.time() - begin) * 1000))
     import sqlite3
     measure('sqlite3', sqlite3.connect(folder + '/speed.db'), '?')

@@ -3,6 +3,11 @@
 #include "database/pipeline/pipeline.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
 
 #include "database/connection.h"
 #include "database/request.h"
@@ -47,10 +52,10 @@ protected:
         kzstg_end(session.heap);
     }
 
-    DBI_TRANS_BLOCK* connect() {
+    DBI_TRANS_BLOCK* connect(const std::string& file = ":memory:") {
         DBI_TRANS_BLOCK* block = nullptr;
-        DBI_LogIn(session.heap, "ODBC", "", "", "", "ConnectString='Driver=SQLite3;Database=:memory:;BigInt=1'", 0,
-                  &block);
+        const std::string options = "ConnectString='Driver=SQLite3;BigInt=1;Database=" + file + "'";
+        DBI_LogIn(session.heap, "ODBC", "", "", "", options.c_str(), 0, &block);
         DBI_Connect(block, "", "", "", "");
         EXPECT_EQ(block->databaseCode, 0) << block->message;
         return block;
@@ -70,6 +75,7 @@ protected:
         if (told.kind == notify_progress && told.detail == progress_read) inside = DP_RTRunPipe(pipeline, "");
         if (told.kind != notify_close) heard += std::to_string(told.kind) + "/" + std::to_string(told.detail) + " ";
         if (told.kind == notify_failure) failure = told.message;
+        if (told.kind == notify_progress && told.rowsWritten == diesAfter) std::raise(SIGKILL);
     }
     // Everything in a table, by rows.
     std::string content(const char* query) {
@@ -99,6 +105,7 @@ protected:
     DP_INFO* pipeline;
     std::string heard, failure;
     bool cancels = false;
+    int32_t diesAfter = -1;   // so many rows
     int32_t inside = 0;
 };
 
@@ -133,6 +140,51 @@ TEST_F(Pipeline, RowsThatAreRefusedAreCounted) {
     EXPECT_EQ(copy("append"), 0);
     EXPECT_EQ(pipeline->notify.rowsInError, 1);
     EXPECT_EQ(pipeline->notify.rowsWritten, 2);
+}
+
+TEST_F(Pipeline, ManyRowsGoTogetherAndARefusedOneAlone) {
+    EXPECT_EQ(copy("create"), 0);
+    run(source,
+        "insert into orders with recursive n(i) as (select 4 union all select i + 1 from n where i < 350) select i, "
+        "nullif('c' || i, 'c200'), i, '2024-05-06' from n");
+    run(destination, "delete from copy where id <> 2");
+    run(destination, "insert into copy values (170, 'there', 0, null)");
+    EXPECT_EQ(copy("append"), 0) << pipeline->message;
+    EXPECT_EQ(pipeline->notify.rowsInError, 2);
+    EXPECT_EQ(pipeline->notify.rowsWritten, 348);
+    EXPECT_EQ(content("select count(*), sum(id) from copy"), "350 61425 ; ");
+    EXPECT_EQ(
+        content("select * from copy where id in (3, 170, 199, 200, 350) order by id"),
+        "3 Łódź 7 2025-01-01 ; 170 there 0 - ; 199 c199 199 2024-05-06 ; 200 nobody 200 2024-05-06 ; 350 c350 350 "
+        "2024-05-06 ; ");
+}
+
+TEST_F(Pipeline, LeavesWholeCommitsWhenItsProcessIsKilled) {
+    const std::string file = testing::TempDir() + "killed" + std::to_string(getpid()) + ".db";
+    run(source,
+        "insert into orders with recursive n(i) as (select 4 union all select i + 1 from n where i < 5000) select i, "
+        "'c', i, null from n");
+    const struct {
+        int32_t killedAfter;
+        const char* left;
+    } cases[] = {{900, "0 ; "}, {1700, "1000 ; "}, {3000, "2000 ; "}, {4900, "4000 ; "}};
+    for (const auto& [killedAfter, left] : cases) {
+        std::filesystem::remove(file);
+        const pid_t child = fork();
+        if (!child) {
+            pipeline->destination = connect(file);
+            diesAfter = killedAfter;
+            copy("create");
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status));
+        DBI_TRANS_BLOCK* const memory = std::exchange(destination, connect(file));
+        EXPECT_EQ(content("select count(*) from copy"), left) << killedAfter;
+        DBI_Disconnect(std::exchange(destination, memory));
+    }
+    std::filesystem::remove(file);
 }
 
 TEST_F(Pipeline, StopsWhenItIsCancelledAndLeavesNothingBehind) {

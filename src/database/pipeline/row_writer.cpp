@@ -7,7 +7,6 @@
 #include "database/request.h"
 #include "database/sql_scan.h"
 #include "database/statements.h"
-#include "foundation/dates/datetime.h"
 #include "foundation/decimals/decimal.h"
 
 using namespace database;
@@ -30,7 +29,7 @@ bool isQuoted(int32_t type) {
 
 }   // namespace
 
-RowWriter::RowWriter(DP_INFO& info)
+RowWriter::RowWriter(DP_INFO& info, size_t largest)
     : info_(info),
       block_(info.destination),
       table_(*info.destinationTable),
@@ -45,7 +44,11 @@ RowWriter::RowWriter(DP_INFO& info)
         inserted_.push_back(i);
         if (!column.isKey && i < info.sourceTable->columns.size()) updated_.push_back(i);
     }
-    records_.reserve(table_.columns.size() * 2);
+    constexpr size_t most_markers = 900;   // what every database takes
+    today_.resize(table_.columns.size());
+    if (bindingStyle_ && info.type != Transfer::update && info.blobs.empty() && !inserted_.empty())
+        rowsAtOnce_ = std::min(largest, most_markers / inserted_.size());
+    if (rowsAtOnce_ < 2) rowsAtOnce_ = 0;
 }
 
 RowWriter::~RowWriter() {
@@ -60,44 +63,50 @@ RowWriter::Bound RowWriter::valueOf(size_t place, const Value* row) {
     if (!column.initialBinding) return {nullptr, 0, kind};
     const std::vector<char>& initial = *column.initialBinding;
     if (!initial.empty()) return {initial.data(), static_cast<int32_t>(initial.size()) - 1, kind};
-    SH_TIME now;
+    SH_TIME& now = today_[place];
     shdtNow(&now);
     if (kind == dbi_date) now.hour = no_time;
     if (kind == dbi_time) now.year = no_date;
-    std::memcpy(today_, &now, sizeof now);
-    return {today_, 0, kind};
+    return {&now, 0, kind};
 }
 
 // ---- with markers
 
-bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns, const Value* row) {
+std::string RowWriter::preparedText(Statement statement, const std::vector<size_t>& columns, size_t rows) {
+    std::vector<std::string> names, changes, conditions, values;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const std::string name = table_.columns[columns[i]].sqlName;
+        names.push_back(name);
+        (i < updated_.size() ? changes : conditions).push_back(name + " = " + records_[i].name);
+    }
+    if (statement == Statement::update)
+        return "UPDATE " + table_.sqlName + " SET " + joined(changes, ", ") + " WHERE " + joined(conditions, " AND ");
+    for (size_t row = 0; row < rows; ++row) {
+        std::vector<std::string> markers;
+        for (size_t i = 0; i < columns.size(); ++i) markers.push_back(records_[row * columns.size() + i].name);
+        values.push_back("( " + joined(markers, ", ") + " )");
+    }
+    return "INSERT INTO " + table_.sqlName + " ( " + joined(names, ", ") + " ) VALUES " + joined(values, ", ");
+}
+
+bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns, const Value* row, size_t rows) {
     if (prepared_ != statement) {
-        records_.clear();
         while (shlist_get_first(parameters_)) shlist_remove(parameters_);
-        for (size_t i = 0; i < columns.size(); ++i) {
-            DBI_PARAMETER_VALUE& record = records_.emplace_back();
-            std::snprintf(record.name, sizeof record.name, bindingStyle_ == 1 ? ":%zu" : "?", i + 1);
-            shlist_insert(parameters_, &record);
+        records_.assign(columns.size() * rows, {});
+        for (size_t i = 0; i < records_.size(); ++i) {
+            std::snprintf(records_[i].name, sizeof records_[i].name, bindingStyle_ == 1 ? ":%zu" : "?", i + 1);
+            shlist_insert(parameters_, &records_[i]);
         }
-        std::vector<std::string> names, markers, changes, conditions;
-        for (size_t i = 0; i < columns.size(); ++i) {
-            const std::string name = table_.columns[columns[i]].sqlName, marker = records_[i].name;
-            names.push_back(name);
-            markers.push_back(marker);
-            (i < updated_.size() ? changes : conditions).push_back(name + " = " + marker);
-        }
-        preparedText_ = statement == Statement::insert ? "INSERT INTO " + table_.sqlName + " ( " + joined(names, ", ") +
-                                                             " ) VALUES ( " + joined(markers, ", ") + " )"
-                                                       : "UPDATE " + table_.sqlName + " SET " + joined(changes, ", ") +
-                                                             " WHERE " + joined(conditions, " AND ");
+        preparedText_ = preparedText(statement, columns, rows);
         block_->statement = preparedText_.c_str();
         ask(block_, DBI_REQUEST::prepare_rows);
         if (failed(block_)) return false;
         prepared_ = statement;
     }
-    for (size_t i = 0; i < columns.size(); ++i) {
-        const DP_COLUMN& column = table_.columns[columns[i]];
-        const Bound value = valueOf(columns[i], row);
+    for (size_t i = 0; i < records_.size(); ++i) {
+        const size_t place = columns[i % columns.size()];
+        const DP_COLUMN& column = table_.columns[place];
+        const Bound value = valueOf(place, row + i / columns.size() * info_.sourceTable->columns.size());
         DBI_PARAMETER_VALUE& record = records_[i];
         const bool isText = value.kind == dbi_char || value.kind == dbi_timestamp;
         record.type = isText ? dbi_varchar : static_cast<DBI_TYPE_CODE>(value.kind);
@@ -231,9 +240,9 @@ bool RowWriter::writeRow(const Value* row) {
     return info_.blobs.empty() || copyBlobs(row);
 }
 
-size_t RowWriter::write(const RowBlock& rows, size_t count) {
+size_t RowWriter::writeSingly(const RowBlock& rows, size_t begin, size_t end) {
     size_t written = 0;
-    for (size_t row = 0; row < count; ++row) {
+    for (size_t row = begin; row < end; ++row) {
         block_->databaseCode = database_code_none;
         if (writeRow(rows.row(row))) {
             ++written;
@@ -244,6 +253,25 @@ size_t RowWriter::write(const RowBlock& rows, size_t count) {
             if (isLimitReached()) break;   // the code stays
             block_->databaseCode = database_code_none;
         }
+    }
+    return written;
+}
+
+size_t RowWriter::write(const RowBlock& rows, size_t count) {
+    size_t written = 0;
+    block_->databaseCode = database_code_none;
+    for (size_t row = 0; row < count && !failed(block_) && !failed(info_.source);) {
+        const size_t next = std::min(row + std::max(rowsAtOnce_, size_t{1}), count);
+        if (rowsAtOnce_ && next - row == rowsAtOnce_ &&
+            execute(Statement::insertMany, inserted_, rows.row(row), rowsAtOnce_)) {
+            written += rowsAtOnce_;
+        } else {
+            const int32_t failedBefore = failedRows_;
+            const size_t done = writeSingly(rows, row, next);
+            written += done;
+            if (next - row == rowsAtOnce_ && failedRows_ == failedBefore) rowsAtOnce_ = 0;   // it can't do that
+        }
+        row = next;
     }
     if (bindingStyle_) {
         const int32_t code = block_->databaseCode;

@@ -1,17 +1,19 @@
 // Writes rows into the destination's table: as new ones, or over those with the same key.
 //
 // Values are bound to markers of statements that are prepared once; for a driver without binding they are written as literals. A row
-// that the database refuses is counted, and the others go on until the limit is reached.
+// that the database refuses is counted, and the others go on until the limit is reached. New rows go to the database many at a time; when
+// it refuses them, it has kept none, and they are sent one by one.
 
 #pragma once
 
 #include "database/pipeline/row_block.h"
+#include "foundation/dates/datetime.h"
 
 namespace pipeline {
 
 class RowWriter {
 public:
-    explicit RowWriter(DP_INFO& info);
+    RowWriter(DP_INFO& info, size_t largest);   // of the blocks
     ~RowWriter();
     RowWriter(const RowWriter&) = delete;
     RowWriter& operator=(const RowWriter&) = delete;
@@ -25,7 +27,7 @@ public:
 
 private:
     using Value = RowBlock::Value;
-    enum class Statement { none, insert, update };
+    enum class Statement { none, insert, insertMany, update };
 
     // A value with what holds it: the source's, or the one that stands for a null.
     struct Bound {
@@ -39,7 +41,9 @@ private:
     bool writeRow(const Value* row);
     bool insert(const Value* row);
     int32_t update(const Value* row);   // how many there were; -1 when the database refused it
-    bool execute(Statement statement, const std::vector<size_t>& columns, const Value* row);
+    bool execute(Statement statement, const std::vector<size_t>& columns, const Value* row, size_t rows = 1);
+    std::string preparedText(Statement statement, const std::vector<size_t>& columns, size_t rows);
+    size_t writeSingly(const RowBlock& rows, size_t begin, size_t end);   // until nothing more can be written
     std::string insertText(const Value* literals);
     std::string literal(const Bound& value, const DP_COLUMN& column);
     std::string keyCondition(const Value* row);
@@ -55,8 +59,9 @@ private:
     SH_LIST* parameters_;
     std::vector<DBI_PARAMETER_VALUE> records_;
     std::vector<size_t> inserted_, updated_, keys_;   // places of columns, in the order of their markers
+    size_t rowsAtOnce_ = 0;
     int32_t failedRows_ = 0;
-    char today_[16];
+    std::vector<SH_TIME> today_;   // for each column
 };
 
 bool setBlobKeys(DP_INFO& info);   // false, and the pipeline's status tells, when a key isn't known

@@ -66,11 +66,14 @@ bool hasFailed(const DBI_TRANS_BLOCK* block) {
     return failed(block);
 }
 
+size_t blockSize(const DP_INFO& info) {
+    constexpr size_t largest_block = 100;
+    return info.commit >= 1 ? std::min(static_cast<size_t>(info.commit), largest_block) : largest_block;
+}
+
 // Blocks of rows until there are no more; true when all are committed.
 bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
-    constexpr size_t largest_block = 100;
-    const size_t size = info.commit >= 1 && info.commit < 100 ? static_cast<size_t>(info.commit) : largest_block;
-    RowBlock rows(info.source, info.sourceTable->columns.size(), size);
+    RowBlock rows(info.source, info.sourceTable->columns.size(), blockSize(info));
     const int32_t interval = std::max(info.commit, 0);
     int32_t commits = 0;
     DP_NOTIFY& counts = info.notify;
@@ -110,7 +113,7 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
 void copy(DP_INFO& info, Transaction& transaction) {
     prepareNames(info.destination, *info.destinationTable);
     info.notify.rowsRead = info.notify.rowsWritten = info.notify.rowsInError = 0;
-    RowWriter writer(info);
+    RowWriter writer(info, blockSize(info));
     if (info.type == Transfer::refresh) {
         const bool emptied = writer.emptyTable() && (info.commit <= 0 || transaction.commit());
         if (!emptied) {
