@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# run_cases.sh KZ sqlite|server: runs the application `cases` on a new database and compares what it prints.
+# run_cases.sh KZ sqlite|server: runs the applications here, one after the other, on a new database and compares what they print.
 set -euo pipefail
 kz=$1 database=$2
 here=$(cd "$(dirname "$0")" && pwd)
@@ -28,7 +28,9 @@ else
     connection="Driver=PostgreSQL Unicode;Server=$folder/socket;Database=postgres;UID=cases;UseDeclareFetch=1;Fetch=1000;BoolsAsChar=0"
 fi
 
-cp -r "$here/cases" "$folder/application"
 export VELMORANDINE_HOME=$folder/settings
-"$kz" run "$folder/application" "$connection" >"$folder/output" 2>&1 </dev/null || true
-diff "$folder/output" "$here/cases/expected.txt"
+for application in cases sessions; do
+    cp -r "$here/$application" "$folder"
+    "$kz" run "$folder/$application" "$connection" >"$folder/output" 2>&1 </dev/null || true
+    diff "$folder/output" "$here/$application/expected.txt"
+done
