@@ -187,6 +187,48 @@ TEST_F(Pipeline, LeavesWholeCommitsWhenItsProcessIsKilled) {
     std::filesystem::remove(file);
 }
 
+// A tool's way: what it makes from a query and a table is a definition that runs.
+TEST_F(Pipeline, DefinitionsAreMadeFromWhatIsThere) {
+    run(source, "create table customers (name varchar(20) primary key, city varchar(20) not null, due date)");
+    run(source, "insert into customers values ('O''Brien', 'Cork', '2024-05-06'), ('Łódź', 'Łódź', null)");
+    run(destination,
+        "create table lines (price decimal(18,2), customer varchar(20) primary key, city varchar(30) not "
+        "null default 'none')");
+    const DP_ARGUMENTS arguments = {{"least", 1}};
+    const char query[] =
+        " select max(price), customer, city from orders, customers where customer = customers.name and "
+        "price > :least group by customer, city";
+    pipeline->sourceTable.reset(DP_genSQLData(pipeline, query, &arguments));
+    ASSERT_TRUE(pipeline->sourceTable) << pipeline->message;
+    EXPECT_EQ(pipeline->sourceTable->name, "orders/customers");
+    EXPECT_EQ(pipeline->sourceTable->columns[0].name, "compute_0001");
+    EXPECT_FALSE(pipeline->hasKeys);   // the customer's name isn't selected
+    pipeline->destinationTable.reset(DP_getTblDef(pipeline, " lines"));
+    ASSERT_EQ(pipeline->destinationTable->columns.size(), 3u);
+    EXPECT_EQ(pipeline->destinationTable->keyName, "lines");
+    EXPECT_TRUE(pipeline->destinationTable->columns[1].isKey);
+    pipeline->type = Transfer::append;
+    pipeline->sourceConnect = pipeline->destinationConnect = "shop";
+    char* text = DP_BlocksToText(pipeline);
+    ASSERT_TRUE(text);
+    const DP_ARGVALUES least = {{{2, false, {std::string(sizeof(double), 0)}}}};
+    pipeline->arguments = &least;
+    EXPECT_EQ(DP_RTRunPipe(pipeline, text), 0) << pipeline->message << text;
+    EXPECT_EQ(content("select * from lines order by customer"), "12.5 O'Brien Cork ; 7 Łódź Łódź ; ");
+    kzstg_fee(session.heap, text);
+
+    const std::unique_ptr<DP_TABLE> both(DP_genSQLData(pipeline, "select name, city from customers", nullptr));
+    ASSERT_TRUE(both) << pipeline->message;
+    EXPECT_EQ(both->keyName, "customers_x");
+    EXPECT_TRUE(both->columns[0].isKey);
+    EXPECT_EQ(DP_genSQLData(pipeline, "select name from customers where city = :city", nullptr), nullptr);
+    EXPECT_EQ(pipeline->status, pipeline_bad_arguments);
+    EXPECT_EQ(DP_genSQLData(pipeline, "select nothing from nowhere", nullptr), nullptr);
+    EXPECT_EQ(pipeline->origin, Origin::source);
+    const std::unique_ptr<DP_TABLE> missing(DP_getTblDef(pipeline, "missing"));
+    EXPECT_TRUE(missing->columns.empty());
+}
+
 TEST_F(Pipeline, StopsWhenItIsCancelledAndLeavesNothingBehind) {
     EXPECT_EQ(copy("create"), 0);
     run(destination, "delete from copy");

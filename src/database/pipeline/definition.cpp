@@ -12,6 +12,7 @@
 
 #include <strings.h>
 
+#include <cstdarg>
 #include <cstring>
 
 #include "database/pipeline/pipeline.h"
@@ -398,14 +399,17 @@ std::string write(const DP_INFO& info) {
     return text;
 }
 
-std::string formatted(uint32_t text, auto... values) {
+}   // namespace
+
+std::string pipeline::formatted(uint32_t text, ...) {
     char format[250] = "", out[600];
     LoadStringA(text, format, sizeof format);
-    std::snprintf(out, sizeof out, format, values...);
+    va_list values;
+    va_start(values, text);
+    std::vsnprintf(out, sizeof out, format, values);
+    va_end(values);
     return out;
 }
-
-}   // namespace
 
 int32_t pipeline::kindOf(int32_t type) {
     switch (type) {

@@ -129,7 +129,7 @@ struct DP_INFO {
     std::vector<DP_BLOB> blobs;
     int32_t commit = 100, errors = 100;   // rows between commits; failed rows that end the run, 0 for no limit
     Transfer type = Transfer::create;
-    bool copiesAttributes = false, isProcedure = false;
+    bool copiesAttributes = false, isProcedure = false, hasKeys = false;
 
     int32_t status = 0;
     Origin origin = Origin::none;
@@ -161,8 +161,16 @@ KZ_API int32_t FN_PipelineLoad(obThis* session, ob_obinst* pipeline);   // a scr
 KZ_API char* DP_BlocksToText(DP_INFO* pipeline);
 KZ_API void DP_TextToBlocks(DP_INFO* pipeline, const char* text, int32_t huge);
 
+// What tools make definitions from. The tables are the caller's, who deletes them; null when the pipeline's status tells why.
+using DP_ARGUMENTS = std::vector<DP_TABLE::Argument>;
+KZ_API DP_TABLE* DP_genSQLData(DP_INFO* pipeline, const char* statement, const DP_ARGUMENTS* arguments);
+KZ_API void DP_setKeys(DP_INFO* pipeline, const char* statement, DP_TABLE* source);
+KZ_API DP_TABLE* DP_getTblDef(DP_INFO* pipeline, const char* name);   // without columns when there is no such table
+KZ_API int32_t DP_getKeyDef(DP_INFO* pipeline, DBI_TRANS_BLOCK* destination, DP_TABLE* table, const DP_TABLE* source);
+
 namespace pipeline {
 
+std::string formatted(uint32_t text, ...);   // a text of the run time's resources
 inline constexpr size_t most_columns = 678;
 int32_t kindOf(int32_t type);   // the code under which its values are held
 
@@ -184,6 +192,10 @@ std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string&
 bool tableExists(DBI_TRANS_BLOCK* block, const DP_TABLE& table);
 int32_t createTable(DP_INFO& pipeline, bool controlsTransaction, bool exists);
 int32_t openSource(DP_INFO& pipeline);   // the query runs, and its columns fit the definition
+// The query as SQL, with the values of its arguments; nothing, and the status tells, when it can't be.
+std::optional<std::string> queryText(DP_INFO& pipeline, const std::string& statement, const DP_ARGUMENTS& arguments,
+                                     const DP_ARGVALUES* values, bool* knowsAll = nullptr);
+bool prepareQuery(DBI_TRANS_BLOCK* block, const char* text, int32_t option);   // true for a procedure's call
 void transfer(DP_INFO& pipeline, bool controlsTransaction);
 void notify(DP_INFO& pipeline, DP_NOTIFICATION kind, int32_t detail = 0);
 

@@ -8,19 +8,12 @@
 #include "database/sql_text.h"
 #include "database/statements.h"
 #include "foundation/dates/datetime.h"
-#include "platform/resources.h"
 
 namespace pipeline {
 
 namespace {
 
 constexpr uint32_t text_columns_differ = 205;
-
-std::string textOf(uint32_t number) {
-    char text[250] = "";
-    LoadStringA(number, text, sizeof text);
-    return text;
-}
 
 bool isNameCharacter(char character) {
     return character == '_' || (character & 0x80) || (character >= '0' && character <= '9') ||
@@ -53,15 +46,14 @@ std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
     return all;
 }
 
-// The statement with `:name` replaced by the values, outside quotes. False without a value for each.
-bool takeArguments(DP_INFO& info, std::string& statement) {
-    const DP_TABLE& table = *info.sourceTable;
-    if (table.arguments.empty()) return true;
-    if (!info.arguments || info.arguments->values.size() < table.arguments.size()) return false;
+// The statement with `:name` replaced by the values, outside quotes. False when a name has none.
+bool takeArguments(DBI_TRANS_BLOCK* block, const DP_ARGUMENTS& arguments, const DP_ARGVALUES& values,
+                   std::string& statement) {
     std::string out;
+    bool allFound = true;
     for (const char* at = statement.c_str(); *at;) {
         const char* after = database::afterQuoted(at);
-        if (after == at) ++after;
+        if (after == at) after += at[0] == ':' && at[1] == ':' ? 2 : 1;   // `due::date`
         if (*at != ':' || !isNameCharacter(at[1])) {
             out.append(at, after);
             at = after;
@@ -71,15 +63,16 @@ bool takeArguments(DP_INFO& info, std::string& statement) {
         while (isNameCharacter(*end)) ++end;
         const std::string name(at + 1, end);
         bool found = false;
-        for (size_t i = 0; i < table.arguments.size() && !found; ++i) {
-            found = strcasecmp(table.arguments[i].name.c_str(), name.c_str()) == 0;
-            if (found) out += literal(info.source, info.arguments->values[i]);
+        for (size_t i = 0; i < arguments.size() && !found; ++i) {
+            found = strcasecmp(arguments[i].name.c_str(), name.c_str()) == 0;
+            if (found) out += literal(block, values.values[i]);
         }
         if (!found) out.append(at, end);
+        allFound &= found;
         at = end;
     }
     statement = std::move(out);
-    return true;
+    return allFound;
 }
 
 // How a described column is fetched into the kind that the definition says; nothing when they don't fit.
@@ -114,32 +107,45 @@ std::optional<DBI_TYPE_CODE> boundType(DBI_TYPE_CODE described, int32_t kind) {
 
 }   // namespace
 
-int32_t openSource(DP_INFO& info) {
+std::optional<std::string> queryText(DP_INFO& info, const std::string& definition, const DP_ARGUMENTS& arguments,
+                                     const DP_ARGVALUES* values, bool* knowsAll) {
     DBI_TRANS_BLOCK* block = info.source;
-    std::string statement = info.sourceTable->statement;
+    std::string statement = database::skipBlanks(definition.c_str());
     if (strncasecmp(statement.c_str(), "KZSELECT", 8) == 0) {
         char *sql = nullptr, *squished = nullptr;
         DBI_KZToSQL(statement.c_str(), block->storage, nullptr, block, &sql);
-        if (database::failed(block)) return kzstg_fee(block->storage, sql), info.fail(block);
+        if (database::failed(block)) return kzstg_fee(block->storage, sql), info.fail(block), std::nullopt;
         DBI_SquishSyntax(block->storage, nullptr, sql, &squished);
         statement = squished ? squished : "";
         kzstg_fee(block->storage, squished);
         kzstg_fee(block->storage, sql);
     }
-    if (!takeArguments(info, statement)) return info.fail(pipeline_bad_arguments, Origin::none);
-    const char* text = database::skipBlanks(statement.c_str());
+    if (!arguments.empty() && (!values || values->values.size() < arguments.size()))
+        return info.fail(pipeline_bad_arguments, Origin::none), std::nullopt;
+    const bool areKnown = (arguments.empty() && !knowsAll) || takeArguments(block, arguments, *values, statement);
+    if (knowsAll) *knowsAll = areKnown;
+    return statement;
+}
+
+bool prepareQuery(DBI_TRANS_BLOCK* block, const char* statement, int32_t option) {
+    const char* text = database::skipBlanks(statement);
     const bool isNumbered = *text >= '0' && *text <= '9';
-    if (isNumbered || DBI_DoCompareFirst(text, "execute")) {
-        int16_t number = 1;
-        if (isNumbered) {
-            number = static_cast<int16_t>(std::atoi(text));
-            while (*text >= '0' && *text <= '9') ++text;
-            text = database::skipBlanks(text);
-        }
-        DBI_ProcPrepare(block, text, number);
-    } else {
-        DBI_Prepare(block, text, 1);
+    if (!isNumbered && !DBI_DoCompareFirst(text, "execute")) return DBI_Prepare(block, text, option), false;
+    int16_t number = 1;
+    if (isNumbered) {
+        number = static_cast<int16_t>(std::atoi(text));
+        while (*text >= '0' && *text <= '9') ++text;
+        text = database::skipBlanks(text);
     }
+    return DBI_ProcPrepare(block, text, number), true;
+}
+
+int32_t openSource(DP_INFO& info) {
+    DBI_TRANS_BLOCK* block = info.source;
+    const std::optional<std::string> statement =
+        queryText(info, info.sourceTable->statement, info.sourceTable->arguments, info.arguments);
+    if (!statement) return info.status;
+    prepareQuery(block, statement->c_str(), 1);
     if (database::failed(block)) return info.fail(block);
     DBI_CleanUpColumnList(block);
     SH_LIST* columns = nullptr;
@@ -156,7 +162,7 @@ int32_t openSource(DP_INFO& info) {
         if (type == dbi_decimal && expected[place].hasScale) column->scale = expected[place].scale;
         ++place;
     }
-    if (!fits) return info.fail(pipeline_columns_differ, Origin::pipeline, textOf(text_columns_differ));
+    if (!fits) return info.fail(pipeline_columns_differ, Origin::pipeline, formatted(text_columns_differ));
     DBI_Execute(block, 0, nullptr);
     if (database::failed(block)) return info.fail(block);
     constexpr int32_t select_executed = 3;
