@@ -66,6 +66,8 @@ TEST_F(Registry, CarriesEveryValueThroughItsTextForm) {
         {"Nothing", REG_BINARY, ""},
         {"Odd", 99, "abc"},
         {"Inner", REG_SZ, std::string("a\0b\0", 4)},
+        {"Größe", REG_SZ, std::string("ü €\0", 7)},
+        {"Half", REG_SZ, std::string("\xC3\0", 2)},   // of a character
     };
     HKEY key = create("Software\\Example\\8.0");
     for (const Case& test : cases)
