@@ -44,6 +44,13 @@ intptr_t procedure(HWND, uint32_t message, uintptr_t, intptr_t) {
 
 }   // namespace
 
+#ifdef KZ_SANITIZE
+// The library that finds the machine's fonts loses a little at its first search.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig.so";
+}
+#endif
+
 int main(int count, char** words) {
     const int rounds = count > 1 ? std::atoi(words[1]) : 3000;
     dice.seed(count > 2 ? static_cast<uint32_t>(std::atoi(words[2])) : 1);

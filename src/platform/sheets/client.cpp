@@ -27,17 +27,14 @@ HWND create(HWND client, const MDICREATESTRUCTA& wish) {
     const HWND before = wordOf(client, active_word);
     if (before && IsZoomed(before) && style & WS_MAXIMIZEBOX && style & WS_VISIBLE && !(style & WS_MINIMIZE))
         style |= WS_MAXIMIZE;
-    RECT place{wish.x, wish.y, wish.x + wish.width, wish.y + wish.height};
-    if (wish.x == CW_USEDEFAULT || wish.width == CW_USEDEFAULT) {
-        const RECT free = nextPlace(client);
-        if (wish.x == CW_USEDEFAULT) place = {free.left, free.top, free.left + wish.width, free.top + wish.height};
-        if (wish.width == CW_USEDEFAULT)
-            place = {place.left, place.top, place.left + free.width(), place.top + free.height()};
-    }
+    const RECT free = nextPlace(client);   // for what the caller leaves open
+    const bool isAnywhere = wish.x == CW_USEDEFAULT, hasAnySize = wish.width == CW_USEDEFAULT;
+    const POINT corner{isAnywhere ? free.left : wish.x, isAnywhere ? free.top : wish.y};
+    const SIZE size{hasAnySize ? free.width() : wish.width, hasAnySize ? free.height() : wish.height};
     const auto id = static_cast<uint32_t>(wordOf(client, first_id_word) + sheetsOf(client).size());
     const HWND sheet =
-        CreateWindowExA(WS_EX_MDICHILD, wish.className, wish.title, style & ~WS_VISIBLE, place.left, place.top,
-                        place.width(), place.height(), client, id, wish.owner, const_cast<MDICREATESTRUCTA*>(&wish));
+        CreateWindowExA(WS_EX_MDICHILD, wish.className, wish.title, style & ~WS_VISIBLE, corner.x, corner.y, size.cx,
+                        size.cy, client, id, wish.owner, const_cast<MDICREATESTRUCTA*>(&wish));
     if (!sheet) return 0;
     if (style & WS_VISIBLE) {
         ShowWindow(sheet, style & WS_MINIMIZE ? SW_SHOWMINNOACTIVE : style & WS_MAXIMIZE ? SW_SHOWMAXIMIZED : SW_SHOW);
