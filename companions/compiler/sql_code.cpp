@@ -158,6 +158,8 @@ private:
                           uint32_t staging = 0) {
         RTDB_STATEMENT record{};
         std::vector<uint16_t> places;
+        if (!inputs.empty() && text_.size() > UINT16_MAX)
+            names_.report(at_, "The SQL statement is longer than 65,535 characters");
         for (const HostVariable* host : inputs) {
             places.push_back(static_cast<uint16_t>(static_cast<int64_t>(host->offset) - cutFrom(host->offset)));
             places.push_back(static_cast<uint16_t>(places.back() + host->length));
@@ -370,7 +372,17 @@ private:
     bool pushText() {
         if (statement_.hosts.size() == 1)
             return push(checker_.check(*statement_.hosts[0].variable, simpleType(type_string)));
-        names_.report(at_, "The statement takes one variable with the text, with a colon");
+        Scanner scanner(statement_.text);
+        Token last;
+        for (Token token = scanner.next(); token.kind != TokenKind::text_end; token = scanner.next())
+            if (token.kind != TokenKind::line_end) last = token;
+        if (statement_.hosts.empty() && last.kind == TokenKind::text) {
+            Expression text;
+            text.at = at_;
+            text.what = TextLiteral{last.spelling};
+            return push(checker_.check(text));
+        }
+        names_.report(at_, "The statement takes a text in quotes, or one variable with a colon");
         return false;
     }
     void prepare(const std::string& staging) {

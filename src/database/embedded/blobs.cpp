@@ -36,7 +36,7 @@ std::string_view wordAt(const char* at, bool commas = false) {
 }
 
 // The statement's text with its variables as literals.
-std::string literalText(obThis* session, DBI_TRANS_BLOCK* block, std::string_view text, const uint16_t* places,
+std::string literalText(obThis* session, DBI_TRANS_BLOCK* block, std::string_view text, Places places,
                         const OB_DATA_NODE* inputs, uint32_t count) {
     return BoundStatement(session, block, text, places, inputs, count, 0).text();
 }
@@ -56,7 +56,7 @@ void selectBlob(obThis* session, RTDB_TRANS_ENTRY* entry, const Compiled& statem
                 uint32_t count, OB_DATA_NODE* outputs, bool hasIndicator) {
     DBI_TRANS_BLOCK* block = entry->block;
     if (outputs[0].type != type_blob) return refuse(session, entry->object, text_no_blob);
-    const std::string text = literalText(session, block, statement.text(), statement.places(), inputs, count);
+    const std::string text = literalText(session, block, statement.text(), Places(statement.places()), inputs, count);
     const char* from = findKeyword(text.c_str(), "from");
     const std::string column(wordAt(text.c_str() + wordAt(text.c_str()).size(), true));
     const std::string table(from ? wordAt(from + 4) : std::string_view());
@@ -82,7 +82,7 @@ void updateBlob(obThis* session, RTDB_TRANS_ENTRY* entry, const Compiled& statem
     if (blob->isNull() || !blob->blob || !blob->blob->length) return refuse(session, entry->object, text_empty_blob);
     const uint16_t* places = statement.places();
     const std::string text =
-        literalText(session, block, statement.text(), places ? places + 2 : nullptr, inputs, count);
+        literalText(session, block, statement.text(), Places(places ? places + 2 : nullptr), inputs, count);
     const char* set = findKeyword(text.c_str(), "set");
     const char* value = set ? std::strchr(set, '?') : nullptr;
     const std::string table(wordAt(text.c_str() + wordAt(text.c_str()).size()));

@@ -24,13 +24,13 @@ constexpr uint32_t text_wrong_count = 25713, text_no_descriptor = 25715;
 enum StagingField : uint32_t { staging_text = 1, staging_count = 2, staging_transaction = 3 };
 // The question marks outside quotes: begin and end of each, as for variables. Double quotes stand around texts only where the
 // database says so, else around names.
-std::vector<uint16_t> questionMarks(const char* text, bool doubleQuotedTexts) {
-    std::vector<uint16_t> places;
+std::vector<uint32_t> questionMarks(const char* text, bool doubleQuotedTexts) {
+    std::vector<uint32_t> places;
     for (const char* at = text; *at;) {
         const char* after = *at == '\'' || (doubleQuotedTexts && *at == '"') ? afterQuoted(at) : at + 1;
         if (*at == '?') {
-            places.push_back(static_cast<uint16_t>(at - text));
-            places.push_back(static_cast<uint16_t>(at - text + 1));
+            places.push_back(static_cast<uint32_t>(at - text));
+            places.push_back(static_cast<uint32_t>(at - text + 1));
         }
         at = after;
     }
@@ -97,7 +97,7 @@ int32_t open(obThis* session, uint32_t place, Inputs inputs, ob_obinst* staging,
         static_cast<void>(place);
         if (isOpen(session, entry, declaration, kind)) return;
         const std::string text = stagedText(session, staging);
-        const std::vector<uint16_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
+        const std::vector<uint32_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
         std::vector<OB_DATA_NODE> described;
         if (description) {
             described = descriptorInputs(session, description);
@@ -108,8 +108,8 @@ int32_t open(obThis* session, uint32_t place, Inputs inputs, ob_obinst* staging,
         if (!cursor) throw std::bad_alloc();
         const Execution execution{session, entry, connectionOf(entry, cursor), cursor->name, kind == procedure_kind};
         if (!isChange(text.c_str()))
-            beginCursor(execution, cursor, text, places.data(), inputs, description != nullptr);
-        else if (!execution.run(text, places.data(), inputs, When::now))
+            beginCursor(execution, cursor, text, Places(places), inputs, description != nullptr);
+        else if (!execution.run(text, Places(places), inputs, When::now))
             closeCursor(session, entry, cursor);
     });
 }
@@ -134,7 +134,7 @@ int32_t rtdb_prepare(obThis* session, ob_obinst* staging, const char* text, ob_o
 
 int32_t rtdb_executeimmed(obThis* session, const char* text, ob_obinst* transaction) {
     return withTransaction(session, transaction, [&](RTDB_TRANS_ENTRY* entry) {
-        Execution{session, entry, entry->block}.run(text ? text : " ", nullptr, {}, When::now);
+        Execution{session, entry, entry->block}.run(text ? text : " ", Places(), {}, When::now);
         DBI_Cancel(entry->block);
     });
 }
@@ -142,9 +142,9 @@ int32_t rtdb_executeimmed(obThis* session, const char* text, ob_obinst* transact
 int32_t rtdb_executedyn(obThis* session, uint32_t, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* staging) {
     return withStaging(session, staging, [&](RTDB_TRANS_ENTRY* entry) {
         const std::string text = stagedText(session, staging);
-        const std::vector<uint16_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
+        const std::vector<uint32_t> places = questionMarks(text.c_str(), entry->block->doubleQuotedTexts);
         if (places.size() != 2 * size_t{count}) return refuse(session, entry->object, text_wrong_count);
-        Execution{session, entry, entry->block}.run(text, places.data(), {inputs, count}, When::now);
+        Execution{session, entry, entry->block}.run(text, Places(places), {inputs, count}, When::now);
         DBI_Cancel(entry->block);
     });
 }

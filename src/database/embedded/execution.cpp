@@ -31,15 +31,15 @@ bool Execution::run(const BoundStatement& statement, When when) const {
     return succeeded(session, block, entry->object, true);
 }
 
-bool Execution::run(std::string_view text, const uint16_t* places, Inputs inputs, When when) const {
+bool Execution::run(std::string_view text, Places places, Inputs inputs, When when) const {
     int32_t style = entry->bindingStyle;
     if (style && isProcedure && inputs.count)
         style = static_cast<int32_t>(query(block, DBI_REQUEST::procedure_binding_style));
     return run(BoundStatement(session, block, text, places, inputs.cells, inputs.count, style), when);
 }
 
-void beginCursor(const Execution& execution, RTDB_CURSOR* cursor, std::string_view text, const uint16_t* places,
-                 Inputs inputs, bool describesAlways) {
+void beginCursor(const Execution& execution, RTDB_CURSOR* cursor, std::string_view text, Places places, Inputs inputs,
+                 bool describesAlways) {
     const auto& [session, entry, block, cursorName, isProcedure] = execution;
     bool works = execution.run(text, places, inputs, When::whenFetched);
     if (works && (describesAlways || isProcedure || !entry->describesAtFetch)) {

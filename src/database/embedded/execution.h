@@ -23,7 +23,7 @@ struct Execution {
 
     // The status tells how it went; so does the result.
     bool run(const BoundStatement& statement, When when) const;
-    bool run(std::string_view text, const uint16_t* places, Inputs inputs, When when) const;
+    bool run(std::string_view text, Places places, Inputs inputs, When when) const;
 };
 
 // What every statement begins with. `work` gets the connected transaction; without one the status tells it.
@@ -55,8 +55,8 @@ int32_t atCursor(obThis* session, ob_obinst* object, const RTDB_STATEMENT* decla
 }
 
 // Runs the statement of a cursor or procedure and describes its rows; after a failure the cursor is closed again.
-void beginCursor(const Execution& execution, RTDB_CURSOR* cursor, std::string_view text, const uint16_t* places,
-                 Inputs inputs, bool describesAlways);
+void beginCursor(const Execution& execution, RTDB_CURSOR* cursor, std::string_view text, Places places, Inputs inputs,
+                 bool describesAlways);
 
 // One row into the variables. `cursor` may get buffers, or those of a procedure's next result set.
 void fetchRow(obThis* session, RTDB_TRANS_ENTRY* entry, RTDB_CURSOR* cursor, uint16_t direction,

@@ -15,6 +15,20 @@
 
 namespace embedded_sql {
 
+// Where the variables stand in a statement's text: begin and end of each, as the compiler has stored them or as they were found.
+class Places {
+public:
+    explicit Places(const uint16_t* compiled = nullptr) : compiled_(compiled) {}
+    explicit Places(const std::vector<uint32_t>& found) : found_(found.data()) {}
+
+    bool isEmpty() const { return !compiled_ && !found_; }
+    size_t operator[](size_t i) const { return compiled_ ? compiled_[i] : found_[i]; }
+
+private:
+    const uint16_t* compiled_ = nullptr;
+    const uint32_t* found_ = nullptr;
+};
+
 // A statement as it lies in the constant pool of the running group.
 class Compiled {
 public:
@@ -56,7 +70,7 @@ private:
 class BoundStatement {
 public:
     // `places` has a pair for each input. The binding style is that of the driver (0: literals).
-    BoundStatement(obThis* session, DBI_TRANS_BLOCK* block, std::string_view text, const uint16_t* places,
+    BoundStatement(obThis* session, DBI_TRANS_BLOCK* block, std::string_view text, Places places,
                    const OB_DATA_NODE* inputs, uint32_t count, int32_t bindingStyle);
     ~BoundStatement();
     BoundStatement(const BoundStatement&) = delete;

@@ -14,7 +14,8 @@ constexpr uint32_t text_column_mismatch = 25705, text_second_row = 25706, text_n
 int32_t change(obThis* session, uint32_t place, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* transaction) {
     return withTransaction(session, transaction, [&](RTDB_TRANS_ENTRY* entry) {
         const Compiled statement(session, place);
-        Execution{session, entry, entry->block}.run(statement.text(), statement.places(), {inputs, count}, When::now);
+        Execution{session, entry, entry->block}.run(statement.text(), Places(statement.places()), {inputs, count},
+                                                    When::now);
     });
 }
 
@@ -30,8 +31,8 @@ int32_t changeAtCursor(obThis* session, uint32_t place, uint32_t count, OB_DATA_
             if (own) block = own;
         }
         const Compiled statement(session, place);
-        Execution{session, entry, block, cursor->name}.run(statement.text(), statement.places(), {inputs, count},
-                                                           When::now);
+        Execution{session, entry, block, cursor->name}.run(statement.text(), Places(statement.places()),
+                                                           {inputs, count}, When::now);
         if (own) DBI_Disconnect(own);
     });
 }
@@ -66,7 +67,7 @@ int32_t begin(obThis* session, uint32_t count, OB_DATA_NODE* inputs, ob_obinst* 
         if (!cursor) throw std::bad_alloc();
         const Compiled statement(session, declaration);
         const Execution execution{session, entry, connectionOf(entry, cursor), cursor->name, kind == procedure_kind};
-        beginCursor(execution, cursor, statement.text(), statement.places(), {inputs, count}, false);
+        beginCursor(execution, cursor, statement.text(), Places(statement.places()), {inputs, count}, false);
     });
 }
 
@@ -98,7 +99,7 @@ int32_t rtdb_select(obThis* session, uint32_t place, uint32_t inputCount, uint32
     const int32_t done = withTransaction(session, transaction, [&](RTDB_TRANS_ENTRY* entry) {
         const Compiled statement(session, result->statement);
         const Execution execution{session, entry, entry->block};
-        if (execution.run(statement.text(), statement.places(), {inputs, inputCount}, When::whenFetched))
+        if (execution.run(statement.text(), Places(statement.places()), {inputs, inputCount}, When::whenFetched))
             takeSingleRow(session, entry, outputs);
         DBI_Cancel(entry->block);
     });

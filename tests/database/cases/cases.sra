@@ -154,7 +154,7 @@ public subroutine Dynamic ()
    execute sqlsa using :id, :name;
    Tell("execute")
    declare d dynamic cursor for sqlsa;
-   sql = "select name from c where id = ? and '?' = '?'"
+   sql = "select name from c where" + Fill(" ", 70000) + "id = ? and '?' = '?'"
    prepare sqlsa from :sql;
    print("placeholders " + String(sqlsa.InCount))
    open dynamic d using :id;

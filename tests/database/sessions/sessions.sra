@@ -14,8 +14,7 @@ event long Open (string commandline)
    sqlca.DBMS = "ODBC"
    sqlca.DBParm = "ConnectString='" + commandline + "'"
    connect;
-   string definition = "create table work (worker integer, round integer)"
-   execute immediate :definition;
+   execute immediate "create table work (worker integer, round integer)";
    commit;
    disconnect;
    for round = 1 to 10
