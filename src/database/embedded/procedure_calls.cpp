@@ -35,7 +35,8 @@ public:
         records_ = shlist_new(block->storage, block->statementPool);
     }
     ~ProcedureCall() {
-        for (auto* record : itemsOf<DBI_CALL_ARGUMENT>(records_)) kzstg_fee(block_->storage, record->data);
+        for (auto* record : itemsOf<DBI_CALL_ARGUMENT>(records_))
+            for (void* piece : {record->data, record->nulls, record->lengths}) kzstg_fee(block_->storage, piece);
         if (records_) shlist_deleteFree(records_);
         kzstg_fee(block_->storage, result_.data);
     }
@@ -47,13 +48,16 @@ public:
         const bool byReference = argument.isReference();
         OB_DATA_NODE* value = byReference ? references::target(session_, argument.reference) : &argument;
         if (!value) return false;
-        if (value->isArray() && value->type != type_character) return fail(error_no_arrays);
+        const bool isArray = value->isArray() && !value->isNull();
+        if (isArray && !abilities_.arrays) return fail(error_no_arrays);
+        if (isArray && !canBePassed(*value)) return fail(error_dll_argument);
         if (value->isClassType() && value->style() == ptr_style) return fail(error_dll_argument);
         auto* record = newPiece<DBI_CALL_ARGUMENT>(block_->storage, block_->statementPool);
         if (!record || !records_ || !shlist_insert(records_, record)) throw std::bad_alloc();
         record->type = typeOf(value->type);
         record->byReference = byReference;
         record->indicator = value->isNull() ? indicator_null : 0;
+        if (isArray) return takeArray(*record, *value->array);
         return value->isNull() ? takeEmpty(*record) : take(*record, *value);
     }
 
@@ -77,7 +81,9 @@ public:
     void assignOutputs(OB_DATA_NODE* arguments) const {
         OB_DATA_NODE* argument = arguments;
         for (auto* record : itemsOf<DBI_CALL_ARGUMENT>(records_)) {
-            if (record->byReference) {
+            if (record->byReference && record->isArray) {
+                takeItemsBack(*record, *references::target(session_, argument->reference)->array);
+            } else if (record->byReference) {
                 int32_t indicator = record->indicator;
                 DBI_SELECT_ITEM item = {record->data, &indicator, record->length, record->type, {}};
                 const uint16_t flags = 0;
@@ -123,6 +129,78 @@ private:
         ob_free_value(session_, characters);
         return true;
     }
+    // ---- arrays: their items lie one after the other, with a mark for each null and a length for each
+
+    static bool canBePassed(const OB_DATA_NODE& array) {
+        const bool isValue = array.type >= type_integer && array.type <= type_datetime && array.type != type_any &&
+                             array.type != type_blob;
+        return isValue && array.array && array.array->dimensions <= 1;
+    }
+    static void mark(void* marks, uint32_t width, uint32_t item, uint32_t value) {
+        std::memcpy(static_cast<char*>(marks) + size_t{item} * width, &value, width);
+    }
+    const void* dataOf(OB_DATA_NODE& item) const {
+        return arrays::isPlainNumber(item.type) ? &item.value : ot_get_valptr(session_, &item);
+    }
+    bool takeArray(DBI_CALL_ARGUMENT& record, ob_narray& array) const {
+        const uint32_t count = array.itemCount();
+        auto width = static_cast<size_t>(sizeOf(record.type));
+        if (width > sizeof(double)) width = moment_size;   // also decimals
+        const bool isText = !width;
+        for (uint32_t i = 0; isText && i < count; ++i)
+            if (!array.cellAt(i)->isNull())
+                width = std::max(width, std::strlen(static_cast<const char*>(dataOf(*array.cellAt(i)))));
+        width += isText;
+        const size_t size = width * count;
+        if (abilities_.limitsArrays ? size > abilities_.maximumArray : size > INT32_MAX) {
+            _rt_formatted_error(session_, error_size_exceeded, "array", static_cast<long>(abilities_.maximumArray),
+                                static_cast<long>(size), name_);
+            return false;
+        }
+        record.isArray = true;
+        record.itemCount = count;
+        record.length = static_cast<int32_t>(width);
+        record.data = allocate(static_cast<uint32_t>(std::max(size, width)));
+        const uint32_t markWidth = abilities_.nullArrays ? std::min(abilities_.nullIndicatorWidth, 4u) : 0,
+                       lengthWidth = abilities_.lengthArrays ? std::min(abilities_.lengthWidth, 4u) : 0;
+        if (markWidth) record.nulls = allocate((count + 1) * markWidth);
+        if (lengthWidth) record.lengths = allocate((count + 1) * lengthWidth);
+        for (uint32_t i = 0; i < count; ++i) {
+            OB_DATA_NODE& item = *array.cellAt(i);
+            if (lengthWidth) mark(record.lengths, lengthWidth, i, static_cast<uint32_t>(width));
+            if (item.isNull()) {
+                if (markWidth) mark(record.nulls, markWidth, i, UINT32_MAX);
+                continue;
+            }
+            const auto* data = static_cast<const char*>(dataOf(item));
+            std::memcpy(static_cast<char*>(record.data) + i * width, data,
+                        isText ? std::strlen(data) : static_cast<size_t>(sizeOf(record.type)));
+        }
+        return true;
+    }
+    void takeItemsBack(const DBI_CALL_ARGUMENT& record, ob_narray& array) const {
+        const uint32_t markWidth = record.nulls ? std::min(abilities_.nullIndicatorWidth, 4u) : 0;
+        for (uint32_t i = 0; i < std::min(record.itemCount, array.itemCount()); ++i) {
+            uint32_t isNull = 0;
+            const uint32_t all = markWidth < 4 ? (1u << 8 * markWidth) - 1 : UINT32_MAX;
+            if (markWidth)
+                std::memcpy(&isNull, static_cast<const char*>(record.nulls) + size_t{i} * markWidth, markWidth);
+            int32_t indicator = markWidth && isNull == all ? indicator_null : 0;
+            DBI_SELECT_ITEM item = {static_cast<char*>(record.data) + i * size_t(record.length),
+                                    &indicator,
+                                    record.length,
+                                    record.type,
+                                    {}};
+            OB_DATA_NODE target = {};
+            target.type = array.type.handle;
+            target.reference = ot_build_simple_refpak(session_, array.cellAt(i), no_group);
+            const uint16_t flags = output_packet_is_ours;
+            const Outputs outputs(session_, &target, &flags, 1);
+            outputs.assign(&item);
+            outputs.release();
+        }
+    }
+
     bool takeBlob(DBI_CALL_ARGUMENT& record, OB_BLOB* blob) const {
         if (!abilities_.blobs) return fail(error_dll_argument);
         if (!blob || !blob->length) return fail(error_empty_blob);
