@@ -133,6 +133,21 @@ const std::vector<string> bodies = {
     "s_d = %d;g_m = %m;return Show_d(s_d + 1) + Show_m(g_m + 1)",
     "if Upper(%s) = Lower(%s) then return \"yes\";return Show_b(Left(%s, 3) = Trim(%s))",
     "return Show_l(- %l) + Show_m(Mod(%m, %m)) + Show_m(- %m) + Show_m(Same_m(%m))",
+    "s_inner all[];all[2] = %p;all[1] = all[2];all[2].n += %l;all[3] = Changed(all[1]);return Show_p(all[1]) + "
+    "Show_p(all[2]) + "
+    "Show_p(all[3])",
+    "s_inner r;r = %p;any q;q = r;r.n = 77;r = q;return Show_p(r) + ClassName(q)",
+    "s_place r, q;r.t_p = %p;r.ta_s[2] = %s;r.tb_d[3] = %d;q = r;r.ta_s[2] = \"x\";r.tb_d[3] = 0;r.t_p.n = 0;return "
+    "Show_p(q.t_p) + "
+    "Show_s(q.ta_s[2]) + Show_d(q.tb_d[3])",
+    "long a[], b[];a[3] = %l;b = a;a[3] = 5;a[4] = 6;return Show_l(b[3]) + Show_l(UpperBound(b)) + "
+    "Show_l(UpperBound(a))",
+    "any a[], r;a[2] = %a;r = a;a[2] = %a;return Show_a(r[2]) + Show_a(a[2]) + Show_l(UpperBound(r))",
+    "n_base a, b;a = %o;b = a;a = %o;any r;r = b;b = a;SetNull(a);return Show_b(IsValid(a)) + ClassName(b) + "
+    "ClassName(r)",
+    "string r;long i;for i = 1 to 4;case i;when 1;r = %s;when 2;r += %c;when 3;r = r + String(%l);else;r = Trim(r);end "
+    "case;end for;return "
+    "Show_s(r)",
     "any r = %a, q = %a;Swap(r, q);return Show_a(r) + Show_a(q)",
     "any r = %o, q;q = r;r = 5;return Show_b(IsValid(q)) + ClassName(q)",
     "any r = ForWrite, q;q = r;r = ByLine;return ClassName(q) + Show_b(q = ForWrite) + Show_l(%l)",
