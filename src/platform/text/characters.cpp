@@ -70,6 +70,7 @@ uint32_t convert(To* out, const From* text, uint32_t room) {
 Character platform::longCharacterAt(const char* text) {
     const auto first = static_cast<uint8_t>(*text);
     const uint32_t size = sizeAfter(first);
+    if (size == 2 && goesOn(text[1])) return {(first & 0x1Fu) << 6 | (text[1] & 0x3F), 2};   // most letters of Europe
     constexpr uint32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};
     uint32_t code = first & (0x7Fu >> size), taken = 1;
     for (; taken < size && goesOn(text[taken]); ++taken) code = code << 6 | (text[taken] & 0x3F);
@@ -78,6 +79,7 @@ Character platform::longCharacterAt(const char* text) {
 }
 
 Character platform::longCharacterIn(std::string_view text) {
+    if (text.size() >= longest) return longCharacterAt(text.data());
     char bytes[longest + 1] = {};   // what follows the part may not be read
     text.copy(bytes, sizeof bytes - 1);
     return longCharacterAt(bytes);
