@@ -265,6 +265,30 @@ TEST_F(Sheets, MaximisedOneFillsTheClientAndSharesTheFramesMenuAndTitle) {
     DestroyMenu(other);
 }
 
+TEST_F(Sheets, AltAndHyphenOpenTheSystemMenuOfTheActiveOne) {
+    static int opened;
+    opened = 0;
+    const HWND a = open("A");
+    for (const int32_t state : {SW_SHOWNORMAL, SW_SHOWMAXIMIZED}) {
+        ShowWindow(a, state);
+        // The menu has a loop of its own: a timer looks at it there, and closes the sheet by it.
+        SetTimer(0, 0, 10, [](HWND, uint32_t, uint32_t timer, uint32_t) {
+            if (!FindWindowA("#Menu", nullptr)) return;
+            KillTimer(0, timer);
+            ++opened;
+            typeText("r");   // Restore
+            typeKey(VK_ESCAPE);
+        });
+        pressKey(VK_MENU);
+        typeText("-");
+        releaseKey(VK_MENU);
+        serveMessages();
+        serveMessages();
+    }
+    EXPECT_EQ(opened, 2);
+    EXPECT_FALSE(IsZoomed(a));
+}
+
 TEST_F(Sheets, StandTiledCascadedAndAsIcons) {
     const HWND a = open("A"), b = open("B"), c = open("C"), off = open("off");
     EnableWindow(off, 0);
