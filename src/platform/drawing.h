@@ -26,8 +26,8 @@ HGDIOBJ SelectObject(HDC context, HGDIOBJ object);   // the one before; for a re
 int32_t DeleteObject(HGDIOBJ object);
 inline constexpr int32_t WHITE_BRUSH = 0, LTGRAY_BRUSH = 1, GRAY_BRUSH = 2, DKGRAY_BRUSH = 3, BLACK_BRUSH = 4,
                          NULL_BRUSH = 5, HOLLOW_BRUSH = 5, WHITE_PEN = 6, BLACK_PEN = 7, NULL_PEN = 8,
-                         ANSI_FIXED_FONT = 11, ANSI_VAR_FONT = 12, SYSTEM_FONT = 13, DEFAULT_PALETTE = 15,
-                         SYSTEM_FIXED_FONT = 16, DEFAULT_GUI_FONT = 17;
+                         ANSI_FIXED_FONT = 11, ANSI_VAR_FONT = 12, SYSTEM_FONT = 13, DEVICE_DEFAULT_FONT = 14,
+                         DEFAULT_PALETTE = 15, SYSTEM_FIXED_FONT = 16, DEFAULT_GUI_FONT = 17;
 HGDIOBJ GetStockObject(int32_t index);
 inline constexpr uint32_t OBJ_PEN = 1, OBJ_BRUSH = 2, OBJ_PAL = 5, OBJ_FONT = 6, OBJ_BITMAP = 7, OBJ_REGION = 8;
 HGDIOBJ GetCurrentObject(HDC context, uint32_t kind);
@@ -38,6 +38,7 @@ int32_t GetObjectA(HGDIOBJ object, int32_t size, void* buffer);
 inline constexpr int32_t HORZSIZE = 4, VERTSIZE = 6, HORZRES = 8, VERTRES = 10, BITSPIXEL = 12, PLANES = 14,
                          NUMCOLORS = 24, TECHNOLOGY = 2, RASTERCAPS = 38, LOGPIXELSX = 88, LOGPIXELSY = 90,
                          SIZEPALETTE = 104;
+inline constexpr int32_t DT_RASDISPLAY = 1, DT_RASPRINTER = 2;   // technologies
 int32_t GetDeviceCaps(HDC context, int32_t index);
 
 // ---- units -----------------------------------------------------------------------------------------------

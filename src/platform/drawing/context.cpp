@@ -3,6 +3,7 @@
 #include "platform/drawing/context.h"
 
 #include "platform/drawing/bitmap.h"
+#include "platform/drawing/target.h"
 #include "platform/drawing/tools.h"
 #include "platform/screen.h"
 #include "platform/within_memory.h"
@@ -180,20 +181,23 @@ int32_t GetDeviceCaps(HDC handle, int32_t index) {
     const Context* context = contextOf(handle);
     if (!context) return 0;
     const bool twoColors = context->picture && context->picture->twoColors;
-    constexpr int32_t display = 1, copies = 0x1, device_bitmaps = 0x80, to_device = 0x200, stretches = 0x800,
+    const Target* target = context->target.get();
+    const int32_t width = target ? target->size.cx : platform::screen_width,
+                  height = target ? target->size.cy : platform::screen_height, perInch = context->pixelsPerInch();
+    constexpr int32_t copies = 0x1, device_bitmaps = 0x80, to_device = 0x200, stretches = 0x800,
                       stretches_to_device = 0x2000;
     switch (index) {
-    case TECHNOLOGY: return display;
-    case HORZSIZE: return platform::screen_width * 254 / (10 * platform::screen_pixels_per_inch);   // in millimetres
-    case VERTSIZE: return platform::screen_height * 254 / (10 * platform::screen_pixels_per_inch);
-    case HORZRES: return platform::screen_width;
-    case VERTRES: return platform::screen_height;
+    case TECHNOLOGY: return target ? target->technology : DT_RASDISPLAY;
+    case HORZSIZE: return width * 254 / (10 * perInch);   // in millimetres
+    case VERTSIZE: return height * 254 / (10 * perInch);
+    case HORZRES: return width;
+    case VERTRES: return height;
     case BITSPIXEL: return twoColors ? 1 : platform::screen_color_bits;
     case PLANES: return 1;
     case NUMCOLORS: return twoColors ? 2 : -1;   // more than can be told
     case RASTERCAPS: return copies | device_bitmaps | to_device | stretches | stretches_to_device;
     case LOGPIXELSX:
-    case LOGPIXELSY: return platform::screen_pixels_per_inch;
+    case LOGPIXELSY: return perInch;
     default: return 0;
     }
 }

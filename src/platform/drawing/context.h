@@ -17,6 +17,8 @@
 
 namespace platform::drawing {
 
+class Target;
+
 struct State {   // what `SaveDC` keeps
     HPEN pen = 0;
     HBRUSH brush = 0;
@@ -36,6 +38,7 @@ struct State {   // what `SaveDC` keeps
 
 struct Context : State {
     std::shared_ptr<Picture> picture;   // null for the screen (drawing shows nothing there) and for what is hidden
+    std::shared_ptr<Target> target;     // takes all drawing in the place of a picture
     HWND window = 0;
     POINT origin;
     Region visible;
@@ -47,6 +50,7 @@ struct Context : State {
     RECT toPixels(const RECT& rectangle) const;   // ordered, whatever the direction of the axes
     int32_t widthInPixels(int32_t width) const;   // without its sign
     int32_t heightInPixels(int32_t height) const;
+    int32_t pixelsPerInch() const;
 
     // `visible` within the clip region, in coordinates of the picture. Kept until one of them changes.
     const Region& paintable();

@@ -10,6 +10,7 @@
 
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/fill.h"
+#include "platform/drawing/target.h"
 #include "platform/drawing/tools.h"
 #include "platform/within_memory.h"
 
@@ -236,8 +237,9 @@ Origin apart(const Origin& origin) {
 }   // namespace
 
 void copyPixels(Context& context, const RECT& box, const Origin& origin, const Copying& copying) {
-    if (!context.picture || !origin.picture) return;
+    if ((!context.picture && !context.target) || !origin.picture) return;
     if (origin.picture->outside) origin.picture->outside->fetch(*origin.picture);
+    if (context.target) return context.target->copy(context, box, origin, copying);
     const RECT ordered{std::min(box.left, box.right), std::min(box.top, box.bottom), std::max(box.left, box.right),
                        std::max(box.top, box.bottom)};
     const RECT open = context.paintable().box().within(ordered.movedBy(context.origin.x, context.origin.y));
@@ -280,7 +282,8 @@ int32_t StretchBlt(HDC handle, int32_t x, int32_t y, int32_t width, int32_t heig
     Context* context = contextOf(handle);
     Context* from = contextOf(source);
     if (!context || !from) return 0;
-    if (!from->picture && from->window) return platform::refuse(ERROR_INVALID_HANDLE);   // nothing of it is to be seen
+    if (!from->picture && (from->window || from->target))
+        return platform::refuse(ERROR_INVALID_HANDLE);   // nothing of it is to be seen
     return withinMemory(0, [&] {
         const auto picture = from->picture ? from->picture : pictureOfScreen();
         if (!picture) return 0;

@@ -15,6 +15,7 @@ struct Copying {
     uint8_t code = SRCCOPY >> 16 & 0xFF;   // bit (4 * pattern + 2 * source + destination) is the result
     bool toBackColor = false;   // a picture in many colours becomes one of two: white where it has this colour
     uint32_t backPixel = 0;
+    bool hasShares = false;   // for targets: a pixel's highest byte says how much it covers what is below
 };
 
 // `box` is in pixels of the context; it is turned over in the same way. Pixels without a source stay as they are.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/drawing/target.h"
+
 namespace platform::drawing {
 
 namespace {
@@ -67,9 +69,15 @@ private:
     Mix pattern_[64];
 };
 
+void fillTarget(Context& context, Region region, const Paint& paint, int32_t operation) {
+    region.keep(context.paintable());
+    if (!region.isEmpty()) context.target->fill(context, region, paint, operation);
+}
+
 }   // namespace
 
 void fillSpans(Context& context, std::span<const Span> spans, const Paint& paint, int32_t operation) {
+    if (context.target) return fillTarget(context, regionOf(spans), paint, operation);
     if (!context.picture || spans.empty()) return;
     const auto boxes = context.paintable().rectangles();
     if (boxes.empty()) return;
@@ -93,6 +101,7 @@ void fillSpans(Context& context, std::span<const Span> spans, const Paint& paint
 }
 
 void fillBox(Context& context, const RECT& box, const Paint& paint, int32_t operation) {
+    if (context.target) return fillTarget(context, Region(box), paint, operation);
     if (!context.picture) return;
     const RECT wanted = box.movedBy(context.origin.x, context.origin.y);
     const Region& paintable = context.paintable();
@@ -106,6 +115,7 @@ void fillBox(Context& context, const RECT& box, const Paint& paint, int32_t oper
 }
 
 void fillRegion(Context& context, const Region& region, const Paint& paint, int32_t operation) {
+    if (context.target) return fillTarget(context, region, paint, operation);
     for (const RECT& box : region.rectangles()) fillBox(context, box, paint, operation);
 }
 

@@ -26,6 +26,10 @@ std::shared_ptr<Picture> pictureOf(const Icon& icon, auto pixelAt) {
 
 // Pixels that cover what is below by a share are mixed with it in a copy, which then goes to its place as it is.
 void drawWithShares(Context& context, const Icon& icon, const RECT& box) {
+    if (context.target) {   // mixes by itself
+        const auto whole = pictureOf(icon, [&](size_t i) { return icon.pixels[i]; });
+        return copyPixels(context, box, {whole, {0, 0, icon.width, icon.height}}, {.hasShares = true});
+    }
     const int32_t scale = context.picture->scale;
     auto mixed = Picture::make(box.width(), box.height(), scale);
     if (!mixed) throw std::bad_alloc();
@@ -215,7 +219,7 @@ int32_t DrawIconEx(HDC handle, int32_t x, int32_t y, HICON which, int32_t width,
     Context* context = contextOf(handle);
     const auto* icon = findAs<Icon>(which);
     if (!context || !icon || !(flags & DI_NORMAL)) return 0;
-    if (!context->picture) return 1;
+    if (!context->picture && !context->target) return 1;
     return withinMemory(0, [&] {
         const POINT at = context->toPixels(POINT{x, y});
         const int32_t wide = width ? context->widthInPixels(width) : icon->width,

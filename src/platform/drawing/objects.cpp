@@ -74,7 +74,10 @@ std::unique_ptr<Thing> stockFont(int32_t index) {
     font.height = message ? -12 : gui ? -11 : fixed ? -13 : 16;
     font.weight = index == SYSTEM_FONT ? FW_BOLD : FW_NORMAL;
     font.pitchAndFamily = static_cast<uint8_t>(fixed ? FIXED_PITCH | FF_MODERN : VARIABLE_PITCH | FF_SWISS);
-    std::strcpy(font.face, fixed ? "Courier New" : message ? "Arial" : gui ? "MS Sans Serif" : "System");
+    std::strcpy(font.face, fixed                                     ? "Courier New"
+                           : message || index == DEVICE_DEFAULT_FONT ? "Arial"
+                           : gui                                     ? "MS Sans Serif"
+                                                                     : "System");
     const HFONT made = CreateFontIndirectA(&font);
     Locked locked(table().lock);
     return take(table(), made);
@@ -98,6 +101,7 @@ std::unique_ptr<Thing> makeStock(uint32_t handle) {
     case ANSI_FIXED_FONT:
     case ANSI_VAR_FONT:
     case SYSTEM_FONT:
+    case DEVICE_DEFAULT_FONT:
     case SYSTEM_FIXED_FONT:
     case DEFAULT_GUI_FONT:
     case stock_message_font: return stockFont(index);

@@ -175,7 +175,7 @@ void addRounded(Spans& outline, Spans& inside, const Rounded& shape, int32_t wid
     }
 }
 
-Region regionOf(const Spans& spans) {
+Region regionOf(std::span<const Span> spans) {
     std::vector<RECT> boxes;
     boxes.reserve(spans.size());
     for (const Span& span : spans) {   // rows of the same place join into one rectangle

@@ -39,6 +39,6 @@ struct Rounded {
 // The outline has the given width and lies inside the box; 0 gives no outline.
 void addRounded(Spans& outline, Spans& inside, const Rounded& shape, int32_t width, const RECT& limits);
 
-Region regionOf(const Spans& spans);
+Region regionOf(std::span<const Span> spans);
 
 }   // namespace platform::drawing

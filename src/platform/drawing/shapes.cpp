@@ -6,7 +6,7 @@
 #include <numbers>
 
 #include "platform/drawing/bitmap.h"
-#include "platform/drawing/outlines.h"
+#include "platform/drawing/target.h"
 #include "platform/drawing/tools.h"
 #include "platform/within_memory.h"
 
@@ -18,11 +18,16 @@ template <class Step>
 int32_t draw(HDC handle, Step step) {
     Context* context = contextOf(handle);
     if (!context) return 0;
-    if (!context->picture) return 1;
+    if (!context->picture && !context->target) return 1;
     return withinMemory(0, [&] {
         step(*context);
         return 1;
     });
+}
+
+// The target that takes whole shapes, if there is one.
+Target* targetOf(const Context& context) {
+    return context.mixMode == R2_COPYPEN ? context.target.get() : nullptr;
 }
 
 // What can be seen, in pixels of the context.
@@ -42,6 +47,10 @@ struct PenPaint {
         fillsGaps = context.backMode == OPAQUE;
     }
 
+    Stroke stroke() const {
+        return {width, ink.color, dashes, dashes && fillsGaps ? std::optional(gap.color) : std::nullopt};
+    }
+
     int32_t width = 0;   // 0: it draws nothing
     bool inside = false, fillsGaps = false;
     const Dashes* dashes = nullptr;
@@ -51,6 +60,7 @@ struct PenPaint {
 // Lines from point to point, each but for the last pixel, which the next one has.
 void drawLines(Context& context, const PenPaint& pen, const POINT* points, size_t count) {
     if (!pen.width || count < 2) return;
+    if (Target* target = targetOf(context)) return target->drawLines(context, {points, count}, pen.stroke());
     const RECT limits = limitsOf(context);
     const int32_t operation = context.mixMode - 1;
     Spans ink, gaps;
@@ -84,6 +94,11 @@ void fillWithBrush(Context& context, const Spans& spans) {
     if (brush.draws) fillSpans(context, spans, brush.paint, context.mixMode - 1);
 }
 
+const Paint* paintInside(Context& context, Prepared& brush) {   // null when the brush draws nothing
+    prepareBrush(context, context.brush, brush);
+    return brush.draws ? &brush.paint : nullptr;
+}
+
 // The way along the edge of a rounded shape, for dotted pens.
 std::vector<POINT> edgeOf(const Rounded& shape) {
     const RECT last{shape.box.left, shape.box.top, shape.box.right - 1, shape.box.bottom - 1};
@@ -110,6 +125,10 @@ Rounded placed(const Rounded& shape, const PenPaint& pen) {
 void drawRounded(Context& context, const Rounded& shape) {
     if (shape.box.isEmpty()) return;
     const PenPaint pen(context);
+    if (Target* target = targetOf(context)) {
+        Prepared brush;
+        return target->drawRounded(context, placed(shape, pen), pen.stroke(), paintInside(context, brush));
+    }
     Spans outline, inside;
     addRounded(outline, inside, placed(shape, pen), pen.width, limitsOf(context));
     fillWithBrush(context, inside);
@@ -146,6 +165,12 @@ public:
     POINT first() const { return at(from_); }
     POINT last() const { return at(from_ + sweep_); }
     POINT middle() const { return at(from_ + sweep_ / 2); }
+    std::vector<POINT> edge() const {
+        const int32_t steps = std::clamp(static_cast<int32_t>((across_ + down_) * sweep_ / 16), 8, 1024);
+        std::vector<POINT> points;
+        for (int32_t i = 0; i <= steps; ++i) points.push_back(at(from_ + sweep_ * i / steps));
+        return points;
+    }
     POINT center() const { return {static_cast<int32_t>(std::lround(x_)), static_cast<int32_t>(std::lround(y_))}; }
 
 private:
@@ -180,6 +205,13 @@ int32_t drawArc(HDC handle, const RECT& rectangle, POINT start, POINT end, Close
         if (box.isEmpty()) return;
         const Sector sector(box, context.toPixels(start), context.toPixels(end));
         const PenPaint pen(context);
+        if (Target* target = targetOf(context)) {
+            std::vector<POINT> edge = sector.edge();
+            if (closed == Closed::no) return drawLines(context, pen, edge.data(), edge.size());
+            if (closed == Closed::through_center) edge.push_back(sector.center());
+            Prepared brush;
+            return target->drawPolygon(context, edge, pen.stroke(), paintInside(context, brush));
+        }
         Spans outline, inside;
         addRounded(outline, inside, placed(ellipseIn(box), pen), pen.width, limits);
         const auto holds = [&](int32_t x, int32_t y) { return sector.holds(x, y); };
@@ -259,6 +291,10 @@ int32_t Polygon(HDC handle, const POINT* points, int32_t count) {
     return draw(handle, [&](Context& context) {
         std::vector<POINT> pixels = pixelsOf(context, points, count);
         const RECT limits = limitsOf(context);
+        if (Target* target = targetOf(context)) {
+            Prepared brush;
+            return target->drawPolygon(context, pixels, PenPaint(context).stroke(), paintInside(context, brush));
+        }
         Spans inside;
         addPolygon(inside, pixels.data(), count, context.fillMode, limits);
         pixels.push_back(pixels.front());
@@ -331,7 +367,7 @@ COLORREF GetPixel(HDC handle, int32_t x, int32_t y) {
     draw(handle, [&](Context& context) {
         POINT at = context.toPixels(POINT{x, y});
         at = {at.x + context.origin.x, at.y + context.origin.y};
-        if (context.paintable().contains(at)) color = colorOf(pixelAt(*context.picture, at.x, at.y));
+        if (context.picture && context.paintable().contains(at)) color = colorOf(pixelAt(*context.picture, at.x, at.y));
     });
     return color;
 }

@@ -3,7 +3,7 @@
 // pixel = (logical - window origin) * viewport extent / window extent + viewport origin, for each axis. The metric and
 // English modes are fixed extents, with an upward y axis; the others let the program set them.
 
-#include "platform/drawing/context.h"
+#include "platform/drawing/target.h"
 #include "platform/screen.h"
 
 namespace platform::drawing {
@@ -100,6 +100,10 @@ int32_t Context::heightInPixels(int32_t height) const {
     return lengthOf(height, viewportExtent.cy, windowExtent.cy);
 }
 
+int32_t Context::pixelsPerInch() const {
+    return target ? target->pixelsPerInch : screen_pixels_per_inch;
+}
+
 }   // namespace platform::drawing
 
 using namespace platform::drawing;
@@ -111,7 +115,7 @@ int32_t SetMapMode(HDC handle, int32_t mode) {
     const int32_t before = std::exchange(context->mapMode, mode);
     if (const auto units = static_cast<int32_t>(unitsPerInch(mode))) {
         context->windowExtent = {units, units};
-        context->viewportExtent = {platform::screen_pixels_per_inch, -platform::screen_pixels_per_inch};
+        context->viewportExtent = {context->pixelsPerInch(), -context->pixelsPerInch()};
     } else if (mode == MM_TEXT) {
         context->windowExtent = context->viewportExtent = {1, 1};
     }

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "platform/fonts/selected_font.h"
-#include "platform/screen.h"
 #include "platform/within_memory.h"
 
 using namespace platform::drawing;
@@ -25,7 +24,7 @@ TEXTMETRICA metricsOf(const Context& context, const LOGFONTA& values, const Size
     metrics.averageWidth = widthInUnits(context, font.averageWidth);
     metrics.maximumWidth = widthInUnits(context, font.largestWidth);
     metrics.weight = values.weight ? values.weight : FW_NORMAL;
-    metrics.aspectX = metrics.aspectY = platform::screen_pixels_per_inch;
+    metrics.aspectX = metrics.aspectY = context.pixelsPerInch();
     metrics.firstChar = ' ';
     metrics.lastChar = 255;
     metrics.defaultChar = metrics.breakChar = ' ';

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/screen.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
@@ -36,15 +37,17 @@ Paint paintOf(const Context& context, COLORREF color) {
 }
 
 const SizedFont* Font::sizedFor(const Context& context) {
-    const bool isPlain = context.mapMode == MM_TEXT;
+    const bool onPaper = context.target != nullptr, isPlain = context.mapMode == MM_TEXT && !onPaper;
     if (const SizedFont* font = isPlain ? plain_.load(std::memory_order_acquire) : nullptr) return font;
     int32_t height = inPixels(values.height, context.heightInPixels(values.height));
     if (!height && values.height) height = values.height < 0 ? -1 : 1;
+    // The system's own fonts are as large on paper as on the screen, whatever the units.
+    if (onPaper && system) height = MulDiv(values.height, context.pixelsPerInch(), screen_pixels_per_inch);
     const int32_t width = context.widthInPixels(values.width);
     return withinMemory(static_cast<const SizedFont*>(nullptr), [&]() -> const SizedFont* {
         Locked locked(lock_);
         for (const Size& size : sizes_)
-            if (size.height == height && size.width == width) return size.font.get();
+            if (size.height == height && size.width == width && size.onPaper == onPaper) return size.font.get();
         FontWish wish;
         wish.face.assign(values.face, strnlen(values.face, face_size));
         wish.height = height;
@@ -53,7 +56,8 @@ const SizedFont* Font::sizedFor(const Context& context) {
         wish.bold = values.weight > (FW_NORMAL + FW_BOLD) / 2;
         wish.italic = values.italic != 0;
         wish.pitchAndFamily = values.pitchAndFamily;
-        sizes_.push_back({height, width, SizedFont::get(wish)});
+        wish.onPaper = onPaper;
+        sizes_.push_back({height, width, onPaper, SizedFont::get(wish)});
         const SizedFont* font = sizes_.back().font.get();
         if (isPlain) plain_.store(font, std::memory_order_release);
         return font;

@@ -25,6 +25,7 @@ struct Font : Described<LOGFONTA, OBJ_FONT> {
 private:
     struct Size {
         int32_t height, width;
+        bool onPaper;
         std::shared_ptr<const SizedFont> font;
     };
     std::atomic<const SizedFont*> plain_{nullptr};   // where a unit is a pixel

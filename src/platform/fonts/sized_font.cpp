@@ -11,7 +11,7 @@ namespace platform::drawing {
 
 namespace {
 
-constexpr int32_t largest_em = 1024;
+constexpr int32_t largest_on_screen = 1024, largest_on_paper = 32767;
 constexpr int32_t usual_height = 16;
 constexpr size_t most_kept = 200;   // sizes that no font uses are forgotten when there are more
 
@@ -51,6 +51,7 @@ std::shared_ptr<const SizedFont> SizedFont::get(const FontWish& wish) {
 SizedFont::SizedFont(const FontWish& wish, const Face& face)
     : turn(wish.turn), fixedPitch(face.typeface->fixedPitch), face_(face), bold_(wish.bold), italic_(wish.italic) {
     const Typeface& font = *face.typeface;
+    const int32_t largest_em = wish.onPaper ? largest_on_paper : largest_on_screen;
     const int32_t units = font.unitsPerEm, wanted = std::clamp(wish.height, -largest_em, largest_em);
     const bool isSystem = !_stricmp(wish.face.c_str(), system_face);
     const auto measure = [&](int32_t size) {

@@ -25,6 +25,7 @@ struct FontWish {
     int32_t turn = 0;                // tenths of a degree counter-clockwise
     bool bold = false, italic = false;
     uint8_t pitchAndFamily = 0;
+    bool onPaper = false;   // whose pixels are small, so that there are larger sizes; it has no shapes
     auto operator<=>(const FontWish&) const = default;
 };
 
@@ -47,14 +48,15 @@ public:
     // The same beside whole pixels, for text that is turned by an odd angle. Made each time.
     Shape shapeBeside(uint32_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const;
 
-private:
-    SizedFont(const FontWish& wish, const Face& face);
-
     struct Glyph {
         Face face;
         uint32_t number;
     };
-    Glyph glyphOf(uint32_t code) const;
+    Glyph glyphOf(uint32_t code) const;   // from another font when this one lacks the character
+
+private:
+    SizedFont(const FontWish& wish, const Face& face);
+
     int32_t measuredWidthOf(uint32_t code) const;
     int32_t widthOfOther(uint32_t code) const;
     Shape makeShape(uint32_t code, int32_t scale, bool twoColors, double shiftX, double shiftY) const;

@@ -65,14 +65,14 @@ const Typeface* Typeface::open(const std::string& file, int32_t index) {
     FT_Face face;
     if (!FT_New_Face(all.library, file.c_str(), index, &face)) {
         if (FT_IS_SCALABLE(face) && face->units_per_EM)
-            opened.reset(new Typeface(face));
+            opened.reset(new Typeface(face, file, index));
         else
             FT_Done_Face(face);
     }
     return all.open.emplace(std::pair(file, index), std::move(opened)).first->second.get();
 }
 
-Typeface::Typeface(FT_Face face)
+Typeface::Typeface(FT_Face face, const std::string& file, int32_t index)
     : unitsPerEm(face->units_per_EM),
       ascent(face->ascender),
       descent(-face->descender),
@@ -84,7 +84,9 @@ Typeface::Typeface(FT_Face face)
       strikeTop(ascent / 3),
       strikeHeight(face->underline_thickness),
       fixedPitch(FT_IS_FIXED_WIDTH(face)),
-      face_(face) {
+      face_(face),
+      file_(file),
+      index_(index) {
     if (const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2))) {
         lineGap = std::max(0, lineGap + ascent + descent - table->usWinAscent - table->usWinDescent);
         ascent = table->usWinAscent;
@@ -93,6 +95,13 @@ Typeface::Typeface(FT_Face face)
         strikeTop = table->yStrikeoutPosition;
         strikeHeight = table->yStrikeoutSize;
     }
+}
+
+FT_Face Typeface::openAgain() const {
+    Files& all = files();
+    Locked locked(all.lock);
+    FT_Face face = nullptr;
+    return FT_New_Face(all.library, file_.c_str(), index_, &face) ? nullptr : face;
 }
 
 uint32_t Typeface::glyphOf(uint32_t character) const {

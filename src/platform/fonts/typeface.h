@@ -45,9 +45,14 @@ public:
     int32_t widthOf(uint32_t glyph) const;
     Shape shapeOf(uint32_t glyph, const ShapeForm& form) const;
 
+    // The same file opened once more, for those who use it outside that lock; null when that fails.
+    FT_FaceRec_* openAgain() const;
+
 private:
-    explicit Typeface(FT_FaceRec_* face);
+    Typeface(FT_FaceRec_* face, const std::string& file, int32_t index);
     FT_FaceRec_* const face_;
+    const std::string file_;
+    const int32_t index_;
 };
 
 }   // namespace platform::drawing

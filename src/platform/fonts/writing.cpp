@@ -9,7 +9,7 @@
 #include <numbers>
 
 #include "platform/drawing/fill.h"
-#include "platform/drawing/outlines.h"
+#include "platform/drawing/target.h"
 #include "platform/fonts/fill_shape.h"
 #include "platform/within_memory.h"
 
@@ -117,6 +117,17 @@ void fillLetters(Context& context, const Direction& direction, const SizedFont& 
     }
 }
 
+void handOver(Context& context, const Direction& direction, const SizedFont& font, const std::vector<Letter>& letters,
+              const RECT* clip, uint32_t pixel) {
+    std::vector<PlacedLetter> placed;
+    placed.reserve(letters.size());
+    for (const Letter& letter : letters) {
+        const Place place = direction.at(letter.along, 0);
+        placed.push_back({letter.code, place.x, place.y});
+    }
+    context.target->write(context, font, placed, clip, pixel);
+}
+
 }   // namespace
 
 int32_t writeLine(const Selected& selected, POINT place, const Writing& writing) {
@@ -124,7 +135,7 @@ int32_t writeLine(const Selected& selected, POINT place, const Writing& writing)
     const SizedFont& font = *selected.font;
     thread_local std::vector<Letter> letters;   // keeps its room from text to text
     const int32_t width = layOut(context, font, writing, letters);
-    if (!context.picture) return width;
+    if (!context.picture && !context.target) return width;
 
     Direction direction(place, font.turn);
     const uint32_t sideways = context.textAlign & TA_CENTER, upright = context.textAlign & TA_BASELINE;
@@ -142,7 +153,10 @@ int32_t writeLine(const Selected& selected, POINT place, const Writing& writing)
     const Paint paint = paintOf(context, context.textColor);
     // Slanted letters and accents reach beyond their cells.
     const RECT around = aroundOf(direction, cell).grownBy(font.em, font.em).within(clip);
-    fillLetters(context, direction, font, letters, around.movedBy(context.origin.x, context.origin.y), paint.color);
+    if (context.target)
+        handOver(context, direction, font, letters, writing.clip, paint.color);
+    else
+        fillLetters(context, direction, font, letters, around.movedBy(context.origin.x, context.origin.y), paint.color);
     if (selected.object->values.underline)
         fillTurned(context, direction, {0, -font.underlineTop, width, font.underlineHeight - font.underlineTop}, clip,
                    paint);

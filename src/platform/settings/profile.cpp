@@ -21,6 +21,7 @@
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/path.h"
+#include "platform/printer.h"
 #include "platform/settings/settings_text.h"
 #include "platform/text.h"
 #include "platform/within_memory.h"
@@ -258,7 +259,13 @@ int32_t WritePrivateProfileStringA(const char* section, const char* key, const c
 }
 
 uint32_t GetProfileStringA(const char* section, const char* key, const char* fallback, char* buffer, uint32_t size) {
-    return GetPrivateProfileStringA(section, key, fallback, buffer, size, nullptr);
+    if (const char* printer = printerSetting(section, key)) fallback = printer;
+    const uint32_t length = GetPrivateProfileStringA(section, key, fallback, buffer, size, nullptr);
+    const bool listsPrinters = section && !key && paths::sameName(section, "devices");
+    if (length || !listsPrinters || size < sizeof pdf_printer + 1) return length;
+    std::memcpy(buffer, pdf_printer, sizeof pdf_printer);
+    buffer[sizeof pdf_printer] = 0;
+    return sizeof pdf_printer;
 }
 
 int32_t GetProfileIntA(const char* section, const char* key, int32_t fallback) {

@@ -1,0 +1,61 @@
+// Printers: a context for their paper, and documents that are made of pages.
+//
+// The sections "devices" and "windows" of the user's profile name the printers: the first has for each one its driver and
+// ports, in the second "device" is the usual one. "PDF" is always there and writes a file.
+//
+// A printer's context measures at any time, but draws only between `StartPage` and `EndPage`. A document is complete when
+// `EndDoc` says so: one that fails, is aborted, or whose context is deleted meanwhile leaves no file.
+
+#pragma once
+
+#include "platform/drawing.h"
+
+inline constexpr uint32_t DM_ORIENTATION = 0x1, DM_PAPERSIZE = 0x2, DM_PAPERLENGTH = 0x4, DM_PAPERWIDTH = 0x8,
+                          DM_COPIES = 0x100, DM_COLOR = 0x800;
+inline constexpr int16_t DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
+inline constexpr int16_t DMPAPER_LETTER = 1, DMPAPER_LEGAL = 5, DMPAPER_A3 = 8, DMPAPER_A4 = 9, DMPAPER_A5 = 11;
+inline constexpr int16_t DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2;
+struct DEVMODEA {
+    char deviceName[32];
+    uint16_t specVersion, driverVersion;
+    uint16_t size, driverExtra;   // of this record, and what the driver has behind it
+    uint32_t fields;              // which of the following count: DM_
+    int16_t orientation, paperSize;
+    int16_t paperLength, paperWidth;   // in tenths of a millimetre; they go before `paperSize`
+    int16_t scale, copies, defaultSource, printQuality, color, duplex, yResolution, ttOption, collate;
+    char formName[32];
+    uint16_t logPixels;
+    uint32_t unused[13];   // of screens
+};
+static_assert(sizeof(DEVMODEA) == 156);
+
+// A null mode stands for the printer's own settings, and so does one of another printer. 0 for an unknown device.
+HDC CreateDCA(const char* driver, const char* device, const char* port, const DEVMODEA* mode);
+
+struct DOCINFOA {
+    int32_t size;
+    const char* docName;
+    const char* output;   // the file; null leaves the choice to the printer
+    const char* datatype;
+    uint32_t type;
+};
+// Without a file's name "PDF" calls it after the document and puts it into the person's folder of documents, or into the
+// home folder. All these return more than 0 when they succeed.
+int32_t StartDocA(HDC printer, const DOCINFOA* document);
+int32_t StartPage(HDC printer);
+int32_t EndPage(HDC printer);
+int32_t EndDoc(HDC printer);
+int32_t AbortDoc(HDC printer);
+
+// Called with each page, so that the program can go on meanwhile; an answer of 0 aborts the document.
+using ABORTPROC = int32_t (*)(HDC printer, int32_t error);
+int32_t SetAbortProc(HDC printer, ABORTPROC procedure);   // null for none
+
+namespace platform {
+
+// What the profile says without a line of its own: "driver,port" of a device, or as the usual device all three. Null when
+// it says nothing.
+const char* printerSetting(const char* section, const char* key);
+inline constexpr char pdf_printer[] = "PDF";
+
+}   // namespace platform
