@@ -8,8 +8,8 @@
 // caller's request waits in the queue, and the caller who is inside executes it before leaving.
 //
 // Two sessions may call each other at once. Each would wait for ever, since a session that waits takes only requests of
-// its own call chain. So the sessions that wait are listed, and whoever begins to wait last, and thereby closes a circle,
-// first carries out the call of the one that waits for it, as if it belonged to the chain.
+// its own call chain. So the sessions that wait are listed, and whoever begins to wait last, and thereby closes a circle, looks
+// for the call in it that hasn't begun. The session that got it carries it out while it waits, as if it belonged to the chain.
 
 #include "sessions/request_queue.h"
 
@@ -64,7 +64,7 @@ class Queue;
 
 struct Waiting {   // a session whose thread waits for a reply
     const void* sessionObject;
-    const Queue* queue;
+    Queue* queue;
     const void* answerer;
     uint32_t sequenceNumber;   // of the request that it has sent there
     Waiting* next;
@@ -198,6 +198,14 @@ public:
     }
     void setExternalMessageLoop(int32_t on) override;
 
+    // From any thread: nothing is there that would end the wait for a reply.
+    bool isStuck() const {
+        Locked locked(lock_);
+        return !hasPendingLocked(wait_call_chain) && !isReplyReadyLocked();
+    }
+    // From any thread: the request of another chain is executed during the wait. False when it isn't there.
+    bool takeIntoChain(uint32_t sequenceNumber);
+
 private:
     bool hasPendingLocked(int32_t waitKind) const {
         for (int kind = 0; kind < kind_count; ++kind)
@@ -207,14 +215,7 @@ private:
     bool isReplyReadyLocked() const {
         return !replyWaits_.empty() && (replyWaits_.back().reply || replyWaits_.back().ended);
     }
-    // From any thread: nothing is there that would end the wait for a reply.
-    bool isStuck() const {
-        Locked locked(lock_);
-        return !hasPendingLocked(wait_call_chain) && !isReplyReadyLocked();
-    }
     bool waitInCallChain();
-    const Waiting* closingCall(const Waiting& own) const;
-    bool takeIntoChain(uint32_t sequenceNumber);
     bool takeReply(ob_request* reply);
     HRESULT executeAsGuest(ob_request* request);
     void signal();
@@ -333,18 +334,28 @@ HRESULT Queue::next(int32_t waitKind, ob_request** out) {
     return S_OK;
 }
 
-// The call that waits for this session at the other end of a circle; null when there is none.
-const Waiting* Queue::closingCall(const Waiting& own) const {
+const Waiting* waitingRecordOf(const void* sessionObject, const Waiting& newest) {
+    if (sessionObject == newest.sessionObject) return &newest;
+    const Waiting* at = sessionObject ? waiting_sessions : nullptr;
+    while (at && at->sessionObject != sessionObject) at = at->next;
+    return at;
+}
+
+// When the newest one closes a circle, one of the calls in it hasn't begun yet, since each of the others was sent from within
+// the one before. Its session takes it into its chain.
+void breakCircle(const Waiting& newest) {
     constexpr int longest_circle = 10000;
-    const void* answerer = own.answerer;
-    for (int length = 0; answerer && length < longest_circle; ++length) {
-        const Waiting* next = waiting_sessions;
-        while (next && next->sessionObject != answerer) next = next->next;
-        if (!next || !next->queue->isStuck()) return nullptr;
-        if (next->answerer == own.sessionObject) return next;
-        answerer = next->answerer;
-    }
-    return nullptr;
+    const Waiting* at = &newest;
+    int length = 0;
+    do {
+        at = waitingRecordOf(at->answerer, newest);
+        if (!at || !at->queue->isStuck() || ++length > longest_circle) return;
+    } while (at != &newest);
+    do {
+        const Waiting* answerer = waitingRecordOf(at->answerer, newest);
+        if (answerer->queue->takeIntoChain(at->sequenceNumber)) return;
+        at = answerer;
+    } while (at != &newest);
 }
 
 bool Queue::takeIntoChain(uint32_t sequenceNumber) {
@@ -356,6 +367,7 @@ bool Queue::takeIntoChain(uint32_t sequenceNumber) {
     return call != calls.end() && withinMemory(false, [&] {
                lists_[nested].push_back(*call);
                calls.erase(call);
+               signal();
                return true;
            });
 }
@@ -369,8 +381,7 @@ bool Queue::waitInCallChain() {
     }
     {
         Locked locked(waiting_lock);
-        const Waiting* caller = closingCall(own);
-        if (caller && takeIntoChain(caller->sequenceNumber)) return true;
+        breakCircle(own);
         own.next = std::exchange(waiting_sessions, &own);
     }
     const bool hasWaited = WaitForSingleObject(event_, forever) != WAIT_FAILED;
