@@ -172,8 +172,8 @@ enum class DBI_REQUEST : int32_t {
     key_is_constraint = 195,
     query_269 = 269,
     query_274 = 274,
-    blobs_need_connection = 277,
-    query_278 = 278,
+    source_blobs_need_connection = 277,   // beside that of the rows
+    destination_blobs_need_connection = 278,
     types = 252,   // a list of `DBI_TYPE`, the driver's own
     joins_server_transaction = 296,
     keeps_case = 101,

@@ -1,5 +1,6 @@
 #include "database/statement_cache.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "database/memory.h"
@@ -24,6 +25,7 @@ DBI_COLUMN* describedCopy(DBI_TRANS_BLOCK* block, const DBI_COLUMN* column) {
     copy->nullRule = column->nullRule;
     copy->ordinal = column->ordinal;
     copy->hasLength = column->hasLength;
+    std::copy(std::begin(column->attributeValues), std::end(column->attributeValues), copy->attributeValues);
     return copy;
 }
 
@@ -157,10 +159,9 @@ KZ_API char* DBI_SQLCacheStatistics(DBI_TRANS_BLOCK* block, int32_t setReturnDat
     thread_local char text[128];
     text[0] = 0;
     const DBI_STATEMENT_CACHE* cache = block->statementCache;
-    if (cache && (cache->hits || cache->misses)) {
+    if (cache && (cache->hits || cache->misses))
         std::snprintf(text, sizeof text, "%u Cache Hits,%u Cache Misses,%u entries in Cache", cache->hits,
                       cache->misses, shlist_get_count(cache->available));
-        if (setReturnData) block->returnData = text;
-    }
+    if (setReturnData) block->returnData = text;
     return text;
 }

@@ -5,6 +5,7 @@
 
 #include "foundation/objects/counted.h"
 #include "foundation/text/storage_text.h"
+#include "platform/module.h"
 #include "platform/registry.h"
 #include "platform/window.h"
 #include "platform/within_memory.h"
@@ -16,13 +17,14 @@ namespace {
 std::string replaced(const char* text, const char* search, const char* replace, const char* skip) {
     std::string out;
     const size_t length = search ? std::strlen(search) : 0;
+    const size_t skipped = length && skip && skip[0] == search[0] ? std::strlen(skip) : 0;   // others begin nothing
     for (const char* at = text; *at;) {
         if (length && replace && std::strncmp(at, search, length) == 0) {
             out += replace;
             at += length;
-        } else if (skip && *skip && std::strncmp(at, skip, std::strlen(skip)) == 0) {
+        } else if (skipped && std::strncmp(at, skip, skipped) == 0) {
             out += skip;
-            at += std::strlen(skip);
+            at += skipped;
         } else {
             out += *at++;
         }
@@ -61,6 +63,21 @@ KZ_API int32_t DBI_Text2CtrlChars(DBI_TRANS_BLOCK* block, const char* text, char
 
 // ---- dialogs
 
+namespace {
+
+// A function of the library that draws the product's own controls. Where that is loaded, dialogs go through it.
+template <class Function>
+Function* ofControls(const char* name) {
+    const HMODULE module = GetModuleHandleA("KZCTL80");
+    return module ? reinterpret_cast<Function*>(GetProcAddress(module, name)) : nullptr;
+}
+
+const char* resourceName(uint32_t number) {
+    return reinterpret_cast<const char*>(uintptr_t{number & 0xFFFF});
+}
+
+}   // namespace
+
 KZ_API int32_t DBI_DialogBoxCenter(HWND window) {
     RECT place;
     GetWindowRect(window, &place);
@@ -70,15 +87,22 @@ KZ_API int32_t DBI_DialogBoxCenter(HWND window) {
 }
 KZ_API int32_t DBI_KZC_DialogBoxParam(HMODULE instance, uint32_t dialog, HWND parent, DLGPROC procedure, intptr_t value,
                                       intptr_t* out) {
-    *out =
-        DialogBoxParamA(instance, reinterpret_cast<const char*>(uintptr_t{dialog & 0xFFFF}), parent, procedure, value);
+    auto* own = ofControls<intptr_t(HMODULE, uint32_t, HWND, DLGPROC, intptr_t)>("KZC_DIALOGBOXPARAM");
+    *out = own ? own(instance, dialog, parent, procedure, value)
+               : DialogBoxParamA(instance, resourceName(dialog), parent, procedure, value);
     return 0;
 }
 KZ_API int32_t DBI_KZC_DialogBox(HMODULE instance, uint32_t dialog, HWND parent, DLGPROC procedure, intptr_t* out) {
-    return DBI_KZC_DialogBoxParam(instance, dialog, parent, procedure, 0, out);
+    auto* own = ofControls<intptr_t(HMODULE, uint32_t, HWND, DLGPROC)>("KZC_DIALOGBOX");
+    *out = own ? own(instance, dialog, parent, procedure)
+               : DialogBoxParamA(instance, resourceName(dialog), parent, procedure, 0);
+    return 0;
 }
 KZ_API int32_t DBI_KZC_ShowWindow(HWND window, int32_t command) {
-    ShowWindow(window, command);
+    if (auto* own = ofControls<int32_t(HWND, int32_t)>("KZC_SHOWWINDOW"))
+        own(window, command);
+    else
+        ShowWindow(window, command);
     return 0;
 }
 

@@ -8,6 +8,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 
 #include "database/connection.h"
 #include "database/request.h"
@@ -52,10 +53,11 @@ protected:
         kzstg_end(session.heap);
     }
 
-    DBI_TRANS_BLOCK* connect(const std::string& file = ":memory:") {
+    DBI_TRANS_BLOCK* connect(const std::string& file = ":memory:", const std::string& more = "",
+                             const char* dbms = "ODBC") {
         DBI_TRANS_BLOCK* block = nullptr;
-        const std::string options = "ConnectString='Driver=SQLite3;BigInt=1;Database=" + file + "'";
-        DBI_LogIn(session.heap, "ODBC", "", "", "", options.c_str(), 0, &block);
+        const std::string options = "ConnectString='Driver=SQLite3;BigInt=1;Database=" + file + "'" + more;
+        DBI_LogIn(session.heap, dbms, "", "", "", options.c_str(), 0, &block);
         DBI_Connect(block, "", "", "", "");
         EXPECT_EQ(block->databaseCode, 0) << block->message;
         return block;
@@ -132,6 +134,58 @@ TEST_F(Pipeline, UpdatesWhatIsThereAndAddsTheRest) {
               "1 new 1 ; 2 nobody - ; 3 Łódź 7 ; 4 four 4 ; ");
     EXPECT_EQ(copy("refresh"), 0) << pipeline->message;
     EXPECT_EQ(content("select id from copy order by id"), "1 ; 3 ; 4 ; ");
+}
+
+// Bound to markers and as literals; the table's name is in quotes, and its date takes no time.
+TEST_F(Pipeline, RowsThatAreAllKeyAreLeftAlone) {
+    constexpr char definition[] = R"x(PIPELINE(type=update)
+SOURCE(name="moments",COLUMN(type=long,name="a",dbtype="integer") COLUMN(type=datetime,name="b",dbtype="timestamp"))
+RETRIEVE(statement="select a, b from moments")
+DESTINATION(name="~"main~".~"days~"",COLUMN(type=long,name="a",dbtype="integer",key=yes)
+ COLUMN(type=date,name="b",dbtype="date",key=yes)))x";
+    run(source, "create table moments (a integer, b timestamp)");
+    run(source, "insert into moments values (1, '2024-05-06 07:08:09'), (2, null), (3, '2024-05-07 00:00:00')");
+    DBI_TRANS_BLOCK* const first = destination;
+    for (const char* binding : {",Answer253=2", ",Answer253=0"}) {
+        pipeline->destination = destination = connect(":memory:", binding);
+        run(destination, "create table days (a integer, b date)");
+        run(destination, "create trigger kept before update on days begin select raise(abort, 'kept'); end");
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(DP_RTRunPipe(pipeline, definition), 0) << binding << time << pipeline->message;
+            EXPECT_EQ(pipeline->notify.rowsInError, 0) << binding << time;
+            EXPECT_EQ(content("select * from days order by a"), "1 2024-05-06 ; 2 - ; 3 2024-05-07 ; ") << binding;
+        }
+        DBI_Disconnect(destination);
+    }
+    pipeline->destination = destination = first;
+}
+
+TEST_F(Pipeline, MarkersAreNumberedByTheirColumn) {
+    constexpr char definition[] = R"x(PIPELINE(type=append)
+SOURCE(name="orders",COLUMN(type=long,name="id",dbtype="integer") COLUMN(type=long,name="id",dbtype="integer")
+ COLUMN(type=long,name="id",dbtype="integer"))
+RETRIEVE(statement="select id, id, id from orders where id in (:some)",arguments((some,Number array)))
+DESTINATION(name="t",COLUMN(type=long,name="a",dbtype="integer")
+ COLUMN(type=long,name="x",dbtype="integer",nulls_allowed=no,initial_value="exclude")
+ COLUMN(type=long,name="b",dbtype="integer")))x";
+    const std::string path = testing::TempDir() + "markers." + std::to_string(getpid());
+    DBI_TRANS_BLOCK* const first = destination;
+    pipeline->destination = destination = connect(":memory:", ",Answer253=1,TraceFile='" + path + "'", "TRACE ODBC");
+    run(destination, "create table t (a integer, b integer)");
+    const auto number = [](double value) { return std::string(reinterpret_cast<char*>(&value), sizeof value); };
+    const DP_ARGVALUES some = {{{2, true, {number(2), number(7)}}}};
+    pipeline->arguments = &some;
+    DP_RTRunPipe(pipeline, definition);
+    EXPECT_EQ(pipeline->notify.rowsRead, 1);
+    std::string undeclared = definition;
+    undeclared.replace(undeclared.find(":some"), 5, ":none");
+    EXPECT_EQ(DP_RTRunPipe(pipeline, undeclared.c_str()), pipeline_bad_arguments);
+    DBI_Disconnect(destination);
+    pipeline->destination = destination = first;
+    std::ifstream file(path);
+    const std::string requests(std::istreambuf_iterator<char>(file), {});
+    EXPECT_NE(requests.find("INSERT INTO t ( a, b ) VALUES ( :1, :3 )"), std::string::npos) << requests;
+    std::filesystem::remove(path);
 }
 
 TEST_F(Pipeline, RowsThatAreRefusedAreCounted) {
@@ -245,6 +299,14 @@ TEST_F(Pipeline, TellsWhichDatabaseHasFailed) {
     EXPECT_NE(failure.find("orders"), std::string::npos) << failure;
 }
 
+TEST_F(Pipeline, TheEndIsToldWhenTheTableCannotBeEmptied) {
+    EXPECT_EQ(copy("create"), 0);
+    run(destination, "create trigger kept before delete on copy begin select raise(abort, 'kept'); end");
+    EXPECT_EQ(copy("refresh"), pipeline_destination_failed);
+    EXPECT_EQ(heard, "2/52 5/0 ");
+    EXPECT_EQ(content("select count(*) from copy"), "3 ; ");
+}
+
 TEST_F(Pipeline, AutoCommitLeavesNoTransactionOpen) {
     pipeline->destinationAutoCommit = true;
     EXPECT_EQ(copy("create"), 0);
@@ -268,8 +330,11 @@ DESTINATION(name="u",COLUMN(type=varchar,name="a",dbtype="varchar",key=yes,nulls
     char* again = DP_BlocksToText(pipeline);
     EXPECT_EQ(again, lines);
     kzstg_fee(session.heap, again);
-    for (const char* wrong : {"", "PIPELINE(", "PIPELINE(type=copy)", "PIPELINE(type=create)SOURCE(name=\"t\")",
-                              "PIPELINE()SOURCE(name=t,COLUMN(type=x,name=a,dbtype=b))"}) {
+    for (const char* wrong :
+         {"", "PIPELINE(", "PIPELINE(type=copy)", "PIPELINE(type=create)SOURCE(name=\"t\")",
+          "PIPELINE()SOURCE(name=t,COLUMN(type=x,name=a,dbtype=b))",
+          "PIPELINE()SOURCE(name=t,COLUMN(type=int,name=a,dbtype=b),COLUMN(type=int,name=a,dbtype=b))"
+          "RETRIEVE(statement=s)DESTINATION(name=t,COLUMN(type=int,name=a,dbtype=b))"}) {
         DP_TextToBlocks(pipeline, wrong, 0);
         EXPECT_EQ(pipeline->status, pipeline_bad_definition) << wrong;
     }

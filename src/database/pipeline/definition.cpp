@@ -12,6 +12,7 @@
 
 #include <strings.h>
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstring>
 
@@ -19,6 +20,7 @@
 #include "foundation/text/storage_text.h"
 #include "objmgr/session/session.h"
 #include "platform/resources.h"
+#include "platform/text.h"
 #include "platform/within_memory.h"
 
 using namespace pipeline;
@@ -111,12 +113,7 @@ struct Reader {
         open();
         while (true) {
             skip();
-            if (*at == ')') {
-                ++at;
-                skip();
-                if (*at == ',') ++at;
-                return;
-            }
+            if (*at == ')') return void(++at);
             std::string keyword;
             while (*at && *at != '=' && *at != '(') keyword += *at++;
             if (!*at) throw SyntaxError();
@@ -155,8 +152,8 @@ void readLength(DP_COLUMN& column) {
     column.hasLength = true;
     column.length = kzstg_atol_imp(column.dbtype.c_str() + bracket + 1);
     column.bufferSize = column.length + 1;
-    const size_t comma = column.dbtype.find(',', bracket);
-    column.hasScale = comma != std::string::npos;
+    const size_t comma = column.dbtype.find_first_of(",)", bracket);
+    column.hasScale = comma != std::string::npos && column.dbtype[comma] == ',';
     if (column.hasScale) column.scale = kzstg_atol_imp(column.dbtype.c_str() + comma + 1);
 }
 
@@ -208,7 +205,8 @@ std::unique_ptr<DP_TABLE> readTable(Reader& reader, const std::string& keyName) 
     });
     if (table->columns.empty()) throw SyntaxError();
     if (table->columns.size() > most_columns) throw TooManyColumns{table->columns.size()};
-    table->keyName = keyName.substr(0, longest_key_name);
+    const auto length = static_cast<uint32_t>(std::min(keyName.size(), longest_key_name));
+    table->keyName = keyName.substr(0, platform::wholeCharacters(keyName.c_str(), length));
     for (const DP_COLUMN& column : table->columns) table->keyCount += column.isKey;
     return table;
 }
@@ -231,11 +229,9 @@ void readArguments(Reader& reader, std::vector<DP_TABLE::Argument>& arguments) {
         reader.at = close + 1;
         reader.skip();
         const char next = *reader.at++;
-        if (next == ')') break;
+        if (next == ')') return;
         if (next != ',') throw SyntaxError();
     }
-    reader.skip();
-    if (*reader.at == ',') ++reader.at;
 }
 
 DP_BLOB readBlob(Reader& reader) {
@@ -332,7 +328,7 @@ std::string number(int64_t value) {
 
 std::string typeAndName(const DP_COLUMN& column, const std::string& name, bool withLength) {
     std::string dbtype = required(column.dbtype);
-    if (withLength && column.hasLength) {
+    if (withLength && column.hasLength && dbtype.find('(') == std::string::npos) {
         dbtype += "(" + number(column.length);
         if (column.hasScale) dbtype += "," + number(column.scale);
         dbtype += ")";

@@ -15,12 +15,14 @@ std::string userOf(const DBI_TRANS_BLOCK* block) {
     return block && block->user ? block->user : "";
 }
 
-// Without the delimiters around it; doubled ones inside stand for one.
+// Without the delimiters around it or its parts ("shop"."orders"); doubled ones stand for one.
 std::string unquoted(const std::string& text, char delimiter) {
     std::string out;
     for (size_t i = 1; i < text.size(); ++i) {
-        if (text[i] == delimiter && (++i == text.size() || text[i] != delimiter)) break;
-        out += text[i];
+        if (text[i] != delimiter)
+            out += text[i];
+        else if (i + 1 < text.size() && text[i + 1] == delimiter)
+            out += text[i++];
     }
     return out;
 }

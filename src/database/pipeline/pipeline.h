@@ -105,7 +105,7 @@ enum DP_NOTIFICATION : int32_t {
     notify_close = 4,
     notify_failure = 5
 };
-inline constexpr int32_t progress_read = 50, progress_written = 51, ended_early = 52;
+inline constexpr int32_t progress_read = 50, progress_written = 51, ended = 2, ended_early = 52;
 
 struct DP_NOTIFY {
     void (*callback)(DP_NOTIFY* notify, void* context);
@@ -196,7 +196,6 @@ int32_t openSource(DP_INFO& pipeline);   // the query runs, and its columns fit 
 std::optional<std::string> queryText(DP_INFO& pipeline, const std::string& statement, const DP_ARGUMENTS& arguments,
                                      const DP_ARGVALUES* values, bool* knowsAll = nullptr);
 bool prepareQuery(DBI_TRANS_BLOCK* block, const char* text, int32_t option);   // true for a procedure's call
-void transfer(DP_INFO& pipeline, bool controlsTransaction);
 void notify(DP_INFO& pipeline, DP_NOTIFICATION kind, int32_t detail = 0);
 
 }   // namespace pipeline

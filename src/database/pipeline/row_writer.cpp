@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "database/request.h"
 #include "database/sql_scan.h"
@@ -27,12 +28,20 @@ bool isQuoted(int32_t type) {
            type == dbi_datetime;
 }
 
+// A column of dates takes no time of day, one of times no date.
+DBI_TYPE_CODE partFor(const DP_COLUMN& column, int32_t kind) {
+    const bool isPart = kind == dbi_datetime && (column.type == dbi_date || column.type == dbi_time);
+    return static_cast<DBI_TYPE_CODE>(isPart ? column.type : kind);
+}
+
 }   // namespace
 
 RowWriter::RowWriter(DP_INFO& info, size_t largest)
     : info_(info),
       block_(info.destination),
       table_(*info.destinationTable),
+      rewritesDecimals_(query(block_, DBI_REQUEST::rewrites_decimals) != 0),
+      rewritesNumbers_(query(block_, DBI_REQUEST::rewrites_numbers) != 0),
       bindingStyle_(static_cast<int32_t>(query(block_, DBI_REQUEST::row_binding_style))),
       parameters_(shlist_new(block_->storage, nullptr)) {
     if (!parameters_) throw std::bad_alloc();
@@ -94,7 +103,12 @@ bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns,
         while (shlist_get_first(parameters_)) shlist_remove(parameters_);
         records_.assign(columns.size() * rows, {});
         for (size_t i = 0; i < records_.size(); ++i) {
-            std::snprintf(records_[i].name, sizeof records_[i].name, bindingStyle_ == 1 ? ":%zu" : "?", i + 1);
+            // A column's marker has its place in the table; those of the condition follow all columns.
+            const bool isCondition = statement == Statement::update && i >= updated_.size();
+            const size_t number = isCondition
+                                      ? table_.columns.size() + i - updated_.size()
+                                      : i / columns.size() * table_.columns.size() + columns[i % columns.size()];
+            std::snprintf(records_[i].name, sizeof records_[i].name, bindingStyle_ == 1 ? ":%zu" : "?", number + 1);
             shlist_insert(parameters_, &records_[i]);
         }
         preparedText_ = preparedText(statement, columns, rows);
@@ -109,7 +123,7 @@ bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns,
         const Bound value = valueOf(place, row + i / columns.size() * info_.sourceTable->columns.size());
         DBI_PARAMETER_VALUE& record = records_[i];
         const bool isText = value.kind == dbi_char || value.kind == dbi_timestamp;
-        record.type = isText ? dbi_varchar : static_cast<DBI_TYPE_CODE>(value.kind);
+        record.type = isText ? dbi_varchar : partFor(column, value.kind);
         record.databaseType = column.databaseType;
         record.data = const_cast<void*>(value.data);
         record.indicator = !value.data ? indicator_null : isText ? value.length : 0;
@@ -130,18 +144,22 @@ bool RowWriter::execute(Statement statement, const std::vector<size_t>& columns,
 
 // ---- with literals
 
+std::string RowWriter::literal(const char* digits, const DP_COLUMN& column) {
+    if (isQuoted(column.type)) return "'" + std::string(digits) + "'";
+    char text[128];   // room for what the driver makes of it
+    std::snprintf(text, sizeof text, "%s", digits);
+    if (rewritesNumbers_) DBI_NumericString(block_, text, sizeof text, nullptr, 1, 0);
+    if (rewritesDecimals_ && (column.type == dbi_decimal || column.type == dbi_money)) DBI_DecimalString(block_, text);
+    return text;
+}
+
 std::string RowWriter::literal(const Bound& value, const DP_COLUMN& column) {
     if (!value.data) return "NULL";
-    const auto quoted = [&](std::string text) {
-        return isQuoted(column.type) ? "'" + doubled(text, '\'') + "'" : text;
-    };
-    const auto ofNumber = [](auto number) {
-        char digits[64];
-        return std::string(digits, std::to_chars(digits, digits + sizeof digits, number).ptr);
-    };
     const auto as = [&]<class Number>(Number number) {
         std::memcpy(&number, value.data, sizeof number);
-        return quoted(ofNumber(number));
+        char digits[64];
+        *std::to_chars(digits, digits + sizeof digits - 1, number).ptr = 0;
+        return literal(digits, column);
     };
     switch (value.kind) {
     case dbi_double: return as(double{});
@@ -151,14 +169,18 @@ std::string RowWriter::literal(const Bound& value, const DP_COLUMN& column) {
     case dbi_decimal: {
         char digits[100];
         ConvDecimalToAscii(digits, static_cast<const SH_DEC*>(value.data));
-        if (query(block_, DBI_REQUEST::rewrites_decimals)) DBI_DecimalString(block_, digits);
-        return quoted(digits);
+        return literal(digits, column);
     }
     case dbi_date:
     case dbi_time:
     case dbi_datetime: {
+        SH_TIME moment;
+        std::memcpy(&moment, value.data, sizeof moment);
+        const DBI_TYPE_CODE part = partFor(column, value.kind);
+        if (part == dbi_date) moment.hour = no_time;
+        if (part == dbi_time) moment.year = no_date;
         const char* text = nullptr;
-        DBI_DateString(block_, value.data, &text);
+        DBI_DateString(block_, &moment, &text);
         return !text || !*text ? "NULL" : *text == '\'' ? text : "'" + std::string(text) + "'";
     }
     default:
@@ -181,7 +203,7 @@ std::string RowWriter::insertText(const Value* row) {
     for (const size_t place : inserted_) {
         const DP_COLUMN& column = table_.columns[place];
         const Bound value = valueOf(place, row);
-        if (!value.data && column.nullRule != null_refused) continue;   // the database has a default for it
+        if (!value.data && column.nullRule == null_allowed) continue;   // the database has a default for it
         names.push_back(column.sqlName);
         values.push_back(literal(value, column));
     }
@@ -204,14 +226,35 @@ bool RowWriter::insert(const Value* row) {
     return bindingStyle_ ? execute(Statement::insert, inserted_, row) : run(insertText(row));
 }
 
+int32_t RowWriter::find(const Value* row) {
+    const std::string text = "SELECT '1' FROM " + table_.sqlName + " WHERE " + keyCondition(row);
+    // The rows are only counted; what the block has bound stays.
+    DBI_SELECT_ITEM* const items = std::exchange(block_->items, nullptr);
+    const uint32_t itemCount = std::exchange(block_->itemCount, 0);
+    const char* const cursorName = std::exchange(block_->cursorName, nullptr);
+    block_->statement = text.c_str();
+    ask(block_, DBI_REQUEST::execute_prepared);
+    int32_t rows = 0;
+    while (!block_->databaseCode) {
+        DBI_RuntimeFetchNext(block_);
+        rows += !block_->databaseCode;
+    }
+    block_->statement = nullptr;
+    block_->items = items;
+    block_->itemCount = itemCount;
+    block_->cursorName = cursorName;
+    prepared_ = Statement::none;
+    if (failed(block_)) return -1;
+    block_->databaseCode = database_code_none;
+    return rows;
+}
+
 int32_t RowWriter::update(const Value* row) {
     bool hasNullKey = false;
     for (const size_t place : keys_) hasNullKey |= !valueOf(place, row).data;
     bool done;
-    if (updated_.empty()) {   // all columns are keys: only look whether it is there
-        done = run("UPDATE " + table_.sqlName + " SET " + table_.columns[keys_[0]].sqlName + " = " +
-                   table_.columns[keys_[0]].sqlName + " WHERE " + keyCondition(row));
-    } else if (bindingStyle_ && !hasNullKey) {   // no marker is equal to a null
+    if (updated_.empty()) return find(row);
+    if (bindingStyle_ && !hasNullKey) {   // no marker is equal to a null
         std::vector<size_t> columns = updated_;
         columns.insert(columns.end(), keys_.begin(), keys_.end());
         done = execute(Statement::update, columns, row);
@@ -222,6 +265,7 @@ int32_t RowWriter::update(const Value* row) {
                               literal(valueOf(place, row), table_.columns[place]));
         done = run("UPDATE " + table_.sqlName + " SET " + joined(changes, ", ") + " WHERE " + keyCondition(row));
     }
+    if (block_->databaseCode == sql_code_no_more_rows) return block_->databaseCode = database_code_none, 0;
     if (!done) return -1;
     int32_t rows = 0;
     DBI_Rows(block_, &rows);
@@ -246,7 +290,7 @@ size_t RowWriter::writeSingly(const RowBlock& rows, size_t begin, size_t end) {
         block_->databaseCode = database_code_none;
         if (writeRow(rows.row(row))) {
             ++written;
-        } else if (info_.source->databaseCode > 1) {   // a blob couldn't be read
+        } else if (failed(info_.source)) {   // a blob couldn't be read
             break;
         } else {
             ++failedRows_;
@@ -306,7 +350,7 @@ bool RowWriter::copyBlobs(const Value* row) {
         void* data = nullptr;
         DBI_ReadBlob(source, source->storage, nullptr, blob.source.sqlName.c_str(), blob.sourceTable.c_str(),
                      from.c_str(), &data);
-        if (source->databaseCode > 1 || source->databaseCode < 0) return false;
+        if (failed(source)) return false;
         source->databaseCode = code;
         source->pipelineState = state;
         const std::string to = " FROM " + table_.sqlName + " WHERE " + keyCondition(row);

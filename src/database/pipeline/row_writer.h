@@ -41,11 +41,13 @@ private:
     bool writeRow(const Value* row);
     bool insert(const Value* row);
     int32_t update(const Value* row);   // how many there were; -1 when the database refused it
+    int32_t find(const Value* row);     // the same for rows that consist of their key
     bool execute(Statement statement, const std::vector<size_t>& columns, const Value* row, size_t rows = 1);
     std::string preparedText(Statement statement, const std::vector<size_t>& columns, size_t rows);
     size_t writeSingly(const RowBlock& rows, size_t begin, size_t end);   // until nothing more can be written
     std::string insertText(const Value* literals);
     std::string literal(const Bound& value, const DP_COLUMN& column);
+    std::string literal(const char* digits, const DP_COLUMN& column);
     std::string keyCondition(const Value* row);
     bool copyBlobs(const Value* row);
     bool run(const std::string& text);
@@ -53,6 +55,7 @@ private:
     DP_INFO& info_;
     DBI_TRANS_BLOCK* block_;
     const DP_TABLE& table_;
+    bool rewritesDecimals_, rewritesNumbers_;
     int32_t bindingStyle_;
     Statement prepared_ = Statement::none;
     std::string preparedText_;

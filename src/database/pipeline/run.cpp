@@ -1,5 +1,7 @@
 // A run of the pipeline, from its definition to its last commit.
 
+#include <utility>
+
 #include "database/connection.h"
 #include "database/pipeline/row_writer.h"
 #include "database/request.h"
@@ -7,7 +9,6 @@
 #include "objmgr/session/session.h"
 #include "platform/input.h"
 #include "platform/message.h"
-#include "platform/resources.h"
 
 using namespace database;
 
@@ -71,6 +72,29 @@ size_t blockSize(const DP_INFO& info) {
     return info.commit >= 1 ? std::min(static_cast<size_t>(info.commit), largest_block) : largest_block;
 }
 
+// Some databases read or write blobs on a connection beside that of the rows.
+class BlobConnections {
+public:
+    explicit BlobConnections(const DP_INFO& info) : blocks_{info.source, info.destination} {
+        if (info.blobs.empty()) return;
+        open(info.source, DBI_REQUEST::source_blobs_need_connection);
+        open(info.destination, DBI_REQUEST::destination_blobs_need_connection);
+    }
+    ~BlobConnections() {
+        for (DBI_TRANS_BLOCK* block : blocks_) block->blobConnection = DBI_Disconnect(block->blobConnection);
+    }
+    BlobConnections(const BlobConnections&) = delete;
+    BlobConnections& operator=(const BlobConnections&) = delete;
+
+private:
+    static void open(DBI_TRANS_BLOCK* block, DBI_REQUEST question) {
+        const int32_t state = std::exchange(block->pipelineState, 0);
+        if (query(block, question)) DBI_GetBlobConnect(block, &block->blobConnection);
+        block->pipelineState = state;
+    }
+    DBI_TRANS_BLOCK* blocks_[2];
+};
+
 // Blocks of rows until there are no more; true when all are committed.
 bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
     RowBlock rows(info.source, info.sourceTable->columns.size(), blockSize(info));
@@ -81,23 +105,23 @@ bool copyRows(DP_INFO& info, Transaction& transaction, RowWriter& writer) {
         info.source->databaseCode = database_code_none;
         const size_t count = rows.fetch();
         const bool isLast = info.source->databaseCode == database_code_no_more_rows;
-        if (hasFailed(info.source)) return info.fail(info.source), false;
+        if (hasFailed(info.source)) info.fail(info.source);   // scripts hear of it, and may change the block
         counts.rowsRead += static_cast<int32_t>(count);
         notify(info, notify_progress, progress_read);
         deliverMessages(info);
-        if (info.isCancelled) return false;
+        if (info.status || info.isCancelled) return false;
         if (count) {
             counts.rowsWritten += static_cast<int32_t>(writer.write(rows, count));
             counts.rowsInError = writer.failedRows();
-            if (hasFailed(info.source)) return info.fail(info.source), false;
+            if (hasFailed(info.source))
+                info.fail(info.source);
+            else if (writer.isLimitReached())
+                info.fail(pipeline_too_many_errors, Origin::pipeline, formatted(text_too_many_errors));
+            else if (hasFailed(info.destination))
+                info.fail(info.destination);
             notify(info, notify_progress, progress_written);
-            if (writer.isLimitReached()) {
-                char text[250] = "";
-                LoadStringA(text_too_many_errors, text, sizeof text);
-                return info.fail(pipeline_too_many_errors, Origin::pipeline, text), false;
-            }
-            if (hasFailed(info.destination)) return info.fail(info.destination), false;
             deliverMessages(info);
+            if (info.status) return false;
         }
         const bool isDue = interval && counts.rowsWritten / interval > commits;
         if (isLast || isDue) {
@@ -114,17 +138,16 @@ void copy(DP_INFO& info, Transaction& transaction) {
     prepareNames(info.destination, *info.destinationTable);
     info.notify.rowsRead = info.notify.rowsWritten = info.notify.rowsInError = 0;
     RowWriter writer(info, blockSize(info));
-    if (info.type == Transfer::refresh) {
-        const bool emptied = writer.emptyTable() && (info.commit <= 0 || transaction.commit());
-        if (!emptied) {
-            info.fail(info.destination);
-            return transaction.rollBack();
-        }
+    if (info.type == Transfer::refresh && !(writer.emptyTable() && (info.commit <= 0 || transaction.commit()))) {
+        info.fail(info.destination);
+        transaction.rollBack();
+        notify(info, notify_end, ended_early);
+    } else {
+        const BlobConnections beside(info);
+        notify(info, notify_start, 1);
+        if (!copyRows(info, transaction, writer)) transaction.rollBack();
+        notify(info, notify_end, info.isCancelled ? ended_early : ended);
     }
-    notify(info, notify_start, 1);
-    const bool done = copyRows(info, transaction, writer);
-    if (!done) transaction.rollBack();
-    notify(info, notify_end, done ? 2 : ended_early);
     DBI_Cancel(info.source);
     info.source->pipelineState = 0;
 }
@@ -166,6 +189,15 @@ void run(DP_INFO& info) {
     if (makesTable && createTable(info, transaction.controls(), exists)) return;
     if (openSource(info) || !setBlobKeys(info)) return void(DBI_Cancel(info.source));
     copy(info, transaction);
+}
+
+// Nothing stays of the definition before.
+void readAnew(DP_INFO& info, const char* definition) {
+    info.sourceTable.reset();
+    info.destinationTable.reset();
+    info.sourceConnect.clear();
+    info.destinationConnect.clear();
+    DP_TextToBlocks(&info, definition, 0);
 }
 
 class Running {   // from the start of a run to its end
@@ -211,7 +243,7 @@ KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
         else if (info->destination->dialogOption)
             info->status = pipeline_dialog_connection;
         else
-            DP_TextToBlocks(info, definition, 0);
+            readAnew(*info, definition);
         if (!info->status) run(*info);
     } catch (const std::exception&) {
         info->origin = Origin::pipeline;

@@ -15,19 +15,21 @@ namespace {
 
 constexpr uint32_t text_columns_differ = 205;
 
+bool isLetter(char character) {
+    return (character & 0x80) || (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
+}
 bool isNameCharacter(char character) {
-    return character == '_' || (character & 0x80) || (character >= '0' && character <= '9') ||
-           (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
+    return isLetter(character) || (character >= '0' && character <= '9') || character == '_' || character == '$';
 }
 
 // The value of an argument as SQL has it; several with commas between.
 std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
-    constexpr uint8_t text_value = 1, number_value = 2;
+    constexpr uint8_t text_value = 1, number_value = 2, date_value = 4, time_value = 5;
     std::string all;
     for (const std::optional<std::string>& item : value.items) {
-        if (!all.empty()) all += ", ";
+        if (!all.empty()) all += ",";
         if (!item) {
-            all += "null";
+            all += "NULL";
         } else if (value.type == text_value) {
             all += "'" + database::doubled(*item, '\'') + "'";
         } else if (value.type == number_value) {
@@ -37,10 +39,13 @@ std::string literal(DBI_TRANS_BLOCK* block, const DP_ARGVALUES::Value& value) {
             std::snprintf(digits, sizeof digits, "%.15g", number);
             all += digits;
         } else {
+            SH_TIME moment;
+            std::memcpy(&moment, item->data(), sizeof moment);
+            if (value.type == date_value) moment.hour = no_time;
+            if (value.type == time_value) moment.year = no_date;
             const char* text = nullptr;
-            DBI_DateString(block, item->data(), &text);
-            const std::string moment = text ? text : "null";
-            all += moment[0] == '\'' || !text ? moment : "'" + moment + "'";
+            DBI_DateString(block, &moment, &text);
+            all += !text ? "NULL" : *text == '\'' ? text : "'" + std::string(text) + "'";
         }
     }
     return all;
@@ -54,7 +59,7 @@ bool takeArguments(DBI_TRANS_BLOCK* block, const DP_ARGUMENTS& arguments, const 
     for (const char* at = statement.c_str(); *at;) {
         const char* after = database::afterQuoted(at);
         if (after == at) after += at[0] == ':' && at[1] == ':' ? 2 : 1;   // `due::date`
-        if (*at != ':' || !isNameCharacter(at[1])) {
+        if (*at != ':' || !isLetter(at[1])) {
             out.append(at, after);
             at = after;
             continue;
@@ -123,6 +128,7 @@ std::optional<std::string> queryText(DP_INFO& info, const std::string& definitio
     if (!arguments.empty() && (!values || values->values.size() < arguments.size()))
         return info.fail(pipeline_bad_arguments, Origin::none), std::nullopt;
     const bool areKnown = (arguments.empty() && !knowsAll) || takeArguments(block, arguments, *values, statement);
+    if (!knowsAll && !areKnown) return info.fail(pipeline_bad_arguments, Origin::none), std::nullopt;
     if (knowsAll) *knowsAll = areKnown;
     return statement;
 }

@@ -3,6 +3,9 @@
 // The definition becomes records as the catalogue has them; the driver makes SQL of these, which runs in one go: what drops an old
 // table, what creates the new one, then its key.
 
+#include <algorithm>
+#include <numeric>
+
 #include "database/catalogue.h"
 #include "database/connection.h"
 #include "database/memory.h"
@@ -99,6 +102,8 @@ void addKeySyntax(DBI_TRANS_BLOCK* block, const DP_TABLE& table) {
         key->name = definition.copied(table.keyName);
         key->owner = definition.copied(table.owner);
         key->table = definition.operator->();
+        key->columnCount = std::min<uint32_t>(definition->columnCount, std::size(key->columns));
+        std::iota(key->columns, key->columns + key->columnCount, 1);
         DBI_CreateNoLogPKeySyntax(block, key, table.owner.c_str(), 0, 60);
         block->owner = nullptr;
         return;
@@ -109,6 +114,7 @@ void addKeySyntax(DBI_TRANS_BLOCK* block, const DP_TABLE& table) {
     index->name = definition.copied(table.keyName);
     index->owner = definition.copied(table.owner);
     index->unique = true;
+    index->columnCount = definition->columnCount;
     askForSyntax(block, DBI_REQUEST::create_index_text, table, definition.list());
 }
 

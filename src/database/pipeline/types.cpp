@@ -100,8 +100,11 @@ void matchType(SH_LIST* types, DP_COLUMN& column, bool isSource) {
     const int32_t code = available(types, column.type), remembered = column.databaseType;
     if (!column.dbtype.empty() && matchName(types, column, isSource)) return;
     const DBI_TYPE* chosen = nullptr;
-    for (auto* type : itemsOf<DBI_TYPE>(types))
-        if (type->type == code && (!chosen || type->databaseType == remembered)) chosen = type;
+    for (auto* type : itemsOf<DBI_TYPE>(types)) {
+        if (type->type != code || (chosen && type->databaseType != remembered)) continue;
+        chosen = type;
+        if (!remembered || type->databaseType == remembered) break;
+    }
     if (chosen) take(column, *chosen, isSource, true);
 }
 
@@ -132,7 +135,7 @@ std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string&
         return bytesOf(moment);
     }
     default: {
-        const std::string value = text == "spaces" ? " " : text;
+        const std::string value = kind == dbi_char && text == "spaces" ? " " : text;
         return std::vector<char>(value.c_str(), value.c_str() + value.size() + 1);
     }
     }
