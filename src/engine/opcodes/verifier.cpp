@@ -77,7 +77,8 @@ public:
           code_(routine.pcode->code),
           length_(routine.pcode->codeLength / sizeof(uint16_t)),
           most_(routine.pcode->maximumStack),
-          given_(entry.protoRecords ? entry.protoRecords[routine.header->prototype].return_type : uint16_t{type_any}) {}
+          prototype_(entry.protoRecords ? entry.protoRecords + routine.header->prototype : nullptr),
+          given_(prototype_ ? prototype_->return_type : uint16_t{type_any}) {}
 
     void run() {
         checkNames();
@@ -101,6 +102,23 @@ private:
                     stored_values::isSound(cell, group_.constants, routine_.constants));
         }
         require(stored_values::areBoundsSound(routine_.names));
+        if (prototype_) checkArguments();
+    }
+
+    // The first variables are the arguments, as the prototype declares them: callers go by that.
+    void checkArguments() const {
+        const auto* formals = group_.types->argumentTexts->at<const OB_PROTO_ARG>(prototype_->arg_descs);
+        for (uint16_t i = 0; i < prototype_->argumentCount(); ++i) {
+            const OB_PASS_MODE mode = formals[i].passMode();
+            if (mode == pass_variable_list) return;
+            const OB_LOOKUP_ENTRY* argument = routine_.names.at(i);
+            require(argument);
+            const uint32_t passing = mode == pass_reference  ? cell_by_reference
+                                     : mode == pass_readonly ? cell_readonly
+                                                             : 0;
+            require((argument->cell.flags & cell_passing) == passing && argument->cell.type == formals[i].type &&
+                    argument->cell.isArray() == formals[i].isArray());
+        }
     }
 
     void findTargets() {
@@ -653,9 +671,10 @@ private:
     const ob_routine& routine_;
     const Entry self_;
     const uint16_t* code_;
-    uint32_t length_;   // in words
-    uint32_t most_;     // entries
-    uint16_t given_;    // the type of its result
+    uint32_t length_;             // in words
+    uint32_t most_;               // entries
+    const ob_proto* prototype_;   // null for code without one
+    uint16_t given_;              // the type of its result
     const uint16_t* words_ = nullptr;
     std::vector<Entry> stack_;
     std::vector<int32_t> depths_;   // of the stack, where the instruction at a word begins
@@ -668,6 +687,8 @@ private:
 bool opcode::isSound(obThis* session, OB_GROUP& group, const ob_class_entry& entry, const ob_routine& routine) {
     if (&group == session->typedef_group) return true;   // it came with the library
     if (!routine.pcode->code) return routine.pcode->codeLength == 0;
+    if (entry.protoRecords && entry.definition && routine.header->prototype >= entry.definition->prototypeCount)
+        return false;
     try {
         Verifier(session, group, entry, routine).run();
         return true;

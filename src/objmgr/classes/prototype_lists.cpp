@@ -151,7 +151,8 @@ bool isSound(const ob_typedef& tables, const ob_proto& prototype) {
         !holdsText(tables.classTexts, prototype.alias) ||
         (isInLibrary && !holds(tables.classTexts, prototype.library, 1)) ||
         (throws && !holds(tables.classTexts, prototype.throws, throws * sizeof(uint16_t))) ||
-        (count && !holds(tables.argumentTexts, prototype.arg_descs, count * sizeof(OB_PROTO_ARG))))
+        (count && (prototype.arg_descs % alignof(OB_PROTO_ARG) ||
+                   !holds(tables.argumentTexts, prototype.arg_descs, count * sizeof(OB_PROTO_ARG)))))
         return false;
     const auto* arguments = tables.argumentTexts->at<OB_PROTO_ARG>(prototype.arg_descs);
     if (!std::all_of(arguments, arguments + count,
