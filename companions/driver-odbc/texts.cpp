@@ -197,6 +197,7 @@ bool answerText(DBI_TRANS_BLOCK& block) {
     }
     case DBI_REQUEST::parameter_text: return block.result = reinterpret_cast<intptr_t>("?"), true;
     case DBI_REQUEST::outer_join_text: {
+        if (optionOf(block, "Answer207") == "0") refuse("The ODBC driver writes outer joins in FROM only");
         const int16_t plain = 1;   // without braces
         return DBI_OuterJoinSyntax_ANSI(&block, &plain), true;
     }

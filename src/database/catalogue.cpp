@@ -128,6 +128,7 @@ KZ_API int32_t DBI_TableExplode(DBI_TRANS_BLOCK* block, DBI_TABLE* table, int32_
     if (failed(block)) return 0;
     table->indexes = reinterpret_cast<SH_LIST*>(block->result);
     bool keyIsKnown = block->argument5 != 0, anyUnique = false;
+    table->indexCount = 0;   // the list of tables may have told it
     for (auto* index : itemsOf<DBI_INDEX>(table->indexes)) {
         anyUnique |= index->unique;
         ++table->indexCount;
@@ -142,7 +143,7 @@ KZ_API int32_t DBI_TableExplode(DBI_TRANS_BLOCK* block, DBI_TABLE* table, int32_
     }
     if (!anyUnique) {
         setTable(block, table);
-        table->hasPrimaryKey = query(block, DBI_REQUEST::has_primary_key) && !block->databaseCode;
+        if (query(block, DBI_REQUEST::has_primary_key) && !block->databaseCode) table->hasPrimaryKey = true;
     }
     if (table->hasNoKeys || !full) return 0;
 

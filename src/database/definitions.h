@@ -12,7 +12,8 @@ KZ_API int32_t DBI_FreeValidHash(DBI_TRANS_BLOCK* block, SH_HASH** table);   // 
 
 // An edit style, put together from its rows. Which members count depends on its kind.
 struct DBI_EDIT_STYLE {
-    char name[31 * 4 + 1];
+    static constexpr int32_t most_characters = 30;
+    char name[most_characters * 4 + 1];   // cut there
     uint32_t flags;
     char* codeTable;   // display value, tab, data value; "/" between the pairs, and doubled within a value
     char *text1, *text2, *text3, *text4;

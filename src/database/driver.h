@@ -106,10 +106,10 @@ enum class DBI_REQUEST : int32_t {
     date_text = 49,
     decimal_text = 222,
     double_text = 251,
-    numeric_text = 291,   // in: argument5 width, argument6 flag
-    delimit_word = 172,   // in: statement, the word; argument2, a buffer
-    is_expression = 19,   // in: argument2, a part of a name; out: databaseCode, not 0 when it isn't a name
-    outer_join_text = 84,
+    numeric_text = 291,     // in: argument5 width, argument6 flag
+    delimit_word = 172,     // in: statement, the word; argument2, a buffer
+    is_expression = 19,     // in: argument2, a part of a name; out: databaseCode, not 0 when it isn't a name
+    outer_join_text = 84,   // in: statement, a list of `DBI_JOIN`s, or one of them when joins don't stand in FROM
     view_text = 97,
     plan_text = 98,
     server_time = 99,
@@ -129,8 +129,8 @@ enum class DBI_REQUEST : int32_t {
     unique_key = 61,
     table_attributes = 70,
     column_attributes = 64,
-    match_columns = 110,
-    column_of_table = 111,
+    match_columns = 110,     // in: statement, a hash of `DBI_MATCH`s by name; argument2, the tables of the FROM clause
+    column_of_table = 111,   // in: statement, the column; argument2, the table; out: result, whether it has the column
     display_formats = 89,
     validation_rules = 90,
     edit_styles = 215,
@@ -354,6 +354,12 @@ struct DBI_INDEX {
 struct DBI_FOREIGN_KEY {
     char *name, *owner, *table;             // the table that it refers to
     SH_LIST *columns, *referencedColumns;   // texts
+};
+
+// A column of a SELECT, for a driver that knows best which table it is from.
+struct DBI_MATCH {
+    char *name, *table, *owner;   // in capitals unless the database keeps case; the table as the statement names it
+    DBI_COLUMN* column;
 };
 
 struct DBI_TABLE {

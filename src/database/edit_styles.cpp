@@ -28,8 +28,9 @@ public:
     void fill(DBI_EDIT_STYLE& style) {
         const DBI_DEFINITION& first = *rows_[0];
         style.flags = first.flags;
-        const uint32_t length = std::min<uint32_t>(std::strlen(first.name), sizeof style.name - 1);
-        std::memcpy(style.name, first.name, platform::wholeCharacters(first.name, length));
+        const char* end = first.name;
+        for (int32_t i = 0; i < DBI_EDIT_STYLE::most_characters && *end; ++i) end += platform::characterAt(end).size;
+        std::memcpy(style.name, first.name, static_cast<size_t>(end - first.name));
         switch (first.kind) {
         case style_check_box: return checkBox(style);
         case style_radio_buttons:
@@ -107,7 +108,7 @@ private:
         style.text4 = copied(first.value ? first.value : "");
         const char digit = character(first.options, 0);
         style.maskKind = digit >= '0' && digit <= '4' ? kinds[digit - '0'] : 1;
-        style.flag = character(first.options, 1) != '0';
+        style.flag = hasText(first.options) && first.options[1] != '0';
         style.option = character(first.options, 2);
         size_t row = 1;
         if (style.flags & style_has_spin_range) {
@@ -149,28 +150,54 @@ KZ_API int32_t DBI_EditStyleInfo(DBI_TRANS_BLOCK* block, DBI_EDIT_STYLE_REQUEST*
     });
 }
 
+namespace {
+
+void addCopy(DBI_TRANS_BLOCK* block, const DBI_DEFINITION& entry) {
+    auto* copy = newPiece<DBI_DEFINITION>(block->storage, nullptr);
+    if (!copy) throw std::bad_alloc();
+    *copy = entry;
+    for (char** text : {&copy->name, &copy->value, &copy->options})
+        *text = kzstg_strdup(block->storage, *text, nullptr);
+    shhash_insert(block->styles, copy);
+}
+
+}   // namespace
+
 KZ_API int32_t DBI_EditUpdate(DBI_TRANS_BLOCK* block, SH_LIST* entries, int32_t value) {
     return withinMemory(0, [&] {
         block->argument2 = entries;
         block->argument1 = value;
         ask(block, DBI_REQUEST::update_attributes_text);
         block->argument2 = nullptr;
-        DBI_StartTran(block);
+        if (failed(block)) return DBI_DeleteSyntaxList(block);
+
+        // New styles are added to those that are loaded; after any other change all are loaded again.
+        auto* entry = entries ? static_cast<DBI_DEFINITION*>(shlist_get_first(entries)) : nullptr;
+        const bool adds = block->styles && entry && entry->action == 1;
         std::string message;
-        int32_t code = block->databaseCode;
+        int32_t code = database_code_none;
+        const auto note = [&] {
+            if (!block->databaseCode || code) return;
+            code = block->databaseCode;
+            message = block->message;
+        };
+        DBI_StartTran(block);
+        note();
         for (auto* statement : itemsOf<char>(block->syntax)) {
             if (code) break;
             DBI_Step(block, statement);
-            code = block->databaseCode;
+            note();
+            if (adds && !code && entry) addCopy(block, *entry);
+            if (entry) entry = static_cast<DBI_DEFINITION*>(shlist_get_next(entries));
         }
-        if (code) message = block->message;
-        if (code)
-            DBI_RollBack(block);
-        else
+        if (!code) {
             DBI_Commit(block);
-        if (!code && failed(block)) code = block->databaseCode, message = block->message;
+            if (failed(block)) note();
+        }
+        if (code) DBI_RollBack(block);
         DBI_DeleteSyntaxList(block);
-        DBI_EditStyleHash(block);   // as the database has them now
+        if (adds == (code != 0))
+            DBI_EditStyleHash(block);   // what was added, but isn't there, goes; else nothing changed
         if (code) {
             block->databaseCode = code;
             std::snprintf(block->message, sizeof block->message, "%s", message.c_str());

@@ -25,6 +25,7 @@ struct Unexpected {};
 
 // Words that have a meaning in FROM clauses everywhere.
 constexpr const char* join_words[] = {"join", "left", "right", "cross", "natural", "full", "inner", "key", "outer"};
+constexpr const char* condition_words[] = {"on", "using", "and"};
 constexpr const char* end_words[] = {"where", "group", "having", "union", "for", "order"};
 
 template <size_t Count>
@@ -32,14 +33,20 @@ bool isOneOf(const std::string& word, const char* const (&words)[Count]) {
     return std::any_of(std::begin(words), std::end(words),
                        [&](const char* one) { return equalWords(word.c_str(), one); });
 }
+bool isWord(const std::string& word, const char* one) {
+    return equalWords(word.c_str(), one);
+}
+bool isSign(const std::string& word, const char* signs = "(),{}=<>") {
+    return word.size() == 1 && std::strchr(signs, word[0]);
+}
 
 class FromClause {
 public:
     FromClause(DBI_TRANS_BLOCK* block, const char* text)
         : block_(block),
-          afterFrom_(wordsOf(DBI_REQUEST::words_after_from)),
-          hints_(wordsOf(DBI_REQUEST::table_hints)),
-          beforeTable_(wordsOf(DBI_REQUEST::words_before_table)) {
+          afterFrom_(wordsOf(block, DBI_REQUEST::words_after_from)),
+          hints_(wordsOf(block, DBI_REQUEST::table_hints)),
+          beforeTable_(wordsOf(block, DBI_REQUEST::words_before_table)) {
         at_ = beginOf(text);
     }
 
@@ -48,27 +55,19 @@ public:
     struct Table {
         std::string name, owner, correlation;
         bool hasHoldLock = false;
+
+        std::string qualified() const { return owner.empty() ? name : owner + "." + name; }
     };
     std::vector<Table> tables();
 
     struct Join {
-        std::string leftColumn, rightColumn, leftTable, rightTable, leftCorrelation, rightCorrelation;
+        std::string leftColumn, rightColumn;
+        Table left, right;
         bool isRight = false;
     };
     std::vector<Join> joins();
 
 private:
-    std::vector<std::string> wordsOf(DBI_REQUEST question) const {
-        std::vector<std::string> words;
-        auto* const* list = reinterpret_cast<const char* const*>(query(block_, question));
-        for (; list && *list && **list; ++list) words.push_back(*list);
-        return words;
-    }
-    static bool contains(const std::vector<std::string>& words, const std::string& word) {
-        return std::any_of(words.begin(), words.end(),
-                           [&](const std::string& one) { return equalWords(one.c_str(), word.c_str()); });
-    }
-
     // Behind the first FROM that stands outside brackets.
     static const char* beginOf(const char* text) {
         const std::string padded = std::string(" ") + text;   // it may begin the text
@@ -91,7 +90,8 @@ private:
         const char* end = at_;
         while (*end && !isBlank(*end) && !std::strchr("(),{}=<>", *end)) {
             const char* after = afterQuoted(end);
-            end = after == end ? end + 1 : after;
+            if (after == end) after = *end == '.' ? skipBlanks(end + 1) : end + 1;   // "sales. orders" is one name
+            end = after;
         }
         std::string word(at_, end);
         return !depth_ && (isOneOf(word, end_words) || contains(afterFrom_, word)) ? std::string() : word;
@@ -100,8 +100,13 @@ private:
         std::string word = peek();
         at_ += word.size();
         if (word == "(") ++depth_;
-        if (word == ")" && depth_-- == 0) throw Unexpected();
+        if (word == ")" && depth_) --depth_;
         return word;
+    }
+    bool takes(const char* word) { return isWord(peek(), word) && !take().empty(); }
+    void takeBrace() {   // "{oj"
+        take();
+        takes("oj");
     }
     static std::string unquoted(std::string word) {
         std::erase(word, '"');
@@ -114,7 +119,11 @@ private:
         name.cursor = word.c_str();
         name.isTable = isTable;
         DBI_ParseIdentifier(block_, &name, nullptr);
-        return name.isWrong || *name.cursor ? throw Unexpected() : name;
+        return word.empty() || isSign(word) || name.isWrong || *name.cursor ? throw Unexpected() : name;
+    }
+    Table table() {
+        const DBI_IDENTIFIER name = identifier(true);
+        return {name.table, name.owner, {}};
     }
     // A column with the owner and the table that it is written with.
     std::string column() {
@@ -127,10 +136,17 @@ private:
     void skipCondition();
     void skipDerivedTable();
 
+    bool isReserved(const std::string& word) const {
+        return isSign(word) || isOneOf(word, join_words) || isOneOf(word, condition_words) || isWord(word, "as");
+    }
+    Join join();
+    Table leftOf(const Join& join) const;
+
     DBI_TRANS_BLOCK* block_;
     const std::vector<std::string> afterFrom_, hints_, beforeTable_;
     const char* at_ = nullptr;
     int32_t depth_ = 0;
+    std::vector<Table> seen_;   // while joins are read: the tables so far, the one before a join last
 };
 
 // What may stand behind a table's name: "as x", a hint. False at the clause's end.
@@ -139,20 +155,15 @@ bool FromClause::readAfterTable(Table& table) {
         const std::string word = peek();
         if (word.empty()) return false;
         if (word == ",") return take(), true;
-        if (word == ")" || word == "}" || word == "(") {
+        if (isOneOf(word, condition_words)) return skipCondition(), true;
+        if (isOneOf(word, join_words)) return true;
+        if (contains(hints_, word)) {
+            table.hasHoldLock |= isWord(word, "holdlock");
             take();
-        } else if (contains(hints_, word) || equalWords(word.c_str(), "holdlock")) {
-            table.hasHoldLock |= equalWords(word.c_str(), "holdlock");
-            take();
-        } else if (equalWords(word.c_str(), "on") || equalWords(word.c_str(), "using") ||
-                   equalWords(word.c_str(), "and")) {
-            skipCondition();
-            return true;
-        } else if (isOneOf(word, join_words)) {
-            return true;
-        } else if (equalWords(word.c_str(), "as")) {
+        } else if (isSign(word, "(){}") || isWord(word, "as")) {
             take();
         } else {
+            if (isSign(word)) throw Unexpected();
             table.correlation = unquoted(take());
         }
     }
@@ -164,9 +175,11 @@ void FromClause::skipCondition() {
     while (true) {
         const std::string word = peek();
         if (word.empty()) return;
-        if (depth_ <= outside && (word == "," || isOneOf(word, join_words))) {
-            if (word == ",") take();
-            return;
+        if (depth_ <= outside && word == ",") return void(take());
+        if (depth_ <= outside && isOneOf(word, join_words)) {
+            const bool hasBracket = *skipBlanks(at_ + word.size()) == '(';
+            if (!hasBracket || !(isWord(word, "left") || isWord(word, "right")))
+                return;   // left(name, 2) is a function
         }
         take();
     }
@@ -183,27 +196,30 @@ std::vector<FromClause::Table> FromClause::tables() {
     while (true) {
         const std::string word = peek();
         if (word.empty()) break;
-        const bool isSign = word.size() == 1 && std::strchr("(),{}", word[0]);
-        if (isSign || isOneOf(word, join_words) || contains(beforeTable_, word) || equalWords(word.c_str(), "oj")) {
+        if (word == "{") {
+            takeBrace();
+            continue;
+        }
+        if (isSign(word, "(),}") || isOneOf(word, join_words) || contains(beforeTable_, word)) {
             take();
             continue;
         }
-        if (equalWords(word.c_str(), "select") && depth_) {
+        if (isOneOf(word, condition_words)) {
+            skipCondition();
+            continue;
+        }
+        if (isWord(word, "select") && depth_) {
             if (!derived) derived = at_;
             skipDerivedTable();
             Table unnamed;
             if (!readAfterTable(unnamed)) break;
             continue;
         }
-        Table table;
-        const DBI_IDENTIFIER name = identifier(true);
-        table.name = name.table;
-        table.owner = name.owner;
+        Table table = this->table();
         const bool goesOn = readAfterTable(table);
         const auto isSame = [&](const Table& other) {
-            return equalWords(other.name.c_str(), table.name.c_str()) &&
-                   equalWords(other.owner.c_str(), table.owner.c_str()) &&
-                   equalWords(other.correlation.c_str(), table.correlation.c_str());
+            return isWord(other.name, table.name.c_str()) && isWord(other.owner, table.owner.c_str()) &&
+                   isWord(other.correlation, table.correlation.c_str());
         };
         if (std::none_of(tables.begin(), tables.end(), isSame)) tables.push_back(std::move(table));
         if (!goesOn) break;
@@ -212,70 +228,86 @@ std::vector<FromClause::Table> FromClause::tables() {
     return tables;
 }
 
+// ---- outer joins. They are told apart from anything else: one word too many, and there is no list
+
 std::vector<FromClause::Join> FromClause::joins() {
+    enum class After { comma, table, condition } after = After::comma;
     std::vector<Join> joins;
-    Table left;
     while (true) {
         const std::string word = peek();
         if (word.empty()) return joins;
-        const bool isLeft = equalWords(word.c_str(), "left"), isRight = equalWords(word.c_str(), "right");
-        if (!isLeft && !isRight) {
-            if (isOneOf(word, join_words)) throw Unexpected();
-            if (word == "," || word == "(" || word == "{" || word == "}" || word == ")" ||
-                equalWords(word.c_str(), "oj") || contains(beforeTable_, word)) {
-                take();
-                continue;
-            }
-            left = {};
-            const DBI_IDENTIFIER name = identifier(true);
-            left.name = name.table;
-            left.owner = name.owner;
-            std::string next = peek();
-            if (equalWords(next.c_str(), "as")) take(), next = peek();
-            const bool isName = !next.empty() && !isOneOf(next, join_words) && !std::strchr("(),{}=", next[0]);
-            if (isName && !contains(hints_, next)) left.correlation = unquoted(take());
-            continue;
-        }
-        Join join;
-        join.isRight = isRight;
-        while (isOneOf(peek(), join_words)) take();   // left outer join
-        const DBI_IDENTIFIER right = identifier(true);
-        join.rightTable = std::string(right.owner) + (*right.owner ? "." : "") + right.table;
-        std::string next = peek();
-        if (equalWords(next.c_str(), "as")) take(), next = peek();
-        if (!equalWords(next.c_str(), "on")) join.rightCorrelation = unquoted(take()), next = peek();
-        if (!equalWords(next.c_str(), "on")) throw Unexpected();
-        take();
-        while (peek() == "(") take();
-        join.leftColumn = column();
-        if (take() != "=") throw Unexpected();
-        join.rightColumn = column();
-
-        // The table that isn't the right one: written before, or that of the join before.
-        if (!left.name.empty()) {
-            join.leftTable = left.owner + (left.owner.empty() ? "" : ".") + left.name;
-            join.leftCorrelation = left.correlation;
-        } else if (!joins.empty()) {
-            join.leftTable = joins.back().rightTable;
-            join.leftCorrelation = joins.back().rightCorrelation;
-        } else {
+        if (isWord(word, "left") || isWord(word, "right")) {
+            joins.push_back(join());
+            after = After::condition;
+        } else if (word == "," && after != After::comma) {
+            take();
+            after = After::comma;
+        } else if (word == "{" && after != After::table) {
+            takeBrace();
+        } else if (after == After::comma && (word == "(" || contains(beforeTable_, word))) {
+            take();
+        } else if (after == After::condition && (word == "(" || word == ")" || word == "}")) {
+            take();
+        } else if (after == After::table && (contains(hints_, word) || isWord(word, "as"))) {
+            take();
+        } else if (after == After::condition || isReserved(word)) {
             throw Unexpected();
+        } else if (after == After::table) {
+            seen_.back().correlation = unquoted(take());
+        } else {
+            seen_.push_back(table());
+            after = After::table;
         }
-        for (const std::string* column : {&join.leftColumn, &join.rightColumn}) {
-            const std::string table =
-                column->substr(0, column->rfind('.') == std::string::npos ? 0 : column->rfind('.'));
-            for (const Join& before : joins)
-                if (!table.empty() && table != join.rightTable &&
-                    (table == before.rightTable || table == before.leftTable) && table != join.leftTable) {
-                    const bool isRightOne = table == before.rightTable;
-                    join.leftTable = table;
-                    join.leftCorrelation = isRightOne ? before.rightCorrelation : before.leftCorrelation;
-                }
-        }
-        joins.push_back(std::move(join));
-        left = {};
-        while (peek() == ")" || peek() == "}") take();
     }
+}
+
+FromClause::Join FromClause::join() {
+    Join join;
+    for (std::string word = peek();; word = peek()) {
+        if (isWord(word, "left") || isWord(word, "right"))
+            join.isRight = isWord(word, "right");
+        else if (!isWord(word, "outer") && !isWord(word, "join"))
+            break;
+        take();
+    }
+    if (isReserved(peek())) throw Unexpected();
+    join.right = table();
+    while (!takes("on")) {
+        if (takes("as")) continue;
+        if (isReserved(peek())) throw Unexpected();
+        join.right.correlation = unquoted(take());
+    }
+    while (peek() == "(") take();
+    join.leftColumn = column();
+    if (take() != "=") throw Unexpected();
+    join.rightColumn = column();
+    join.left = leftOf(join);
+    seen_.push_back(join.right);
+    return join;
+}
+
+// The table whose column is compared with one of the right table. Columns that don't tell it mean the table before.
+FromClause::Table FromClause::leftOf(const Join& join) const {
+    const std::string user = block_->user ? block_->user : "";
+    const auto isFrom = [&](const std::string& qualifier, const Table& table) {
+        const size_t dot = qualifier.rfind('.');
+        const std::string name = qualifier.substr(dot + 1), owner = qualifier.substr(0, dot + 1);
+        if (!table.correlation.empty()) return isWord(name, table.correlation.c_str());
+        return isWord(name, table.name.c_str()) &&
+               (owner.empty() || isWord(owner, (table.owner + ".").c_str()) || isWord(owner, (user + ".").c_str()));
+    };
+    const auto qualifierOf = [](const std::string& column) {
+        const size_t dot = column.rfind('.');
+        return column.substr(0, dot == std::string::npos ? 0 : dot);
+    };
+    const std::string left = qualifierOf(join.leftColumn), right = qualifierOf(join.rightColumn);
+    const std::string other = isFrom(right, join.right) ? left : isFrom(left, join.right) ? right : "";
+    if (!other.empty()) {
+        const auto found =
+            std::find_if(seen_.rbegin(), seen_.rend(), [&](const Table& one) { return isFrom(other, one); });
+        return found == seen_.rend() ? Table{other, {}, {}} : *found;
+    }
+    return seen_.empty() ? throw Unexpected() : seen_.back();
 }
 
 char* kept(DBI_TRANS_BLOCK* block, const std::string& text) {
@@ -295,10 +327,10 @@ SH_LIST* listOf(DBI_TRANS_BLOCK* block, const std::vector<FromClause::Join>& joi
         record->rightColumn = kept(block, join.rightColumn);
         record->comparison = kept(block, "=");
         record->outerColumn = join.isRight ? record->rightColumn : record->leftColumn;
-        record->leftTable = kept(block, join.leftTable);
-        record->rightTable = kept(block, join.rightTable);
-        record->leftCorrelation = keptUnlessEmpty(block, join.leftCorrelation);
-        record->rightCorrelation = keptUnlessEmpty(block, join.rightCorrelation);
+        record->leftTable = kept(block, join.left.qualified());
+        record->rightTable = kept(block, join.right.qualified());
+        record->leftCorrelation = keptUnlessEmpty(block, join.left.correlation);
+        record->rightCorrelation = keptUnlessEmpty(block, join.right.correlation);
         shlist_insert(list, record);
     }
     return list;
@@ -311,6 +343,17 @@ void fail(DBI_TRANS_BLOCK* block, const char* message) {
 }
 
 }   // namespace
+
+std::vector<std::string> database::wordsOf(DBI_TRANS_BLOCK* block, DBI_REQUEST question) {
+    std::vector<std::string> words;
+    auto* const* list = reinterpret_cast<const char* const*>(query(block, question));
+    for (; list && *list && **list; ++list) words.push_back(*list);
+    return words;
+}
+bool database::contains(const std::vector<std::string>& words, const std::string& word) {
+    return std::any_of(words.begin(), words.end(),
+                       [&](const std::string& one) { return equalWords(one.c_str(), word.c_str()); });
+}
 
 KZ_API int32_t DBI_ParseFrom(DBI_TRANS_BLOCK* block, const char* text, SH_LIST** tables, int32_t* hasCorrelation) {
     if (tables) *tables = nullptr;
@@ -411,12 +454,14 @@ std::string joinText(DBI_TRANS_BLOCK* block, SH_LIST* list, bool inBraces) {
     std::vector<std::pair<const DBI_JOIN*, int32_t>> before;   // with the number of the group
     int32_t group = 0;
     for (const auto* join : itemsOf<DBI_JOIN>(list)) {
+        const char* comparison = join->comparison && *join->comparison ? join->comparison : "=";
         const std::string condition =
-            delimitedParts(block, join->leftColumn) + " = " + delimitedParts(block, join->rightColumn);
+            delimitedParts(block, join->leftColumn) + " " + comparison + " " + delimitedParts(block, join->rightColumn);
         const DBI_JOIN* head = before.empty() ? nullptr : before.back().first;
         if (head && isRightJoin(head) == isRightJoin(join) && leftOf(head) == leftOf(join) &&
             rightOf(head) == rightOf(join)) {
             text += " AND " + condition;
+            before.push_back({join, group});
             continue;
         }
         bool continues = false;

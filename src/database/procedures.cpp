@@ -37,7 +37,7 @@ const char* typeWord(DBI_TYPE_CODE type) {
 // With its owner, unless that is who is connected.
 std::string qualifiedName(const DBI_TRANS_BLOCK* block, const DBI_PROCEDURE* procedure) {
     const std::string owner = procedure->owner ? procedure->owner : "";
-    const bool own = owner == (block->user ? block->user : "");
+    const bool own = owner.empty() || owner == (block->user ? block->user : "");
     return own ? procedure->name : owner + "." + procedure->name;
 }
 

@@ -5,6 +5,9 @@
 
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "database/driver.h"
 
 struct DBI_FROM_TABLE {
@@ -21,6 +24,9 @@ struct DBI_JOIN {
     char *leftTable, *rightTable;
     char *leftCorrelation, *rightCorrelation;   // null without one
     int32_t version;                            // of a graphical query
+    // For databases that have no outer joins in FROM: the driver writes a condition of its own here.
+    char* condition;
+    uint32_t conditionSize;
 };
 
 struct DBI_COLUMN_ITEM {
@@ -54,3 +60,11 @@ KZ_API int32_t DBI_FreeFromList(DBI_TRANS_BLOCK* block, SH_LIST* tables);
 KZ_API int32_t DBI_FreeColBlkList(DBI_TRANS_BLOCK* block, SH_LIST* columns);
 KZ_API int32_t DBI_FreeWhereList(DBI_TRANS_BLOCK* block, SH_LIST* predicates);
 KZ_API int32_t DBI_FreePrepList(DBI_TRANS_BLOCK* block, SH_LIST* items);   // whose items are single pieces
+
+namespace database {
+
+// A driver's answer to a question for words, such as those that end a FROM clause.
+std::vector<std::string> wordsOf(DBI_TRANS_BLOCK* block, DBI_REQUEST question);
+bool contains(const std::vector<std::string>& words, const std::string& word);
+
+}   // namespace database

@@ -47,6 +47,42 @@ bool isExpression(const std::string& item) {
     return false;
 }
 
+// What an item is called: behind the "as" of an expression, else all of it.
+const char* nameOf(const std::string& item) {
+    const char *start = item.c_str(), *name = start;
+    bool isComputed = false;
+    int32_t depth = 0;
+    for (const char* at = start; *at;) {
+        if (isComputed && !depth && isKeywordAt(start, at, "as")) name = skipBlanks(at + 2);
+        const char* after = afterQuoted(at);
+        if (after == at) {
+            isComputed |= std::strchr("()%+-/=*|", *at) != nullptr;
+            depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
+            ++after;
+        }
+        at = after;
+    }
+    return name;
+}
+
+// Where a clause begins. That of the statement itself counts first, then that of a subquery.
+const char* findClause(const char* text, const char* word, const char* next = nullptr, bool endsEarly = false) {
+    const char* inner = nullptr;
+    int32_t depth = 0;
+    for (const char* at = text; *at;) {
+        const bool isHere = at == text ? DBI_DoCompareFirst(at, word) != 0 : isKeywordAt(text, at, word);
+        if (isHere && (!next || DBI_DoCompareFirstWithSkip(at + std::strlen(word), next))) {
+            if (!depth) return at;
+            if (!inner) inner = at;
+        }
+        if (endsEarly && !depth && (isKeywordAt(text, at, "having") || isKeywordAt(text, at, "order"))) return nullptr;
+        depth += *at == '(' ? 1 : *at == ')' ? -1 : 0;
+        const char* after = afterQuoted(at);
+        at = after == at ? at + 1 : after;
+    }
+    return inner;
+}
+
 // The columns of a SELECT, one after the other.
 class SelectItems {
 public:
@@ -82,23 +118,22 @@ public:
         shlist_insert(list_, item);
         return item;
     }
-    void addExpression(const std::string& text) { add(text)->isExpression = true; }
-
-    // False when it isn't the name of a column.
-    bool addColumn(const std::string& text, bool isDescending = false) {
-        DBI_IDENTIFIER name = {};
-        name.cursor = text.c_str();
-        DBI_ParseIdentifier(block_, &name, nullptr);
-        if (name.isWrong || !*name.name) return false;
-        addNamed(name.name, name.table, name.owner)->isDescending = isDescending;
-        return true;
+    // A column's name, or an expression.
+    DBI_COLUMN_ITEM* addItem(const std::string& text) {
+        if (!isExpression(text)) {
+            const DBI_IDENTIFIER name = identifier(text);
+            if (!name.isWrong && *name.name) return addNamed(name.name, name.table, name.owner);
+        }
+        DBI_COLUMN_ITEM* item = add(text);
+        item->isExpression = true;
+        return item;
     }
     // "*" or "orders.*": each column of these tables.
-    void addStar(const std::string& text) {
-        const std::string qualifier = text.size() > 2 ? text.substr(0, text.size() - 2) : "";
-        const size_t dot = qualifier.rfind('.');
-        const std::string table = dot == std::string::npos ? qualifier : qualifier.substr(dot + 1);
-        const std::string owner = dot == std::string::npos ? "" : qualifier.substr(0, dot);
+    void addStar(std::string text) {
+        while (!text.empty() && (isBlank(text.back()) || text.back() == '*' || text.back() == '.')) text.pop_back();
+        const DBI_IDENTIFIER qualifier = identifier(text);
+        const std::string table = qualifier.isWrong ? text : qualifier.name, owner = qualifier.table,
+                          user = block_->user ? block_->user : "";
         for (auto* from : itemsOf<DBI_FROM_TABLE>(tables_)) {
             const bool isMeant =
                 table.empty() || equalWords(table.c_str(), from->name) || equalWords(table.c_str(), from->correlation);
@@ -113,7 +148,8 @@ public:
             block_->statement = nullptr;
             block_->argument2 = nullptr;
             block_->owner = nullptr;
-            for (auto* column : itemsOf<DBI_COLUMN>(columns)) addNamed(column->name, table, owner);
+            for (auto* column : itemsOf<DBI_COLUMN>(columns))
+                addNamed(column->name, table, owner.empty() ? user : owner);
             freeColumns(block_, columns);
         }
     }
@@ -122,6 +158,12 @@ private:
     char* copied(const std::string& text) const {
         char* copy = kzstg_strdup(block_->storage, text.c_str(), nullptr);
         return copy ? copy : throw std::bad_alloc();
+    }
+    DBI_IDENTIFIER identifier(const std::string& text) const {
+        DBI_IDENTIFIER name = {};
+        name.cursor = text.c_str();
+        DBI_ParseIdentifier(block_, &name, nullptr);
+        return name;
     }
     DBI_COLUMN_ITEM* addNamed(const std::string& name, const std::string& table, const std::string& owner) {
         DBI_COLUMN_ITEM* item = add(name);
@@ -166,8 +208,8 @@ KZ_API int32_t DBI_ParseColList(DBI_TRANS_BLOCK* block, const char* text, SH_LIS
         for (std::string item; select.next(item);) {
             if (item.back() == '*' && !isExpression(item))
                 items.addStar(item);
-            else if (isExpression(item) || !items.addColumn(item))
-                items.addExpression(item);
+            else
+                items.addItem(item);
         }
         return give(block, items.list(), columns);
     });
@@ -175,15 +217,14 @@ KZ_API int32_t DBI_ParseColList(DBI_TRANS_BLOCK* block, const char* text, SH_LIS
 
 KZ_API int32_t DBI_GetColumnExpression(DBI_TRANS_BLOCK* block, const char* text, int32_t number, char** out) {
     *out = nullptr;
-    if (!text) return 0;
+    block->result = 0;
+    if (!text || number < 1) return 0;
     return withinMemory(0, [&] {
         SelectItems select(text);
         std::string item;
         for (int32_t i = 0; i < number; ++i)
             if (!select.next(item) || item == "*") return 0;
-        // The name that an expression is given counts more than its text.
-        const char* as = isExpression(item) ? findKeyword(item.c_str(), "as") : nullptr;
-        *out = kzstg_strdup(block->storage, as ? skipBlanks(as + 2) : item.c_str(), nullptr);
+        *out = kzstg_strdup(block->storage, nameOf(item), nullptr);
         block->result = reinterpret_cast<intptr_t>(*out);
         return 0;
     });
@@ -198,21 +239,19 @@ KZ_API int32_t DBI_ParseColSubset(DBI_TRANS_BLOCK* block, const char* text, SH_L
         Items items(block, tables, resolve != 0);
         const std::string padded = std::string(" ") + text;
         const char* start = padded.c_str();
-        const char* at = findKeyword(start, isOrder ? "order" : "group");
-        if (!at || !DBI_DoCompareFirstWithSkip(at + 5, "by")) return give(block, items.list(), out);
+        const bool endsEarly = block->argument5 == 1;   // the caller wants nothing from behind HAVING or ORDER BY
+        const char* at = findClause(start, isOrder ? "order" : "group", "by", endsEarly);
+        if (!at) return give(block, items.list(), out);
         for (at = skipBlanks(skipBlanks(at + 5) + 2); *at;) {
             const char* end = isOrder ? endOfItem(start, at, {"asc", "desc", "union", "for"})
                                       : endOfItem(start, at, {"having", "order", "union", "for"});
             const std::string item = trimmed(std::string(at, end));
-            const bool descends = isKeywordAt(start, end, "desc");
             if (item.empty()) break;
             const bool isAll = !isOrder && DBI_DoCompareFirst(item.c_str(), "all");
             const bool isPosition = item.size() <= 4 && std::atoi(item.c_str()) != 0;
-            if (isAll || isPosition)
-                items.add(isAll ? "all" : item)->isDescending = descends;
-            else if (isExpression(item) || !items.addColumn(item, descends))
-                items.addExpression(item);
-            if (isOrder && (descends || isKeywordAt(start, end, "asc"))) end = skipBlanks(end + (descends ? 4 : 3));
+            DBI_COLUMN_ITEM* added = isAll ? items.add("all") : isPosition ? items.add(item) : items.addItem(item);
+            added->isDescending = isOrder && isKeywordAt(start, end, "desc");
+            if (isOrder) end = endOfItem(start, end, {"union", "for"});   // "nulls last" may follow
             if (*end != ',') break;
             at = skipBlanks(end + 1);
         }
@@ -236,7 +275,8 @@ struct Fault {
 
 class Conditions {
 public:
-    Conditions(DBI_TRANS_BLOCK* block, const char* start, SH_LIST* list) : block_(block), start_(start), list_(list) {}
+    Conditions(DBI_TRANS_BLOCK* block, const char* start, SH_LIST* list)
+        : block_(block), start_(start), list_(list), endWords_(wordsOf(block, DBI_REQUEST::words_after_from)) {}
 
     void read(const char* at) {
         int32_t depth = 0;
@@ -244,8 +284,10 @@ public:
             at = skipBlanks(at);
             while (*at == '(') ++depth, at = skipBlanks(at + 1);
             if (isEnd(at)) break;
-            if (DBI_DoCompareFirst(at, "not") || strncasecmp(at, "exist", 5) == 0 || *at == ')') throw Fault{at};
-            const char* end = at + std::strcspn(at, " \t\r\n()<=>");
+            const bool isComment = at[0] == '/' && at[1] == '*';
+            if (isWordAt(at, "not") || isWordAt(at, "exists") || isComment) throw Fault{at};
+            const char* end = at;
+            while (*end && !std::strchr(" \t\r\n()<=>", *end)) end = std::max(afterQuoted(end), end + 1);
             if (end == at || !*end || *end == '(' || *end == ')') throw Fault{at};
             const std::string left(at, end);
             at = skipBlanks(end);
@@ -257,7 +299,7 @@ public:
             if (right.empty()) throw Fault{at};
             at = skipBlanks(end);
             while (*at == ')' && depth) --depth, at = skipBlanks(at + 1);
-            const char* connector = isKeywordAt(start_, at, "and") ? "and" : isKeywordAt(start_, at, "or") ? "or" : "";
+            const char* connector = isWordAt(at, "and") ? "and" : isWordAt(at, "or") ? "or" : "";
             add(left, comparison, right, connector);
             if (!*connector) {
                 if (!isEnd(at)) throw Fault{at};
@@ -269,17 +311,24 @@ public:
     }
 
 private:
+    // At the beginning of a word.
+    static bool isWordAt(const char* at, const char* word) {
+        return DBI_DoCompareFirst(at, word) ||
+               (strncasecmp(at, word, std::strlen(word)) == 0 && at[std::strlen(word)] == '(');
+    }
     bool isEnd(const char* at) const {
-        return !*at || *at == ';' ||
-               std::any_of(std::begin(clause_ends), std::end(clause_ends),
-                           [&](std::string_view word) { return isKeywordAt(start_, at, word); });
+        const auto isHere = [&](std::string_view word) { return isKeywordAt(start_, at, word); };
+        return !*at || *at == ';' || std::any_of(std::begin(clause_ends), std::end(clause_ends), isHere) ||
+               std::any_of(endWords_.begin(), endWords_.end(), isHere);
     }
     const char* comparisonAt(const char* at) const {
         for (const char* comparison : comparisons) {
             const size_t length = std::strlen(comparison);
             if (strncasecmp(at, comparison, length) != 0) continue;
-            const bool isWord = comparison[length - 1] >= 'a';
-            if (!isWord || isBlank(at[length]) || at[length] == '(') return comparison;
+            // "a<=5" has "<" and "=5": only a sign of its own is known as a whole.
+            const bool isWord = comparison[length - 1] >= 'a',
+                       ends = !at[length] || isBlank(at[length]) || at[length] == ',';
+            if (length == 1 || ends || (isWord && at[length] == '(')) return comparison;
         }
         return nullptr;
     }
@@ -315,6 +364,7 @@ private:
     DBI_TRANS_BLOCK* block_;
     const char* start_;
     SH_LIST* list_;
+    const std::vector<std::string> endWords_;
 };
 
 }   // namespace
@@ -326,6 +376,9 @@ KZ_API int32_t DBI_ParseWhere(DBI_TRANS_BLOCK* block, const char* text, int32_t 
     if (!text) return 0;
     return withinMemory(0, [&] {
         block->databaseCode = database_code_none;
+        block->statement = text;
+        block->argument1 = 0;
+        block->argument2 = nullptr;
         if (kind == where_predicates && (query(block, DBI_REQUEST::analyses_where) || block->databaseCode)) {
             *errorPosition = static_cast<int32_t>(reinterpret_cast<intptr_t>(block->argument2));
             *errorLength = block->argument1;
@@ -333,7 +386,7 @@ KZ_API int32_t DBI_ParseWhere(DBI_TRANS_BLOCK* block, const char* text, int32_t 
         }
         SH_LIST* list = shlist_new(block->storage, nullptr);
         const char* word = kind == where_predicates ? "where" : "having";
-        const char* at = findKeyword(text, word);
+        const char* at = findClause(text, word);
         try {
             if (at) Conditions(block, text, list).read(at + std::strlen(word));
         } catch (const Fault& fault) {

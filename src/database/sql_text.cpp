@@ -14,7 +14,7 @@ namespace database {
 
 namespace {
 
-// One part of an identifier. `delimited` tells whether it stood in quotes.
+// One part of an identifier. A delimited one has lost its delimiters.
 struct NamePart {
     std::string text;
     bool delimited = false;
@@ -27,12 +27,13 @@ char delimiterOf(const DBI_TRANS_BLOCK* block) {
 NamePart readPart(const char*& at, char delimiter) {
     NamePart part;
     if (*at == '"' || *at == delimiter) {
-        part.delimited = true;
-        const char quote = *at++;
+        const char *begin = at, quote = *at++;
         for (; *at; ++at) {
             if (*at == quote && *++at != quote) break;
             part.text += *at;
         }
+        part.delimited = quote == delimiter && !part.text.empty();
+        if (!part.delimited) part.text.assign(begin, at);   // a text, in databases that delimit otherwise
     } else {
         while (*at && !isBlank(*at) && *at != ',' && *at != '.') part.text += *at++;
     }
@@ -42,7 +43,7 @@ NamePart readPart(const char*& at, char delimiter) {
 // A part that isn't delimited is shown to the driver, which tells expressions from names.
 bool isName(DBI_TRANS_BLOCK* block, const NamePart& part) {
     if (part.text.size() > DBI_IDENTIFIER::most_characters * 4) return false;
-    if (part.delimited && !part.text.empty()) return true;
+    if (part.delimited) return true;
     std::string text = part.text;
     block->argument2 = text.data();
     ask(block, DBI_REQUEST::is_expression);
@@ -67,10 +68,8 @@ bool isOneOf(const char* start, const char* at, std::initializer_list<std::strin
 bool isAggregateAt(const char* start, const char* at) {
     if (at > start && !isBlank(at[-1]) && at[-1] != ',') return false;
     for (const std::string_view word : {"avg", "count", "max", "min", "sum"})
-        if (strncasecmp(at, word.data(), word.size()) == 0) {
-            const char* after = at + word.size();
-            if (*skipBlanks(after) == '(') return true;
-        }
+        if (isKeywordAt(start, at, word) || (strncasecmp(at, word.data(), word.size()) == 0 && at[word.size()] == '('))
+            return true;
     return false;
 }
 
@@ -148,15 +147,18 @@ KZ_API int32_t DBI_ParseIdentifier(DBI_TRANS_BLOCK* block, DBI_IDENTIFIER* ident
         identifier->isWrong = false;
         while (count < 5) {
             NamePart part = readPart(at, delimiterOf(block));
-            if (part.text.empty() && !part.delimited && identifier->isTable) {
-                // `archive..orders` has the owner left out: it is the user.
-                if (*at == '.' && count) part.text = user;
+            if (part.text.empty() && identifier->isTable) {
+                if (!count && at[0] == '.' && at[1] == '.')   // `..orders`
+                    part = readPart(at += 2, delimiterOf(block));
+                else if (count && *at == '.')   // `archive..orders` has the owner left out: it is the user
+                    part = {user, true};
                 identifier->isWrong |= part.text.empty();
             }
-            const bool empty = part.text.empty() && !part.delimited;
+            const bool empty = part.text.empty();
             if (!empty && !isName(block, part)) identifier->isWrong = true;
-            if (!empty) parts[count++] = std::move(part.text);
-            if (identifier->isWrong || empty || *at != '.') break;
+            if (identifier->isWrong || empty) break;
+            parts[count++] = std::move(part.text);
+            if (*at != '.') break;
             at = skipBlanks(at + 1);
         }
         identifier->cursor = skipBlanks(at);
@@ -293,11 +295,12 @@ KZ_API int32_t DBI_ReplaceDbParm(DBI_TRANS_BLOCK* block, const char* name, const
             at = skipBlanks(at);
             const Option option = readOption(at);
             if (!changed.empty()) changed += ',';
+            const std::string entry(begin, at);
             if (!found && equalWords(option.name.c_str(), name)) {
-                changed.append(name).append("=").append(value);
+                changed.append(entry, 0, entry.find('=')).append("=").append(value);
                 found = true;
             } else {
-                changed.append(begin, at);
+                changed += entry;
             }
             if (*at) ++at;
         }

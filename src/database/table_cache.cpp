@@ -61,6 +61,7 @@ DBI_TABLE* readTable(DBI_TRANS_BLOCK* block, OS_FILE* file) {
     if (osFileRead(file, &record, sizeof record) != sizeof record) return nullptr;
     const uint64_t lengths = uint64_t{record.ownerLength} + record.remarkLength + record.nameLength;
     if (record.length - sizeof record != lengths || lengths > osFileSize(file)) return nullptr;
+    if (!record.ownerLength || !record.nameLength) return nullptr;
     std::string texts(lengths, 0);
     if (osFileRead(file, texts.data(), static_cast<uint32_t>(lengths)) != lengths || texts.back()) return nullptr;
     auto* table = database::newPiece<DBI_TABLE>(block->storage, nullptr);
@@ -142,8 +143,9 @@ void writeTableCache(DBI_TRANS_BLOCK* block, bool systemTables, SH_LIST* tables)
     });
     osFileClose(&file, written);
     cache.written = now();
-    cache.holdsAll = written && !systemTables && tables;
-    cache.holdsSystemTables = written && systemTables && tables;
+    const bool holdsAny = written && tables && shlist_get_count(tables);
+    cache.holdsAll = holdsAny && !systemTables;
+    cache.holdsSystemTables = holdsAny && systemTables;
     if (!written) cache.lifetime = 0;
 }
 

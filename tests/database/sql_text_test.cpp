@@ -90,8 +90,12 @@ TEST_F(SqlText, ReadsNamesOfUpToThreeParts) {
     EXPECT_EQ(identifier("id from", false), "dbo||id|from");
     EXPECT_EQ(identifier("orders o", true), "dbo|orders||o");
     EXPECT_EQ(identifier("archive..orders", true), "dbo|orders||");
+    EXPECT_EQ(identifier("..orders", true), "dbo|orders||");
     EXPECT_EQ(identifier("sales.\"my \"\"orders\"\"\"", true), "sales|my \"orders\"||");
     EXPECT_EQ(identifier("count(*)", false), "wrong");
+    block.delimiter = '`';
+    EXPECT_EQ(identifier("`a b`.c", false), "dbo|a b|c|");
+    EXPECT_EQ(identifier("\"a text\"", false), "wrong");
     EXPECT_EQ(identifier(std::string(3000, 'x').c_str(), true), "wrong");
 }
 
@@ -102,7 +106,7 @@ TEST_F(SqlText, ReadsAndReplacesOptions) {
     EXPECT_EQ(options("a=b c,d=1"), "d=1;");
     EXPECT_EQ(options(""), "");
     EXPECT_EQ(replaced("", "a", "1"), "a=1");
-    EXPECT_EQ(replaced("x='a,b', SQLCache =20", "sqlcache", "7"), "x='a,b',sqlcache=7");
+    EXPECT_EQ(replaced("x='a,b', SQLCache =20", "sqlcache", "7"), "x='a,b', SQLCache =7");
 }
 
 }   // namespace
