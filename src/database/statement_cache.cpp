@@ -25,7 +25,6 @@ DBI_COLUMN* describedCopy(DBI_TRANS_BLOCK* block, const DBI_COLUMN* column) {
     copy->nullRule = column->nullRule;
     copy->ordinal = column->ordinal;
     copy->hasLength = column->hasLength;
-    std::copy(std::begin(column->attributeValues), std::end(column->attributeValues), copy->attributeValues);
     return copy;
 }
 

@@ -10,10 +10,14 @@
 #include <filesystem>
 #include <fstream>
 
+#include "database/catalogue.h"
 #include "database/connection.h"
+#include "database/memory.h"
 #include "database/request.h"
 #include "database/statements.h"
+#include "foundation/text/storage_text.h"
 #include "objmgr/session/session.h"
+#include "platform/module.h"
 
 namespace {
 
@@ -305,6 +309,62 @@ TEST_F(Pipeline, TheEndIsToldWhenTheTableCannotBeEmptied) {
     EXPECT_EQ(copy("refresh"), pipeline_destination_failed);
     EXPECT_EQ(heard, "2/52 5/0 ");
     EXPECT_EQ(content("select count(*) from copy"), "3 ; ");
+}
+
+// A driver whose catalogue keeps a display format for each price.
+int32_t driverWithFormats(DBI_TRANS_BLOCK* block) {
+    const auto copied = [&](const char* text) { return kzstg_strdup(block->storage, text, nullptr); };
+    const bool isSource = std::strstr(block->dbParm, "Formats");
+    switch (block->request) {
+    case DBI_REQUEST::display_formats: {
+        if (!isSource) return 0;
+        SH_HASH* formats = shhash_new(
+            17, [](void* item, void*) -> void* { return static_cast<DBI_DEFINITION*>(item)->name; }, 0, 0,
+            block->storage, nullptr);
+        auto* money = database::newPiece<DBI_DEFINITION>(block->storage, nullptr);
+        *money = {copied("money"), copied("#,##0 'EUR'"), nullptr, 2, 0, 0};
+        shhash_insert(formats, money);
+        block->result = reinterpret_cast<intptr_t>(formats);
+        return 0;
+    }
+    case DBI_REQUEST::column_attributes: {
+        auto* column = database::newPiece<DBI_COLUMN>(block->storage, nullptr);
+        column->formatName = copied(static_cast<DBI_COLUMN*>(block->argument2)->type == dbi_decimal ? "money" : "");
+        block->result = reinterpret_cast<intptr_t>(column);
+        return 0;
+    }
+    case DBI_REQUEST::write_attributes_text:
+        for (auto* column : itemsOf<DBI_COLUMN>(
+                 static_cast<DBI_TABLE*>(shlist_get_first(static_cast<SH_LIST*>(block->argument2)))->columns)) {
+            std::string text = "insert into shown values ('" + std::string(column->name) + "', '" +
+                               (column->formatName ? column->formatName : "") + "')";
+            char* line = text.data();
+            DBI_AddSyntaxLine(block, &line);
+        }
+        return 0;
+    default:
+        return reinterpret_cast<DBI_ENTRY*>(GetProcAddress(static_cast<HMODULE>(block->module), "KZ_DB_Rout"))(block);
+    }
+}
+
+TEST_F(Pipeline, AttributesOfColumnsGoAlong) {
+    constexpr char definition[] = R"x(PIPELINE(type=create,attributes=yes)
+SOURCE(name="orders",COLUMN(type=long,name="id",dbtype="integer") COLUMN(type=decimal,name="price",dbtype="decimal(18,2)")
+ COLUMN(type=decimal,name="price",dbtype="decimal(18,2)"))
+RETRIEVE(statement="select id, price, price from orders where id > :least",arguments((least,Number)))
+DESTINATION(name="t",COLUMN(type=long,name="id",dbtype="integer",nulls_allowed=yes)
+ COLUMN(type=decimal,name="net",dbtype="decimal(18,2)",nulls_allowed=yes)
+ COLUMN(type=decimal,name="gross",dbtype="decimal(18,2)",nulls_allowed=yes)))x";
+    const DP_ARGVALUES least = {{{2, false, {std::string(sizeof(double), 0)}}}};
+    pipeline->arguments = &least;
+    run(destination, "create table kzcatfmt (name varchar(20), text varchar(20), type integer, more integer)");
+    run(destination, "create table shown (name varchar(20), format varchar(20))");
+    DBI_NewDBParm(source, (std::string(source->dbParm) + ",Formats=1").c_str());
+    source->entry = destination->entry = driverWithFormats;
+    EXPECT_EQ(DP_RTRunPipe(pipeline, definition), 0) << pipeline->message;
+    EXPECT_EQ(content("select * from shown"), "id  ; net money ; gross money ; ");
+    EXPECT_EQ(content("select * from kzcatfmt"), "money #,##0 'EUR' 2 0 ; ");
+    EXPECT_EQ(content("select count(*) from t"), "3 ; ");
 }
 
 TEST_F(Pipeline, AutoCommitLeavesNoTransactionOpen) {

@@ -13,7 +13,6 @@
 #include "database/select_analysis.h"
 #include "database/sql_text.h"
 #include "database/statements.h"
-#include "foundation/dates/datetime.h"
 #include "platform/within_memory.h"
 
 using namespace pipeline;
@@ -80,20 +79,6 @@ void markKeys(DP_INFO& info, DP_TABLE& definition, SH_LIST* tables) {
             if (same(column.table, from->name)) column.isUniqueKeyMember = false;
     }
     info.hasKeys = definition.keyCount != 0;
-}
-
-// Something for each argument, so that the query can be described.
-DP_ARGVALUES defaultsOf(const DP_ARGUMENTS& arguments) {
-    constexpr uint8_t text = 1, number = 2, moment = 3;
-    SH_TIME now;
-    shdtNow(&now);
-    const std::string zero(sizeof(double), 0), today(reinterpret_cast<const char*>(&now), sizeof now);
-    DP_ARGVALUES defaults;
-    for (const DP_TABLE::Argument& argument : arguments) {
-        const uint8_t type = argument.type <= 2 ? number : argument.type <= 4 ? text : moment;
-        defaults.values.push_back({type, false, {type == number ? zero : type == text ? std::string() : today}});
-    }
-    return defaults;
 }
 
 // "execute shop.total;1" reads shop's `total`.
@@ -190,7 +175,7 @@ KZ_API DP_TABLE* DP_genSQLData(DP_INFO* info, const char* statement, const DP_AR
     return withinMemory(static_cast<DP_TABLE*>(nullptr), [&]() -> DP_TABLE* {
         DBI_TRANS_BLOCK* block = info->source;
         const DP_ARGUMENTS known = arguments ? *arguments : DP_ARGUMENTS();
-        const DP_ARGVALUES defaults = defaultsOf(known);
+        const DP_ARGVALUES defaults = defaultValues(known);
         bool knowsAll = false;
         const std::optional<std::string> text = queryText(*info, statement, known, &defaults, &knowsAll);
         if (!text) return nullptr;

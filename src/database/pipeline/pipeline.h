@@ -191,10 +191,14 @@ std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string&
 
 bool tableExists(DBI_TRANS_BLOCK* block, const DP_TABLE& table);
 int32_t createTable(DP_INFO& pipeline, bool controlsTransaction, bool exists);
-int32_t openSource(DP_INFO& pipeline);   // the query runs, and its columns fit the definition
+bool copyAttributes(DP_INFO& pipeline,
+                    DBI_TABLE& table);   // how the source's columns are shown; false when none is known
+void addDefinitions(DP_INFO& pipeline, const DBI_TABLE& table);   // SQL for what the destination lacks of them
+int32_t openSource(DP_INFO& pipeline);                            // the query runs, and its columns fit the definition
 // The query as SQL, with the values of its arguments; nothing, and the status tells, when it can't be.
 std::optional<std::string> queryText(DP_INFO& pipeline, const std::string& statement, const DP_ARGUMENTS& arguments,
                                      const DP_ARGVALUES* values, bool* knowsAll = nullptr);
+DP_ARGVALUES defaultValues(const DP_ARGUMENTS& arguments);                     // so that a query can be described
 bool prepareQuery(DBI_TRANS_BLOCK* block, const char* text, int32_t option);   // true for a procedure's call
 void notify(DP_INFO& pipeline, DP_NOTIFICATION kind, int32_t detail = 0);
 

@@ -133,6 +133,19 @@ std::optional<std::string> queryText(DP_INFO& info, const std::string& definitio
     return statement;
 }
 
+DP_ARGVALUES defaultValues(const DP_ARGUMENTS& arguments) {
+    constexpr uint8_t text = 1, number = 2, moment = 3;
+    SH_TIME now;
+    shdtNow(&now);
+    const std::string zero(sizeof(double), 0), today(reinterpret_cast<const char*>(&now), sizeof now);
+    DP_ARGVALUES defaults;
+    for (const DP_TABLE::Argument& argument : arguments) {
+        const uint8_t type = argument.type <= 2 ? number : argument.type <= 4 ? text : moment;
+        defaults.values.push_back({type, false, {type == number ? zero : type == text ? std::string() : today}});
+    }
+    return defaults;
+}
+
 bool prepareQuery(DBI_TRANS_BLOCK* block, const char* statement, int32_t option) {
     const char* text = database::skipBlanks(statement);
     const bool isNumbered = *text >= '0' && *text <= '9';

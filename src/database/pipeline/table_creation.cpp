@@ -38,6 +38,7 @@ public:
 
     SH_LIST* list() const { return list_; }
     DBI_TABLE* operator->() const { return record_; }
+    DBI_TABLE& operator*() const { return *record_; }
 
     void addColumn(const DP_COLUMN& column, bool withType) {
         auto* record = piece<DBI_COLUMN>();
@@ -101,7 +102,7 @@ void addKeySyntax(DBI_TRANS_BLOCK* block, const DP_TABLE& table) {
         definition->primaryKey = key;
         key->name = definition.copied(table.keyName);
         key->owner = definition.copied(table.owner);
-        key->table = definition.operator->();
+        key->table = &*definition;
         key->columnCount = std::min<uint32_t>(definition->columnCount, std::size(key->columns));
         std::iota(key->columns, key->columns + key->columnCount, 1);
         DBI_CreateNoLogPKeySyntax(block, key, table.owner.c_str(), 0, 60);
@@ -127,6 +128,26 @@ bool runSyntax(DBI_TRANS_BLOCK* block) {
     return true;
 }
 
+bool hasSyntax(const DBI_TRANS_BLOCK* block) {
+    return block->syntax && shlist_get_count(block->syntax);
+}
+
+// Runs the block's statements: `within` a transaction, which ends with them, and the next one begins.
+void applySyntax(DP_INFO& info, bool within) {
+    DBI_TRANS_BLOCK* block = info.destination;
+    const bool works = runSyntax(block);
+    if (!works) info.fail(block);
+    DBI_DeleteSyntaxList(block);
+    if (!within) return;
+    if (works)
+        DBI_Commit(block);
+    else
+        DBI_RollBack(block);
+    if (works && failed(block)) info.fail(block);
+    DBI_StartTran(block);
+    if (!info.status && failed(block)) info.fail(block);
+}
+
 }   // namespace
 
 int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
@@ -148,7 +169,7 @@ int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
     if (failed(block)) return info.fail(block);
     addKeySyntax(block, table);
     if (failed(block)) return info.fail(block);
-    if (!block->syntax || !shlist_get_count(block->syntax)) return info.fail(pipeline_no_syntax, Origin::pipeline);
+    if (!hasSyntax(block)) return info.fail(pipeline_no_syntax, Origin::pipeline);
 
     // Some databases make tables only outside transactions.
     const bool within = controlsTransaction && query(block, DBI_REQUEST::creates_in_transaction) != 0;
@@ -156,17 +177,14 @@ int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
         DBI_Commit(block);
         if (failed(block)) return info.fail(block);
     }
-    const bool made = runSyntax(block);
-    if (!made) info.fail(block);
-    DBI_DeleteSyntaxList(block);
-    if (within) {
-        if (made)
-            DBI_Commit(block);
-        else
-            DBI_RollBack(block);
-        if (made && failed(block)) info.fail(block);
+    applySyntax(info, within);
+    if (!info.status && info.copiesAttributes && !block->noAttributes && copyAttributes(info, *definition)) {
+        block->argument6 = 0;
+        askForSyntax(block, DBI_REQUEST::write_attributes_text, table, definition.list());
+        if (hasSyntax(block)) addDefinitions(info, *definition);
+        if (hasSyntax(block)) applySyntax(info, within);
     }
-    if (controlsTransaction) {
+    if (controlsTransaction && !within) {
         DBI_StartTran(block);
         if (!info.status && failed(block)) info.fail(block);
     }
