@@ -134,21 +134,6 @@ bool hasTooMany(DP_INFO& info, size_t columns, Origin origin) {
     return true;
 }
 
-// What the development environment proposes where nulls aren't allowed.
-std::string proposedValue(int32_t type) {
-    switch (type) {
-    case dbi_date:
-    case dbi_time:
-    case dbi_datetime: return "today";
-    case dbi_char:
-    case dbi_varchar:
-    case dbi_string:
-    case dbi_timestamp:
-    case dbi_blob: return "spaces";
-    default: return "0";
-    }
-}
-
 DP_COLUMN destinationColumn(DP_INFO& info, const DBI_COLUMN& described, size_t place) {
     DP_COLUMN column;
     column.name = textOf(described.name);

@@ -3,14 +3,18 @@
 #include "database/pipeline/pipeline.h"
 #include "database/request.h"
 #include "database/statements.h"
+#include "foundation/text/storage_text.h"
+#include "objmgr/session/session.h"
+#include "platform/within_memory.h"
 
 namespace pipeline {
-
-namespace {
 
 char delimiterOf(const DBI_TRANS_BLOCK* block) {
     return block && block->delimiter ? block->delimiter : '"';
 }
+
+namespace {
+
 std::string userOf(const DBI_TRANS_BLOCK* block) {
     return block && block->user ? block->user : "";
 }
@@ -27,10 +31,7 @@ std::string unquoted(const std::string& text, char delimiter) {
     return out;
 }
 
-}   // namespace
-
-void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block) {
-    const char delimiter = delimiterOf(block);
+void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block, char delimiter) {
     std::string text = table.rawName;
     table.isQuoted = !text.empty() && text[0] == delimiter;
     if (table.isQuoted) text = unquoted(text, delimiter);
@@ -49,12 +50,18 @@ void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block) {
     }
 }
 
-void readColumnName(DP_COLUMN& column, const DBI_TRANS_BLOCK* block) {
+void readColumnName(DP_COLUMN& column, char delimiter) {
     const size_t dot = column.rawName.find('.');
-    const bool isQuoted = !column.rawName.empty() && column.rawName[0] == delimiterOf(block);
+    const bool isQuoted = !column.rawName.empty() && column.rawName[0] == delimiter;
     const bool hasTable = !isQuoted && dot != std::string::npos;
     column.table = hasTable ? column.rawName.substr(0, dot) : "";
     column.name = hasTable ? column.rawName.substr(dot + 1) : column.rawName;
+}
+
+}   // namespace
+
+void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block) {
+    readTableName(table, block, delimiterOf(block));
 }
 
 std::string delimited(DBI_TRANS_BLOCK* block, const std::string& name) {
@@ -80,3 +87,53 @@ void prepareNames(DBI_TRANS_BLOCK* block, DP_TABLE& table) {
 }
 
 }   // namespace pipeline
+
+using namespace pipeline;
+
+KZ_API int32_t DP_Parsetname(DP_INFO*, DP_TABLE* table, DBI_TRANS_BLOCK* block, const char* text, char delimiter) {
+    if (!text || !*text) return 0;
+    return withinMemory(0, [&] {
+        table->rawName = text;
+        readTableName(*table, block, delimiter);
+        return 1;
+    });
+}
+
+KZ_API int32_t DP_Parsecname(DP_INFO*, DP_COLUMN* column, const char* text, char delimiter) {
+    if (!text || !*text) return 0;
+    return withinMemory(0, [&] {
+        column->rawName = text;
+        readColumnName(*column, delimiter);
+        return int32_t{!column->name.empty()};
+    });
+}
+
+KZ_API int32_t PDP_Adjustnames(DP_INFO*, DBI_TRANS_BLOCK* block, DP_TABLE* table) {
+    return withinMemory(0, [&] {
+        readTableName(*table, block);
+        for (DP_COLUMN& column : table->columns) readColumnName(column, delimiterOf(block));
+        return 0;
+    });
+}
+
+KZ_API int32_t PDP_AdjustBlobnames(DP_INFO*, DBI_TRANS_BLOCK* block, std::vector<DP_BLOB>* blobs, int32_t isSource) {
+    return withinMemory(0, [&] {
+        for (DP_BLOB& blob : *blobs) {
+            readColumnName(isSource ? blob.source : blob.destination, delimiterOf(block));
+            if (!isSource) continue;
+            DP_TABLE table;
+            table.rawName = blob.sourceTable;
+            readTableName(table, block);
+            blob.name = table.name;
+            blob.owner = table.owner;
+        }
+        return 0;
+    });
+}
+
+KZ_API char* DP_BuildTablename(DBI_TRANS_BLOCK* block, DP_INFO* info, const DP_TABLE* table) {
+    return withinMemory(static_cast<char*>(nullptr), [&] {
+        const std::string text = tableText(block, table->name, table->owner, table->qualifier, false);
+        return kzstg_strdup(info->session->heap, text.c_str(), nullptr);
+    });
+}

@@ -151,6 +151,8 @@ struct DP_INFO {
 
 KZ_API DP_INFO* DP_RTCreatePipe(obThis* session, void (*callback)(DP_NOTIFY*, void*));   // null without memory
 KZ_API int32_t DP_RTRunPipe(DP_INFO* pipeline, const char* definition);
+// Failed rows are counted and not shown, so there is nothing yet that a person could correct: it refuses.
+KZ_API int32_t DP_RTRepairPipe(DP_INFO* pipeline, DBI_TRANS_BLOCK* destination, int32_t autoCommit);
 KZ_API int32_t DP_RTCancelPipe(DP_INFO* pipeline);
 KZ_API int32_t DP_RTClosePipe(DP_INFO* pipeline);   // frees it, unless it runs
 
@@ -168,6 +170,44 @@ KZ_API void DP_setKeys(DP_INFO* pipeline, const char* statement, DP_TABLE* sourc
 KZ_API DP_TABLE* DP_getTblDef(DP_INFO* pipeline, const char* name);   // without columns when there is no such table
 KZ_API int32_t DP_getKeyDef(DP_INFO* pipeline, DBI_TRANS_BLOCK* destination, DP_TABLE* table, const DP_TABLE* source);
 
+// ---- the steps that fit a definition to its databases, for tools that take them one by one. Texts and lists are the caller's
+
+// Names are taken apart: 0 for an empty one. With `isSource` a blob's table and column, else the column that it goes to.
+KZ_API int32_t DP_Parsetname(DP_INFO* pipeline, DP_TABLE* table, DBI_TRANS_BLOCK* block, const char* text,
+                             char delimiter);
+KZ_API int32_t DP_Parsecname(DP_INFO* pipeline, DP_COLUMN* column, const char* text, char delimiter);
+KZ_API int32_t PDP_Adjustnames(DP_INFO* pipeline, DBI_TRANS_BLOCK* block, DP_TABLE* table);
+KZ_API int32_t PDP_AdjustBlobnames(DP_INFO* pipeline, DBI_TRANS_BLOCK* block, std::vector<DP_BLOB>* blobs,
+                                   int32_t isSource);
+KZ_API char* DP_BuildTablename(DBI_TRANS_BLOCK* block, DP_INFO* pipeline, const DP_TABLE* table);
+
+// Types become those of a driver's list. With `isSource` the length stays in the type's name.
+KZ_API int32_t DP_MatchKZtype(SH_LIST* types, DP_COLUMN* column, int32_t type, int32_t isSource);
+KZ_API int32_t DP_MatchTypeName(SH_LIST* types, DP_COLUMN* column, int32_t isSource);   // 1 when it is in the list
+KZ_API int32_t PDP_Adjusttypes(DP_INFO* pipeline, SH_LIST* types, DP_TABLE* table, int32_t isSource);
+KZ_API int32_t PDP_AdjustBlobtypes(DP_INFO* pipeline, SH_LIST* types, std::vector<DP_BLOB>* blobs, int32_t isSource);
+KZ_API char* DP_SetDefaultText(DP_INFO* pipeline,
+                               int32_t type);   // the value that is proposed where nulls aren't allowed
+KZ_API void* DP_SetDefaultBind(DP_INFO* pipeline, int32_t kind, const char* text);   // as it is bound, or null
+
+KZ_API int32_t DP_TableStatus(DP_INFO* pipeline, DBI_TRANS_BLOCK* block, const DP_TABLE* table);   // 1 when it is there
+KZ_API int32_t DP_SetBlobs(DP_INFO* pipeline);   // finds their keys; the pipeline's status
+
+// The destination's table as the catalogue has tables, its key as an index or a primary key (null without one), and the SQL that
+// makes or drops them, which goes to the destination's `syntax`.
+KZ_API SH_LIST* DP_BuildCreateBlks(DP_INFO* pipeline);
+KZ_API SH_LIST* DP_BuildNdxBlks(DP_INFO* pipeline);
+KZ_API SH_LIST* DP_BuildPrimaryKeyBlks(DP_INFO* pipeline);
+KZ_API int32_t DP_DestroyCreateBlks(DP_INFO* pipeline, SH_LIST* definition);
+KZ_API int32_t DP_BuildCreateSyntax(DP_INFO* pipeline, SH_LIST* definition, int32_t window, int32_t number);
+KZ_API int32_t DP_BuildDropSyntax(DP_INFO* pipeline, SH_LIST* definition, int32_t window, int32_t number);
+KZ_API int32_t DP_BuildNdxSyntax(DP_INFO* pipeline, SH_LIST* definition, int32_t window, int32_t number);
+KZ_API int32_t DP_BuildPrimaryKeySyntax(DP_INFO* pipeline, SH_LIST* definition, int32_t window, int32_t number);
+inline constexpr int32_t key_is_primary = 1, key_is_index = 2;
+KZ_API int32_t DP_CheckKeytype(DBI_TRANS_BLOCK* block);                     // one of the two
+KZ_API int32_t DP_ApplyDDLSyntax(DBI_TRANS_BLOCK* block, int32_t window);   // runs it, up to the first failure
+KZ_API int32_t DP_DestroySyntax(DBI_TRANS_BLOCK* block);
+
 namespace pipeline {
 
 std::string formatted(uint32_t text, ...);   // a text of the run time's resources
@@ -176,8 +216,8 @@ int32_t kindOf(int32_t type);   // the code under which its values are held
 
 // ---- names and types (names.cpp, types.cpp)
 
+char delimiterOf(const DBI_TRANS_BLOCK* block);   // around names
 void readTableName(DP_TABLE& table, const DBI_TRANS_BLOCK* block);
-void readColumnName(DP_COLUMN& column, const DBI_TRANS_BLOCK* block);
 std::string tableText(DBI_TRANS_BLOCK* block, const std::string& name, const std::string& owner,
                       const std::string& qualifier, bool delimited);
 std::string delimited(DBI_TRANS_BLOCK* block, const std::string& name);
@@ -185,11 +225,11 @@ void prepareNames(DBI_TRANS_BLOCK* block, DP_TABLE& table);   // `sqlName` of ta
 
 SH_LIST* typesOf(DBI_TRANS_BLOCK* block);   // asked once for each connection
 void matchType(SH_LIST* types, DP_COLUMN& column, bool isSource);
+const char* proposedValue(int32_t type);   // where nulls aren't allowed
 std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string& text);
 
 // ---- the steps of a run
 
-bool tableExists(DBI_TRANS_BLOCK* block, const DP_TABLE& table);
 int32_t createTable(DP_INFO& pipeline, bool controlsTransaction, bool exists);
 bool copyAttributes(DP_INFO& pipeline,
                     DBI_TABLE& table);   // how the source's columns are shown; false when none is known

@@ -9,6 +9,7 @@
 #include "database/sql_scan.h"
 #include "database/statements.h"
 #include "foundation/decimals/decimal.h"
+#include "platform/within_memory.h"
 
 using namespace database;
 
@@ -367,26 +368,31 @@ bool RowWriter::copyBlobs(const Value* row) {
     return true;
 }
 
-bool setBlobKeys(DP_INFO& info) {
-    for (DP_BLOB& blob : info.blobs) {
-        blob.keys.clear();
-        for (size_t at = 0; at <= blob.keyList.size();) {
-            const size_t end = std::min(blob.keyList.find('/', at), blob.keyList.size());
-            const std::string name = blob.keyList.substr(at, end - at);
-            const std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
-            size_t place = 0;
-            while (place < columns.size() && !equalWords(columns[place].name.c_str(), name.c_str())) ++place;
-            if (place == columns.size()) return info.fail(pipeline_bad_blob_key, Origin::pipeline), false;
-            blob.keys.push_back(place);
-            at = end + 1;
-        }
-        blob.sourceTable = tableText(info.source, blob.name, blob.owner, "", true);
-        blob.keyText = " FROM " + blob.sourceTable + " WHERE ";
-        blob.source.sqlName = delimited(info.source, blob.source.name);
-        blob.destination.sqlName = delimited(info.destination, blob.destination.name);
-    }
-    for (DP_COLUMN& column : info.sourceTable->columns) column.sqlName = delimited(info.source, column.name);
-    return true;
-}
-
 }   // namespace pipeline
+
+using namespace pipeline;
+
+KZ_API int32_t DP_SetBlobs(DP_INFO* pipeline) {
+    return withinMemory(int32_t{pipeline_bad_blob_key}, [&] {
+        DP_INFO& info = *pipeline;
+        for (DP_BLOB& blob : info.blobs) {
+            blob.keys.clear();
+            for (size_t at = 0; at <= blob.keyList.size();) {
+                const size_t end = std::min(blob.keyList.find('/', at), blob.keyList.size());
+                const std::string name = blob.keyList.substr(at, end - at);
+                const std::vector<DP_COLUMN>& columns = info.sourceTable->columns;
+                size_t place = 0;
+                while (place < columns.size() && !equalWords(columns[place].name.c_str(), name.c_str())) ++place;
+                if (place == columns.size()) return info.fail(pipeline_bad_blob_key, Origin::pipeline);
+                blob.keys.push_back(place);
+                at = end + 1;
+            }
+            blob.sourceTable = tableText(info.source, blob.name, blob.owner, "", true);
+            blob.keyText = " FROM " + blob.sourceTable + " WHERE ";
+            blob.source.sqlName = delimited(info.source, blob.source.name);
+            blob.destination.sqlName = delimited(info.destination, blob.destination.name);
+        }
+        for (DP_COLUMN& column : info.sourceTable->columns) column.sqlName = delimited(info.source, column.name);
+        return int32_t{pipeline_done};
+    });
+}

@@ -67,6 +67,4 @@ private:
     std::vector<SH_TIME> today_;   // for each column
 };
 
-bool setBlobKeys(DP_INFO& info);   // false, and the pipeline's status tells, when a key isn't known
-
 }   // namespace pipeline

@@ -154,30 +154,17 @@ void copy(DP_INFO& info, Transaction& transaction) {
 
 // The definition's names and types, as the two databases know them.
 void adjust(DP_INFO& info) {
-    const auto table = [](DBI_TRANS_BLOCK* block, DP_TABLE& definition, bool isSource, bool withTypes) {
-        readTableName(definition, block);
-        for (DP_COLUMN& column : definition.columns) {
-            if (withTypes) matchType(typesOf(block), column, isSource);
-            readColumnName(column, block);
-        }
-    };
-    table(info.destination, *info.destinationTable, false, true);
-    table(info.source, *info.sourceTable, true, false);
-    for (DP_BLOB& blob : info.blobs) {
-        DP_TABLE name;
-        name.rawName = blob.sourceTable;
-        readTableName(name, info.source);
-        blob.name = name.name;
-        blob.owner = name.owner;
-        readColumnName(blob.source, info.source);
-        readColumnName(blob.destination, info.destination);
-        matchType(typesOf(info.destination), blob.destination, false);
-    }
+    PDP_Adjusttypes(&info, typesOf(info.destination), info.destinationTable.get(), 0);
+    PDP_Adjustnames(&info, info.destination, info.destinationTable.get());
+    PDP_Adjustnames(&info, info.source, info.sourceTable.get());
+    PDP_AdjustBlobtypes(&info, typesOf(info.destination), &info.blobs, 0);
+    PDP_AdjustBlobnames(&info, info.destination, &info.blobs, 0);
+    PDP_AdjustBlobnames(&info, info.source, &info.blobs, 1);
 }
 
 void run(DP_INFO& info) {
     adjust(info);
-    const bool exists = tableExists(info.destination, *info.destinationTable);
+    const bool exists = DP_TableStatus(&info, info.destination, info.destinationTable.get()) != 0;
     const bool makesTable = info.type == Transfer::create || info.type == Transfer::replace;
     if (exists && info.type == Transfer::create) return void(info.fail(pipeline_table_exists, Origin::none));
     if (!exists && !makesTable) return void(info.fail(pipeline_table_missing, Origin::none));
@@ -187,7 +174,7 @@ void run(DP_INFO& info) {
         info.destinationAutoCommit && info.commit == 1 && query(info.destination, DBI_REQUEST::commits_each_row) != 0;
     Transaction transaction(info, !eachRowCommits && info.commit != -1);
     if (makesTable && createTable(info, transaction.controls(), exists)) return;
-    if (openSource(info) || !setBlobKeys(info)) return void(DBI_Cancel(info.source));
+    if (openSource(info) || DP_SetBlobs(&info)) return void(DBI_Cancel(info.source));
     copy(info, transaction);
 }
 
@@ -261,6 +248,15 @@ KZ_API int32_t DP_RTRunPipe(DP_INFO* info, const char* definition) {
     }
     if (info->source) DBI_CleanUpColumnList(info->source);
     return told.result;
+}
+
+KZ_API int32_t DP_RTRepairPipe(DP_INFO* info, DBI_TRANS_BLOCK* destination, int32_t) {
+    if (info->isRunning) return pipeline_is_running;
+    info->origin = Origin::none;
+    info->status = !destination                ? pipeline_not_connected
+                   : destination->dialogOption ? pipeline_dialog_connection
+                                               : pipeline_grid_closed;
+    return info->notify.result = info->status;
 }
 
 KZ_API int32_t DP_RTCancelPipe(DP_INFO* info) {

@@ -200,6 +200,18 @@ SYSTEM_FUNCTION(fnCancel) {
     return pipe ? giveOutcome(session, DP_RTCancelPipe(pipe)) : giveInteger(session, -1);
 }
 
+// Repair(destination)
+SYSTEM_FUNCTION(fnRepair) {
+    ob_obinst* pipeline = calledObject(session);
+    Arguments arguments(session, count);
+    ob_obinst* destination = arguments.object();
+    if (!pipeline || arguments.anyNull()) return giveInteger(session, 0, true);
+    DP_INFO* pipe = pipeOf(session, pipeline);
+    RTDB_TRANS_ENTRY* to = destination ? embedded_sql::connected(session, destination) : nullptr;
+    return pipe && to ? giveOutcome(session, DP_RTRepairPipe(pipe, to->block, to->autoCommit))
+                      : giveInteger(session, -1);
+}
+
 // Start(source, destination, error object, further arguments for the query)
 SYSTEM_FUNCTION(fnStart) {
     ob_obinst* pipeline = calledObject(session);

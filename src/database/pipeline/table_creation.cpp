@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "database/catalogue.h"
 #include "database/connection.h"
@@ -14,6 +15,7 @@
 #include "database/statement_cache.h"
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
+#include "platform/within_memory.h"
 
 using namespace database;
 
@@ -33,10 +35,10 @@ public:
         record_->columns = shlist_new(block->storage, nullptr);
     }
     ~Definition() { DBI_DeleteDir(block_->storage, list_); }
+    SH_LIST* release() { return std::exchange(list_, nullptr); }
     Definition(const Definition&) = delete;
     Definition& operator=(const Definition&) = delete;
 
-    SH_LIST* list() const { return list_; }
     DBI_TABLE* operator->() const { return record_; }
     DBI_TABLE& operator*() const { return *record_; }
 
@@ -73,59 +75,36 @@ private:
     DBI_TABLE* record_;
 };
 
+struct Made {   // a definition that goes when its SQL was written
+    Made(DP_INFO& pipeline, SH_LIST* definition) : info(pipeline), list(definition) {}
+    ~Made() { DP_DestroyCreateBlks(&info, list); }
+    Made(const Made&) = delete;
+    Made& operator=(const Made&) = delete;
+    DP_INFO& info;
+    SH_LIST* const list;
+};
+
 // Asks the driver for SQL, which it adds to the block's list.
-void askForSyntax(DBI_TRANS_BLOCK* block, DBI_REQUEST request, const DP_TABLE& table, SH_LIST* definition) {
-    constexpr intptr_t number = 60;   // drivers expect it
+int32_t askForSyntax(DP_INFO& info, DBI_REQUEST request, SH_LIST* definition, int32_t window, int32_t number) {
+    DBI_TRANS_BLOCK* block = info.destination;
     block->argument2 = definition;
-    block->owner = table.owner.c_str();
+    block->owner = info.destinationTable->owner.c_str();
+    block->argument1 = window;
     block->argument5 = number;
     block->rawSyntax = true;
     ask(block, request);
     block->rawSyntax = false;
     block->owner = nullptr;
     block->argument2 = nullptr;
+    return 0;
 }
 
-enum class KeyType { primary, index };
-KeyType keyTypeOf(DBI_TRANS_BLOCK* block) {
-    const bool isConstraint = query(block, DBI_REQUEST::key_is_constraint) && !query(block, DBI_REQUEST::query_269) &&
-                              !query(block, DBI_REQUEST::query_274);
-    return isConstraint ? KeyType::primary : KeyType::index;
-}
+constexpr int32_t syntax_number = 60;   // drivers expect it
 
-void addKeySyntax(DBI_TRANS_BLOCK* block, const DP_TABLE& table) {
-    if (table.keyName.empty() || !table.keyCount) return;
-    Definition definition(block, table);
-    definition.addKeyColumns(table);
-    if (keyTypeOf(block) == KeyType::primary) {
-        auto* key = definition.piece<DBI_KEY>();
-        definition->primaryKey = key;
-        key->name = definition.copied(table.keyName);
-        key->owner = definition.copied(table.owner);
-        key->table = &*definition;
-        key->columnCount = std::min<uint32_t>(definition->columnCount, std::size(key->columns));
-        std::iota(key->columns, key->columns + key->columnCount, 1);
-        DBI_CreateNoLogPKeySyntax(block, key, table.owner.c_str(), 0, 60);
-        block->owner = nullptr;
-        return;
-    }
-    auto* index = definition.piece<DBI_INDEX>();
-    definition->indexes = shlist_new(block->storage, nullptr);
-    shlist_insert(definition->indexes, index);
-    index->name = definition.copied(table.keyName);
-    index->owner = definition.copied(table.owner);
-    index->unique = true;
-    index->columnCount = definition->columnCount;
-    askForSyntax(block, DBI_REQUEST::create_index_text, table, definition.list());
-}
-
-bool runSyntax(DBI_TRANS_BLOCK* block) {
-    for (auto* statement : itemsOf<char>(block->syntax)) {
-        DBI_Step(block, statement);
-        if (block->databaseCode == sql_code_no_more_rows) block->databaseCode = database_code_none;
-        if (block->databaseCode) return false;
-    }
-    return true;
+void addKeySyntax(DP_INFO& info) {
+    const bool isPrimary = DP_CheckKeytype(info.destination) == key_is_primary;
+    const Made key(info, isPrimary ? DP_BuildPrimaryKeyBlks(&info) : DP_BuildNdxBlks(&info));
+    if (key.list) (isPrimary ? DP_BuildPrimaryKeySyntax : DP_BuildNdxSyntax)(&info, key.list, 0, syntax_number);
 }
 
 bool hasSyntax(const DBI_TRANS_BLOCK* block) {
@@ -135,9 +114,10 @@ bool hasSyntax(const DBI_TRANS_BLOCK* block) {
 // Runs the block's statements: `within` a transaction, which ends with them, and the next one begins.
 void applySyntax(DP_INFO& info, bool within) {
     DBI_TRANS_BLOCK* block = info.destination;
-    const bool works = runSyntax(block);
+    DP_ApplyDDLSyntax(block, 0);
+    const bool works = !block->databaseCode;
     if (!works) info.fail(block);
-    DBI_DeleteSyntaxList(block);
+    DP_DestroySyntax(block);
     if (!within) return;
     if (works)
         DBI_Commit(block);
@@ -152,22 +132,20 @@ void applySyntax(DP_INFO& info, bool within) {
 
 int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
     DBI_TRANS_BLOCK* block = info.destination;
-    const DP_TABLE& table = *info.destinationTable;
     DBI_TRANS_BLOCK* owner = block->parent ? block->parent : block;
     DBI_SQLCacheFlushEntries(owner, owner->statementCache);   // their table changes
 
-    Definition definition(block, table);
-    for (const DP_COLUMN& column : table.columns) definition.addColumn(column, true);
-    for (const DP_BLOB& blob : info.blobs)
-        if (blob.isUsed) definition.addColumn(blob.destination, true);
-    DBI_DeleteSyntaxList(block);
+    const Made definition(info, DP_BuildCreateBlks(&info));
+    if (!definition.list) throw std::bad_alloc();
+    DP_DestroySyntax(block);
     if (exists) {
-        if (!block->noAttributes) askForSyntax(block, DBI_REQUEST::drop_attributes_text, table, definition.list());
-        askForSyntax(block, DBI_REQUEST::drop_table_text, table, definition.list());
+        if (!block->noAttributes)
+            askForSyntax(info, DBI_REQUEST::drop_attributes_text, definition.list, 0, syntax_number);
+        DP_BuildDropSyntax(&info, definition.list, 0, syntax_number);
     }
-    askForSyntax(block, DBI_REQUEST::create_table_text, table, definition.list());
+    DP_BuildCreateSyntax(&info, definition.list, 0, syntax_number);
     if (failed(block)) return info.fail(block);
-    addKeySyntax(block, table);
+    addKeySyntax(info);
     if (failed(block)) return info.fail(block);
     if (!hasSyntax(block)) return info.fail(pipeline_no_syntax, Origin::pipeline);
 
@@ -178,10 +156,11 @@ int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
         if (failed(block)) return info.fail(block);
     }
     applySyntax(info, within);
-    if (!info.status && info.copiesAttributes && !block->noAttributes && copyAttributes(info, *definition)) {
+    auto& record = *static_cast<DBI_TABLE*>(shlist_get_first(definition.list));
+    if (!info.status && info.copiesAttributes && !block->noAttributes && copyAttributes(info, record)) {
         block->argument6 = 0;
-        askForSyntax(block, DBI_REQUEST::write_attributes_text, table, definition.list());
-        if (hasSyntax(block)) addDefinitions(info, *definition);
+        askForSyntax(info, DBI_REQUEST::write_attributes_text, definition.list, 0, syntax_number);
+        if (hasSyntax(block)) addDefinitions(info, record);
         if (hasSyntax(block)) applySyntax(info, within);
     }
     if (controlsTransaction && !within) {
@@ -191,14 +170,103 @@ int32_t createTable(DP_INFO& info, bool controlsTransaction, bool exists) {
     return info.status;
 }
 
-bool tableExists(DBI_TRANS_BLOCK* block, const DP_TABLE& table) {
-    block->owner = table.owner.empty() ? nullptr : table.owner.c_str();
+}   // namespace pipeline
+
+using namespace pipeline;
+
+// ---- definitions
+
+KZ_API SH_LIST* DP_BuildCreateBlks(DP_INFO* info) {
+    return withinMemory(static_cast<SH_LIST*>(nullptr), [&] {
+        Definition definition(info->destination, *info->destinationTable);
+        for (const DP_COLUMN& column : info->destinationTable->columns) definition.addColumn(column, true);
+        for (const DP_BLOB& blob : info->blobs)
+            if (blob.isUsed) definition.addColumn(blob.destination, true);
+        return definition.release();
+    });
+}
+
+KZ_API SH_LIST* DP_BuildNdxBlks(DP_INFO* info) {
+    const DP_TABLE& table = *info->destinationTable;
+    if (table.keyName.empty() || !table.keyCount) return nullptr;
+    return withinMemory(static_cast<SH_LIST*>(nullptr), [&] {
+        Definition definition(info->destination, table);
+        definition.addKeyColumns(table);
+        auto* index = definition.piece<DBI_INDEX>();
+        definition->indexes = shlist_new(info->destination->storage, nullptr);
+        shlist_insert(definition->indexes, index);
+        index->name = definition.copied(table.keyName);
+        index->owner = definition.copied(table.owner);
+        index->unique = true;
+        index->columnCount = definition->columnCount;
+        return definition.release();
+    });
+}
+
+KZ_API SH_LIST* DP_BuildPrimaryKeyBlks(DP_INFO* info) {
+    const DP_TABLE& table = *info->destinationTable;
+    if (table.keyName.empty() || !table.keyCount) return nullptr;
+    return withinMemory(static_cast<SH_LIST*>(nullptr), [&] {
+        Definition definition(info->destination, table);
+        definition.addKeyColumns(table);
+        auto* key = definition.piece<DBI_KEY>();
+        definition->primaryKey = key;
+        key->name = definition.copied(table.keyName);
+        key->owner = definition.copied(table.owner);
+        key->table = &*definition;
+        key->columnCount = std::min<uint32_t>(definition->columnCount, std::size(key->columns));
+        std::iota(key->columns, key->columns + key->columnCount, 1);
+        return definition.release();
+    });
+}
+
+KZ_API int32_t DP_DestroyCreateBlks(DP_INFO* info, SH_LIST* definition) {
+    return DBI_DeleteDir(info->destination->storage, definition);
+}
+
+// ---- their SQL
+
+KZ_API int32_t DP_BuildCreateSyntax(DP_INFO* info, SH_LIST* definition, int32_t window, int32_t value) {
+    return askForSyntax(*info, DBI_REQUEST::create_table_text, definition, window, value);
+}
+KZ_API int32_t DP_BuildDropSyntax(DP_INFO* info, SH_LIST* definition, int32_t window, int32_t value) {
+    return askForSyntax(*info, DBI_REQUEST::drop_table_text, definition, window, value);
+}
+KZ_API int32_t DP_BuildNdxSyntax(DP_INFO* info, SH_LIST* definition, int32_t window, int32_t value) {
+    return askForSyntax(*info, DBI_REQUEST::create_index_text, definition, window, value);
+}
+KZ_API int32_t DP_BuildPrimaryKeySyntax(DP_INFO* info, SH_LIST* definition, int32_t window, int32_t value) {
+    DBI_KEY* key = static_cast<DBI_TABLE*>(shlist_get_first(definition))->primaryKey;
+    DBI_CreateNoLogPKeySyntax(info->destination, key, info->destinationTable->owner.c_str(), window, value);
+    info->destination->owner = nullptr;
+    return 0;
+}
+
+KZ_API int32_t DP_CheckKeytype(DBI_TRANS_BLOCK* block) {
+    const bool isConstraint = query(block, DBI_REQUEST::key_is_constraint) && !query(block, DBI_REQUEST::query_269) &&
+                              !query(block, DBI_REQUEST::query_274);
+    return isConstraint ? key_is_primary : key_is_index;
+}
+
+KZ_API int32_t DP_ApplyDDLSyntax(DBI_TRANS_BLOCK* block, int32_t) {
+    for (auto* statement : itemsOf<char>(block->syntax)) {
+        DBI_Step(block, statement);
+        if (block->databaseCode == sql_code_no_more_rows) block->databaseCode = database_code_none;
+        if (block->databaseCode) break;
+    }
+    return 0;
+}
+
+KZ_API int32_t DP_DestroySyntax(DBI_TRANS_BLOCK* block) {
+    return DBI_DeleteSyntaxList(block);
+}
+
+KZ_API int32_t DP_TableStatus(DP_INFO*, DBI_TRANS_BLOCK* block, const DP_TABLE* table) {
+    block->owner = table->owner.empty() ? nullptr : table->owner.c_str();
     SH_LIST* found = nullptr;
-    DBI_TableLoad(block, table.name.c_str(), &found);
+    DBI_TableLoad(block, table->name.c_str(), &found);
     block->owner = nullptr;
     const bool exists = found && shlist_get_count(found);
     if (found) DBI_DeleteDir(block->storage, found);
     return exists;
 }
-
-}   // namespace pipeline

@@ -8,6 +8,8 @@
 #include "foundation/dates/datetime.h"
 #include "foundation/decimals/decimal.h"
 #include "foundation/text/storage_text.h"
+#include "objmgr/session/session.h"
+#include "platform/within_memory.h"
 
 namespace pipeline {
 
@@ -108,6 +110,20 @@ void matchType(SH_LIST* types, DP_COLUMN& column, bool isSource) {
     if (chosen) take(column, *chosen, isSource, true);
 }
 
+const char* proposedValue(int32_t type) {
+    switch (type) {
+    case dbi_date:
+    case dbi_time:
+    case dbi_datetime: return "today";
+    case dbi_char:
+    case dbi_varchar:
+    case dbi_string:
+    case dbi_timestamp:
+    case dbi_blob: return "spaces";
+    default: return "0";
+    }
+}
+
 std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string& text) {
     if (text.empty() || text == "none") return std::nullopt;
     const char* characters = text.c_str();
@@ -142,3 +158,44 @@ std::optional<std::vector<char>> initialBinding(int32_t kind, const std::string&
 }
 
 }   // namespace pipeline
+
+using namespace pipeline;
+
+KZ_API int32_t DP_MatchKZtype(SH_LIST* types, DP_COLUMN* column, int32_t type, int32_t isSource) {
+    return withinMemory(0, [&] {
+        column->type = type;
+        matchType(types, *column, isSource != 0);
+        return 0;
+    });
+}
+
+KZ_API int32_t DP_MatchTypeName(SH_LIST* types, DP_COLUMN* column, int32_t isSource) {
+    return withinMemory(0, [&] { return int32_t{matchName(types, *column, isSource != 0)}; });
+}
+
+KZ_API int32_t PDP_Adjusttypes(DP_INFO*, SH_LIST* types, DP_TABLE* table, int32_t isSource) {
+    for (DP_COLUMN& column : table->columns) DP_MatchKZtype(types, &column, column.type, isSource);
+    return 0;
+}
+
+KZ_API int32_t PDP_AdjustBlobtypes(DP_INFO*, SH_LIST* types, std::vector<DP_BLOB>* blobs, int32_t isSource) {
+    for (DP_BLOB& blob : *blobs) {
+        DP_COLUMN& column = isSource ? blob.source : blob.destination;
+        DP_MatchKZtype(types, &column, column.type, isSource);
+    }
+    return 0;
+}
+
+KZ_API char* DP_SetDefaultText(DP_INFO* info, int32_t type) {
+    return kzstg_strdup(info->session->heap, proposedValue(type), nullptr);
+}
+
+KZ_API void* DP_SetDefaultBind(DP_INFO* info, int32_t kind, const char* text) {
+    return withinMemory(static_cast<void*>(nullptr), [&]() -> void* {
+        std::optional<std::vector<char>> value = initialBinding(kind, text ? text : "");
+        if (!value) return nullptr;
+        if (value->empty()) value->resize(sizeof(SH_TIME));   // the moment is filled in when it is used
+        void* binding = kzstg_alc(info->session->heap, static_cast<uint32_t>(value->size()), nullptr);
+        return binding ? std::memcpy(binding, value->data(), value->size()) : nullptr;
+    });
+}
