@@ -76,6 +76,8 @@ private:
     string literal(char type) {
         if (type == '#') type = oneOf(numbers);
         if (type == '*' || type == 'a') type = oneOf(shown.substr(0, shown.size() - 1));
+        // Most fit every type: a constant that is too large for its place is a compile error.
+        if (numbers.find(type) != string::npos && !chance(15)) return std::to_string(upTo(8));
         return oneOf(literals, type == 'k' ? 's' : type);
     }
 
