@@ -197,6 +197,7 @@ KZ_API int32_t DBI_DescribeExtra(DBI_TRANS_BLOCK* block, const char* text, SH_LI
     *out = nullptr;
     if (!block->columns) {
         block->databaseCode = database_code_of_run_time;
+        block->sqlCode = sql_code_error;
         std::snprintf(block->message, sizeof block->message, "Where is my column list?!");
         return 0;
     }
@@ -205,6 +206,7 @@ KZ_API int32_t DBI_DescribeExtra(DBI_TRANS_BLOCK* block, const char* text, SH_LI
         DBI_ParseFrom(block, text, &tables, nullptr);
         if (!tables) {   // it was described all the same
             block->databaseCode = database_code_none;
+            block->sqlCode = sql_code_success;
             block->message[0] = 0;
         }
         const bool works = !tables || !shlist_get_count(tables) || addAttributes(block, text, tables, items);

@@ -338,6 +338,7 @@ SH_LIST* listOf(DBI_TRANS_BLOCK* block, const std::vector<FromClause::Join>& joi
 
 void fail(DBI_TRANS_BLOCK* block, const char* message) {
     block->databaseCode = database_code_of_run_time;
+    block->sqlCode = sql_code_error;
     block->result = 0;
     if (message) std::snprintf(block->message, sizeof block->message, "%s", message);
 }

@@ -438,6 +438,7 @@ KZ_API int32_t DBI_KZToSQL(const char* text, STG_CONTEXT* storage, STG_POOL* poo
             } catch (const Unreadable&) {
                 LoadStringA(text_conversion_failed, block->message, sizeof block->message);
                 block->databaseCode = text_conversion_failed;
+                block->sqlCode = sql_code_error;
                 converted = text;
             }
         }

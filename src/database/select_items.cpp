@@ -247,9 +247,14 @@ KZ_API int32_t DBI_ParseColSubset(DBI_TRANS_BLOCK* block, const char* text, SH_L
                                       : endOfItem(start, at, {"having", "order", "union", "for"});
             const std::string item = trimmed(std::string(at, end));
             if (item.empty()) break;
-            const bool isAll = !isOrder && DBI_DoCompareFirst(item.c_str(), "all");
+            if (!isOrder && DBI_DoCompareFirst(item.c_str(), "all")) {   // the first column may follow without a comma
+                items.add("all");
+                at = skipBlanks(at + 3);
+                if (*at == ',') at = skipBlanks(at + 1);
+                continue;
+            }
             const bool isPosition = item.size() <= 4 && std::atoi(item.c_str()) != 0;
-            DBI_COLUMN_ITEM* added = isAll ? items.add("all") : isPosition ? items.add(item) : items.addItem(item);
+            DBI_COLUMN_ITEM* added = isPosition ? items.add(item) : items.addItem(item);
             added->isDescending = isOrder && isKeywordAt(start, end, "desc");
             if (isOrder) end = endOfItem(start, end, {"union", "for"});   // "nulls last" may follow
             if (*end != ',') break;
@@ -398,6 +403,7 @@ KZ_API int32_t DBI_ParseWhere(DBI_TRANS_BLOCK* block, const char* text, int32_t 
             *errorPosition = static_cast<int32_t>(fault.at - text);
             *errorLength = static_cast<int32_t>(end - fault.at);
             block->databaseCode = database_code_of_run_time;
+            block->sqlCode = sql_code_error;
             block->argument2 = reinterpret_cast<void*>(static_cast<intptr_t>(*errorPosition));
             block->argument1 = *errorLength;
             if (auto* last = static_cast<DBI_PREDICATE*>(shlist_get_last(list))) last->connector = "";

@@ -167,6 +167,7 @@ TEST_F(Select, GroupsAndOrder) {
     EXPECT_EQ(subset("select rank() over (order by x) from t order by lower(y) desc nulls last, z", order_by_items),
               "<lower(y)> desc; -.z; ");
     EXPECT_EQ(subset("select a from t", order_by_items), "");
+    EXPECT_EQ(subset("select a from t group by all a, b", group_by_items), "-.all; -.a; -.b; ");
     block.argument5 = 1;
     EXPECT_EQ(subset("select a from t order by b union select c from u group by c", group_by_items), "");
 }
