@@ -1,20 +1,28 @@
 // Printers: a context for their paper, and documents that are made of pages.
 //
 // The sections "devices" and "windows" of the user's profile name the printers: the first has for each one its driver and
-// ports, in the second "device" is the usual one. "PDF" is always there and writes a file.
+// ports, in the second "device" is the usual one. They are those of the machine's print server, and "PDF", which writes a
+// file. Lines that the profile itself has there go before.
 //
 // A printer's context measures at any time, but draws only between `StartPage` and `EndPage`. A document is complete when
 // `EndDoc` says so: one that fails, is aborted, or whose context is deleted meanwhile leaves no file.
 
 #pragma once
 
+#include <string>
+
 #include "platform/drawing.h"
 
+inline constexpr uint32_t ERROR_NOT_SUPPORTED = 50, ERROR_PRINT_CANCELLED = 63, ERROR_INVALID_PRINTER_NAME = 1801;
+
 inline constexpr uint32_t DM_ORIENTATION = 0x1, DM_PAPERSIZE = 0x2, DM_PAPERLENGTH = 0x4, DM_PAPERWIDTH = 0x8,
-                          DM_COPIES = 0x100, DM_COLOR = 0x800;
+                          DM_COPIES = 0x100, DM_PRINTQUALITY = 0x400, DM_COLOR = 0x800, DM_DUPLEX = 0x1000;
 inline constexpr int16_t DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
 inline constexpr int16_t DMPAPER_LETTER = 1, DMPAPER_LEGAL = 5, DMPAPER_A3 = 8, DMPAPER_A4 = 9, DMPAPER_A5 = 11;
 inline constexpr int16_t DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2;
+inline constexpr int16_t DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2,
+                         DMDUP_HORIZONTAL = 3;   // turned by the long or short edge
+inline constexpr int16_t DMRES_DRAFT = -1, DMRES_LOW = -2, DMRES_MEDIUM = -3, DMRES_HIGH = -4;   // or dots per inch
 struct DEVMODEA {
     char deviceName[32];
     uint16_t specVersion, driverVersion;
@@ -29,6 +37,15 @@ struct DEVMODEA {
 };
 static_assert(sizeof(DEVMODEA) == 156);
 
+// The handle is for `DocumentPropertiesA`; there is nothing to say in the third parameter.
+int32_t OpenPrinterA(const char* name, HANDLE* printer, const void* defaults);
+int32_t ClosePrinter(HANDLE printer);
+inline constexpr uint32_t DM_OUT_BUFFER = 2, DM_IN_PROMPT = 4, DM_IN_BUFFER = 8;
+// Mode 0 asks for the size of a printer's settings. DM_OUT_BUFFER hands them out, changed by those given with DM_IN_BUFFER.
+// There is no dialog yet: DM_IN_PROMPT fails with ERROR_NOT_SUPPORTED. Failure is less than 0.
+int32_t DocumentPropertiesA(HWND owner, HANDLE printer, const char* device, DEVMODEA* out, const DEVMODEA* in,
+                            uint32_t mode);
+
 // A null mode stands for the printer's own settings, and so does one of another printer. 0 for an unknown device.
 HDC CreateDCA(const char* driver, const char* device, const char* port, const DEVMODEA* mode);
 
@@ -39,8 +56,9 @@ struct DOCINFOA {
     const char* datatype;
     uint32_t type;
 };
-// Without a file's name "PDF" calls it after the document and puts it into the person's folder of documents, or into the
-// home folder. All these return more than 0 when they succeed.
+// A print server gets the document with `EndDoc`, unless it is to go to a file. Without a file's name "PDF" calls it after
+// the document and puts it into the person's folder of documents, or into the home folder. All these return more than 0
+// when they succeed.
 int32_t StartDocA(HDC printer, const DOCINFOA* document);
 int32_t StartPage(HDC printer);
 int32_t EndPage(HDC printer);
@@ -51,11 +69,15 @@ int32_t AbortDoc(HDC printer);
 using ABORTPROC = int32_t (*)(HDC printer, int32_t error);
 int32_t SetAbortProc(HDC printer, ABORTPROC procedure);   // null for none
 
+// `data` begins with the length of what follows, in two bytes: commands of the printer, which it gets unchanged and before
+// the pages. "PDF" takes none.
+inline constexpr int32_t PASSTHROUGH = 19;
+int32_t Escape(HDC printer, int32_t code, int32_t size, const char* data, void* answer);
+
 namespace platform {
 
-// What the profile says without a line of its own: "driver,port" of a device, or as the usual device all three. Null when
-// it says nothing.
-const char* printerSetting(const char* section, const char* key);
-inline constexpr char pdf_printer[] = "PDF";
+// What the profile says where it has no lines of its own: "driver,port" of a device, as the usual device all three, and
+// without a key the names of all devices, each with a NUL. Empty when it says nothing.
+std::string printerSetting(const char* section, const char* key);
 
 }   // namespace platform

@@ -24,6 +24,7 @@ public:
     static std::unique_ptr<Document> begin(std::string title, const char* file, const Sheet& sheet);
     ~Document();   // what was not finished is gone
 
+    bool hasPages() const { return pages_ > 0; }
     _cairo* canvas() const { return canvas_; }   // its pixel (0, 0) lies within the margin
     bool endPage();   // false, with the last error set, when anything has failed since the start
     bool finish();    // the same; nothing may follow. Without a page there is no file

@@ -122,7 +122,7 @@ void Page::finishShape(const Stroke& stroke, const Paint* inside) {
 }
 
 void Page::drawLines(Context& context, std::span<const POINT> points, const Stroke& stroke) {
-    if (!canvas_) return;
+    if (!takesInk()) return;
     keepTo(context.paintable());
     cairo_set_line_cap(canvas_, stroke.width > 1 ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
     cairo_set_line_join(canvas_, CAIRO_LINE_JOIN_ROUND);
@@ -131,7 +131,7 @@ void Page::drawLines(Context& context, std::span<const POINT> points, const Stro
 }
 
 void Page::drawPolygon(Context& context, std::span<const POINT> points, const Stroke& stroke, const Paint* inside) {
-    if (!canvas_) return;
+    if (!takesInk()) return;
     keepTo(context.paintable());
     cairo_set_line_join(canvas_, CAIRO_LINE_JOIN_ROUND);
     cairo_set_fill_rule(canvas_, context.fillMode == ALTERNATE ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
@@ -142,7 +142,7 @@ void Page::drawPolygon(Context& context, std::span<const POINT> points, const St
 }
 
 void Page::drawRounded(Context& context, const Rounded& shape, const Stroke& stroke, const Paint* inside) {
-    if (!canvas_) return;
+    if (!takesInk()) return;
     keepTo(context.paintable());
     cairo_set_line_join(canvas_, CAIRO_LINE_JOIN_MITER);
     cairo_new_path(canvas_);
@@ -243,7 +243,7 @@ void Page::mix(Context& context, const Region& region, const Layer& layer, MixAt
 }
 
 void Page::fill(Context& context, const Region& region, const Paint& paint, int32_t operation) {
-    if (!canvas_) return;
+    if (!takesInk()) return;
     const uint32_t code = static_cast<uint32_t>(operation) * 0x11;   // whatever the pattern
     mix(context, region, layerOf(paint), [&](int32_t x, int32_t y) {
         if (!paint.pattern) return mixOf(code, 0, paint.color);
@@ -253,7 +253,7 @@ void Page::fill(Context& context, const Region& region, const Paint& paint, int3
 }
 
 void Page::copy(Context& context, const RECT& box, const Origin& origin, const Copying& copying) {
-    if (!canvas_) return;
+    if (!takesInk()) return;
     const Picture& from = *origin.picture;
     const RECT& read = origin.box;
     const RECT part = ordered(read).within({0, 0, from.width, from.height});

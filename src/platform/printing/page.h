@@ -21,6 +21,7 @@ public:
 
     void begin(_cairo* canvas);   // one whose units are this page's pixels
     void end() { canvas_ = nullptr; }
+    bool hasInk = false;   // whatever is drawn sets it
 
     void drawLines(drawing::Context& context, std::span<const POINT> points, const drawing::Stroke& stroke) override;
     void drawRounded(drawing::Context& context, const drawing::Rounded& shape, const drawing::Stroke& stroke,
@@ -35,6 +36,7 @@ public:
                std::span<const drawing::PlacedLetter> letters, const RECT* clip, uint32_t color) override;
 
 private:
+    bool takesInk() { return canvas_ && (hasInk = true); }
     void keepTo(const drawing::Region& region);   // all that follows
     void keepNothingBack();
     void setColor(uint32_t pixel);

@@ -69,7 +69,7 @@ struct Run {
 
 void Page::write(Context& context, const SizedFont& font, std::span<const PlacedLetter> letters, const RECT* clip,
                  uint32_t color) {
-    if (!canvas_ || letters.empty()) return;
+    if (!takesInk() || letters.empty()) return;
     if (clip) {
         Region both = context.paintable();
         both.keep(*clip);

@@ -187,15 +187,19 @@ Profile& newestProfile(const char* file) {
     return profile;
 }
 
+uint32_t handOutList(const std::string& names, char* buffer, uint32_t size) {
+    if (size < 2) return handOutCut("", buffer, size);
+    const uint32_t length = handOutCut(names, buffer, size - 1);
+    buffer[length + 1] = 0;   // one NUL ends the last name, also when it is cut, and one the list
+    return length;
+}
+
 template <class Item>
 uint32_t handOutNames(std::span<const Item> items, std::string Item::*name, char* buffer, uint32_t size) {
-    if (size < 2) return handOutCut("", buffer, size);
     std::string names;
     for (const Item& item : items)
         if (!(item.*name).empty()) names.append(item.*name) += '\0';
-    uint32_t length = handOutCut(names, buffer, size - 1);
-    buffer[length + 1] = 0;   // one NUL ends the last name, also when it is cut, and one the list
-    return length;
+    return handOutList(names, buffer, size);
 }
 
 bool canBeName(std::string_view name) {
@@ -259,13 +263,15 @@ int32_t WritePrivateProfileStringA(const char* section, const char* key, const c
 }
 
 uint32_t GetProfileStringA(const char* section, const char* key, const char* fallback, char* buffer, uint32_t size) {
-    if (const char* printer = printerSetting(section, key)) fallback = printer;
-    const uint32_t length = GetPrivateProfileStringA(section, key, fallback, buffer, size, nullptr);
-    const bool listsPrinters = section && !key && paths::sameName(section, "devices");
-    if (length || !listsPrinters || size < sizeof pdf_printer + 1) return length;
-    std::memcpy(buffer, pdf_printer, sizeof pdf_printer);
-    buffer[sizeof pdf_printer] = 0;
-    return sizeof pdf_printer;
+    const bool namesPrinters =
+        section && (paths::sameName(section, "devices") ||
+                    (key && paths::sameName(section, "windows") && paths::sameName(key, "device")));
+    if (namesPrinters) {
+        if (const uint32_t length = GetPrivateProfileStringA(section, key, "", buffer, size, nullptr)) return length;
+        const std::string known = withinMemory(std::string(), [&] { return printerSetting(section, key); });
+        if (!known.empty()) return key ? handOutCut(known, buffer, size) : handOutList(known, buffer, size);
+    }
+    return GetPrivateProfileStringA(section, key, fallback, buffer, size, nullptr);
 }
 
 int32_t GetProfileIntA(const char* section, const char* key, int32_t fallback) {

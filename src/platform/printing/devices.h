@@ -1,0 +1,27 @@
+// Which printers there are, and what can be set of them.
+
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/printer.h"
+#include "platform/printing/document.h"
+#include "platform/printing/queues.h"
+
+namespace platform::printing {
+
+struct Device {
+    std::string name;
+    std::string queue;   // empty for the one that writes files
+};
+std::vector<Device> listDevices();   // the usual one comes first
+std::optional<Device> findDevice(const char* name);
+
+// All settings: those that are wanted of this device, else its usual ones.
+DEVMODEA settingsOf(const Device& device, const DEVMODEA* wanted);
+Sheet sheetOf(const DEVMODEA& settings);
+JobOptions optionsOf(const DEVMODEA& settings);
+
+}   // namespace platform::printing
