@@ -4,6 +4,7 @@
 
 #include "platform/drawing/regions.h"
 
+#include "platform/recordings/recording.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
@@ -29,11 +30,12 @@ namespace {
 
 constexpr int32_t far_away = 1 << 26;
 
-// Changes the clip region, which without one starts as everything there is.
+// Changes the clip region, which without one starts as everything there is. A metafile has none: its player will.
 template <class Step>
-int32_t changeClip(HDC handle, Step step) {
+int32_t changeClip(HDC handle, Call call, std::initializer_list<int32_t> parameters, Step step) {
     Context* context = contextOf(handle);
     if (!context) return ERROR_REGION;
+    if (context->records(call, parameters)) return SIMPLEREGION;
     return withinMemory(ERROR_REGION, [&] {
         Region changed = context->clip ? *context->clip : Region(RECT{-far_away, -far_away, far_away, far_away});
         step(*context, changed);
@@ -54,6 +56,10 @@ int32_t SelectClipRgn(HDC handle, HRGN region) {
     if (!context) return ERROR_REGION;
     const auto* chosen = region ? findAs<RegionThing>(region) : nullptr;
     if (region && !chosen) return ERROR_REGION;
+    if (context->recording) {
+        context->recording->selectClip(*context, chosen ? &chosen->region : nullptr);
+        return SIMPLEREGION;
+    }
     return withinMemory(ERROR_REGION, [&] {
         context->clip = chosen ? std::optional(chosen->region) : std::nullopt;
         context->clipChanged();
@@ -86,22 +92,24 @@ int32_t GetClipBox(HDC handle, RECT* box) {
 }
 
 int32_t IntersectClipRect(HDC handle, int32_t left, int32_t top, int32_t right, int32_t bottom) {
-    return changeClip(handle, [=](const Context& context, Region& clip) {
-        clip.keep(context.toPixels(RECT{left, top, right, bottom}));
-    });
+    return changeClip(handle, Call::intersect_clip, {bottom, right, top, left},
+                      [=](const Context& context, Region& clip) {
+                          clip.keep(context.toPixels(RECT{left, top, right, bottom}));
+                      });
 }
 
 int32_t ExcludeClipRect(HDC handle, int32_t left, int32_t top, int32_t right, int32_t bottom) {
-    return changeClip(handle, [=](const Context& context, Region& clip) {
-        clip.remove(context.toPixels(RECT{left, top, right, bottom}));
-    });
+    return changeClip(handle, Call::exclude_clip, {bottom, right, top, left},
+                      [=](const Context& context, Region& clip) {
+                          clip.remove(context.toPixels(RECT{left, top, right, bottom}));
+                      });
 }
 
 int32_t OffsetClipRgn(HDC handle, int32_t x, int32_t y) {
     const Context* context = contextOf(handle);
     if (!context) return ERROR_REGION;
-    if (!context->clip) return kindOf(context->visible);
-    return changeClip(handle, [=](const Context& context, Region& clip) {
+    if (!context->clip && !context->recording) return kindOf(context->visible);
+    return changeClip(handle, Call::offset_clip, {y, x}, [=](const Context& context, Region& clip) {
         const POINT zero = context.toPixels(context.windowOrigin);
         const POINT moved = context.toPixels(POINT{context.windowOrigin.x + x, context.windowOrigin.y + y});
         clip.move(moved.x - zero.x, moved.y - zero.y);

@@ -5,6 +5,7 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/target.h"
 #include "platform/drawing/tools.h"
+#include "platform/recordings/recording.h"
 #include "platform/screen.h"
 #include "platform/within_memory.h"
 
@@ -70,9 +71,14 @@ HGDIOBJ* selectedOf(Context& context, uint32_t kind) {
 }
 
 template <class Value>
-Value change(HDC handle, Value State::*field, Value value) {
+Value change(HDC handle, Value State::*field, Value value, Call call) {
     Context* context = contextOf(handle);
-    return context ? std::exchange(context->*field, value) : Value{};
+    if (!context) return Value{};
+    if constexpr (std::is_same_v<Value, COLORREF>)
+        context->records(call, {lowWord(value), highWord(value)});
+    else
+        context->records(call, {value});
+    return std::exchange(context->*field, value);
 }
 
 template <class Value>
@@ -133,6 +139,7 @@ int32_t SaveDC(HDC handle) {
     Context* context = contextOf(handle);
     if (!context) return 0;
     return withinMemory(0, [&] {
+        context->records(Call::save, {});
         context->saved.push_back(*context);
         forSelected(*context, useThing);
         return static_cast<int32_t>(context->saved.size());
@@ -144,7 +151,8 @@ int32_t RestoreDC(HDC handle, int32_t level) {
     if (!context) return 0;
     const auto levels = static_cast<int32_t>(context->saved.size());
     if (level < 0) level += levels + 1;
-    if (level < 1 || level > levels) return platform::refuse(ERROR_INVALID_PARAMETER);
+    if (level <= context->keptLevels || level > levels) return platform::refuse(ERROR_INVALID_PARAMETER);
+    context->records(Call::restore, {level - levels - 1});
     while (static_cast<int32_t>(context->saved.size()) >= level) {
         const State ended = std::exchange(static_cast<State&>(*context), std::move(context->saved.back()));
         context->saved.pop_back();
@@ -163,6 +171,7 @@ HGDIOBJ SelectObject(HDC handle, HGDIOBJ object) {
     HGDIOBJ* field = selectedOf(*context, thing->kind);
     // Palettes have a function of their own, and only a memory context draws on a bitmap.
     if (!field || thing->kind == OBJ_PAL || (thing->kind == OBJ_BITMAP && !context->bitmap)) return 0;
+    if (context->recording) context->recording->select(object);
     const HGDIOBJ before = *field;
     useThing(object);
     *field = object;
@@ -203,11 +212,11 @@ int32_t GetDeviceCaps(HDC handle, int32_t index) {
 }
 
 COLORREF SetTextColor(HDC context, COLORREF color) {
-    return change(context, &State::textColor, color);
+    return change(context, &State::textColor, color, Call::set_text_color);
 }
 
 COLORREF SetBkColor(HDC context, COLORREF color) {
-    return change(context, &State::backColor, color);
+    return change(context, &State::backColor, color, Call::set_back_color);
 }
 
 COLORREF GetTextColor(HDC context) {
@@ -225,7 +234,7 @@ COLORREF GetNearestColor(HDC handle, COLORREF color) {
 
 int32_t SetBkMode(HDC context, int32_t mode) {
     if (mode != TRANSPARENT && mode != OPAQUE) return platform::refuse(ERROR_INVALID_PARAMETER);
-    return change(context, &State::backMode, mode);
+    return change(context, &State::backMode, mode, Call::set_back_mode);
 }
 
 int32_t GetBkMode(HDC context) {
@@ -234,7 +243,7 @@ int32_t GetBkMode(HDC context) {
 
 int32_t SetROP2(HDC context, int32_t mode) {
     if (mode < R2_BLACK || mode > R2_WHITE) return platform::refuse(ERROR_INVALID_PARAMETER);
-    return change(context, &State::mixMode, mode);
+    return change(context, &State::mixMode, mode, Call::set_mix_mode);
 }
 
 int32_t GetROP2(HDC context) {
@@ -243,12 +252,12 @@ int32_t GetROP2(HDC context) {
 
 int32_t SetPolyFillMode(HDC context, int32_t mode) {
     if (mode != ALTERNATE && mode != WINDING) return platform::refuse(ERROR_INVALID_PARAMETER);
-    return change(context, &State::fillMode, mode);
+    return change(context, &State::fillMode, mode, Call::set_fill_mode);
 }
 
 int32_t SetStretchBltMode(HDC context, int32_t mode) {
     if (mode < BLACKONWHITE || mode > HALFTONE) return platform::refuse(ERROR_INVALID_PARAMETER);
-    return change(context, &State::stretchMode, mode);
+    return change(context, &State::stretchMode, mode, Call::set_stretch_mode);
 }
 
 int32_t SetBrushOrgEx(HDC handle, int32_t x, int32_t y, POINT* before) {

@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -18,6 +19,8 @@
 namespace platform::drawing {
 
 class Target;
+class Recording;
+enum class Call : uint16_t;
 
 struct State {   // what `SaveDC` keeps
     HPEN pen = 0;
@@ -43,6 +46,15 @@ struct Context : State {
     POINT origin;
     Region visible;
     std::vector<State> saved;
+    Recording* recording = nullptr;   // the target, when it makes a metafile: pixels are then logical units
+    int32_t keptLevels = 0;           // of the saved states, while a metafile is played, those that it can't reach
+
+    // Hands a call over to the metafile, if there is one, with its parameters from the last to the first. It draws nothing then.
+    bool records(Call call, std::initializer_list<int32_t> parameters) {
+        if (!recording) return false;
+        record(call, parameters);
+        return true;
+    }
 
     // Logical units to the context's pixels and back.
     POINT toPixels(POINT point) const;   // kept so near that sums of a few don't overflow
@@ -57,6 +69,8 @@ struct Context : State {
     void clipChanged() { paintable_.reset(); }
 
 private:
+    void record(Call call, std::initializer_list<int32_t> parameters);
+
     std::optional<Region> paintable_;
 };
 
@@ -86,6 +100,7 @@ struct Paint {   // a colour, or a pattern of 8 x 8 that repeats from `origin` o
     const uint32_t* pattern = nullptr;
     uint64_t gaps = 0;   // a set bit leaves that pixel of the pattern as it is
     POINT origin;
+    HBRUSH brush = 0;   // that it comes from, if any
 };
 void fillSpan(Context& context, int32_t y, int32_t left, int32_t right, const Paint& paint);
 void fillRectangle(Context& context, const RECT& box, const Paint& paint);

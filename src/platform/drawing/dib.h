@@ -59,4 +59,18 @@ std::optional<Dib> readDibHead(const void* info, size_t size, uint32_t colors, c
 std::shared_ptr<Picture> readDibRows(const Dib& dib, const void* bits, size_t size, int32_t first, int32_t rows);
 std::shared_ptr<Picture> readDib(const Dib& dib, const void* bits, size_t size);
 
+// ---- copying them to a context: the exported functions, and metafiles, whose bytes are counted
+
+struct DibBytes {
+    const void* info;
+    size_t infoSize;
+    const void* bits;   // null: they follow the colours
+    size_t bitsSize;
+};
+int32_t setDibToDevice(Context& context, const RECT& to, POINT from, uint32_t firstRow, uint32_t rows,
+                       const DibBytes& bytes, uint32_t colors);   // only `to`'s corner is in logical units
+// `to` and `from` are turned over when their edges are exchanged.
+int32_t stretchDib(Context& context, const RECT& to, const RECT& from, const DibBytes& bytes, uint32_t colors,
+                   uint32_t operation, bool countsFromTop = false);
+
 }   // namespace platform::drawing

@@ -138,7 +138,51 @@ void writeColors(uint8_t* to, const std::vector<PALETTEENTRY>& table, bool old, 
     }
 }
 
+// The rows of a picture, and how many bytes there are for them.
+std::pair<const void*, size_t> rowsOf(const Dib& dib, const DibBytes& bytes) {
+    if (bytes.bits || bytes.infoSize == unknown_size) return {bytes.bits, bytes.bitsSize};
+    return {static_cast<const uint8_t*>(bytes.info) + dib.headSize, bytes.infoSize - dib.headSize};
+}
+
 }   // namespace
+
+int32_t setDibToDevice(Context& context, const RECT& to, POINT from, uint32_t firstRow, uint32_t rows,
+                       const DibBytes& bytes, uint32_t colors) {
+    const auto dib = readDibHead(bytes.info, bytes.infoSize, colors, &context);
+    if (!dib || firstRow >= static_cast<uint32_t>(dib->height)) return refuse(ERROR_INVALID_PARAMETER);
+    const auto first = static_cast<int32_t>(firstRow);
+    const auto count = static_cast<int32_t>(std::min<uint32_t>(rows, static_cast<uint32_t>(dib->height - first)));
+    const auto [bits, size] = rowsOf(*dib, bytes);
+    const auto band = readDibRows(*dib, bits, size, first, count);
+    if (!band) return 0;
+    // `from` counts from where the rows begin; the band of rows covers a part of that rectangle.
+    const int32_t width = to.width(), height = to.height();
+    const int64_t top = dib->fromTop ? from.y : int64_t(dib->height) - from.y - height,
+                  bandTop = dib->fromTop ? first : dib->height - first - count;
+    const auto offset = static_cast<int32_t>(std::clamp<int64_t>(top - bandTop, -65536, 65536));
+    const POINT at = context.toPixels(POINT{to.left, to.top});
+    copyPixels(context, {at.x, at.y, at.x + width, at.y + height},
+               {band, {from.x, offset, endOf(from.x, width), offset + height}}, {});
+    return count;
+}
+
+int32_t stretchDib(Context& context, const RECT& to, const RECT& from, const DibBytes& bytes, uint32_t colors,
+                   uint32_t operation, bool countsFromTop) {
+    const auto dib = readDibHead(bytes.info, bytes.infoSize, colors, &context);
+    if (!dib) return 0;
+    const auto [bits, size] = rowsOf(*dib, bytes);
+    const auto picture = readDib(*dib, bits, size);
+    if (!picture) return 0;
+    const POINT start = context.toPixels(POINT{to.left, to.top}), end = context.toPixels(POINT{to.right, to.bottom});
+    const int32_t height = endOf(from.bottom, -std::max(-INT32_MAX, from.top)),
+                  top =
+                      dib->fromTop || countsFromTop ? from.top : endOf(dib->height, -std::max(-INT32_MAX, from.bottom));
+    Copying copying;
+    copying.code = static_cast<uint8_t>(operation >> 16);
+    copyPixels(context, {start.x, start.y, end.x, end.y}, {picture, {from.left, top, from.right, endOf(top, height)}},
+               copying);
+    return dib->height;
+}
 
 }   // namespace platform::drawing
 
@@ -265,23 +309,11 @@ int32_t SetDIBitsToDevice(HDC handle, int32_t x, int32_t y, uint32_t width, uint
                           uint32_t colors) {
     Context* context = contextOf(handle);
     if (!context) return 0;
+    if (width > INT16_MAX || height > INT16_MAX) return platform::refuse(ERROR_INVALID_PARAMETER);
+    const RECT to{x, y, endOf(x, static_cast<int32_t>(width)), endOf(y, static_cast<int32_t>(height))};
     return withinMemory(0, [&] {
-        const auto dib = readDibHead(info, unknown_size, colors, context);
-        if (!dib || width > INT16_MAX || height > INT16_MAX || firstRow >= static_cast<uint32_t>(dib->height))
-            return platform::refuse(ERROR_INVALID_PARAMETER);
-        const auto first = static_cast<int32_t>(firstRow);
-        const auto count = static_cast<int32_t>(std::min<uint32_t>(rows, static_cast<uint32_t>(dib->height - first)));
-        const auto band = readDibRows(*dib, bits, unknown_size, first, count);
-        if (!band) return 0;
-        // `sourceY` counts from where the rows begin; the band of rows covers a part of that rectangle.
-        const auto w = static_cast<int32_t>(width), h = static_cast<int32_t>(height);
-        const int64_t top = dib->fromTop ? sourceY : int64_t(dib->height) - sourceY - h,
-                      bandTop = dib->fromTop ? first : dib->height - first - count;
-        const auto offset = static_cast<int32_t>(std::clamp<int64_t>(top - bandTop, -65536, 65536));
-        const POINT at = context->toPixels(POINT{x, y});
-        copyPixels(*context, {at.x, at.y, at.x + w, at.y + h}, {band, {sourceX, offset, endOf(sourceX, w), offset + h}},
-                   {});
-        return count;
+        return setDibToDevice(*context, to, {sourceX, sourceY}, firstRow, rows,
+                              {info, unknown_size, bits, unknown_size}, colors);
     });
 }
 
@@ -292,18 +324,9 @@ int32_t StretchDIBits(HDC handle, int32_t x, int32_t y, int32_t width, int32_t h
     if (!context) return 0;
     if (!needsSource(operation)) return PatBlt(handle, x, y, width, height, operation);
     return withinMemory(0, [&] {
-        const auto dib = readDibHead(info, unknown_size, colors, context);
-        const auto picture = dib ? readDib(*dib, bits, unknown_size) : nullptr;
-        if (!picture) return 0;
-        const POINT from = context->toPixels(POINT{x, y}),
-                    to = context->toPixels(POINT{endOf(x, width), endOf(y, height)});
-        const int32_t top =
-            dib->fromTop ? sourceY : endOf(dib->height, -std::max(-INT32_MAX, endOf(sourceY, sourceHeight)));
-        Copying copying;
-        copying.code = static_cast<uint8_t>(operation >> 16);
-        copyPixels(*context, {from.x, from.y, to.x, to.y},
-                   {picture, {sourceX, top, endOf(sourceX, sourceWidth), endOf(top, sourceHeight)}}, copying);
-        return dib->height;
+        return stretchDib(*context, {x, y, endOf(x, width), endOf(y, height)},
+                          {sourceX, sourceY, endOf(sourceX, sourceWidth), endOf(sourceY, sourceHeight)},
+                          {info, unknown_size, bits, unknown_size}, colors, operation);
     });
 }
 

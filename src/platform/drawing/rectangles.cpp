@@ -32,13 +32,6 @@ void forSides(const RECT& box, Step step) {
     if (box.width() > 1) step(RECT{box.right - 1, box.top + 1, box.right, bottom});
 }
 
-// The region in pixels of the context: regions are drawn in logical units.
-Region inPixels(const Context& context, const Region& region) {
-    std::vector<RECT> boxes;
-    for (const RECT& box : region.rectangles()) boxes.push_back(context.toPixels(box));
-    return Region(boxes);
-}
-
 HRGN makeRounded(const RECT& box, int32_t width, int32_t height) {
     if (box.isEmpty()) return addRegion(Region());
     return withinMemory(0u, [&] {
@@ -56,6 +49,12 @@ RECT ordered(int32_t left, int32_t top, int32_t right, int32_t bottom) {
 }
 
 }   // namespace
+
+Region inPixels(const Context& context, const Region& region) {
+    std::vector<RECT> boxes;
+    for (const RECT& box : region.rectangles()) boxes.push_back(context.toPixels(box));
+    return Region(boxes);
+}
 
 HRGN addRegion(Region region) {
     return withinMemory(0u, [&] { return add<RegionThing>(std::move(region)); });

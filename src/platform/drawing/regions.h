@@ -15,6 +15,7 @@ struct RegionThing : Thing {
 };
 
 HRGN addRegion(Region region);
-int32_t kindOf(const Region& region);   // NULLREGION, SIMPLEREGION or COMPLEXREGION
+Region inPixels(const Context& context, const Region& region);   // from logical units
+int32_t kindOf(const Region& region);                            // NULLREGION, SIMPLEREGION or COMPLEXREGION
 
 }   // namespace platform::drawing

@@ -8,6 +8,7 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/target.h"
 #include "platform/drawing/tools.h"
+#include "platform/recordings/recording.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
@@ -201,6 +202,10 @@ Spans onlyWhere(const Spans& spans, Holds holds) {
 
 int32_t drawArc(HDC handle, const RECT& rectangle, POINT start, POINT end, Closed closed) {
     return draw(handle, [&](Context& context) {
+        const Call call = closed == Closed::no ? Call::arc : closed == Closed::straight ? Call::chord : Call::pie;
+        if (context.records(call, {end.y, end.x, start.y, start.x, rectangle.bottom, rectangle.right, rectangle.top,
+                                   rectangle.left}))
+            return;
         const RECT box = context.toPixels(rectangle), limits = limitsOf(context);
         if (box.isEmpty()) return;
         const Sector sector(box, context.toPixels(start), context.toPixels(end));
@@ -263,6 +268,7 @@ using namespace platform::drawing;
 int32_t MoveToEx(HDC handle, int32_t x, int32_t y, POINT* before) {
     Context* context = contextOf(handle);
     if (!context) return 0;
+    context->records(Call::move_to, {y, x});
     const POINT old = std::exchange(context->position, {x, y});
     if (before) *before = old;
     return 1;
@@ -273,6 +279,7 @@ int32_t LineTo(HDC handle, int32_t x, int32_t y) {
     if (!context) return 0;
     const POINT from = std::exchange(context->position, {x, y});
     return draw(handle, [&](Context& context) {
+        if (context.records(Call::line_to, {y, x})) return;
         const POINT ends[] = {context.toPixels(from), context.toPixels(POINT{x, y})};
         drawLines(context, PenPaint(context), ends, 2);
     });
@@ -281,6 +288,7 @@ int32_t LineTo(HDC handle, int32_t x, int32_t y) {
 int32_t Polyline(HDC handle, const POINT* points, int32_t count) {
     if (!points || count < 2) return platform::refuse(ERROR_INVALID_PARAMETER);
     return draw(handle, [&](Context& context) {
+        if (context.recording) return context.recording->addPoints(Call::polyline, {points, size_t(count)});
         const std::vector<POINT> pixels = pixelsOf(context, points, count);
         drawLines(context, PenPaint(context), pixels.data(), pixels.size());
     });
@@ -289,6 +297,7 @@ int32_t Polyline(HDC handle, const POINT* points, int32_t count) {
 int32_t Polygon(HDC handle, const POINT* points, int32_t count) {
     if (!points || count < 2) return platform::refuse(ERROR_INVALID_PARAMETER);
     return draw(handle, [&](Context& context) {
+        if (context.recording) return context.recording->addPoints(Call::polygon, {points, size_t(count)});
         std::vector<POINT> pixels = pixelsOf(context, points, count);
         const RECT limits = limitsOf(context);
         if (Target* target = targetOf(context)) {
@@ -322,6 +331,7 @@ int32_t Rectangle(HDC handle, int32_t left, int32_t top, int32_t right, int32_t 
 
 int32_t RoundRect(HDC handle, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t width, int32_t height) {
     return draw(handle, [&](Context& context) {
+        if (context.records(Call::round_rectangle, {height, width, bottom, right, top, left})) return;
         const RECT box = context.toPixels(RECT{left, top, right, bottom});
         drawRounded(context, {box, std::min(box.width(), context.widthInPixels(width)),
                               std::min(box.height(), context.heightInPixels(height))});
@@ -330,6 +340,7 @@ int32_t RoundRect(HDC handle, int32_t left, int32_t top, int32_t right, int32_t 
 
 int32_t Ellipse(HDC handle, int32_t left, int32_t top, int32_t right, int32_t bottom) {
     return draw(handle, [&](Context& context) {
+        if (context.records(Call::ellipse, {bottom, right, top, left})) return;
         drawRounded(context, ellipseIn(context.toPixels(RECT{left, top, right, bottom})));
     });
 }
@@ -352,6 +363,10 @@ int32_t Chord(HDC context, int32_t left, int32_t top, int32_t right, int32_t bot
 COLORREF SetPixel(HDC handle, int32_t x, int32_t y, COLORREF color) {
     COLORREF drawn = 0xFFFFFFFF;
     draw(handle, [&](Context& context) {
+        if (context.records(Call::set_pixel, {lowWord(color), highWord(color), y, x})) {
+            drawn = color;
+            return;
+        }
         const POINT at = context.toPixels(POINT{x, y});
         if (!context.paintable().contains({at.x + context.origin.x, at.y + context.origin.y})) return;
         Paint paint;

@@ -3,6 +3,7 @@
 #include "platform/drawing/tools.h"
 
 #include "platform/drawing/bitmap.h"
+#include "platform/recordings/recording.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
@@ -48,6 +49,7 @@ void prepareBrush(Context& context, HBRUSH handle, Prepared& prepared) {
     const auto* brush = findAs<Brush>(handle);
     if (!brush || brush->values.style == BS_NULL) return;
     prepared.draws = true;
+    prepared.paint.brush = handle;
     prepared.paint.color = pixelOf(context, brush->values.color);
     if (brush->values.style == BS_SOLID) return;
 
@@ -137,13 +139,15 @@ HPALETTE CreatePalette(const PALETTEENTRY* entries, uint32_t count) {
 HPALETTE SelectPalette(HDC handle, HPALETTE palette, int32_t) {
     Context* context = contextOf(handle);
     if (!context || !findAs<Palette>(palette)) return 0;
+    if (context->recording) context->recording->select(palette);
     useThing(palette);
     const HPALETTE before = std::exchange(context->palette, palette);
     releaseThing(before);
     return before;
 }
 
-uint32_t RealizePalette(HDC) {
+uint32_t RealizePalette(HDC handle) {
+    if (Context* context = contextOf(handle)) context->records(Call::realize_palette, {});
     return 0;   // no colour of the screen ever changes for it
 }
 

@@ -4,6 +4,7 @@
 // English modes are fixed extents, with an upward y axis; the others let the program set them.
 
 #include "platform/drawing/target.h"
+#include "platform/recordings/call.h"
 #include "platform/screen.h"
 
 namespace platform::drawing {
@@ -54,17 +55,19 @@ void evenOut(State& state) {
     if (high > wide) state.viewportExtent.cy = shrunk(state.viewportExtent.cy, wide / high);
 }
 
-int32_t setOrigin(HDC handle, POINT Context::*origin, POINT to, POINT* before) {
+int32_t setOrigin(HDC handle, POINT Context::*origin, POINT to, POINT* before, Call call) {
     Context* context = contextOf(handle);
     if (!context) return 0;
+    context->records(call, {to.y, to.x});
     const POINT old = std::exchange(context->*origin, to);
     if (before) *before = old;
     return 1;
 }
 
-int32_t setExtent(HDC handle, SIZE Context::*extent, SIZE to, SIZE* before) {
+int32_t setExtent(HDC handle, SIZE Context::*extent, SIZE to, SIZE* before, Call call) {
     Context* context = contextOf(handle);
     if (!context) return 0;
+    context->records(call, {to.cy, to.cx});   // also without effect here: the player may have another mode
     const SIZE old = context->*extent;
     if (before) *before = old;
     if (context->mapMode != MM_ISOTROPIC && context->mapMode != MM_ANISOTROPIC) return 1;   // theirs are fixed
@@ -74,14 +77,25 @@ int32_t setExtent(HDC handle, SIZE Context::*extent, SIZE to, SIZE* before) {
     return 1;
 }
 
+// In a metafile a pixel is a logical unit. Pixels count downward, whatever the axis does.
+POINT unscaled(const State& state, POINT point) {
+    const auto turned = [](int64_t value, bool isTurned) {
+        return static_cast<int32_t>(std::clamp(isTurned ? -value : value, -farthest, farthest));
+    };
+    return {turned(point.x, (state.viewportExtent.cx < 0) != (state.windowExtent.cx < 0)),
+            turned(point.y, (state.viewportExtent.cy < 0) != (state.windowExtent.cy < 0))};
+}
+
 }   // namespace
 
 POINT Context::toPixels(POINT point) const {
+    if (recording) return unscaled(*this, point);
     return {mapped(point.x, windowOrigin.x, viewportExtent.cx, windowExtent.cx, viewportOrigin.x),
             mapped(point.y, windowOrigin.y, viewportExtent.cy, windowExtent.cy, viewportOrigin.y)};
 }
 
 POINT Context::toLogical(POINT point) const {
+    if (recording) return unscaled(*this, point);
     return {mapped(point.x, viewportOrigin.x, windowExtent.cx, viewportExtent.cx, windowOrigin.x),
             mapped(point.y, viewportOrigin.y, windowExtent.cy, viewportExtent.cy, windowOrigin.y)};
 }
@@ -93,11 +107,11 @@ RECT Context::toPixels(const RECT& rectangle) const {
 }
 
 int32_t Context::widthInPixels(int32_t width) const {
-    return lengthOf(width, viewportExtent.cx, windowExtent.cx);
+    return recording ? lengthOf(width, 1, 1) : lengthOf(width, viewportExtent.cx, windowExtent.cx);
 }
 
 int32_t Context::heightInPixels(int32_t height) const {
-    return lengthOf(height, viewportExtent.cy, windowExtent.cy);
+    return recording ? lengthOf(height, 1, 1) : lengthOf(height, viewportExtent.cy, windowExtent.cy);
 }
 
 int32_t Context::pixelsPerInch() const {
@@ -112,6 +126,7 @@ int32_t SetMapMode(HDC handle, int32_t mode) {
     Context* context = contextOf(handle);
     if (!context) return 0;
     if (mode < MM_TEXT || mode > MM_ANISOTROPIC) return platform::refuse(ERROR_INVALID_PARAMETER);
+    context->records(Call::set_map_mode, {mode});
     const int32_t before = std::exchange(context->mapMode, mode);
     if (const auto units = static_cast<int32_t>(unitsPerInch(mode))) {
         context->windowExtent = {units, units};
@@ -128,19 +143,19 @@ int32_t GetMapMode(HDC handle) {
 }
 
 int32_t SetWindowOrgEx(HDC context, int32_t x, int32_t y, POINT* before) {
-    return setOrigin(context, &Context::windowOrigin, {x, y}, before);
+    return setOrigin(context, &Context::windowOrigin, {x, y}, before, Call::set_window_origin);
 }
 
 int32_t SetViewportOrgEx(HDC context, int32_t x, int32_t y, POINT* before) {
-    return setOrigin(context, &Context::viewportOrigin, {x, y}, before);
+    return setOrigin(context, &Context::viewportOrigin, {x, y}, before, Call::set_viewport_origin);
 }
 
 int32_t SetWindowExtEx(HDC context, int32_t x, int32_t y, SIZE* before) {
-    return setExtent(context, &Context::windowExtent, {x, y}, before);
+    return setExtent(context, &Context::windowExtent, {x, y}, before, Call::set_window_extent);
 }
 
 int32_t SetViewportExtEx(HDC context, int32_t x, int32_t y, SIZE* before) {
-    return setExtent(context, &Context::viewportExtent, {x, y}, before);
+    return setExtent(context, &Context::viewportExtent, {x, y}, before, Call::set_viewport_extent);
 }
 
 int32_t GetWindowOrgEx(HDC handle, POINT* origin) {

@@ -195,10 +195,10 @@ int32_t draw(HDC handle, std::string_view text, RECT& rectangle, uint32_t format
     if (!selected) return 0;
     Context& context = *selected.context;
     const RECT box = context.toPixels(rectangle);
-    const uint32_t alignment = std::exchange(context.textAlign, 0);   // the format says it all
+    const uint32_t alignment = SetTextAlign(handle, 0);   // the format says it all
     TextBox lines(selected, text, box, format, tabLength);
     lines.run();
-    context.textAlign = alignment;
+    SetTextAlign(handle, alignment);
     const int32_t least = text.empty() && format & DT_SINGLELINE ? selected.font->height() : 0;
     const int32_t height = heightInUnits(context, std::max(lines.bottom - box.top, least));
     if (format & DT_CALCRECT) {

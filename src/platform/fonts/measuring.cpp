@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "platform/fonts/selected_font.h"
+#include "platform/recordings/call.h"
 #include "platform/within_memory.h"
 
 using namespace platform::drawing;
@@ -167,6 +168,7 @@ int32_t GetCharWidthA(HDC handle, uint32_t first, uint32_t last, int32_t* widths
 int32_t SetTextJustification(HDC handle, int32_t extra, int32_t breaks) {
     Context* context = contextOf(handle);
     if (!context) return 0;
+    context->records(Call::set_justification, {breaks, extra});
     context->extraPixels = extra;
     context->extraBreaks = breaks;
     return 1;
@@ -174,12 +176,16 @@ int32_t SetTextJustification(HDC handle, int32_t extra, int32_t breaks) {
 
 int32_t SetTextCharacterExtra(HDC handle, int32_t extra) {
     Context* context = contextOf(handle);
-    return context ? std::exchange(context->characterExtra, extra) : INT32_MIN;
+    if (!context) return INT32_MIN;
+    context->records(Call::set_character_extra, {extra});
+    return std::exchange(context->characterExtra, extra);
 }
 
 uint32_t SetTextAlign(HDC handle, uint32_t alignment) {
     Context* context = contextOf(handle);
-    return context ? std::exchange(context->textAlign, alignment) : UINT32_MAX;
+    if (!context) return UINT32_MAX;
+    context->records(Call::set_text_align, {static_cast<int32_t>(alignment)});
+    return std::exchange(context->textAlign, alignment);
 }
 
 uint32_t GetTextAlign(HDC handle) {

@@ -23,11 +23,11 @@ int32_t inPixels(int32_t length, int32_t absolute) {
 }   // namespace
 
 int32_t widthInUnits(const Context& context, int32_t pixels) {
-    return inUnits(pixels, context.windowExtent.cx, context.viewportExtent.cx);
+    return context.recording ? pixels : inUnits(pixels, context.windowExtent.cx, context.viewportExtent.cx);
 }
 
 int32_t heightInUnits(const Context& context, int32_t pixels) {
-    return inUnits(pixels, context.windowExtent.cy, context.viewportExtent.cy);
+    return context.recording ? pixels : inUnits(pixels, context.windowExtent.cy, context.viewportExtent.cy);
 }
 
 Paint paintOf(const Context& context, COLORREF color) {

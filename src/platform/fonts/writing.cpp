@@ -11,6 +11,7 @@
 #include "platform/drawing/fill.h"
 #include "platform/drawing/target.h"
 #include "platform/fonts/fill_shape.h"
+#include "platform/recordings/recording.h"
 #include "platform/within_memory.h"
 
 namespace platform::drawing {
@@ -135,7 +136,8 @@ int32_t writeLine(const Selected& selected, POINT place, const Writing& writing)
     const SizedFont& font = *selected.font;
     thread_local std::vector<Letter> letters;   // keeps its room from text to text
     const int32_t width = layOut(context, font, writing, letters);
-    if (!context.picture && !context.target) return width;
+    if (context.recording) context.recording->addText(context, place, writing);
+    if ((!context.picture && !context.target) || context.recording) return width;
 
     Direction direction(place, font.turn);
     const uint32_t sideways = context.textAlign & TA_CENTER, upright = context.textAlign & TA_BASELINE;
