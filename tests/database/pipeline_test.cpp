@@ -17,6 +17,7 @@
 #include "database/statements.h"
 #include "foundation/text/storage_text.h"
 #include "objmgr/session/session.h"
+#include "platform/message.h"
 #include "platform/module.h"
 
 namespace {
@@ -78,6 +79,7 @@ protected:
     }
     void hear(const DP_NOTIFY& told) {
         if (told.kind == notify_progress && told.detail == progress_read && cancels) DP_RTCancelPipe(pipeline);
+        if (told.kind == notify_progress && told.detail == progress_read && quits) PostQuitMessage(7);
         if (told.kind == notify_progress && told.detail == progress_read) inside = DP_RTRunPipe(pipeline, "");
         if (told.kind != notify_close) heard += std::to_string(told.kind) + "/" + std::to_string(told.detail) + " ";
         if (told.kind == notify_failure) failure = told.message;
@@ -110,7 +112,7 @@ protected:
     DBI_TRANS_BLOCK *source, *destination;
     DP_INFO* pipeline;
     std::string heard, failure;
-    bool cancels = false;
+    bool cancels = false, quits = false;
     int32_t diesAfter = -1;   // so many rows
     int32_t inside = 0;
 };
@@ -295,6 +297,15 @@ TEST_F(Pipeline, StopsWhenItIsCancelledAndLeavesNothingBehind) {
     copy("append");
     EXPECT_EQ(heard, "1/1 0/50 2/52 ");
     EXPECT_EQ(content("select count(*) from copy"), "0 ; ");
+    // The application's own loop hears that it has to end, too.
+    cancels = false;
+    quits = true;
+    EXPECT_EQ(copy("append"), 0);
+    EXPECT_EQ(heard, "1/1 0/50 2/52 ");
+    MSG message = {};
+    EXPECT_TRUE(PeekMessageA(&message, 0, 0, 0, PM_REMOVE));
+    EXPECT_EQ(message.message, WM_QUIT);
+    EXPECT_EQ(message.word, 7u);
 }
 
 TEST_F(Pipeline, TellsWhichDatabaseHasFailed) {

@@ -26,6 +26,20 @@ TEST(Tools, ListsAreFilledAndRead) {
     DestroyWindow(dialog);
 }
 
+TEST(Tools, OnlyWhatBeginsLikeTheSearchIsSteppedOver) {
+    DBI_TRANS_BLOCK block = {};
+    block.storage = kzstg_begin(0);
+    const struct {
+        const char *text, *search, *skip, *expected;
+    } cases[] = {{"a~r~~r", "~r", "~~", "a.~~r"}, {"a~r~~r", "~r", "a~", "a.~."}, {"abab", "ab", nullptr, ".."}};
+    for (const auto& [text, search, skip, expected] : cases) {
+        char* out = nullptr;
+        DBI_SearchReplace(&block, text, search, ".", skip, &out);
+        EXPECT_STREQ(out, expected) << text << skip;
+    }
+    kzstg_end(block.storage);
+}
+
 TEST(Tools, LineEndsSurviveAsText) {
     DBI_TRANS_BLOCK block = {};
     block.storage = kzstg_begin(0);

@@ -57,7 +57,10 @@ private:
 void deliverMessages(DP_INFO& info) {
     MSG message;
     while (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
-        if (message.message == WM_QUIT) info.isCancelled = true;
+        if (message.message == WM_QUIT) {
+            info.isCancelled = true;
+            return PostQuitMessage(static_cast<int32_t>(message.word));   // for the loop that waits behind the script
+        }
         TranslateMessage(&message);
         DispatchMessageA(&message);
     }
