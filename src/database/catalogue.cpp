@@ -113,8 +113,9 @@ KZ_API int32_t DBI_TableLoad(DBI_TRANS_BLOCK* block, const char* name, SH_LIST**
     return tables(block, DBI_REQUEST::tables_named, out);
 }
 
-KZ_API int32_t DBI_TableExplode(DBI_TRANS_BLOCK* block, DBI_TABLE* table, int32_t full) {
-    if (!block || !table) return 0;
+namespace {
+
+int32_t explode(DBI_TRANS_BLOCK* block, DBI_TABLE* table, bool full) {
     table->columns = nullptr;
     setTable(block, table);
     ask(block, DBI_REQUEST::table_columns);
@@ -157,6 +158,18 @@ KZ_API int32_t DBI_TableExplode(DBI_TRANS_BLOCK* block, DBI_TABLE* table, int32_
     return 0;
 }
 
+}   // namespace
+
+KZ_API int32_t DBI_TableExplode(DBI_TRANS_BLOCK* block, DBI_TABLE* table, int32_t full) {
+    if (!block || !table) return 0;
+    explode(block, table, full != 0);
+    // The table may be freed next; a later request must not read it.
+    block->statement = block->argument3 = nullptr;
+    block->argument2 = nullptr;
+    block->owner = nullptr;
+    return 0;
+}
+
 KZ_API int32_t DBI_DeleteDir(STG_CONTEXT* storage, SH_LIST* list) {
     for (auto* table : itemsOf<DBI_TABLE>(list)) freeTable(storage, table);
     if (list) shlist_delete(list);
@@ -172,6 +185,7 @@ KZ_API int32_t DBI_PrimaryKeyReferences(DBI_TRANS_BLOCK* block, const char* tabl
     block->owner = owner;
     block->argument2 = key;
     ask(block, DBI_REQUEST::referencing_tables);
+    block->owner = nullptr;
     if (!block->databaseCode) *out = reinterpret_cast<SH_LIST*>(block->result);
     return 0;
 }

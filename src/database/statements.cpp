@@ -267,12 +267,16 @@ KZ_API int32_t DBI_GetTimestamp(DBI_TRANS_BLOCK* block, const char** out) {
 KZ_API int32_t DBI_ViewText(DBI_TRANS_BLOCK* block, const char* owner, const char* view, const char** out) {
     if (owner) block->owner = owner;
     block->statement = view;
-    return answer(block, DBI_REQUEST::view_text, out);
+    answer(block, DBI_REQUEST::view_text, out);
+    if (owner) block->owner = nullptr;
+    return 0;
 }
 KZ_API int32_t DBI_UniqueKey(DBI_TRANS_BLOCK* block, const char* table, const char* owner, char** out) {
     block->statement = table;
     block->owner = owner ? owner : block->user;
-    return answer(block, DBI_REQUEST::unique_key, out);
+    answer(block, DBI_REQUEST::unique_key, out);
+    block->owner = nullptr;
+    return 0;
 }
 KZ_API int32_t DBI_GetIdentityValue(DBI_TRANS_BLOCK* block, void* a, intptr_t b, int32_t c, const void* d,
                                     const void* e, int16_t f, intptr_t* out) {
