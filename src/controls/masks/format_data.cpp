@@ -1,0 +1,33 @@
+// Masks for callers without a window: reports, tables, other modules.
+
+#include "controls/masks/code_table.h"
+#include "controls/masks/handing_out.h"
+
+#include "foundation/formats/display_format.h"
+
+using namespace masks;
+
+const CodeTable::Code* masks::codeOf(const Mask& mask, const CodeTable& codes, const void* value,
+                                     const Letters& shown) {
+    if (!value) return codes.withData(CodeTable::null_data);
+    if (mask.type() == mask_string) return codes.withData(static_cast<const char*>(value));
+    if (const CodeTable::Code* code = codes.withData(bytesOf(shown)); code || !mask.isNumber()) return code;
+    constexpr uint32_t longest = 63;
+    char compiled[longest + 1], text[longest + 1];
+    shformatCmplNumericMask(compiled, "[GENERAL]", sizeof compiled);
+    if (mask.type() == mask_decimal)
+        shformatDecimal(text, longest, compiled, static_cast<const SH_DEC*>(value), format_by_value);
+    else
+        shformatDouble(text, longest, compiled, *static_cast<const double*>(value), format_by_value);
+    return codes.withData(text);
+}
+
+KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const void* value) {
+    return withinMemory<KZE_FMTRESULT*>(nullptr, [&] {
+        const Mask mask(info->mask, info->type);
+        Shown shown = show(mask, value);
+        if ((info->style & mask_spin) && (info->style & mask_uses_codes))
+            useCode(mask, CodeTable(info->codes), value, shown);
+        return handOut(shown, info->context, info->pool);
+    });
+}

@@ -1,0 +1,351 @@
+#include "controls/masks/mask.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "controls/masks/regional_masks.h"
+#include "foundation/formats/display_format.h"
+#include "platform/text.h"
+
+using masks::Input;
+
+// The first row with the character and its type counts.
+constexpr KZE_MASK_CHAR KZE_MASK_CHARS[] = {
+    {Input::number, '#', mask_number},
+    {Input::number, '#', mask_decimal},
+    {Input::digit, '#', mask_string},
+    {Input::digit, '0', mask_string},
+    {Input::number, '0', mask_number},
+    {Input::number, '0', mask_decimal},
+    {Input::letterOrDigit, 'A', mask_string},
+    {Input::any, 'X', mask_any_type},
+    {Input::upper, '!', mask_any_type},
+    {Input::lower, '^', mask_any_type},
+    {Input::year, 'Y', mask_date},
+    {Input::year, 'Y', mask_datetime},
+    {Input::month, 'M', mask_date},
+    {Input::month, 'M', mask_datetime},
+    {Input::minute, 'M', mask_time},
+    {Input::day, 'D', mask_date},
+    {Input::day, 'D', mask_datetime},
+    {Input::dayOfYear, 'J', mask_date},
+    {Input::dayOfYear, 'J', mask_datetime},
+    {Input::hour, 'H', mask_datetime},
+    {Input::hour, 'H', mask_time},
+    {Input::second, 'S', mask_datetime},
+    {Input::second, 'S', mask_time},
+    {Input::fraction, 'F', mask_time},
+    {Input::fraction, 'F', mask_datetime},
+};
+
+const KZE_MASK_CHAR* KZE_FindMaskChar(uint32_t character, int32_t type) {
+    const uint32_t upper = character >= 'a' && character <= 'z' ? character - 'a' + 'A' : character;
+    for (const KZE_MASK_CHAR& row : KZE_MASK_CHARS)
+        if (static_cast<uint8_t>(row.character) == upper && (row.type == type || row.type == mask_any_type))
+            return &row;
+    return nullptr;
+}
+
+namespace masks {
+
+namespace {
+
+constexpr size_t longest = 255;   // bytes of a mask
+constexpr size_t half_day_length = 5;
+
+bool isHalfDay(const Letters& text, size_t at) {
+    return text.compare(at, half_day_length, U"AM/PM") == 0 || text.compare(at, half_day_length, U"am/pm") == 0;
+}
+
+char32_t upperLetter(char32_t letter) {   // masks are written with A to Z
+    return letter >= 'a' && letter <= 'z' ? letter - 'a' + 'A' : letter;
+}
+
+size_t runAt(const Letters& text, size_t at) {
+    size_t end = at + 1;
+    while (end < text.size() && upperLetter(text[end]) == upperLetter(text[at])) ++end;
+    return end - at;
+}
+
+bool isDigitPlace(char32_t letter) {
+    return letter == '#' || letter == '0';
+}
+
+const char32_t* usualMask(int32_t type) {
+    switch (type) {
+    case mask_number:
+    case mask_decimal: return U"#,#.00";
+    case mask_date: return U"MM/DD/YY";
+    case mask_time: return U"HH:MM:SS:FFF";
+    case mask_datetime: return U"MM/DD/YY HH:MM:SS:FFF";
+    default: return U"";   // free text
+    }
+}
+
+}   // namespace
+
+Mask::Mask(const char* text, int32_t type) : type_(type) {
+    if (!text) text = "";
+    isOwn_ = useKeyword(text);
+    if (!isOwn_) {
+        isCurrency_ = false;
+        text_ = lettersOf(text);
+        const bool isTime = type == mask_date || type == mask_time || type == mask_datetime;
+        isOwn_ = !text_.empty() && std::strlen(text) <= longest &&
+                 (isNumber() ? isValidNumber()
+                  : isTime   ? isValidTime()
+                             : true);
+        if (!isOwn_) {
+            text_ = usualMask(type);
+            hasLiterals_ = hasHalfDay_ = false;
+        }
+    }
+    if (type == mask_string) hasLiterals_ = text_.find_first_not_of(U"!#0AX^ax") != text_.npos;
+    if (isNumber())
+        countDecimals();
+    else
+        findPlaces();
+}
+
+// The mask that the settings make counts as it is. Whether it is valid only decides about AM and PM.
+bool Mask::useKeyword(const char* text) {
+    const auto use = [this](std::optional<Letters> mask) {
+        if (!mask) return false;
+        text_ = std::move(*mask);
+        isValidTime();
+        return true;
+    };
+    if (strcasecmp(text, "[date]") == 0) return use(dateMask());
+    if (strcasecmp(text, "[time]") == 0) return use(timeMask());
+    if (strcasecmp(text, "[date] [time]") == 0 || strcasecmp(text, "[date][time]") == 0) {
+        const std::optional<Letters> date = dateMask(), time = timeMask();
+        if (!date || !time || date->size() + 1 + time->size() > longest) return false;
+        return use(*date + U" " + *time);
+    }
+
+    constexpr std::string_view currency = "[currency";
+    constexpr ptrdiff_t longest_number = 20;
+    constexpr int32_t most_digits = 16;
+    if (std::strncmp(text, currency.data(), currency.size()) != 0) return false;
+    const char* open = std::strchr(text, '(');
+    const char* close = open ? std::strchr(open, ')') : nullptr;
+    if (!close || close - open > longest_number) return false;
+    const int32_t digits = std::atoi(open + 1);
+    if (digits < 0 || digits > most_digits) return false;
+    text_ = currencyMask(digits);
+    isCurrency_ = true;
+    return true;
+}
+
+bool Mask::standsCurrencyAt(size_t at) const {
+    const Letters& currency = region().currency;
+    return !currency.empty() && text_.compare(at, currency.size(), currency) == 0;
+}
+
+bool Mask::isValidNumber() {
+    bool hasDigits = false, hasPoint = false, hasPercent = false;
+    for (size_t at = 0; at < text_.size(); ++at) {
+        if (standsCurrencyAt(at)) {
+            at += region().currency.size() - 1;
+            continue;
+        }
+        switch (text_[at]) {
+        case '#':
+        case '0':
+            if (hasPercent) return false;
+            hasDigits = true;
+            break;
+        case '%':
+            if (!hasDigits || std::exchange(hasPercent, true)) return false;
+            break;
+        case '"':
+        case '\'': return false;
+        case ',':
+            if (!hasDigits || hasPoint) return false;
+            break;
+        case '.': hasPoint = true; break;
+        case '~':
+            if (!hasDigits) return false;
+            ++at;
+            hasLiterals_ = true;
+            break;
+        default: hasLiterals_ = true;
+        }
+    }
+    char compiled[longest + 1];
+    return !hasDigits || shformatCmplNumericMask(compiled, displayFormat().c_str(), sizeof compiled) == 0;
+}
+
+// Each part once, and none without those that give it a meaning.
+bool Mask::isValidTime() {
+    const bool hasDate = type_ != mask_time, hasTime = type_ != mask_date;
+    bool day = false, dayOfYear = false, month = false, year = false;
+    bool hour = false, minute = false, second = false, fraction = false, half = false;
+    const auto first = [](bool& seen) { return !std::exchange(seen, true); };
+    hasHalfDay_ = false;
+    for (size_t at = 0; at < text_.size();) {
+        if (text_[at] == '~') {
+            at += 2;
+            continue;
+        }
+        if (hasTime && isHalfDay(text_, at)) {
+            if (!first(half)) return false;
+            at += half_day_length;
+            continue;
+        }
+        const size_t length = runAt(text_, at);
+        bool fits = true;
+        switch (upperLetter(text_[at])) {
+        case 'D': fits = !hasDate || (length == 2 && !dayOfYear && first(day)); break;
+        case 'J': fits = !hasDate || (length == 3 && !day && !month && first(dayOfYear)); break;
+        case 'M':
+            if (hour || !hasDate)
+                fits = length == 2 && hour && first(minute);
+            else
+                fits = (length == 2 || length == 3) && !dayOfYear && first(month);
+            break;
+        case 'Y': fits = !hasDate || ((length == 2 || length == 4) && first(year)); break;
+        case 'H': fits = !hasTime || (length == 2 && first(hour)); break;
+        case 'S': fits = !hasTime || (length == 2 && minute && first(second)); break;
+        case 'F': fits = !hasTime || (length <= 6 && second && first(fraction)); break;
+        default: break;
+        }
+        if (!fits) return false;
+        at += length;
+    }
+    const bool isDate = year || (day && month && type_ == mask_date);
+    const bool isDateless = !day && !month && !dayOfYear;
+    if (type_ == mask_date ? !isDate : type_ == mask_time ? !hour : !(isDate ? !day || month : isDateless && hour))
+        return false;
+    hasHalfDay_ = half;
+    return true;
+}
+
+void Mask::findPlaces() {
+    const auto add = [this](Input input, char32_t literal, size_t length) {
+        for (size_t start = places_.size(), i = 0; i < length; ++i) places_.push_back({input, literal, start, length});
+    };
+    bool afterHour = false;
+    for (size_t at = 0; at < text_.size();) {
+        if (text_[at] == '~') {
+            if (at + 1 < text_.size()) add(Input::literal, text_[at + 1], 1);
+            at += 2;
+            continue;
+        }
+        if ((type_ == mask_time || type_ == mask_datetime) && isHalfDay(text_, at)) {
+            if (hasHalfDay_) {
+                halfDayPlace_ = places_.size();
+                add(Input::halfDay, 0, std::max(region().morning.size(), region().afternoon.size()));
+            } else {
+                for (size_t i = 0; i < half_day_length; ++i) add(Input::literal, text_[at + i], 1);
+            }
+            at += half_day_length;
+            continue;
+        }
+        const KZE_MASK_CHAR* row = KZE_FindMaskChar(text_[at], type_);
+        if (!row) {
+            add(Input::literal, text_[at++], 1);
+            continue;
+        }
+        const size_t length = runAt(text_, at);
+        Input input = row->input;
+        if (input == Input::month) input = afterHour ? Input::minute : length == 2 ? Input::month : Input::monthName;
+        afterHour |= input == Input::hour;
+        add(input, 0, length);
+        at += length;
+    }
+}
+
+bool Mask::has(Input input) const {
+    return std::ranges::any_of(places_, [=](const Place& place) { return place.input == input; });
+}
+
+size_t Mask::length() const {
+    if (!isNumber()) return places_.size();
+    size_t length = 0;
+    for (size_t at = 0; at < text_.size(); ++at, ++length) at += text_[at] == '~';
+    return length;
+}
+
+// ---- numbers ----------------------------------------------------------------------------------------------------------
+
+std::string Mask::displayFormat() const {
+    Letters format;
+    bool inQuotes = false;   // words would make the number a pattern, which is filled with zeros
+    const auto quote = [&](bool quotes) {
+        if (inQuotes != quotes) format += '"';
+        inQuotes = quotes;
+    };
+    for (size_t at = 0; at < text_.size(); ++at) {
+        const char32_t letter = text_[at];
+        if (standsCurrencyAt(at)) {
+            quote(false);
+            const Letters& currency = region().currency;
+            if (!isCurrency_) format += currency;
+            at += currency.size() - 1;
+        } else if (letter == '~' || letter == '\\') {
+            quote(false);
+            if (letter == '~' && ++at == text_.size()) break;
+            format += '\\';
+            format += text_[at];
+        } else {
+            const bool isKey = letter == '[' && text_.find(']', at) != text_.npos;   // a colour
+            quote(letter > 127 || (letter | 0x20) - 'a' < 26u);
+            if (isKey) {
+                const size_t end = text_.find(']', at);
+                format += text_.substr(at, end - at);
+                at = end;
+            }
+            format += text_[at];
+        }
+    }
+    quote(false);
+    return bytesOf(format);
+}
+
+void Mask::countDecimals() {
+    isPercent_ = text_.find('%') != text_.npos;
+    size_t at = integerLength();
+    while (at + 1 < text_.size() && isDigitPlace(text_[at + 1])) ++at, ++decimalPlaces_;
+}
+
+size_t Mask::integerLength() const {
+    for (size_t at = 0; at < text_.size(); ++at) {
+        if (standsCurrencyAt(at))
+            at += region().currency.size() - 1;
+        else if (text_[at] == '~')
+            ++at;
+        else if (text_[at] == '.')
+            return at;
+    }
+    return text_.size();
+}
+
+Letters Mask::literalsBefore() const {
+    Letters literals = isCurrency_ && region().currencyLeads() ? region().currency : U"";
+    for (size_t at = isCurrency_ ? literals.size() : 0; at < text_.size(); ++at) {
+        if (isDigitPlace(text_[at]) || text_[at] == '.' || text_[at] == '[') break;
+        if (text_[at] == '~' && ++at == text_.size()) break;
+        literals += text_[at];
+    }
+    return literals;
+}
+
+Letters Mask::literalsAfter() const {
+    const size_t last = text_.find_last_of(U"#0%]");
+    Letters literals;
+    if (last == text_.npos) return literals;
+    size_t at = last + 1;
+    if (last && text_[last - 1] == '~') return literals;   // an escaped digit: it can't be told where the number ends
+    for (; at < text_.size(); ++at) {
+        if (text_[at] == '~' && ++at == text_.size()) break;
+        literals += text_[at];
+    }
+    return literals;
+}
+
+}   // namespace masks

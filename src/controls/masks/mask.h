@@ -1,0 +1,70 @@
+// A mask that was read: what each place of the shown text is.
+//
+// Texts, dates and times stand exactly below their mask, place by place. Numbers don't, since they have as many digits as
+// they need: their mask becomes a display format.
+
+#pragma once
+
+#include <vector>
+
+#include "controls/masks/edit_mask.h"
+#include "controls/masks/region.h"
+
+namespace masks {
+
+struct Place {
+    Input input = Input::literal;
+    char32_t literal = 0;
+    size_t runStart = 0, runLength = 1;   // equal places beside each other, such as the four of a year
+};
+
+constexpr bool isNumeric(int32_t type) {
+    return type == mask_number || type == mask_decimal;
+}
+
+class Mask {
+public:
+    Mask() = default;
+    // A mask that can't be read is replaced by the usual one of its type, and one that is missing too.
+    Mask(const char* text, int32_t type);
+
+    bool isOwn() const { return isOwn_; }   // false: it was replaced
+    int32_t type() const { return type_; }
+    bool isNumber() const { return isNumeric(type_); }
+    bool isEmpty() const { return text_.empty(); }
+    const Letters& text() const { return text_; }
+    bool hasLiterals() const { return hasLiterals_; }
+    size_t length() const;   // in characters, as it is shown
+
+    // Of texts, dates and times.
+    const std::vector<Place>& places() const { return places_; }
+    Input inputAt(size_t place) const { return place < places_.size() ? places_[place].input : Input::literal; }
+    bool hasHalfDay() const { return hasHalfDay_; }   // AM or PM
+    size_t halfDayPlace() const { return halfDayPlace_; }
+    bool has(Input input) const;
+
+    // Of numbers.
+    std::string displayFormat() const;   // without the currency of "[currency(n)]"
+    size_t decimalPlaces() const { return decimalPlaces_; }
+    size_t integerLength() const;   // up to the decimal point
+    bool isPercent() const { return isPercent_; }
+    bool isCurrency() const { return isCurrency_; }
+    Letters literalsBefore() const;   // the digits
+    Letters literalsAfter() const;
+
+private:
+    bool useKeyword(const char* text);
+    bool isValidNumber();
+    bool isValidTime();
+    bool standsCurrencyAt(size_t at) const;
+    void findPlaces();
+    void countDecimals();
+
+    Letters text_;
+    std::vector<Place> places_;
+    int32_t type_ = 0;
+    size_t decimalPlaces_ = 0, halfDayPlace_ = 0;
+    bool isOwn_ = false, hasLiterals_ = false, hasHalfDay_ = false, isPercent_ = false, isCurrency_ = false;
+};
+
+}   // namespace masks

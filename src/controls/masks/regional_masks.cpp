@@ -1,0 +1,113 @@
+// The settings hold pictures such as "d/M/yyyy" or "h:mm:ss tt", whose runs of letters may have other lengths than those of
+// masks.
+
+#include "controls/masks/regional_masks.h"
+
+#include <algorithm>
+
+#include "controls/masks/edit_mask.h"
+#include "platform/profile.h"
+#include "platform/text.h"
+
+namespace masks {
+
+namespace {
+
+constexpr uint32_t longest = 255;
+
+class Picture {
+public:
+    Picture(Letters picture, int32_t type) : picture_(std::move(picture)), type_(type) {}
+
+    std::optional<Letters> mask() {
+        while (at_ < picture_.size())
+            if (!element()) return std::nullopt;
+        if (mask_.size() >= longest) return std::nullopt;
+        return mask_;
+    }
+
+private:
+    bool element() {
+        const char32_t letter = picture_[at_];
+        size_t length = 1;
+        while (at_ + length < picture_.size() &&
+               platform::upperCode(picture_[at_ + length]) == platform::upperCode(letter))
+            ++length;
+        switch (platform::upperCode(letter)) {
+        case 'M':
+            if (afterHour_) return put(length <= 2, length, U"mm");
+            return put(length <= 4, length, length == 3 ? U"mmm" : U"mm");
+        case 'D': return put(length <= 4, length, length == 3 ? U"ddd" : U"dd");
+        case 'Y': return put(length == 2 || length == 4, length, length == 2 ? U"yy" : U"yyyy");
+        case 'H': afterHour_ = true; return put(length <= 2, length, U"hh");
+        case 'S': return put(length <= 2, length, U"ss");
+        case 'F': return put(length <= 6, length, Letters(length, 'f'));
+        case 'A':
+        case 'T':
+            if (picture_.compare(at_, 5, U"AM/PM") == 0) return put(true, 5, U"AM/PM");
+            return put(picture_.compare(at_, 2, U"tt") == 0, 2, U"AM/PM");
+        case '\\':
+            if (at_ + 1 < picture_.size()) literal(picture_[at_ + 1]);
+            at_ += 2;
+            return true;
+        case '\'':
+        case '"': {
+            const size_t end = std::min(picture_.find(letter, at_ + 1), picture_.size());
+            for (const char32_t each : picture_.substr(at_ + 1, end - at_ - 1)) literal(each);
+            at_ = end + 1;
+            return true;
+        }
+        default:
+            literal(letter);
+            ++at_;
+            return true;
+        }
+    }
+
+    bool put(bool isKnown, size_t length, const Letters& part) {
+        mask_ += part;
+        at_ += length;
+        return isKnown;
+    }
+    void literal(char32_t letter) {
+        if (letter == '~' || KZE_FindMaskChar(letter, type_)) mask_ += '~';
+        mask_ += letter;
+    }
+
+    const Letters picture_;
+    const int32_t type_;
+    Letters mask_;
+    size_t at_ = 0;
+    bool afterHour_ = false;
+};
+
+Letters setting(const char* key, const char* fallback) {
+    char text[longest + 1];
+    GetProfileStringA("intl", key, fallback, text, sizeof text);
+    return lettersOf(text);
+}
+
+}   // namespace
+
+std::optional<Letters> dateMask() {
+    return Picture(setting("sShortDate", "mm/dd/yy"), mask_date).mask();
+}
+
+std::optional<Letters> timeMask() {
+    Letters picture = setting("sTimeFormat", "hh:mm");
+    if (GetProfileIntA("intl", "iTime", 1) == 0) picture += U" AM/PM";
+    return Picture(std::move(picture), mask_time).mask();
+}
+
+Letters currencyMask(int32_t digits) {
+    const Region& settings = region();
+    Letters number;
+    for (int32_t left = digits - settings.currencyDigits; left > 0; --left) {
+        number += '#';
+        if (settings.groupsCurrency && left > 1 && left % 3 == 1) number += ',';
+    }
+    if (settings.currencyDigits > 0) number += U"." + Letters(static_cast<size_t>(settings.currencyDigits), '0');
+    return settings.currencyLeads() ? settings.currency + number : number + settings.currency;
+}
+
+}   // namespace masks

@@ -1,0 +1,372 @@
+#include "controls/masks/values.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "foundation/formats/display_format.h"
+#include "foundation/formats/locale_settings.h"
+#include "foundation/text/storage_text.h"
+#include "platform/resources.h"
+
+namespace masks {
+
+namespace {
+
+constexpr uint32_t month_names = 800;     // texts, January first
+constexpr int32_t turn_of_century = 50;   // years of two digits: from here on they lie before 2000
+
+}   // namespace
+
+// ---- the calendar ---------------------------------------------------------------------------------------------------
+
+int32_t fullYear(const SH_TIME& date) {
+    return date.year + 1900;
+}
+
+int32_t daysInYear(int32_t year) {
+    return 337 + dates::daysInMonth(year, 1);
+}
+
+int32_t dayOfYear(const SH_TIME& date) {
+    int32_t day = date.day;
+    for (int32_t month = 0; month < date.month; ++month) day += dates::daysInMonth(fullYear(date), month);
+    return day;
+}
+
+void setDayOfYear(SH_TIME& date, int32_t day) {
+    int32_t month = 0;
+    for (; month < 11 && day > dates::daysInMonth(fullYear(date), month); ++month)
+        day -= dates::daysInMonth(fullYear(date), month);
+    date.month = static_cast<uint8_t>(month);
+    date.day = static_cast<uint8_t>(day);
+}
+
+// ---- showing ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+Letters digits(int32_t value, size_t count) {
+    Letters text(count, '0');
+    for (size_t at = count; at > 0; value /= 10) text[--at] = static_cast<char32_t>('0' + value % 10);
+    return text;
+}
+
+Shown showNumber(const Mask& mask, const void* value) {
+    constexpr uint32_t longest = 255;
+    char compiled[longest + 1], text[longest + 1];
+    if (shformatCmplNumericMask(compiled, mask.displayFormat().c_str(), sizeof compiled) != 0)
+        shformatCmplNumericMask(compiled, "#,#.00", sizeof compiled);
+    if (mask.type() == mask_decimal) {
+        SH_DEC zero;
+        shformatDecimal(text, longest, compiled, value ? static_cast<const SH_DEC*>(value) : ZeroDecimal(&zero),
+                        format_by_value);
+    } else {
+        shformatDouble(text, longest, compiled, value ? *static_cast<const double*>(value) : 0, format_by_value);
+    }
+
+    Shown shown{lettersOf(text)};
+    if (mask.hasLiterals()) shown.flags |= format_has_literals;
+    const Region& settings = region();
+    if (mask.isCurrency())
+        shown.text = settings.currencyLeads() ? settings.currency + shown.text : shown.text + settings.currency;
+
+    if (mask.isCurrency() && settings.currencyLeads()) {
+        shown.caret = settings.currency.size();
+        return shown;
+    }
+    const auto first = std::ranges::find_if(
+        shown.text, [](char32_t letter) { return isDigit(letter) || letter == '-' || letter == '+'; });
+    if (first == shown.text.end()) {
+        shown.caret = std::min(mask.text().find_first_of(U"#0"), shown.text.size());
+    } else {
+        shown.caret = static_cast<size_t>(first - shown.text.begin());
+        if (mask.decimalPlaces() && shown.caret && shown.text[shown.caret - 1] == settings.decimal) --shown.caret;
+    }
+    return shown;
+}
+
+// Where a mask has literals, all of them are seen, and blanks stand for what is missing. Another one shows only as much as
+// there is.
+Letters showText(const Mask& mask, const Letters& data) {
+    if (mask.isEmpty()) return data;
+    const Region& settings = region();
+    Letters shown;
+    size_t next = 0;
+    for (const Place& place : mask.places()) {
+        if (next == data.size() && !mask.hasLiterals()) break;
+        if (place.input == Input::literal) {
+            shown += place.literal;
+            continue;
+        }
+        const char32_t letter = next < data.size() ? data[next++] : ' ';
+        switch (place.input) {
+        case Input::upper: shown += platform::upperCode(letter); break;
+        case Input::lower: shown += platform::lowerCode(letter); break;
+        case Input::digit:
+            shown += isDigit(letter) || letter == settings.decimal || letter == settings.thousands ? letter : ' ';
+            break;
+        case Input::letterOrDigit:
+            if (isDigit(letter) || isLetter(letter))
+                shown += letter;
+            else if (mask.hasLiterals())
+                shown += ' ';
+            break;
+        default: shown += letter;
+        }
+    }
+    return shown;
+}
+
+Letters showPart(const Mask& mask, const Place& part, const SH_TIME& value) {
+    const bool hasDate = value.year != no_date, hasTime = value.hour != no_time;
+    const size_t length = part.runLength;
+    switch (part.input) {
+    case Input::day: return digits(hasDate ? value.day : 0, 2);
+    case Input::dayOfYear: return digits(hasDate ? dayOfYear(value) : 1, 3);
+    case Input::month: return digits(hasDate ? value.month + 1 : 0, 2);
+    case Input::monthName: {
+        char name[16] = "";
+        if (hasDate) LoadStringA(month_names + value.month, name, sizeof name);
+        return lettersOf(name);
+    }
+    case Input::year: return digits(hasDate ? fullYear(value) : 0, length);
+    case Input::hour: {
+        int32_t hour = hasTime ? value.hour : 0;
+        if (mask.hasHalfDay() && hasTime) hour = (hour + 11) % 12 + 1;
+        return digits(hour, 2);
+    }
+    case Input::minute: return digits(hasTime ? value.minute : 0, 2);
+    case Input::second: return digits(hasTime ? value.second : 0, 2);
+    case Input::fraction: return digits(hasTime ? value.microseconds : 0, 6).substr(0, length);
+    case Input::halfDay: return !hasTime || value.hour < 12 ? region().morning : region().afternoon;
+    default: return {};
+    }
+}
+
+Letters showTime(const Mask& mask, const SH_TIME& value) {
+    Letters shown;
+    for (const Place& place : mask.places()) {
+        if (place.input == Input::literal) {
+            shown += place.literal;
+        } else if (place.runStart == shown.size()) {
+            Letters part = showPart(mask, place, value);
+            part.resize(place.runLength, ' ');
+            shown += part;
+        }
+    }
+    return shown;
+}
+
+}   // namespace
+
+Shown show(const Mask& mask, const void* value) {
+    if (mask.isNumber()) return showNumber(mask, value);
+    Shown shown;
+    if (mask.type() == mask_date || mask.type() == mask_time || mask.type() == mask_datetime) {
+        shown.text = showTime(mask, value ? *static_cast<const SH_TIME*>(value) : no_value);
+        shown.flags |= format_has_literals;
+    } else {
+        shown.text = showText(mask, lettersOf(value ? static_cast<const char*>(value) : ""));
+        if (mask.hasLiterals()) shown.flags |= format_has_literals;
+    }
+    const auto isInput = [](const Place& place) { return place.input != Input::literal; };
+    const auto& places = mask.places();
+    const auto first = std::ranges::find_if(places, isInput);
+    if (first == places.end()) return shown;
+    shown.caret = std::min(static_cast<size_t>(first - places.begin()), shown.text.size());
+    if (!std::all_of(first, places.end(), isInput)) shown.flags |= format_literal_after_input;
+    return shown;
+}
+
+// ---- texts and numbers --------------------------------------------------------------------------------------------------
+
+std::string dataOf(const Mask& mask, std::u32string_view shown) {
+    if (mask.isEmpty()) return bytesOf(shown);
+    Letters data;
+    for (size_t place = 0; place < shown.size(); ++place)
+        if (mask.inputAt(place) != Input::literal) data += shown[place];
+    return bytesOf(data);
+}
+
+std::string numberOf(const Mask& mask, std::u32string_view shown) {
+    const Region& settings = region();
+    if (const Letters before = mask.literalsBefore(); shown.starts_with(before)) shown.remove_prefix(before.size());
+    if (const Letters after = mask.literalsAfter(); shown.ends_with(after)) shown.remove_suffix(after.size());
+    if (const size_t at = settings.currency.empty() ? shown.npos : shown.find(settings.currency); at != shown.npos) {
+        if (settings.currencyLeads())
+            shown.remove_prefix(at + settings.currency.size());
+        else
+            shown = shown.substr(0, at);
+    }
+    std::string number;
+    bool hasDigits = false, hasPoint = false;
+    for (const char32_t letter : shown) {
+        if (isDigit(letter)) {
+            hasDigits = true;
+        } else if (letter == settings.decimal) {
+            if (std::exchange(hasPoint, true)) continue;
+        } else if ((letter != '-' && letter != '+') || !number.empty()) {   // a hyphen further on belongs to the mask
+            continue;
+        }
+        number += static_cast<char>(letter);
+    }
+    return hasDigits ? number : "";
+}
+
+std::string hundredthOf(const std::string& number) {
+    const char decimal = static_cast<char>(region().decimal);
+    const size_t first = number.find_first_of("0123456789");
+    std::string sign = number.substr(0, std::min(first, number.size())), digits = number.substr(sign.size());
+    if (const size_t point = sign.find(decimal); point != sign.npos)
+        digits.insert(0, sign.substr(point)), sign.resize(point);
+    size_t point = std::min(digits.find(decimal), digits.size());
+    if (point < digits.size()) digits.erase(point, 1);
+    if (point < 3) digits.insert(0, 3 - point, '0'), point = 3;
+    digits.insert(point - 2, 1, decimal);
+    digits.erase(digits.find_last_not_of('0') + 1);
+    if (digits.back() == decimal) digits.pop_back();
+    digits.erase(0, std::min(digits.find_first_not_of('0'), digits.size()));
+    if (digits.empty() || digits[0] == decimal) digits.insert(0, 1, '0');
+    return sign + digits;
+}
+
+double doubleOf(const std::string& number) {
+    std::string plain = number;
+    shNormalizeReal(plain.data(), number.c_str());
+    return kzstg_atof_imp(plain.c_str());
+}
+
+SH_DEC decimalOf(const std::string& number) {
+    std::string plain = number;
+    shNormalizeReal(plain.data(), number.c_str());
+    SH_DEC value;
+    ZeroDecimal(&value);
+    ConvAsciiToDecimal(&value, plain.data());
+    return value;
+}
+
+// ---- dates and times ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+int32_t monthNamed(std::u32string_view name) {   // -1: none
+    const std::string wanted = bytesOf(name);
+    for (uint32_t month = 0; month < 12; ++month) {
+        char text[16] = "";
+        LoadStringA(month_names + month, text, sizeof text);
+        if (_stricmp(text, wanted.c_str()) == 0) return static_cast<int32_t>(month);
+    }
+    return -1;
+}
+
+bool exists(const SH_TIME& value) {
+    if (value.year != no_date && (value.month > 11 || value.day > dates::daysInMonth(fullYear(value), value.month)))
+        return false;
+    return value.hour == no_time || (value.hour < 24 && value.minute < 60 && value.second < 60);
+}
+
+bool isAllZero(const Mask& mask, std::u32string_view shown) {
+    if (mask.hasHalfDay()) shown = shown.substr(0, mask.halfDayPlace());
+    return shown.find_first_not_of(U"0 -./:") == shown.npos;
+}
+
+}   // namespace
+
+std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown) {
+    SH_TIME value = no_value;
+    int32_t day = -1;   // of the year
+    for (size_t at = 0; at < mask.places().size(); at += mask.places()[at].runLength) {
+        const Place& place = mask.places()[at];
+        if (place.input == Input::literal || place.input == Input::any || place.input == Input::upper ||
+            place.input == Input::lower)
+            continue;
+        if (at >= shown.size()) return std::nullopt;
+        std::u32string_view part = shown.substr(at, place.runLength);
+        while (!part.empty() && part.back() == ' ') part.remove_suffix(1);
+        if (place.input == Input::halfDay) {
+            if (part == region().afternoon)
+                value.hour = static_cast<uint8_t>(value.hour < 12 ? value.hour + 12 : value.hour);
+            else if (part != region().morning)
+                return std::nullopt;
+            else if (value.hour == 12)
+                value.hour = 0;
+            continue;
+        }
+        if (place.input == Input::monthName) {
+            const int32_t month = monthNamed(part);
+            if (month < 0) return std::nullopt;
+            value.month = static_cast<uint8_t>(month);
+            continue;
+        }
+        if (part.empty() || !std::ranges::all_of(part, isDigit)) return std::nullopt;
+        int32_t number = 0;
+        for (const char32_t digit : part) number = number * 10 + static_cast<int32_t>(digit - '0');
+        const auto byte = static_cast<uint8_t>(std::min(number, 99));
+        switch (place.input) {
+        case Input::day: value.day = byte; break;
+        case Input::dayOfYear: day = number; break;
+        case Input::month:
+            if (number == 0 && !region().completesDates) return std::nullopt;
+            value.month = static_cast<uint8_t>(std::max(number, 1) - 1);
+            if (number > 12) return std::nullopt;
+            break;
+        case Input::year:
+            if (place.runLength == 2) number += number < turn_of_century ? 2000 : 1900;
+            if (number == 0) return std::nullopt;
+            value.year = static_cast<int16_t>(number - 1900);
+            break;
+        case Input::hour: value.hour = byte; break;
+        case Input::minute: value.minute = byte; break;
+        case Input::second: value.second = byte; break;
+        case Input::fraction:
+            for (size_t i = part.size(); i < 6; ++i) number *= 10;
+            value.microseconds = number;
+            break;
+        default: break;
+        }
+    }
+    if (day >= 0 && value.year != no_date) {
+        if (day == 0 || day > daysInYear(fullYear(value))) return std::nullopt;
+        setDayOfYear(value, day);
+    }
+    return value;
+}
+
+std::optional<SH_TIME> timeOf(const Mask& mask, std::u32string_view shown) {
+    if (shown.size() < mask.length()) return std::nullopt;
+    std::optional<SH_TIME> value = partsOf(mask, shown);
+    if (!value || !exists(*value)) return std::nullopt;
+    const bool isZero = isAllZero(mask, shown), hasDate = value->year != no_date, hasTime = value->hour != no_time;
+    if (mask.type() == mask_time) {
+        if (!hasTime || (isZero && mask.hasHalfDay())) return std::nullopt;
+        return value;
+    }
+    if (isZero && (hasDate || mask.hasHalfDay())) return std::nullopt;
+    if (mask.type() == mask_date) {
+        if (!hasDate) return std::nullopt;
+    } else {
+        if (!hasDate && !hasTime) return std::nullopt;
+        if (!hasDate) value->year = value->month = 0, value->day = 1;   // 1900-01-01
+        if (!hasTime) value->hour = 0;
+    }
+    const bool isTurn = value->year == 0 && value->month == 0;
+    if (value->day == 0 && (region().completesDates || isTurn)) value->day = 1;
+    if (value->day == 0 && mask.has(Input::day)) return std::nullopt;
+    return value;
+}
+
+SH_TIME parseTime(const Mask& mask, const std::string& text) {
+    const Letters letters = lettersOf(text);
+    if (letters.size() == mask.length())
+        if (std::optional<SH_TIME> value = partsOf(mask, letters); value && exists(*value)) {
+            const bool hasDate = value->year != no_date, hasTime = value->hour != no_time;
+            if (hasDate && value->day == 0) value->day = 1;
+            if (hasDate ? mask.type() != mask_time : hasTime && mask.type() != mask_date) return *value;
+        }
+    constexpr int32_t kinds[] = {parse_date, parse_time, parse_date_time};
+    SH_TIME value = no_value;
+    return shdtParse(&value, text.c_str(), kinds[mask.type() - mask_date]) == 0 ? value : no_value;
+}
+
+}   // namespace masks

@@ -1,0 +1,43 @@
+// Values become the text that a mask shows, and that text becomes a value again.
+
+#pragma once
+
+#include <optional>
+
+#include "controls/masks/mask.h"
+#include "foundation/dates/datetime.h"
+#include "foundation/decimals/decimal.h"
+
+namespace masks {
+
+inline constexpr SH_TIME no_value{
+    .microseconds = 0, .year = no_date, .month = 0, .day = 0, .hour = no_time, .minute = 0, .second = 0};
+
+struct Shown {
+    Letters text;
+    uint32_t flags = 1;   // format_… of edit_mask.h
+    size_t caret = 0;     // the first place for input
+};
+Shown show(const Mask& mask, const void* value);   // null: no value
+
+std::string dataOf(const Mask& mask, std::u32string_view shown);   // what stands at the places for input
+// Digits, a sign, and the decimal point as the user writes it; empty without digits.
+std::string numberOf(const Mask& mask, std::u32string_view shown);
+std::string hundredthOf(const std::string& number);   // of a percentage
+
+// The parts as they stand there, also 02/31; nothing when one of them is no number or name.
+std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown);
+std::optional<SH_TIME> timeOf(const Mask& mask, std::u32string_view shown);   // only one that exists
+// What a person or a program wrote, in the mask's form or in another usual one; `no_value` when it can't be understood.
+SH_TIME parseTime(const Mask& mask, const std::string& text);
+
+// A number as `numberOf` gives it.
+double doubleOf(const std::string& number);
+SH_DEC decimalOf(const std::string& number);
+
+int32_t fullYear(const SH_TIME& date);
+int32_t dayOfYear(const SH_TIME& date);
+void setDayOfYear(SH_TIME& date, int32_t day);
+int32_t daysInYear(int32_t year);
+
+}   // namespace masks
