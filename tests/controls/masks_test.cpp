@@ -1,5 +1,7 @@
 // Edit masks without a window: which masks there are, what they show of a value, and which value a shown text is.
 
+#include <fstream>
+
 #include "../foundation/regional_settings.h"
 #include "controls/masks/values.h"
 #include "foundation/files/settings.h"
@@ -179,7 +181,10 @@ TEST_F(Masks, DatesAndTimesAreRead) {
     };
     for (const auto& [mask, type, shown, value] : cases) EXPECT_EQ(read(mask, type, shown), value) << shown;
 
-    OS_UtilPutProfStr("Edit Mask Behaviors", "AutoCompleteDates", "NO");
+    const testing_platform::TemporaryFolder folder;   // of the product's settings
+    std::ofstream(folder.path() + "/kz.ini") << "[Edit Mask Behaviors]\nAutoCompleteDates=no\n";
+    OS_UtilPutInitPath(folder.path().c_str());
+    kzshr_intl();
     EXPECT_EQ(read("MM/YYYY", mask_date, "00/2000"), "null");
 }
 

@@ -5,7 +5,10 @@
 
 #pragma once
 
+#include "foundation/dates/datetime.h"
 #include "foundation/memory/storage.h"
+#include "platform/rectangle.h"
+#include "platform/types.h"
 
 // What a mask shows, and what its values are.
 inline constexpr int32_t mask_string = 1,   // const char*
@@ -70,3 +73,39 @@ struct KZE_FMTRESULT {   // the caller frees the text and the record
 };
 // Without a value it shows what an empty control shows.
 KZ_API KZE_FMTRESULT* KZE_FmtFormatData_NoWinHandle(const KZE_CREATEINFO* info, const void* value);
+
+// ---- the control ------------------------------------------------------------------------------------------------------
+//
+// A window of the class "KZEDIT80", made with a KZE_CREATEINFO, is an edit control with a mask. It tells its parent by
+// WM_COMMAND what an edit control tells, and:
+inline constexpr uint16_t mask_wants_next = 0x0903,   // posted: it is full, and the next control should get the focus
+    mask_was_stepped = 0x0904;                        // by its spin buttons; EN_CHANGE follows
+
+KZ_API intptr_t KZE_SuperEditWndProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+// For an edit control whose messages come to the procedure above. The spin buttons, or whether the mask was valid.
+KZ_API uint32_t KZE_Init(HWND window, const KZE_CREATEINFO* info);
+
+// The functions below do nothing for other windows. What they hand out lies in the control's storage; the caller frees it.
+KZ_API int32_t KZE_FmtSetMask(HWND window, const char* mask,
+                              int32_t type);      // 0: the usual one of the type replaced it
+KZ_API int32_t KZE_FmtGetDataType(HWND window);   // 0 for another window
+KZ_API KZE_FMTRESULT* KZE_FmtFormatData(HWND window, const void* value);
+KZ_API void KZE_FmtSetData(HWND window, const void* value);        // null: no value
+KZ_API void KZE_FmtSetDataString(HWND window, const char* text);   // as a person would write it
+// A text for texts and numbers, an SH_TIME for the others; null: no value.
+KZ_API void* KZE_FmtGetData(HWND window);
+KZ_API void* KZE_FmtUnformatData(HWND window, const char* text);
+KZ_API int32_t KZE_SetAutoskip(HWND window, int32_t on);
+KZ_API void KZE_UtilSetFormatRect(HWND window);   // keeps the text off the spin buttons
+
+inline constexpr uint32_t spin_only_codes = 0x10000000, spin_uses_codes = 0x8000000;
+KZ_API uint32_t KZE_SetSpin(HWND window, int32_t increment, const char* range, const char* codes, uint32_t flags);
+KZ_API void KZE_CreateSpin(HWND window);
+KZ_API void KZE_DestroySpin(HWND window);
+KZ_API int32_t KZE_SetSpinBkColor(HWND window, COLORREF color);   // 0: that of the field
+KZ_API int32_t KZE_GetSpinWidth(HWND window, const RECT* place);
+KZ_API void KZE_PaintSpin(HWND window, HDC context, const RECT* place);   // null: where the buttons are
+KZ_API void KZE_PaintSpinOnce(const RECT* place, HDC context);            // at its right edge, where no window is
+KZ_API int32_t KZE_SpinDateRange(HWND window, SH_TIME* out, const char* text);    // 0 when it was understood
+KZ_API int32_t KZE_SpinRangeCompare(HWND window, const void* a, const void* b);   // 1 when `a` lies after `b`
+KZ_API intptr_t KZE_SpinWndProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);

@@ -10,7 +10,7 @@ using namespace masks;
 const CodeTable::Code* masks::codeOf(const Mask& mask, const CodeTable& codes, const void* value,
                                      const Letters& shown) {
     if (!value) return codes.withData(CodeTable::null_data);
-    if (mask.type() == mask_string) return codes.withData(static_cast<const char*>(value));
+    if (mask.isText()) return codes.withData(static_cast<const char*>(value));
     if (const CodeTable::Code* code = codes.withData(bytesOf(shown)); code || !mask.isNumber()) return code;
     constexpr uint32_t longest = 63;
     char compiled[longest + 1], text[longest + 1];

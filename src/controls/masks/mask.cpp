@@ -94,17 +94,16 @@ Mask::Mask(const char* text, int32_t type) : type_(type) {
     if (!isOwn_) {
         isCurrency_ = false;
         text_ = lettersOf(text);
-        const bool isTime = type == mask_date || type == mask_time || type == mask_datetime;
         isOwn_ = !text_.empty() && std::strlen(text) <= longest &&
                  (isNumber() ? isValidNumber()
-                  : isTime   ? isValidTime()
+                  : isTime() ? isValidTime()
                              : true);
         if (!isOwn_) {
             text_ = usualMask(type);
             hasLiterals_ = hasHalfDay_ = false;
         }
     }
-    if (type == mask_string) hasLiterals_ = text_.find_first_not_of(U"!#0AX^ax") != text_.npos;
+    if (isText()) hasLiterals_ = text_.find_first_not_of(U"!#0AX^ax") != text_.npos;
     if (isNumber())
         countDecimals();
     else
@@ -227,12 +226,16 @@ bool Mask::isValidTime() {
 
 void Mask::findPlaces() {
     const auto add = [this](Input input, char32_t literal, size_t length) {
-        for (size_t start = places_.size(), i = 0; i < length; ++i) places_.push_back({input, literal, start, length});
+        for (size_t start = places_.size(), i = 0; i < length; ++i)
+            places_.push_back({input, literal, false, start, length});
     };
     bool afterHour = false;
     for (size_t at = 0; at < text_.size();) {
         if (text_[at] == '~') {
-            if (at + 1 < text_.size()) add(Input::literal, text_[at + 1], 1);
+            if (at + 1 < text_.size()) {
+                add(Input::literal, text_[at + 1], 1);
+                places_.back().isEscaped = true;
+            }
             at += 2;
             continue;
         }
@@ -323,6 +326,12 @@ size_t Mask::integerLength() const {
             return at;
     }
     return text_.size();
+}
+
+size_t Mask::integerRoom() const {
+    const size_t first = text_.find_first_of(U"#0"), point = integerLength();
+    if (first >= point) return 0;
+    return (point < text_.size() ? point : text_.find_last_of(U"#0") + 1) - first;
 }
 
 Letters Mask::literalsBefore() const {

@@ -15,12 +15,9 @@ namespace masks {
 struct Place {
     Input input = Input::literal;
     char32_t literal = 0;
+    bool isEscaped = false;               // the literal, by "~"
     size_t runStart = 0, runLength = 1;   // equal places beside each other, such as the four of a year
 };
-
-constexpr bool isNumeric(int32_t type) {
-    return type == mask_number || type == mask_decimal;
-}
 
 class Mask {
 public:
@@ -30,7 +27,9 @@ public:
 
     bool isOwn() const { return isOwn_; }   // false: it was replaced
     int32_t type() const { return type_; }
-    bool isNumber() const { return isNumeric(type_); }
+    bool isNumber() const { return type_ == mask_number || type_ == mask_decimal; }
+    bool isTime() const { return type_ == mask_date || type_ == mask_time || type_ == mask_datetime; }
+    bool isText() const { return !isNumber() && !isTime(); }   // also of a type that there is not
     bool isEmpty() const { return text_.empty(); }
     const Letters& text() const { return text_; }
     bool hasLiterals() const { return hasLiterals_; }
@@ -49,6 +48,7 @@ public:
     size_t integerLength() const;   // up to the decimal point
     bool isPercent() const { return isPercent_; }
     bool isCurrency() const { return isCurrency_; }
+    size_t integerRoom() const;       // for digits and what stands between them
     Letters literalsBefore() const;   // the digits
     Letters literalsAfter() const;
 

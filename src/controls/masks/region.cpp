@@ -3,10 +3,11 @@
 #include <strings.h>
 
 #include <cstdlib>
-#include <memory>
+#include <utility>
 
 #include "foundation/files/settings.h"
 #include "foundation/formats/locale_settings.h"
+#include "platform/lock.h"
 #include "platform/profile.h"
 #include "platform/settings_mark.h"
 #include "platform/text.h"
@@ -71,17 +72,24 @@ Region readRegion() {
     return region;
 }
 
+// A replaced record stays, since another thread may still be reading it. Settings change a few times in a process's life.
+struct Published {
+    Region region;
+    const Published* replaced;
+};
+const Published* current;
+platform::SettingsMark mark;
+CRITICAL_SECTION reading;   // guards both
+
 }   // namespace
 
 const Region& region() {
-    struct Known {
-        platform::SettingsMark mark;
-        Region region;
-    };
-    thread_local std::unique_ptr<Known> known;   // apart: a library has little room for data of threads
-    if (!known) known = std::make_unique<Known>();
-    if (known->mark.isOld()) known->region = readRegion();
-    return known->region;
+    const Locked guard(reading);
+    if (mark.isOld() || !current) {
+        Region now = readRegion();
+        if (!current || now != current->region) current = new Published{std::move(now), current};
+    }
+    return current->region;
 }
 
 }   // namespace masks

@@ -23,8 +23,9 @@ struct Region {
     Letters morning, afternoon;
     bool completesDates = true;   // a month or day of 00 is the first one
 
+    bool operator==(const Region&) const = default;
     bool currencyLeads() const { return currencyPlace == 0 || currencyPlace == 2; }
 };
-const Region& region();   // as it is now; good until the next call
+const Region& region();   // as it is now
 
 }   // namespace masks

@@ -13,8 +13,7 @@ namespace masks {
 
 namespace {
 
-constexpr uint32_t month_names = 800;     // texts, January first
-constexpr int32_t turn_of_century = 50;   // years of two digits: from here on they lie before 2000
+constexpr uint32_t month_names = 800;   // texts, January first
 
 }   // namespace
 
@@ -40,6 +39,19 @@ void setDayOfYear(SH_TIME& date, int32_t day) {
         day -= dates::daysInMonth(fullYear(date), month);
     date.month = static_cast<uint8_t>(month);
     date.day = static_cast<uint8_t>(day);
+}
+
+Letters monthName(int32_t month) {
+    char name[16] = "";
+    LoadStringA(month_names + static_cast<uint32_t>(month), name, sizeof name);
+    return lettersOf(name);
+}
+
+int32_t monthNamed(std::u32string_view name) {
+    const std::string wanted = bytesOf(name);
+    for (int32_t month = 0; month < 12; ++month)
+        if (_stricmp(bytesOf(monthName(month)).c_str(), wanted.c_str()) == 0) return month;
+    return -1;
 }
 
 // ---- showing ----------------------------------------------------------------------------------------------------------
@@ -125,11 +137,7 @@ Letters showPart(const Mask& mask, const Place& part, const SH_TIME& value) {
     case Input::day: return digits(hasDate ? value.day : 0, 2);
     case Input::dayOfYear: return digits(hasDate ? dayOfYear(value) : 1, 3);
     case Input::month: return digits(hasDate ? value.month + 1 : 0, 2);
-    case Input::monthName: {
-        char name[16] = "";
-        if (hasDate) LoadStringA(month_names + value.month, name, sizeof name);
-        return lettersOf(name);
-    }
+    case Input::monthName: return hasDate ? monthName(value.month) : Letters();
     case Input::year: return digits(hasDate ? fullYear(value) : 0, length);
     case Input::hour: {
         int32_t hour = hasTime ? value.hour : 0;
@@ -163,7 +171,7 @@ Letters showTime(const Mask& mask, const SH_TIME& value) {
 Shown show(const Mask& mask, const void* value) {
     if (mask.isNumber()) return showNumber(mask, value);
     Shown shown;
-    if (mask.type() == mask_date || mask.type() == mask_time || mask.type() == mask_datetime) {
+    if (mask.isTime()) {
         shown.text = showTime(mask, value ? *static_cast<const SH_TIME*>(value) : no_value);
         shown.flags |= format_has_literals;
     } else {
@@ -250,16 +258,6 @@ SH_DEC decimalOf(const std::string& number) {
 
 namespace {
 
-int32_t monthNamed(std::u32string_view name) {   // -1: none
-    const std::string wanted = bytesOf(name);
-    for (uint32_t month = 0; month < 12; ++month) {
-        char text[16] = "";
-        LoadStringA(month_names + month, text, sizeof text);
-        if (_stricmp(text, wanted.c_str()) == 0) return static_cast<int32_t>(month);
-    }
-    return -1;
-}
-
 bool exists(const SH_TIME& value) {
     if (value.year != no_date && (value.month > 11 || value.day > dates::daysInMonth(fullYear(value), value.month)))
         return false;
@@ -272,6 +270,10 @@ bool isAllZero(const Mask& mask, std::u32string_view shown) {
 }
 
 }   // namespace
+
+bool isBlank(const Mask& mask, std::u32string_view shown) {
+    return (mask.type() != mask_time || mask.hasHalfDay()) && isAllZero(mask, shown);
+}
 
 std::optional<SH_TIME> partsOf(const Mask& mask, std::u32string_view shown) {
     SH_TIME value = no_value;

@@ -35,6 +35,11 @@ SH_TIME parseTime(const Mask& mask, const std::string& text);
 double doubleOf(const std::string& number);
 SH_DEC decimalOf(const std::string& number);
 
+bool isBlank(const Mask& mask, std::u32string_view shown);   // all zeros, where that is no value
+
+inline constexpr int32_t turn_of_century = 50;   // years of two digits: from here on they lie before 2000
+int32_t monthNamed(std::u32string_view name);    // 0 to 11; -1: none
+Letters monthName(int32_t month);
 int32_t fullYear(const SH_TIME& date);
 int32_t dayOfYear(const SH_TIME& date);
 void setDayOfYear(SH_TIME& date, int32_t day);

@@ -1,0 +1,286 @@
+#include "controls/masks/masked_edit.h"
+
+#include <algorithm>
+
+#include "controls/masks/handing_out.h"
+#include "foundation/formats/locale_settings.h"
+#include "platform/controls/edit.h"
+#include "platform/input.h"
+#include "platform/near.h"
+#include "platform/windows/classes.h"
+
+using namespace masks;
+
+namespace {
+
+constexpr const char* record_name = "MAIN";
+
+const platform::windows::SystemClasses mask_classes([] {
+    WNDCLASSA edit{"KZEDIT80", KZE_SuperEditWndProc};
+    edit.extraBytes = platform::controls::Edit::extra_bytes;
+    edit.style = CS_GLOBALCLASS | CS_DBLCLKS;
+    edit.cursor = platform::systemCursor(IDC_IBEAM);
+    RegisterClassA(&edit);
+    WNDCLASSA spin{"spin", KZE_SpinWndProc};
+    spin.style = CS_GLOBALCLASS;
+    spin.cursor = platform::systemCursor(IDC_ARROW);
+    RegisterClassA(&spin);
+});
+
+}   // namespace
+
+MaskedEdit* MaskedEdit::of(HWND window) {
+    return nearPointer<MaskedEdit>(GetPropA(window, record_name));
+}
+
+MaskedEdit::MaskedEdit(HWND window, const KZE_CREATEINFO& info)
+    : window_(window),
+      context_(info.context),
+      pool_(info.pool),
+      skips_(info.style & mask_autoskip),
+      usesCodes_(info.style & mask_uses_codes),
+      onlyCodes_(info.style & mask_only_codes) {}
+
+MaskedEdit& MaskedEdit::attach(HWND window, const KZE_CREATEINFO& info) {
+    auto* made = new MaskedEdit(window, info);
+    SetPropA(window, record_name, nearAddress(made));
+    return *made;
+}
+
+void MaskedEdit::begin(const KZE_CREATEINFO& info) {
+    mask_ = Mask(info.mask, info.type);
+    if (info.style & mask_spin)
+        setSpin(info.increment, info.range, info.codes,
+                (onlyCodes_ ? spin_only_codes : 0) | (usesCodes_ ? spin_uses_codes : 0));
+    setMask(info.mask, info.type);
+    if (info.text) setText(info.text);
+    if (info.style & mask_spin) createSpin();
+}
+
+intptr_t KZE_SuperEditWndProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return withinMemory<intptr_t>(message == WM_CREATE ? -1 : 0, [&]() -> intptr_t {
+        MaskedEdit* edit = MaskedEdit::of(window);
+        const auto* info =
+            message == WM_CREATE
+                ? static_cast<const KZE_CREATEINFO*>(reinterpret_cast<const CREATESTRUCTA*>(value)->creationData)
+                : nullptr;
+        if (info) edit = &MaskedEdit::attach(window, *info);
+        if (!edit) return platform::controls::Edit::procedure(window, message, word, value);
+        const MaskedEdit::Kept kept(*edit);
+        const intptr_t answer = edit->answer(message, word, value);
+        if (info && answer != -1) edit->begin(*info);
+        return answer;
+    });
+}
+
+intptr_t MaskedEdit::pass(uint32_t message, uintptr_t word, intptr_t value) const {
+    return platform::controls::Edit::procedure(window_, message, word, value);
+}
+
+intptr_t MaskedEdit::answer(uint32_t message, uintptr_t word, intptr_t value) {
+    const bool isOurs = !isFree();
+    switch (message) {
+    case WM_DESTROY:
+        if (spin_) DestroyWindow(spin_);
+        RemovePropA(window_, record_name);
+        isGone_ = true;
+        break;
+    case WM_SIZE:
+    case WM_SETFONT:
+    case EM_SETMARGINS: {
+        const intptr_t answer = pass(message, word, value);
+        makeRoomForSpin();
+        return answer;
+    }
+    case WM_ENABLE:
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+        if (spin_) InvalidateRect(spin_, nullptr, 1);
+        break;
+    case WM_WININICHANGE: kzshr_intl(); break;
+
+    case WM_KEYDOWN:
+        if (platform::highHalf(static_cast<intptr_t>(word)) == 9) return 0;
+        if (isOurs && pressKey(static_cast<int32_t>(word))) return 1;
+        break;
+    case WM_CHAR:
+        if (typeCharacter(static_cast<char32_t>(word))) return 0;
+        break;
+    case WM_LBUTTONUP: {
+        const intptr_t answer = pass(message, word, value);
+        if (showsCode_ && !onlyCodes_)
+            showsCode_ = false;
+        else if (isOurs)
+            snapCaret();
+        return answer;
+    }
+    case WM_COPY: copy(); return 0;
+    case WM_CUT:
+        if (!isOurs || isReadOnly()) break;
+        copy();
+        eraseSelection();
+        return 0;
+    case WM_CLEAR:
+        if (!isOurs || isReadOnly()) break;
+        eraseSelection();
+        return 0;
+    case WM_PASTE:
+        if (!isOurs || isReadOnly()) break;
+        paste();
+        return 0;
+    default: break;
+    }
+    return pass(message, word, value);
+}
+
+// ---- the edit control below -----------------------------------------------------------------------------------------
+
+MaskedEdit::Content MaskedEdit::content() const {
+    std::string text(static_cast<size_t>(pass(WM_GETTEXTLENGTH)) + 1, 0);
+    text.resize(static_cast<size_t>(pass(WM_GETTEXT, text.size(), reinterpret_cast<intptr_t>(text.data()))));
+    uint32_t from = 0, to = 0;
+    pass(EM_GETSEL, reinterpret_cast<uintptr_t>(&from), reinterpret_cast<intptr_t>(&to));
+    const std::string_view bytes = text;
+    return {lettersOf(bytes), lettersOf(bytes.substr(0, from)).size(), lettersOf(bytes.substr(0, to)).size()};
+}
+
+void MaskedEdit::select(size_t from, size_t to) const {
+    const Letters text = content().text;
+    const auto bytesBefore = [&](size_t place) {
+        return bytesOf(std::u32string_view(text).substr(0, std::min(place, text.size()))).size();
+    };
+    pass(EM_SETSEL, bytesBefore(from), static_cast<intptr_t>(bytesBefore(to)));
+    pass(EM_SCROLLCARET);
+}
+
+// Only what differs is replaced, so that little is painted.
+void MaskedEdit::change(const Content& before, const Letters& text, size_t caret) {
+    if (text != before.text) {
+        const auto [a, b] = std::ranges::mismatch(before.text, text);
+        const auto start = static_cast<size_t>(b - text.begin());
+        size_t same = 0;
+        while (same < std::min(before.text.size(), text.size()) - start &&
+               before.text[before.text.size() - 1 - same] == text[text.size() - 1 - same])
+            ++same;
+        select(start, before.text.size() - same);
+        const std::string with = bytesOf(std::u32string_view(text).substr(start, text.size() - same - start));
+        pass(EM_REPLACESEL, 1, reinterpret_cast<intptr_t>(with.c_str()));
+        if (isGone_ || content().text != text) return;   // the parent has another idea
+    }
+    select(caret, caret);
+}
+
+void MaskedEdit::notify(uint16_t notification) const {
+    if (!isGone_) platform::controls::notifyParent(window_, notification);
+}
+
+void MaskedEdit::show(const std::string& text) const {
+    pass(WM_SETTEXT, 0, reinterpret_cast<intptr_t>(text.c_str()));
+}
+
+void MaskedEdit::showCode(const CodeTable::Code& code) {
+    showsCode_ = true;
+    code_ = static_cast<size_t>(&code - codes_.codes().data());
+    show(code.display);
+}
+
+void MaskedEdit::showMaskInstead() {
+    if (!std::exchange(showsCode_, false)) return;
+    const Shown empty = masks::show(mask_, nullptr);
+    firstInput_ = empty.caret;
+    show(bytesOf(empty.text));
+    select(firstInput_, firstInput_);
+}
+
+bool MaskedEdit::isReadOnly() const {
+    return GetWindowLongA(window_, GWL_STYLE) & ES_READONLY;
+}
+
+// ---- the value ------------------------------------------------------------------------------------------------------
+
+bool MaskedEdit::setMask(const char* text, int32_t type) {
+    mask_ = Mask(text, type);
+    if (!usesCodes_) setData(nullptr);
+    return mask_.isOwn();
+}
+
+Shown MaskedEdit::format(const void* value) const {
+    Shown shown = masks::show(mask_, value);
+    if (usesCodes_) useCode(mask_, codes_, value, shown);
+    return shown;
+}
+
+void MaskedEdit::setData(const void* value) {
+    showsCode_ = false;
+    const Shown shown = masks::show(mask_, value);
+    if (usesCodes_) {
+        if (!hasCodes_) return show("");
+        if (const CodeTable::Code* code = codeOf(mask_, codes_, value, shown.text)) return showCode(*code);
+    }
+    firstInput_ = shown.caret;
+    show(bytesOf(shown.text));
+    if (firstInput_ && !isGone_) select(firstInput_, firstInput_);
+}
+
+void MaskedEdit::setText(const char* text) {
+    if (!text) text = "";
+    if (mask_.isText()) return setData(text);
+    if (mask_.isTime()) {
+        const SH_TIME value = parseTime(mask_, text);
+        return setData(&value);
+    }
+    std::string number = numberOf(mask_, lettersOf(text));
+    if (mask_.isPercent() && !number.empty()) number = hundredthOf(number);
+    const double value = doubleOf(number);
+    const SH_DEC exact = decimalOf(number);
+    setData(mask_.type() == mask_decimal ? static_cast<const void*>(&exact) : &value);
+}
+
+namespace {
+
+void* handOutText(const MaskedEdit& edit, const std::string& text) {
+    return kzstg_strdup(edit.context(), text.c_str(), edit.pool());
+}
+
+void* handOutTime(const MaskedEdit& edit, const SH_TIME& value) {
+    auto* out = newRecord<SH_TIME>(edit.context(), edit.pool());
+    if (out) *out = value;
+    return out;
+}
+
+}   // namespace
+
+void* MaskedEdit::data() const {
+    const Letters shown = content().text;
+    const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(bytesOf(shown)) : nullptr;
+    if (code && code->data == CodeTable::null_data) return nullptr;
+    if (mask_.isTime()) {
+        if (shown.empty()) return nullptr;
+        if (code) {
+            const SH_TIME value = parseTime(mask_, code->data);
+            return value.year == no_date && value.hour == no_time ? nullptr : handOutTime(*this, value);
+        }
+        const std::optional<SH_TIME> value = timeOf(mask_, shown);
+        return value ? handOutTime(*this, *value) : nullptr;
+    }
+    if (code) return handOutText(*this, code->data);
+    if (mask_.isText()) return handOutText(*this, masks::dataOf(mask_, shown));
+    if (shown.empty()) return handOutText(*this, "0");
+    const std::string number = numberOf(mask_, shown);
+    if (number.empty()) return nullptr;
+    return handOutText(*this, mask_.isPercent() ? hundredthOf(number) : number);
+}
+
+void* MaskedEdit::dataOf(const char* text) const {
+    if (!text || !*text) return nullptr;
+    if (const CodeTable::Code* code = usesCodes_ ? codes_.withDisplay(text) : nullptr) text = code->data.c_str();
+    if (mask_.isTime()) return handOutTime(*this, parseTime(mask_, text));
+    const Letters letters = lettersOf(text);
+    if (mask_.isNumber()) return handOutText(*this, numberOf(mask_, letters));
+    // A text without the mask's literals is the data itself.
+    const auto& places = mask_.places();
+    for (size_t at = 0; at < places.size(); ++at)
+        if (places[at].input == Input::literal && (at >= letters.size() || letters[at] != places[at].literal))
+            return handOutText(*this, text);
+    return handOutText(*this, masks::dataOf(mask_, letters));
+}

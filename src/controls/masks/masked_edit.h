@@ -1,0 +1,131 @@
+// A window of the class "KZEDIT80": an edit control whose text stands in a mask.
+//
+// The edit control below it keeps the text, the caret and what can be undone. A key is worked out on a copy of the text
+// (typing.h), and the difference is put there as one change, so the parent hears of one. Places are characters here; only the
+// edit control counts bytes.
+//
+// masked_edit.cpp answers messages and has the value, masked_edit_input.cpp is keys, mouse and clipboard, spin.cpp the two
+// buttons at the right edge.
+
+#pragma once
+
+#include "controls/masks/code_table.h"
+#include "controls/masks/typing.h"
+#include "platform/controls.h"
+#include "platform/window.h"
+
+namespace masks {
+
+class MaskedEdit {
+public:
+    static MaskedEdit* of(HWND window);   // null for another window; also of its spin buttons
+    // Makes the record of a window whose messages come here.
+    static MaskedEdit& attach(HWND window, const KZE_CREATEINFO& info);
+    void begin(const KZE_CREATEINFO& info);   // mask, first value, spin buttons
+
+    class Kept {   // the record stays, though the parent may end the window when it hears of something
+    public:
+        explicit Kept(MaskedEdit& edit) : edit_(edit) { ++edit.uses_; }
+        ~Kept() {
+            if (--edit_.uses_ == 0 && edit_.isGone_) delete &edit_;
+        }
+        Kept(const Kept&) = delete;
+        Kept& operator=(const Kept&) = delete;
+
+    private:
+        MaskedEdit& edit_;
+    };
+
+    intptr_t answer(uint32_t message, uintptr_t word, intptr_t value);
+
+    // ---- the value ----
+    const Mask& mask() const { return mask_; }
+    STG_CONTEXT* context() const { return context_; }
+    STG_POOL* pool() const { return pool_; }
+    bool setMask(const char* text, int32_t type);   // false: it was replaced by the usual one
+    Shown format(const void* value) const;          // with the code table
+    void setData(const void* value);
+    void setText(const char* text);   // as a person would write it
+    void* data() const;               // as `KZE_FmtGetData` hands it out
+    void* dataOf(const char* text) const;
+    void skipsWhenFull(bool skips) { skips_ = skips; }
+
+    // ---- spin buttons ----
+    uint32_t setSpin(int32_t increment, const char* range, const char* codes, uint32_t flags);
+    void createSpin();
+    void destroySpin();
+    HWND spinWindow() const { return spin_; }
+    bool hasSpin(HWND window) const { return window == spin_; }
+    void colorSpin(COLORREF color) { spinColor_ = color; }
+    void paintSpin(HDC context, const RECT& place) const;
+    intptr_t answerSpin(uint32_t message, uintptr_t word, intptr_t value);
+    void makeRoomForSpin() const;
+    bool isAfter(const SH_TIME& a, const SH_TIME& b) const;
+
+private:
+    MaskedEdit(HWND window, const KZE_CREATEINFO& info);
+
+    struct Content {
+        Letters text;
+        size_t from, to;   // the selection
+        bool isSelected() const { return from != to; }
+    };
+    intptr_t pass(uint32_t message, uintptr_t word = 0, intptr_t value = 0) const;   // to the edit control
+    Content content() const;
+    void select(size_t from, size_t to) const;
+    void change(const Content& before, const Letters& text, size_t caret);
+    void notify(uint16_t notification) const;
+    void show(const std::string& text) const;
+    void showCode(const CodeTable::Code& code);
+    void showMaskInstead();   // of a code's text, before something is typed
+    bool isReadOnly() const;
+    bool isFree() const { return mask_.isText() && mask_.isEmpty(); }
+
+    // ---- masked_edit_input.cpp ----
+    bool pressKey(int32_t key);   // false: it is the edit control's
+    bool typeCharacter(char32_t character);
+    void typeLetter(char32_t character);
+    void typeDigit(char32_t character);
+    void chooseCode(char32_t first);
+    void erase(bool back);
+    void eraseSelection();
+    bool isLiteral(const Letters& text, size_t place) const;
+    void step(bool right);
+    void askForNext() const;
+    void snapCaret() const;
+    void copy() const;
+    void paste();
+
+    // ---- spin.cpp ----
+    void spin(bool up);
+    bool spinCode(bool up);
+    bool spinNumber(bool up);
+    bool spinTime(bool up);
+    bool spinPart(SH_TIME& value, const Place& part, bool up, const SH_TIME* lowest, const SH_TIME* highest) const;
+    void endSpin();
+
+    const HWND window_;
+    STG_CONTEXT* const context_;
+    STG_POOL* const pool_;
+    Mask mask_;
+    CodeTable codes_;
+    size_t code_ = 0;   // that is shown
+    size_t firstInput_ = 0;
+    char32_t ignored_ = 0;   // a character that a key has done already
+    bool skips_ = false;
+    bool hasCodes_ = false, usesCodes_ = false, onlyCodes_ = false;
+    bool showsCode_ = false;
+
+    HWND spin_ = 0;
+    int32_t increment_ = 1;
+    double lowest_ = 0, highest_ = 0;   // of numbers; 0: no end above
+    std::string range_;                 // of dates and times
+    COLORREF spinColor_ = 0;
+    enum class Half : uint8_t { none, up, down } pressed_ = Half::none, over_ = Half::none;
+    bool isOutside_ = false;   // the pointer, while a button is held
+
+    int32_t uses_ = 0;
+    bool isGone_ = false;
+};
+
+}   // namespace masks

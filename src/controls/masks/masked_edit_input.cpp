@@ -1,0 +1,309 @@
+// What a person does in a masked field: keys, mouse, clipboard.
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "controls/masks/masked_edit.h"
+#include "foundation/formats/locale_settings.h"
+#include "foundation/text/storage_text.h"
+#include "platform/global.h"
+#include "platform/input.h"
+#include "platform/text.h"
+#include "platform/user.h"
+
+namespace masks {
+
+namespace {
+
+constexpr char32_t erase_back = 8, tab = 9, line_feed = 10, escape = 27, erase_word_back = 127;
+
+bool isDown(int32_t key) {
+    return GetKeyState(key) < 0;
+}
+
+}   // namespace
+
+bool MaskedEdit::pressKey(int32_t key) {
+    const bool hasShift = isDown(VK_SHIFT);
+    switch (key) {
+    case VK_BACK:
+    case VK_DELETE:
+        if (isReadOnly() || (usesCodes_ && onlyCodes_)) return true;
+        showMaskInstead();
+        erase(key == VK_BACK);
+        if (key == VK_BACK) ignored_ = erase_back;
+        return true;
+    case VK_HOME: select(hasShift ? content().to : firstInput_, firstInput_); return true;
+    case VK_LEFT:
+    case VK_RIGHT:
+        if (hasShift) return false;
+        step(key == VK_RIGHT);
+        return true;
+    case VK_UP:
+    case VK_DOWN:
+        if (!spin_) return false;
+        spin(key == VK_UP);
+        return true;
+    case VK_INSERT:
+        if (!hasShift) return false;
+        SendMessageA(window_, WM_PASTE, 0, 0);
+        return true;
+    case VK_DECIMAL:   // writes a point on every keyboard
+        if (region().decimal == '.') return false;
+        SendMessageA(window_, WM_CHAR, region().decimal, 0);
+        ignored_ = '.';
+        return false;
+    default: return false;
+    }
+}
+
+// False: the edit control takes it.
+bool MaskedEdit::typeCharacter(char32_t character) {
+    const char32_t ignored = std::exchange(ignored_, 0);
+    const bool erases = character == erase_back || character == erase_word_back;
+    if (isFree() && !(usesCodes_ && onlyCodes_)) return false;
+    if (ignored && (character == ignored || (ignored == erase_back && erases))) return true;
+    if (character == tab || character == line_feed || character == escape) return true;
+    if ((character < ' ' && !erases) || isReadOnly()) return false;   // the clipboard's, and taking back
+    if (usesCodes_ && onlyCodes_) {
+        if (!erases) chooseCode(character);
+        return true;
+    }
+    showMaskInstead();
+    if (erases)
+        erase(true);
+    else if (mask_.isNumber())
+        typeDigit(character);
+    else
+        typeLetter(character);
+    return true;
+}
+
+void MaskedEdit::chooseCode(char32_t first) {
+    const auto& codes = codes_.codes();
+    for (size_t i = 0, start = showsCode_ ? code_ : 0; i < codes.size(); ++i) {
+        const CodeTable::Code& code = codes[(start + i) % codes.size()];
+        if (!code.display.empty() && platform::characterAt(code.display.c_str()).code == first) return showCode(code);
+    }
+}
+
+void MaskedEdit::askForNext() const {
+    if (skips_ && !isGone_)
+        PostMessageA(GetParent(window_), WM_COMMAND, platform::halves(GetDlgCtrlID(window_), mask_wants_next),
+                     static_cast<intptr_t>(window_));
+}
+
+// ---- typing ---------------------------------------------------------------------------------------------------------
+
+void MaskedEdit::typeLetter(char32_t character) {
+    const Content before = content();
+    Letters text = before.text;
+    size_t caret = before.from;
+    const auto& places = mask_.places();
+    if (before.isSelected()) {
+        const Shown empty = masks::show(mask_, nullptr);
+        if (before.from == 0 && before.to == text.size()) {
+            text = empty.text;
+            caret = empty.caret;
+        } else if (!empty.text.empty()) {
+            if (mask_.isText() && mask_.inputAt(caret) != Input::literal && !accept(mask_, text, caret, character))
+                return MessageBeep(MB_OK);
+            for (size_t at = before.from; at < before.to && at < empty.text.size(); ++at) text[at] = empty.text[at];
+        } else {   // the rest moves up behind the new character
+            const std::optional<Written> written =
+                caret < places.size() ? accept(mask_, text, caret, character) : std::nullopt;
+            if (!written) return MessageBeep(MB_OK);
+            text.replace(before.from, before.to - before.from, written->letters);
+            return change(before, text, caret + written->caret);
+        }
+    }
+
+    if (caret >= places.size()) return change(before, text, caret);
+    const auto isInput = [&](size_t place) { return mask_.inputAt(place) != Input::literal; };
+    if (!isInput(caret) && caret < firstInput_) caret = firstInput_;
+    const std::optional<Written> written = isInput(caret) ? accept(mask_, text, caret, character) : std::nullopt;
+    if (written) {
+        text.replace(caret, std::min(written->letters.size(), text.size() - std::min(caret, text.size())),
+                     written->letters);
+        caret += written->caret;
+    } else {
+        // Typing a literal that stands further on leads behind it.
+        size_t place = mask_.isText() && isInput(caret) ? caret : places.size();
+        while (place < places.size() &&
+               (isInput(place) || places[place].isEscaped || places[place].literal != character))
+            ++place;
+        if (place >= std::min(places.size(), text.size())) {
+            MessageBeep(MB_OK);
+            return change(before, text, caret);
+        }
+        caret = place + 1;
+    }
+    size_t next = caret;
+    while (next < places.size() && !isInput(next)) ++next;
+    const bool isFull = next >= places.size();
+    change(before, text, isFull ? caret : next);
+    if (isFull && written && !written->letters.empty()) askForNext();
+}
+
+void MaskedEdit::typeDigit(char32_t character) {
+    const Content before = content();
+    NumberEdit now{before.text, before.from};
+    if (before.isSelected()) {
+        if (isNumberLiteral({character}, 0)) return MessageBeep(MB_OK);
+        if (before.from == 0 && before.to == before.text.size()) {
+            const Shown zero = masks::show(mask_, nullptr);
+            now = {zero.text, zero.caret};
+        } else {
+            now = eraseNumber(mask_, before.text, before.from, before.to);
+        }
+    }
+    const NumberEdit next = typeNumber(mask_, now, character);
+    if (next.outcome == NumberEdit::refused) MessageBeep(MB_OK);
+    change(before, next.text, next.caret);
+    if (next.outcome == NumberEdit::filled) askForNext();
+}
+
+// ---- erasing --------------------------------------------------------------------------------------------------------
+
+void MaskedEdit::eraseSelection() {
+    const Content before = content();
+    if (!before.isSelected()) return;
+    const Shown empty = masks::show(mask_, nullptr);
+    if (before.from == 0 && before.to == before.text.size()) return change(before, empty.text, empty.caret);
+    if (mask_.isNumber()) {
+        const NumberEdit next = eraseNumber(mask_, before.text, before.from, before.to);
+        return change(before, next.text, next.caret);
+    }
+    Letters text = before.text;
+    if (empty.text.empty())
+        text.erase(before.from, before.to - before.from);
+    else
+        for (size_t at = before.from; at < before.to && at < empty.text.size(); ++at) text[at] = empty.text[at];
+    change(before, text, before.from);
+}
+
+void MaskedEdit::erase(bool back) {
+    const Content before = content();
+    if (before.isSelected()) return eraseSelection();
+    if (mask_.isNumber()) {
+        const NumberEdit now{before.text, before.from};
+        const NumberEdit next = back ? eraseBefore(mask_, now) : eraseAfter(mask_, now);
+        return change(before, next.text, next.caret);
+    }
+    Letters text = before.text;
+    size_t caret = before.from;
+    if (back ? caret == 0 : caret >= text.size()) return;
+    if (mask_.isTime()) {
+        if (mask_.hasHalfDay() && caret > mask_.halfDayPlace()) return;
+        const auto isInput = [&](size_t place) { return mask_.inputAt(place) != Input::literal; };
+        const auto blank = [&](size_t place) {   // a half of the day stays: there are only two
+            if (mask_.inputAt(place) != Input::halfDay)
+                text[place] = mask_.inputAt(place) == Input::monthName ? ' ' : '0';
+        };
+        if (back) {
+            size_t place = caret;
+            while (place > 0 && !isInput(place - 1)) --place;
+            if (place == 0) return;
+            blank(caret = place - 1);
+        } else if (isInput(caret)) {
+            blank(caret++);
+        } else {
+            size_t next = caret;
+            while (next < text.size() && !isInput(next)) ++next;
+            caret = next < text.size() ? next : caret + 1;
+        }
+        return change(before, text, caret);
+    }
+    const size_t place = back ? caret - 1 : caret;
+    const bool isInput = mask_.inputAt(place) != Input::literal;
+    if (isInput && !mask_.hasLiterals()) {
+        text.erase(place, 1);
+        caret = place;
+    } else {
+        if (isInput) text[place] = ' ';
+        caret = back ? place : place + 1;
+    }
+    change(before, text, caret);
+}
+
+// ---- the caret ------------------------------------------------------------------------------------------------------
+
+bool MaskedEdit::isLiteral(const Letters& text, size_t place) const {
+    return mask_.isNumber() ? place < text.size() && isNumberLiteral(text, place)
+                            : mask_.inputAt(place) == Input::literal;
+}
+
+void MaskedEdit::step(bool right) {
+    const Content now = content();
+    size_t caret = now.from;
+    if (right) {
+        if (caret < now.text.size()) ++caret;
+        while (caret < now.text.size() && isLiteral(now.text, caret)) ++caret;
+        const size_t point = mask_.decimalPlaces() ? now.text.find(region().decimal) : now.text.npos;
+        if (caret == now.text.size() && (point == now.text.npos || now.from <= point)) askForNext();
+    } else {
+        if (caret > 0) --caret;
+        while (caret > 0 && isLiteral(now.text, caret)) --caret;
+    }
+    select(caret, caret);
+}
+
+// After a click on a literal the caret goes to the nearer place for input.
+void MaskedEdit::snapCaret() const {
+    const Content now = content();
+    const size_t caret = now.from, end = now.text.size();
+    if (now.isSelected() || caret >= end || !isLiteral(now.text, caret)) return;
+    if (mask_.isNumber() && (!mask_.hasLiterals() || now.text.find(region().decimal) < caret)) return;
+    size_t left = caret, right = caret;
+    while (left > 0 && isLiteral(now.text, left)) --left;
+    while (right < end && isLiteral(now.text, right)) ++right;
+    if (isLiteral(now.text, left)) return;   // nothing stands before it
+    const bool goesLeft = right == end || right - caret > caret - left;
+    select(goesLeft ? left : right, goesLeft ? left : right);
+}
+
+// ---- clipboard ------------------------------------------------------------------------------------------------------
+
+void MaskedEdit::copy() const {
+    const Content now = content();
+    const size_t end = now.isSelected() ? now.to : now.text.size();
+    const std::string part = bytesOf(std::u32string_view(now.text).substr(now.from, end - now.from));
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(part.size() + 1));
+    if (!block) return;
+    std::memcpy(GlobalLock(block), part.data(), part.size());
+    GlobalUnlock(block);
+    bool isTaken = false;
+    if (OpenClipboard(window_)) {
+        EmptyClipboard();
+        isTaken = SetClipboardData(CF_TEXT, block);
+        CloseClipboard();
+    }
+    if (!isTaken) GlobalFree(block);
+}
+
+void MaskedEdit::paste() {
+    if (!OpenClipboard(window_)) return;
+    std::string pasted;
+    const HGLOBAL block = GetClipboardData(CF_TEXT);
+    if (const auto* text = static_cast<const char*>(block ? GlobalLock(block) : nullptr)) {
+        pasted.assign(text, strnlen(text, GlobalSize(block)));
+        GlobalUnlock(block);
+    }
+    CloseClipboard();
+    void* value = dataOf(pasted.c_str());
+    if (!value) return;
+    if (mask_.isNumber()) {
+        const std::string number = static_cast<const char*>(value);
+        kzstg_fee(context_, value);
+        if (number.empty() || number.size() > mask_.length() || !shIsValidReal(number.c_str()))
+            return MessageBeep(MB_OK);
+        setText(number.c_str());
+    } else {
+        setData(value);
+        kzstg_fee(context_, value);
+    }
+    pass(EM_SETMODIFY, 1);
+}
+
+}   // namespace masks

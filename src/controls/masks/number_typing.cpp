@@ -1,0 +1,193 @@
+// Numbers as they are typed: "1,234.50" grows to the left of its point, and the separators follow.
+//
+// After a change the number is formatted anew. What stands to the right of the caret stays there, so the caret is found again
+// from the end.
+
+#include <algorithm>
+
+#include "controls/masks/typing.h"
+
+namespace masks {
+
+bool isNumberLiteral(const Letters& text, size_t place) {
+    const char32_t character = text[place];
+    const bool isSign = (character == '-' || character == '+') && (place == 0 || !isDigit(text[place - 1]));
+    return !isDigit(character) && !isSign && character != region().decimal;
+}
+
+namespace {
+
+struct Parts {   // places in a shown number
+    size_t start = 0, point = 0, end = 0;
+    bool hasPoint = false;
+};
+
+Parts partsOfNumber(const Mask& mask, const Letters& text) {
+    Parts parts;
+    const Letters before = mask.literalsBefore(), after = mask.literalsAfter();
+    parts.end = text.size();
+    if (text.starts_with(before)) parts.start = before.size();
+    if (text.ends_with(after) && parts.start + after.size() <= text.size()) parts.end -= after.size();
+    while (parts.end > parts.start && isNumberLiteral(text, parts.end - 1)) --parts.end;
+    while (parts.start < parts.end && isNumberLiteral(text, parts.start)) ++parts.start;
+    parts.point = std::min(text.find(region().decimal, parts.start), parts.end);
+    parts.hasPoint = parts.point < parts.end;
+    return parts;
+}
+
+NumberEdit formatted(const Mask& mask, const Letters& text, size_t behindCaret) {
+    std::string number = numberOf(mask, text);
+    if (mask.isPercent() && !number.empty()) number = hundredthOf(number);
+    const double value = doubleOf(number);
+    SH_DEC exact = decimalOf(number);
+    if (mask.type() == mask_decimal)
+        RoundDecimal(&exact, &exact, static_cast<int16_t>(mask.decimalPlaces() + (mask.isPercent() ? 2 : 0)));
+    const void* data = mask.type() == mask_decimal ? static_cast<const void*>(&exact) : &value;
+    Letters shown = show(mask, data).text;
+    const size_t caret = shown.size() - std::min(behindCaret, shown.size());
+    return {std::move(shown), caret};
+}
+
+// In place of digits, where literals stand between them: "123-45-6789".
+bool isPattern(const Mask& mask, const Parts& parts) {
+    return mask.hasLiterals() && parts.point - parts.start == mask.integerRoom();
+}
+
+NumberEdit refuse(const NumberEdit& now) {
+    return {now.text, now.caret, NumberEdit::refused};
+}
+
+NumberEdit typePoint(const Mask& mask, const NumberEdit& now, const Parts& parts) {
+    if (!parts.hasPoint || now.caret > parts.point) return refuse(now);
+    NumberEdit next = now;
+    if (now.caret < parts.point) {
+        const size_t from = std::max(now.caret, parts.start);
+        next.text.erase(from, parts.point - from);
+        next = formatted(mask, next.text, now.text.size() - parts.point);
+    }
+    next.caret = partsOfNumber(mask, next.text).point + 1;
+    return next;
+}
+
+NumberEdit typeSign(const Mask& mask, const NumberEdit& now, const Parts& parts, char32_t sign) {
+    if (now.caret > parts.start) return refuse(now);
+    NumberEdit next{now.text, parts.start};
+    const bool isNegative = parts.start < parts.end && now.text[parts.start] == '-';
+    if (sign == '+') {
+        if (isNegative) next.text.erase(parts.start, 1);
+        return next;
+    }
+    if (isNegative) return refuse(now);
+    const bool isFull = parts.point - parts.start >= mask.integerRoom();
+    next.text.replace(next.caret++, isFull ? 1 : 0, 1, sign);
+    return next;
+}
+
+NumberEdit typeDecimal(const Mask& mask, const NumberEdit& now, const Parts& parts, char32_t digit) {
+    NumberEdit next = now;
+    const size_t place = now.caret - parts.point - 1;
+    if (place >= mask.decimalPlaces()) return next;
+    next.text.replace(next.caret++, now.caret < parts.end ? 1 : 0, 1, digit);
+    if (place + 1 == mask.decimalPlaces()) next.outcome = NumberEdit::filled;
+    return next;
+}
+
+}   // namespace
+
+NumberEdit typeNumber(const Mask& mask, const NumberEdit& now, char32_t typed) {
+    const Parts parts = partsOfNumber(mask, now.text);
+    if (typed == region().decimal && mask.decimalPlaces()) return typePoint(mask, now, parts);
+    if (typed == '-' || typed == '+') return typeSign(mask, now, parts, typed);
+    if (!isDigit(typed)) return refuse(now);
+    if (now.caret > parts.end) return now;
+    if (parts.hasPoint && now.caret > parts.point) return typeDecimal(mask, now, parts, typed);
+
+    NumberEdit next{now.text, std::max(now.caret, parts.start)};
+    if (parts.point - parts.start < mask.integerRoom()) {
+        size_t behind = now.text.size() - next.caret;
+        const size_t sign = parts.start < parts.point && now.text[parts.start] == '-';
+        const size_t digits = parts.start + sign;
+        const Letters integer = now.text.substr(digits, parts.point - digits);
+        if (integer.find_first_not_of('0') == integer.npos) {   // it only held the place
+            next.text.replace(digits, integer.size(), 1, typed);
+            behind = now.text.size() - parts.point;
+        } else {
+            next.text.insert(std::max(next.caret, digits), 1, typed);
+            behind = std::min(behind, now.text.size() - digits);
+        }
+        next = formatted(mask, next.text, behind);
+    } else {
+        while (next.caret < parts.point && isNumberLiteral(next.text, next.caret)) ++next.caret;
+        if (next.caret >= parts.point) return parts.hasPoint ? refuse(now) : now;
+        next.text[next.caret++] = typed;
+    }
+
+    // A full integer part leads on.
+    const Parts after = partsOfNumber(mask, next.text);
+    if (after.point - after.start < mask.integerRoom()) return next;
+    while (next.caret < after.point && isNumberLiteral(next.text, next.caret)) ++next.caret;
+    if (next.caret < after.point) return next;
+    if (after.hasPoint)
+        next.caret = after.point + 1;
+    else
+        next.outcome = NumberEdit::filled;
+    return next;
+}
+
+NumberEdit eraseNumber(const Mask& mask, const Letters& text, size_t from, size_t to) {
+    const Parts parts = partsOfNumber(mask, text);
+    from = std::max(from, parts.start);
+    to = std::min(to, parts.end);
+    NumberEdit next{text, from};
+    for (size_t at = std::max(from, parts.point + 1); at < to; ++at) next.text[at] = '0';
+    if (from >= std::min(to, parts.point)) return next;
+    const size_t end = std::min(to, parts.point);
+    next.text.erase(from, end - from);
+    return formatted(mask, next.text, text.size() - end);
+}
+
+NumberEdit eraseBefore(const Mask& mask, const NumberEdit& now) {
+    const Parts parts = partsOfNumber(mask, now.text);
+    NumberEdit next = now;
+    if (now.caret <= parts.start) return next;
+    if (now.caret > parts.end) {
+        next.caret = parts.end;
+        return next;
+    }
+    if (parts.hasPoint && now.caret == parts.point + 1) --next.caret;
+    if (next.caret <= parts.start) return next;
+    const bool isDecimal = next.caret > parts.point, isLiteral = isNumberLiteral(next.text, next.caret - 1);
+    if (isLiteral) {
+        while (next.caret > parts.start && isNumberLiteral(next.text, next.caret - 1)) --next.caret;
+    } else if (isDecimal || isPattern(mask, parts)) {
+        next.text[--next.caret] = '0';
+    } else {
+        const size_t behind = next.text.size() - next.caret;
+        next.text.erase(next.caret - 1, 1);
+        next = formatted(mask, next.text, behind);
+    }
+    return next;
+}
+
+NumberEdit eraseAfter(const Mask& mask, const NumberEdit& now) {
+    const Parts parts = partsOfNumber(mask, now.text);
+    NumberEdit next = now;
+    if (now.caret >= parts.end) return next;
+    const bool isSeparator = now.caret > parts.start && now.text[now.caret] == region().thousands;
+    if (now.caret < parts.start || (parts.hasPoint && now.caret == parts.point)) {
+        ++next.caret;
+    } else if (now.caret > parts.point) {
+        next.text[now.caret] = '0';
+    } else if (isPattern(mask, parts)) {
+        if (!isNumberLiteral(next.text, next.caret)) next.text[next.caret] = '0';
+        ++next.caret;
+    } else {
+        const size_t end =
+            std::min(now.caret + (isSeparator ? 2 : 1), parts.point);   // a separator goes with its digit
+        next.text.erase(now.caret, end - now.caret);
+        next = formatted(mask, next.text, now.text.size() - end);
+    }
+    return next;
+}
+
+}   // namespace masks

@@ -1,0 +1,290 @@
+// Masked fields as a person uses them: typing, erasing, the spin buttons, the clipboard.
+
+#include "controls/masks/masked_edit.h"
+#include "../foundation/regional_settings.h"
+#include "control_fixture.h"
+#include "platform/user.h"
+
+namespace {
+
+using namespace masks;
+using namespace testing_platform;
+
+class MaskedFields : public ControlTest {
+protected:
+    MaskedFields() {
+        setSettingsRoot(folder_.path());
+        kzshr_intl();
+        context_ = kzstg_begin(0);
+    }
+    ~MaskedFields() override {
+        DestroyWindow(parent);
+        kzstg_end(context_);
+    }
+
+    void field(const char* mask, int32_t type, const char* text = nullptr, uint32_t style = 0,
+               const char* range = nullptr, int32_t increment = 1, const char* codes = nullptr) {
+        if (control) DestroyWindow(control);
+        KZE_CREATEINFO info{context_, nullptr, 0, mask, type, text, range, increment, codes, style};
+        control = CreateWindowExA(0, "KZEDIT80", "", WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 10, 10, 200, 24, parent, 7,
+                                  nullptr, &info);
+        SetFocus(control);
+        serveMessages();
+        told.clear();
+    }
+    // With "|" at the caret, or the selection in brackets.
+    std::string shown() const {
+        char buffer[200];
+        GetWindowTextA(control, buffer, sizeof buffer);
+        std::string text = buffer;
+        uint32_t from = 0, to = 0;
+        send(EM_GETSEL, reinterpret_cast<intptr_t>(&from), reinterpret_cast<intptr_t>(&to));
+        if (from == to) return text.insert(from, "|");
+        return text.insert(to, "]").insert(from, "[");
+    }
+    std::string type(const char* keys, uint32_t from = UINT32_MAX, uint32_t to = UINT32_MAX) {
+        if (from != UINT32_MAX) send(EM_SETSEL, from, to == UINT32_MAX ? from : to);
+        typeText(keys);
+        serveMessages();
+        return shown();
+    }
+    std::string key(int32_t key, uint32_t from = UINT32_MAX, uint32_t to = UINT32_MAX) {
+        if (from != UINT32_MAX) send(EM_SETSEL, from, to == UINT32_MAX ? from : to);
+        press({key});
+        return shown();
+    }
+    std::string value() const {
+        void* data = KZE_FmtGetData(control);
+        return data ? static_cast<const char*>(data) : "null";
+    }
+
+    bool isArmed = false;
+    TemporaryFolder folder_;
+    STG_CONTEXT* context_;
+};
+
+TEST_F(MaskedFields, TextsAreTypedAroundLiterals) {
+    field("(###) ###-####", mask_string);
+    EXPECT_EQ(shown(), "(|   )    -    ");
+    EXPECT_EQ(type("555"), "(555) |   -    ");
+    EXPECT_EQ(type("1-"), "(555) 1  -|    ") << "a literal leads behind itself";
+    EXPECT_EQ(type("x"), "(555) 1  -|    ");
+    EXPECT_EQ(type("5551234567", 0, 14), "(555) 123-4567|");
+    EXPECT_EQ(value(), "5551234567");
+    EXPECT_EQ(key(VK_BACK), "(555) 123-456| ");
+    EXPECT_EQ(key(VK_BACK, 6), "(555)| 123-456 ") << "the literal stays";
+    EXPECT_EQ(key(VK_DELETE, 6), "(555)  |23-456 ");
+    EXPECT_EQ(key(VK_HOME), "(|555)  23-456 ");
+    EXPECT_EQ(key(VK_RIGHT, 3), "(555) | 23-456 ");
+    EXPECT_EQ(key(VK_LEFT), "(55|5)  23-456 ");
+
+    field("!!^^-A", mask_string);
+    EXPECT_EQ(type("äßÖxé"), "Äßöx-é|");
+    field("!!!!", mask_string, "abcd");
+    EXPECT_EQ(type("x", 1, 3), "AX|D") << "without literals the rest moves up";
+}
+
+TEST_F(MaskedFields, OneKeyIsOneChange) {
+    field("MM/DD/YYYY", mask_date, "01/31/2000");
+    type("1", 0);
+    EXPECT_EQ(told, (std::vector<uint16_t>{EN_UPDATE, EN_CHANGE}));
+    EXPECT_TRUE(send(EM_GETMODIFY));
+    send(WM_UNDO);
+    EXPECT_EQ(key(VK_HOME), "|01/31/2000");
+}
+
+TEST_F(MaskedFields, DatesAndTimesAreGuided) {
+    const struct {
+        const char* mask;
+        int32_t type;
+        const char* text;
+        uint32_t caret;
+        const char* keys;
+        const char* shown;
+    } cases[] = {
+        {"HH:MM", mask_time, "00:00", 0, "7", "07:|00"},
+        {"HH:MM", mask_time, "00:00", 0, "25", "2|0:00"},
+        {"HH:MM", mask_time, "15:00", 0, "2", "|15:00"},
+        {"HH:MM", mask_time, "00:00", 3, "7", "00:07|"},
+        {"HH:MM AM/PM", mask_time, "01:05 AM", 6, "p", "01:05 P|M"},
+        {"MM/DD/YYYY", mask_date, "01/31/2000", 0, "02", "0|1/31/2000"},
+        {"MM/DD/YYYY", mask_date, "01/15/2000", 0, "5", "05/|15/2000"},
+        {"MM/DD/YYYY", mask_date, "05/15/2000", 0, "12", "12/|15/2000"},
+        {"DD/MM/YYYY", mask_date, "01/02/2001", 0, "3", "|01/02/2001"},
+        {"DD/MM/YYYY", mask_date, "01/02/2001", 0, "2", "2|1/02/2001"},
+        {"DD/MM/YYYY", mask_date, "01/01/2001", 0, "3", "3|1/01/2001"},
+        {"MMM DD, YYYY", mask_date, "12/05/2001", 0, "j", "J|AN 05, 2001"},
+        {"MMM DD, YYYY", mask_date, "12/05/2001", 0, "ju", "JU|N 05, 2001"},
+        {"MMM DD, YYYY", mask_date, "12/31/2001", 0, "ju", "JU|L 31, 2001"},
+        {"MM/DD/YYYY", mask_date, "02/29/1996", 9, "7", "02/29/199|6"},
+        {"MM/DD/YYYY", mask_date, "02/29/1996", 9, "2", "02/29/1992|"},
+        {"JJJ/YYYY", mask_date, "001/2001", 0, "4", "04|1/2001"},
+    };
+    for (const auto& [mask, type_, text, caret, keys, expected] : cases) {
+        field(mask, type_, text);
+        EXPECT_EQ(type(keys, caret), expected) << mask << " " << keys;
+    }
+    field("MM/DD/YYYY", mask_date, "12/31/2001");
+    EXPECT_EQ(key(VK_BACK, 5), "12/3|0/2001");
+    EXPECT_EQ(type("1"), "12/31/|2001") << "the character of Backspace is done";
+    EXPECT_EQ(key(VK_DELETE, 2, 5), "12|/00/2001");
+}
+
+TEST_F(MaskedFields, NumbersGrowWithTheirSeparators) {
+    field("#,###,##0.00", mask_number);
+    EXPECT_EQ(shown(), "|0.00");
+    EXPECT_EQ(type("1234"), "1,234|.00");
+    EXPECT_EQ(type(".5"), "1,234.5|0");
+    EXPECT_EQ(type("67"), "1,234.56|") << "no third decimal place";
+    EXPECT_EQ(value(), "1234.56");
+    EXPECT_EQ(type("9", 0, 8), "9|.00") << "over the whole number";
+    EXPECT_EQ(type("-", 0), "-|9.00");
+    EXPECT_EQ(type("."), "0.|00");
+    field("#,###,##0.00", mask_decimal, "1234567.89");
+    EXPECT_EQ(shown(), "|1,234,567.89");
+    EXPECT_EQ(type("5", 2), "1,5|34,567.89") << "a full number is overwritten";
+    EXPECT_EQ(key(VK_BACK), "1|34,567.89");
+    EXPECT_EQ(key(VK_DELETE, 3), "13,4|67.89") << "a separator goes with its digit";
+    EXPECT_EQ(key(VK_BACK, 8), "13,467.|09");
+    field("##%", mask_number);
+    EXPECT_EQ(type("25"), "25|%");
+    EXPECT_EQ(value(), "0.25");
+    field("###-##", mask_number, "12345");
+    EXPECT_EQ(type("987", 0), "987-|45");
+}
+
+TEST_F(MaskedFields, AFullFieldAsksForTheNext) {
+    field("##-#", mask_string, nullptr, mask_autoskip);
+    type("12");
+    EXPECT_EQ(std::ranges::count(told, mask_wants_next), 0);
+    type("3");
+    EXPECT_EQ(std::ranges::count(told, mask_wants_next), 1);
+    key(VK_RIGHT, 3);
+    EXPECT_EQ(std::ranges::count(told, mask_wants_next), 2);
+}
+
+TEST_F(MaskedFields, SpinButtonsStep) {
+    constexpr auto up = VK_UP, down = VK_DOWN;
+    const struct {
+        const char* mask;
+        int32_t type;
+        const char *text, *range;
+        int32_t increment;
+        uint32_t caret;
+        int32_t key;
+        const char* shown;
+    } cases[] = {
+        {"##0", mask_number, "20", "0~20", 5, 0, up, "|20"},
+        {"##0", mask_number, "25", "0~20", 5, 0, up, "[0]"},
+        {"##0", mask_number, "25", "0~20", 5, 0, down, "[20]"},
+        {"##0", mask_decimal, "3", "~10", 5, 0, down, "|3"},
+        {"##0", mask_decimal, "5", "~10", 5, 0, down, "[0]"},
+        {"##%", mask_number, "25", nullptr, 5, 0, up, "[30%]"},
+        {"MM/DD/YYYY", mask_date, "01/31/2001", nullptr, 1, 3, up, "01/[01]/2001"},
+        {"MM/DD/YYYY", mask_date, "01/31/2001", nullptr, 1, 0, up, "[02]/31/2001"},
+        {"MM/DD/YYYY", mask_date, nullptr, "01/01/2000~12/31/2000", 1, 0, up, "[01]/01/2000"},
+        {"MM/DD/YYYY", mask_date, "12/31/2000", "01/01/2000~12/31/2000", 1, 6, up, "01/01/[2000]"},
+        {"MM/DD/YYYY", mask_date, "12/31/2995", nullptr, 10, 6, up, "12/31/|2995"},
+        {"HH:MM AM/PM", mask_time, "11:59", nullptr, 1, 0, up, "[12]:59 PM"},
+        {"HH:MM AM/PM", mask_time, "11:59", nullptr, 1, 6, up, "11:59 |PM"},
+    };
+    for (const auto& [mask, type, text, range, increment, caret, pressed, expected] : cases) {
+        field(mask, type, text, mask_spin, range, increment);
+        EXPECT_EQ(key(pressed, caret), expected) << mask;
+    }
+    field("MM/DD/YYYY", mask_date, "01/31/2001", mask_spin);
+    key(up, 0);
+    EXPECT_EQ(value(), "null") << "there is no 02/31";
+    EXPECT_EQ(told.back(), EN_CHANGE);
+    EXPECT_EQ(*(told.end() - 2), mask_was_stepped);
+}
+
+TEST_F(MaskedFields, AHeldSpinButtonRepeats) {
+    setClock(2026, 1, 1);
+    field("##0", mask_number, "5", mask_spin);
+    const POINT button = at(10 + 200 - 5, 10 + 5);
+    pressButton(button);
+    serveMessages();
+    EXPECT_EQ(shown(), "[6]");
+    const auto wait = [] {
+        advanceClock(150);
+        serveMessages();
+    };
+    wait();
+    EXPECT_EQ(shown(), "[7]");
+    moveMouse(at(300, 200));
+    serveMessages();
+    wait();
+    EXPECT_EQ(shown(), "[7]") << "not while the pointer is elsewhere";
+    moveMouse(button);
+    serveMessages();
+    wait();
+    EXPECT_EQ(shown(), "[8]");
+    releaseButton(button);
+    serveMessages();
+    wait();
+    EXPECT_EQ(shown(), "[8]");
+    releaseClock();
+}
+
+TEST_F(MaskedFields, CodesStandForValues) {
+    constexpr const char* codes = "Yes\tY/No\tN/Maybe\tnull!";
+    field("X", mask_string, "N", mask_spin | mask_uses_codes, nullptr, 1, codes);
+    EXPECT_EQ(shown(), "|No");
+    EXPECT_EQ(value(), "N");
+    key(VK_UP);
+    key(VK_UP);
+    EXPECT_EQ(shown(), "|Yes") << "after the last one the first";
+    EXPECT_EQ(type("Q"), "Q|") << "another value by the mask";
+    field("X", mask_string, "N", mask_spin | mask_uses_codes | mask_only_codes, nullptr, 1, codes);
+    EXPECT_EQ(type("M"), "|Maybe");
+    EXPECT_EQ(type("Q"), "|Maybe");
+    EXPECT_EQ(value(), "null");
+}
+
+TEST_F(MaskedFields, TheClipboardHasTheShownText) {
+    field("(###) ###-####", mask_string, "5551234567");
+    send(EM_SETSEL, 6, 9);
+    send(WM_CUT);
+    EXPECT_EQ(shown(), "(555) |   -4567");
+    send(WM_PASTE);
+    EXPECT_EQ(shown(), "(|123)    -    ");
+    field("MM/DD/YYYY", mask_date);
+    send(WM_PASTE);
+    EXPECT_EQ(shown(), "|00/00/0000");
+    SetWindowLongA(control, GWL_STYLE, GetWindowLongA(control, GWL_STYLE) | ES_READONLY);
+    EXPECT_EQ(type("1"), "|00/00/0000");
+}
+
+TEST_F(MaskedFields, AClickOnALiteralGoesToTheNearerPlace) {
+    field("(###) ###-####", mask_string, "5551234567");
+    const auto clickAt = [&](intptr_t place) {
+        const POINT point = platform::pointOf(send(EM_POSFROMCHAR, place));
+        click(at(10 + point.x + 1, 10 + point.y + 3));
+        return shown();
+    };
+    EXPECT_EQ(clickAt(9), "(555) 123-|4567");
+    EXPECT_EQ(clickAt(0), "|(555) 123-4567");
+}
+
+TEST_F(MaskedFields, TheParentMayEndItAtAnyChange) {
+    own = [this](uint32_t message, uintptr_t word, intptr_t) -> intptr_t {
+        if (message == WM_COMMAND && platform::highHalf(static_cast<intptr_t>(word)) == EN_CHANGE && isArmed)
+            DestroyWindow(control);
+        return 0;
+    };
+    for (const int32_t pressed : {int32_t{'5'}, int32_t{VK_UP}, int32_t{VK_BACK}}) {
+        isArmed = false;
+        field("##0.00", mask_number, "12", mask_spin);
+        send(EM_SETSEL, 2, 2);
+        isArmed = true;
+        if (pressed == '5')
+            type("5");
+        else
+            press({pressed});
+        EXPECT_FALSE(IsWindow(control));
+        control = 0;
+    }
+}
+
+}   // namespace
