@@ -1,7 +1,8 @@
 // Documents of a printer, looked at with the tools that people have for such files: their texts are found, and their pages
 // look like the same drawing on the screen.
 
-#include <sys/stat.h>
+#include <signal.h>
+#include <sys/resource.h>
 
 #include <array>
 #include <cstring>
@@ -237,6 +238,21 @@ TEST(Pages, LeaveNoFileWhenTheyFail) {
     EXPECT_LE(EndDoc(printer), 0);
     EXPECT_TRUE(isEmpty());
     SetAbortProc(printer, nullptr);
+
+    // No room for more than a beginning, which the host tells like a full disk.
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit room{};
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit little{100, room.rlim_max};
+    ASSERT_GT(StartDocA(printer, &info), 0);
+    ASSERT_GT(StartPage(printer), 0);
+    write(printer, 0, 0, "A page");
+    ASSERT_GT(EndPage(printer), 0);
+    setrlimit(RLIMIT_FSIZE, &little);
+    EXPECT_LE(EndDoc(printer), 0);
+    EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_TRUE(isEmpty());
 
     ASSERT_GT(StartDocA(printer, &info), 0);
     ASSERT_GT(StartPage(printer), 0);
