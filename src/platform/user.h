@@ -19,8 +19,9 @@ inline constexpr int32_t IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGN
 int32_t MessageBoxA(HWND owner, const char* text, const char* caption, uint32_t style);
 void MessageBeep(uint32_t style);
 
-inline constexpr uint32_t CF_TEXT = 1, CF_BITMAP = 2;   // the data of the second is a bitmap instead of a block
-uint32_t RegisterClipboardFormatA(const char* name);    // the same number for the same name, from 0xC000
+// The data of the second is a bitmap instead of a block; the block of the third has a METAFILEPICT, whose metafile goes with it.
+inline constexpr uint32_t CF_TEXT = 1, CF_BITMAP = 2, CF_METAFILEPICT = 3;
+uint32_t RegisterClipboardFormatA(const char* name);   // the same number for the same name, from 0xC000
 int32_t OpenClipboard(HWND owner);
 int32_t EmptyClipboard();
 int32_t SetClipboardData(uint32_t format, HGLOBAL data);   // takes the block over

@@ -8,7 +8,9 @@
 
 #include "canvas.h"
 #include "platform/font.h"
+#include "platform/global.h"
 #include "platform/pictures.h"
+#include "platform/user.h"
 
 namespace {
 
@@ -236,6 +238,25 @@ TEST_F(Metafiles, LookLikeDrawingDirectly) {
     }
 }
 
+// Records have no shares of pixels: each becomes the one or the other.
+TEST_F(Metafiles, KeepSignsAndIconsWithoutTheirSoftEdges) {
+    const auto draw = [](HDC context) {
+        const RECT box{4, 4, 20, 20}, other{24, 4, 40, 20};
+        DrawFrameControl(context, &box, DFC_BUTTON, DFCS_BUTTONCHECK | DFCS_CHECKED);
+        DrawFrameControl(context, &other, DFC_BUTTON, DFCS_BUTTONRADIO | DFCS_CHECKED);
+        DrawIcon(context, 20, 24, platform::systemIcon(IDI_HAND));
+    };
+    const Canvas canvas(side, side);
+    draw(canvas.context);
+    const HMETAFILE metafile = recorded(draw);
+    const std::string expected = pixelsOf(canvas), found = played(metafile);
+    int32_t largest = 0;
+    for (size_t i = 0; i < expected.size(); ++i)
+        largest = std::max(largest, std::abs(static_cast<uint8_t>(expected[i]) - static_cast<uint8_t>(found[i])));
+    EXPECT_LE(largest, 129);
+    DeleteMetaFile(metafile);
+}
+
 struct Listed {
     std::vector<uint16_t> functions;
     std::vector<std::string> records;
@@ -306,6 +327,18 @@ TEST_F(Metafiles, LeaveTheContextAndItsFrameAlone) {
         EXPECT_EQ(canvas.at(25, 25), 0xFFFFFFu);
     }
     DeleteMetaFile(metafile);
+}
+
+TEST_F(Metafiles, GoWithTheClipboardThatHasThem) {
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, sizeof(METAFILEPICT));
+    auto* picture = static_cast<METAFILEPICT*>(GlobalLock(block));
+    *picture = {MM_ANISOTROPIC, 1000, 1000, recorded([](HDC context) { LineTo(context, 5, 5); })};
+    GlobalUnlock(block);
+    ASSERT_TRUE(OpenClipboard(0));
+    EXPECT_TRUE(EmptyClipboard());
+    EXPECT_EQ(SetClipboardData(CF_METAFILEPICT, block), block);
+    EXPECT_TRUE(EmptyClipboard());
+    CloseClipboard();
 }
 
 TEST_F(Metafiles, ThatAreCutPlayWhatIsThere) {

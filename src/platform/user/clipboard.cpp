@@ -12,6 +12,7 @@
 #include "platform/lasting.h"
 #include "platform/lock.h"
 #include "platform/message.h"
+#include "platform/metafile.h"
 #include "platform/presenter.h"
 #include "platform/thread.h"
 #include "platform/user.h"
@@ -32,10 +33,15 @@ Contents& contents() {
 }
 
 void release(uint32_t format, HGLOBAL data) {
-    if (format == CF_BITMAP)
+    if (format == CF_BITMAP) {
         DeleteObject(data);
-    else
-        GlobalFree(data);
+        return;
+    }
+    const void* block = format == CF_METAFILEPICT ? GlobalLock(data) : nullptr;
+    if (block && GlobalSize(data) >= sizeof(METAFILEPICT))
+        DeleteMetaFile(static_cast<const METAFILEPICT*>(block)->metafile);
+    if (block) GlobalUnlock(data);
+    GlobalFree(data);
 }
 
 bool exists(uint32_t format, HGLOBAL data) {
