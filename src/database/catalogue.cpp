@@ -203,6 +203,7 @@ KZ_API int32_t DBI_CreateNoLogPKeySyntax(DBI_TRANS_BLOCK* block, DBI_KEY* key, c
     block->rawSyntax = true;
     keySyntax(block, DBI_REQUEST::create_primary_key_text, key, value, window, nullptr);
     block->rawSyntax = false;
+    if (owner) block->owner = nullptr;
     return 0;
 }
 

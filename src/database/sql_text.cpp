@@ -140,7 +140,7 @@ KZ_API int32_t DBI_ParseBasicSelect(DBI_TRANS_BLOCK* block, const char* text, co
 
 KZ_API int32_t DBI_ParseIdentifier(DBI_TRANS_BLOCK* block, DBI_IDENTIFIER* identifier, const char** cursor) {
     return withinMemory(0, [&] {
-        const char* at = skipBlanks(identifier->cursor ? identifier->cursor : "");
+        const char* at = skipBlanks(identifier->cursor ? identifier->cursor : cursor && *cursor ? *cursor : "");
         const std::string user = block->user ? block->user : "";
         std::string parts[5];
         int32_t count = 0;

@@ -70,6 +70,7 @@ TEST_F(Driver, TellsWhatATableConsistsOf) {
         keys += std::string(key->table) + "." + static_cast<char*>(shlist_get_first(key->referencedColumns));
     EXPECT_EQ(keys, "customer.id");
     database::freeTable(storage, found);
+    EXPECT_FALSE(block->owner);   // it was the table's
     EXPECT_FALSE(table("orders"));
 }
 
