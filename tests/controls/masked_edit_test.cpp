@@ -249,7 +249,17 @@ TEST_F(MaskedFields, TheClipboardHasTheShownText) {
     EXPECT_EQ(shown(), "(555) |   -4567");
     send(WM_PASTE);
     EXPECT_EQ(shown(), "(|123)    -    ");
-    field("MM/DD/YYYY", mask_date);
+    field("MM/DD/YYYY", mask_date, "12/31/1999");
+    send(EM_SETSEL, 6, 6);
+    send(WM_COPY);
+    EXPECT_EQ(shown(), "12/31/|1999") << "without a selection the rest is copied";
+    field("###0", mask_number);
+    send(WM_PASTE);
+    EXPECT_EQ(shown(), "|1999");
+    field("##", mask_number, "5");
+    send(WM_PASTE);
+    EXPECT_EQ(shown(), "|5") << "a number that is too long";
+    field("MM/DD/YYYY", mask_date, "12/31/1999");
     send(WM_PASTE);
     EXPECT_EQ(shown(), "|00/00/0000");
     SetWindowLongA(control, GWL_STYLE, GetWindowLongA(control, GWL_STYLE) | ES_READONLY);

@@ -53,16 +53,16 @@ KZ_API const KZE_MASK_CHAR* KZE_FindMaskChar(uint32_t character, int32_t type);
 
 inline constexpr uint32_t mask_autoskip = 1, mask_spin = 2, mask_only_codes = 4, mask_uses_codes = 8;
 struct KZE_CREATEINFO {
-    STG_CONTEXT* context;   // what is handed out lies there
-    STG_POOL* pool;         // may be null
-    uint32_t reserved;
-    const char* mask;   // may be null, like the other texts
-    int32_t type;
-    const char* text;    // the first value, as a person would write it
-    const char* range;   // of the spin buttons: "minimum~maximum"
-    int32_t increment;
-    const char* codes;   // display text, tab, data text, "/", the next ones; "//" is a slash
-    uint32_t style;
+    STG_CONTEXT* context;       // what is handed out lies there
+    STG_POOL* pool = nullptr;   // may be null
+    uint32_t reserved = 0;
+    const char* mask = nullptr;   // may be null, like the other texts
+    int32_t type = mask_string;
+    const char* text = nullptr;    // the first value, as a person would write it
+    const char* range = nullptr;   // of the spin buttons: "minimum~maximum"
+    int32_t increment = 1;
+    const char* codes = nullptr;   // display text, tab, data text, "/", the next ones; "//" is a slash
+    uint32_t style = 0;
 };
 
 inline constexpr uint32_t format_has_literals = 0x4000, format_literal_after_input = 0x8000;

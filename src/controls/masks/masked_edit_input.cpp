@@ -265,21 +265,12 @@ void MaskedEdit::snapCaret() const {
 
 // ---- clipboard ------------------------------------------------------------------------------------------------------
 
+// Without a selection it is what stands behind the caret.
 void MaskedEdit::copy() const {
     const Content now = content();
-    const size_t end = now.isSelected() ? now.to : now.text.size();
-    const std::string part = bytesOf(std::u32string_view(now.text).substr(now.from, end - now.from));
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(part.size() + 1));
-    if (!block) return;
-    std::memcpy(GlobalLock(block), part.data(), part.size());
-    GlobalUnlock(block);
-    bool isTaken = false;
-    if (OpenClipboard(window_)) {
-        EmptyClipboard();
-        isTaken = SetClipboardData(CF_TEXT, block);
-        CloseClipboard();
-    }
-    if (!isTaken) GlobalFree(block);
+    if (!now.isSelected()) select(now.from, now.text.size());
+    pass(WM_COPY);
+    if (!now.isSelected()) select(now.from, now.from);
 }
 
 void MaskedEdit::paste() {
