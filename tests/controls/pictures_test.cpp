@@ -1,0 +1,153 @@
+// Pictures from files of every form, and an animation that is drawn step by step.
+
+#include "controls/pictures/picture.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "../drawing/canvas.h"
+#include "control_fixture.h"
+#include "platform/picture_files.h"
+
+namespace {
+
+std::string fromHex(const char* digits) {
+    std::string bytes;
+    for (; *digits; digits += 2) bytes += static_cast<char>(std::stoi(std::string(digits, 2), nullptr, 16));
+    return bytes;
+}
+
+// Red beside blue, 16 x 8.
+const std::string jpeg = fromHex(
+    "ffd8ffe000104a46494600010100000100010000ffdb0043000302020302020303030304030304050805050404050a070706080c0a0c0c"
+    "0b0a0b0b0d0e12100d0e110e0b0b1016101113141515150c0f171816141812141514ffdb00430103040405040509050509140d0b0d1414"
+    "141414141414141414141414141414141414141414141414141414141414141414141414141414141414141414141414ffc00011080008"
+    "001003011100021101031101ffc4001500010100000000000000000000000000000708ffc4001410010000000000000000000000000000"
+    "0000ffc4001501010100000000000000000000000000000907ffc40014110100000000000000000000000000000000ffda000c03010002"
+    "110311003f009d10c2a60238c1d1ffd9");
+// "rrgg" twice, then two blue pixels over its middle, with a corner each that is none; twice.
+const std::string gif = fromHex(
+    "47494638396104000200820000000000ff000000ff000000ffffffff00000000000000000021ff0b4e45545343415045322e30030101000021"
+    "f904"
+    "00050000002c00000000040002000003061821128122090021f90405070004002c0100000002000200000303384493003b");
+// "ry" over "gb", with the older head.
+const std::string bitmap = fromHex(
+    "424d0000000000000000"
+    "1a000000"
+    "0c0000000200020001001800"
+    "00ff00ff00000000"
+    "0000ff00ffff0000");
+
+class Pictures : public ControlTest {
+protected:
+    Pictures() : storage(kzstg_begin(0)), canvas(16, 8) {}
+    ~Pictures() override { kzstg_end(storage); }
+
+    OS_PICTURE_SOURCE source(const char* name, uint32_t flags = picture_in_its_size) const {
+        return {storage, nullptr, canvas.context, name, nullptr, flags, 0, nullptr, 4, 4, nullptr};
+    }
+    OS_PICTURE* load(const std::string& bytes, uint32_t flags = picture_in_its_size) const {
+        const OS_PICTURE_SOURCE from = source(nullptr, flags);
+        return osImageCreateMemory(&from, bytes.data(), static_cast<uint32_t>(bytes.size()));
+    }
+
+    STG_CONTEXT* storage;
+    Canvas canvas;
+};
+
+TEST_F(Pictures, AreFoundByNameWhateverTheirFormIs) {
+    const std::string folder = testing::TempDir();
+    const struct {
+        const char* name;
+        const std::string& content;
+        int32_t width;
+    } cases[] = {{"a.jpg", jpeg, 16}, {"b.GIF", gif, 4}, {"c.gif", bitmap, 2}, {"d.x", bitmap, 2}, {"e.x", gif, 0}};
+    for (const auto& [name, content, width] : cases) {
+        const std::string path = folder + name;
+        std::ofstream(path) << content;
+        const OS_PICTURE_SOURCE from = source((path + "  ").c_str());
+        OS_PICTURE* image = osImageCreate(&from);
+        EXPECT_EQ(image ? image->width : 0, width) << name;
+        osImageDestroy(image);
+        std::filesystem::remove(path);
+    }
+    const OS_PICTURE_SOURCE blank = source("  ");
+    EXPECT_EQ(osImageCreate(&blank), nullptr);
+}
+
+TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
+    OS_PICTURE* image = load(jpeg);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(osImageDraw(image, canvas.context, 0, 0), 1);
+    EXPECT_GT(canvas.at(2, 2) & 0xFF, 240u);
+    EXPECT_GT(canvas.at(13, 7) >> 16, 240u);
+    osImageDestroy(image);
+
+    Canvas small(4, 4);
+    image = load(bitmap, 0);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(osImagePrint(image, small.context, 0, 0), 1);
+    EXPECT_EQ(small.text(), "rryy\nrryy\nggbb\nggbb\n");
+    osImageDestroy(image);
+    image =
+        load(bitmap, picture_has_transparent_color | picture_without_dib);   // black is none: nothing of it is there
+    ASSERT_TRUE(image);
+    image->transparentColor = RGB(255, 0, 0);
+    const HBRUSH white = CreateSolidBrush(0xFFFFFF);
+    const RECT all{0, 0, 4, 4};
+    FillRect(small.context, &all, white);
+    DeleteObject(white);
+    EXPECT_EQ(osImageDraw(image, small.context, 0, 0), 1);
+    EXPECT_EQ(small.text(), "..yy\n..yy\nggbb\nggbb\n");
+    EXPECT_EQ(osImagePrint(image, small.context, 0, 0), 0);
+    osImageDestroy(image);
+}
+
+TEST_F(Pictures, StepThroughAnAnimation) {
+    OS_PICTURE* image = load(gif, picture_in_its_size | picture_animated);
+    ASSERT_TRUE(image);
+    const auto shown = [&] {
+        osAnimatedPictureDraw(image, parent, 0, 0);
+        const HDC context = GetDC(parent);
+        std::string text;
+        for (int32_t i = 0; i < 8; ++i) text += Canvas::letter(GetPixel(context, i % 4, i / 4));
+        ReleaseDC(parent, context);
+        return text;
+    };
+    std::string run = shown();
+    int32_t delay = 0;
+    while (osAnimatedPictureTimer(image, &delay) && run.size() < 100) {
+        osAnimatedPictureNext(image);
+        run += " " + std::to_string(delay) + " " + shown();
+    }
+    EXPECT_EQ(run, "rrggrrgg 50 rbggrrbg 70 rrggrrgg 50 rbggrrbg 70 rbggrrbg");
+    osImageDestroy(image);
+}
+
+TEST_F(Pictures, DamagedFilesGiveWhatIsThereOrNothing) {
+    const auto before = platform::drawing::countThings();
+    for (const std::string& file : {jpeg, gif, bitmap})
+        for (uint32_t i = 0; i < 3000; ++i) {
+            std::string damaged = file.substr(0, i % 3 ? file.size() : i / 3 % file.size());
+            for (uint32_t k = 0; k < i % 5 && !damaged.empty(); ++k)
+                damaged[(i * 7919 + k * 104729) % damaged.size()] = static_cast<char>(i * 31 + k);
+            platform::PictureRows rows;
+            platform::Gif images;
+            std::string problem;
+            if (&file != &bitmap) {
+                platform::readJpeg(damaged.data(), damaged.size(), rows, problem);
+                platform::readGif(damaged.data(), damaged.size(), true, images);
+            }
+            OS_PICTURE image{};
+            if (osLoadPictureMemory(storage, nullptr, canvas.context, damaged.data(), &image,
+                                    static_cast<uint32_t>(damaged.size())) ||
+                osLoadGifMemory(storage, nullptr, canvas.context, damaged.data(), static_cast<uint32_t>(damaged.size()),
+                                &image)) {
+                DeleteObject(image.bitmap);
+                if (image.palette) DeleteObject(image.palette);
+            }
+        }
+    EXPECT_EQ(platform::drawing::countThings().objects, before.objects);
+}
+
+}   // namespace
