@@ -1,0 +1,454 @@
+// The operations name what becomes of each pixel from source (S), pattern (P) and destination (D). A mask in two colours is
+// white where it is 1 and black where it is 0, or whatever colours the destination has for both.
+
+#include "controls/pictures/image_list.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "platform/pictures.h"
+#include "platform/within_memory.h"
+
+struct KZ_BITMAPLIST {
+    static constexpr uint32_t its_tag = 0x47414D49;
+    static constexpr int32_t overlay_count = 15;
+
+    uint32_t tag = its_tag;
+    int32_t width, height;
+    uint32_t flags;
+    int32_t grow;
+    int32_t count = 0, capacity = 0;   // the bitmaps have one place more, for composing
+    HBITMAP images = 0, masks = 0;
+    HDC imageContext = 0, maskContext = 0;
+    COLORREF background = CLR_NONE;
+    int32_t overlays[overlay_count] = {};
+
+    bool hasMasks() const { return flags & ILC_MASK; }
+    bool has(int32_t index) const { return index >= 0 && index < count; }
+    int32_t placeOf(int32_t index) const { return index * width; }
+
+    KZ_BITMAPLIST(int32_t width, int32_t height, uint32_t flags, int32_t grow)
+        : width(width), height(height), flags(flags), grow(std::max(grow, 1)) {}
+    ~KZ_BITMAPLIST() {
+        drop();
+        tag = 0;
+    }
+    KZ_BITMAPLIST(const KZ_BITMAPLIST&) = delete;
+    KZ_BITMAPLIST& operator=(const KZ_BITMAPLIST&) = delete;
+
+    void drop() {
+        for (HDC* context : {&imageContext, &maskContext})
+            if (*context) DeleteDC(std::exchange(*context, 0));
+        for (HBITMAP* bitmap : {&images, &masks})
+            if (*bitmap) DeleteObject(std::exchange(*bitmap, 0));
+    }
+
+    // False when there is no memory; nothing has changed then.
+    bool reserve(int32_t wanted) {
+        if (imageContext && wanted <= capacity) return true;
+        const int64_t side = (int64_t{wanted} + 1) * width;
+        if (width <= 0 || height <= 0 || side > INT16_MAX) return false;
+        const auto newWidth = static_cast<int32_t>(side);
+        const HDC screen = GetDC(0);
+        const HBITMAP newImages = CreateCompatibleBitmap(screen, newWidth, height),
+                      newMasks = hasMasks() ? CreateBitmap(newWidth, height, 1, 1, nullptr) : 0;
+        const HDC newImageContext = CreateCompatibleDC(screen),
+                  newMaskContext = hasMasks() ? CreateCompatibleDC(screen) : 0;
+        ReleaseDC(0, screen);
+        if (!newImages || !newImageContext || (hasMasks() && (!newMasks || !newMaskContext))) {
+            for (const HDC context : {newImageContext, newMaskContext})
+                if (context) DeleteDC(context);
+            for (const HBITMAP bitmap : {newImages, newMasks})
+                if (bitmap) DeleteObject(bitmap);
+            return false;
+        }
+        SelectObject(newImageContext, newImages);
+        if (newMaskContext) SelectObject(newMaskContext, newMasks);
+        if (count) {
+            BitBlt(newImageContext, 0, 0, placeOf(count), height, imageContext, 0, 0, SRCCOPY);
+            if (newMaskContext) BitBlt(newMaskContext, 0, 0, placeOf(count), height, maskContext, 0, 0, SRCCOPY);
+        }
+        drop();
+        images = newImages;
+        masks = newMasks;
+        imageContext = newImageContext;
+        maskContext = newMaskContext;
+        capacity = wanted;
+        return true;
+    }
+};
+
+namespace {
+
+constexpr uint32_t d_without_s = 0x00220326, d_or_p = 0x00FA0089, d_without_p = 0x000A0329;
+
+COLORREF orBlack(COLORREF color) {
+    return color == CLR_NONE ? 0 : color;
+}
+
+bool isList(const KZ_BITMAPLIST* list) {
+    return list && list->tag == KZ_BITMAPLIST::its_tag;
+}
+
+// A context that draws on a bitmap, or reads it.
+class On {
+public:
+    explicit On(HBITMAP bitmap) : context_(CreateCompatibleDC(0)), before_(SelectObject(context_, bitmap)) {}
+    ~On() {
+        SelectObject(context_, before_);
+        DeleteDC(context_);
+    }
+    On(const On&) = delete;
+    On& operator=(const On&) = delete;
+    operator HDC() const { return context_; }
+
+private:
+    HDC context_;
+    HGDIOBJ before_;
+};
+
+class Owned {
+public:
+    explicit Owned(HBITMAP bitmap) : bitmap_(bitmap) {}
+    ~Owned() {
+        if (bitmap_) DeleteObject(bitmap_);
+    }
+    Owned(const Owned&) = delete;
+    Owned& operator=(const Owned&) = delete;
+    operator HBITMAP() const { return bitmap_; }
+
+private:
+    HBITMAP bitmap_;
+};
+
+SIZE sizeOf(HBITMAP bitmap) {
+    BITMAP measures{};
+    GetObjectA(bitmap, sizeof measures, &measures);
+    return {measures.width, measures.height};
+}
+
+// Mixes a mask into a picture, with this colour where the mask is 1.
+void mixMask(const KZ_BITMAPLIST& list, int32_t to, int32_t from, int32_t width, uint32_t operation, COLORREF color) {
+    const COLORREF before = SetBkColor(list.imageContext, color);
+    BitBlt(list.imageContext, to, 0, width, list.height, list.maskContext, from, 0, operation);
+    SetBkColor(list.imageContext, before);
+}
+
+// ---- drawing
+
+// Every fourth or every second pixel, shifted from row to row.
+HBRUSH patternOf(bool isHalf) {
+    const uint16_t rows[2] = {static_cast<uint16_t>(isHalf ? 0xAA : 0x77), static_cast<uint16_t>(isHalf ? 0x55 : 0xDD)};
+    uint16_t bits[8];
+    for (int32_t i = 0; i < 8; ++i) bits[i] = rows[i % 2];
+    const Owned bitmap(CreateBitmap(8, 8, 1, 1, bits));
+    return CreatePatternBrush(bitmap);
+}
+
+class WithBrush {
+public:
+    WithBrush(HDC context, HBRUSH brush) : context_(context), before_(SelectObject(context, brush)) {}
+    ~WithBrush() { SelectObject(context_, before_); }
+    WithBrush(const WithBrush&) = delete;
+    WithBrush& operator=(const WithBrush&) = delete;
+
+private:
+    HDC context_;
+    HGDIOBJ before_;
+};
+
+struct Prepared {
+    int32_t place;   // in the bitmaps
+    bool isOpaque;
+};
+
+// The picture as the style wants it: its own place, or the one for composing.
+Prepared prepare(KZ_BITMAPLIST& list, int32_t index, COLORREF background, COLORREF foreground, uint32_t style) {
+    const bool blends = style & (ILD_BLEND25 | ILD_BLEND50);
+    if (blends && foreground == CLR_DEFAULT) foreground = GetSysColor(COLOR_HIGHLIGHT);
+    if (blends && foreground == CLR_NONE) background = CLR_NONE;
+    if (background == CLR_DEFAULT) background = list.background;
+    if (background == CLR_NONE) style |= ILD_TRANSPARENT;
+    if (style & ILD_IMAGE) style &= ~ILD_TRANSPARENT;
+    const COLORREF ground = style & ILD_IMAGE ? list.background : style & ILD_TRANSPARENT ? CLR_NONE : background;
+    const uint32_t overlay = (style & ILD_OVERLAYMASK) >> 8;
+    const int32_t own = list.placeOf(index);
+    if (!list.hasMasks() || (!blends && !overlay && ground == list.background))
+        return {own, !list.hasMasks() || !(style & ILD_TRANSPARENT)};
+
+    const int32_t spare = list.placeOf(list.capacity), width = list.width, height = list.height;
+    const int32_t over = overlay ? list.placeOf(list.overlays[overlay - 1]) : 0;
+    const HBRUSH brush = blends ? patternOf(style & ILD_BLEND50) : 0;
+    if (ground == CLR_NONE || style & ILD_MASK) {
+        BitBlt(list.maskContext, spare, 0, width, height, list.maskContext, own, 0, SRCCOPY);
+        if (blends && foreground == CLR_NONE) {
+            const WithBrush with(list.maskContext, brush);
+            PatBlt(list.maskContext, spare, 0, width, height, d_or_p);
+        }
+        if (overlay) BitBlt(list.maskContext, spare, 0, width, height, list.maskContext, over, 0, SRCAND);
+    }
+    BitBlt(list.imageContext, spare, 0, width, height, list.imageContext, own, 0, SRCCOPY);
+    if (blends) {
+        {
+            const WithBrush with(list.imageContext, brush);
+            PatBlt(list.imageContext, spare, 0, width, height, d_without_p);
+            if (orBlack(foreground)) {
+                const COLORREF before = SetBkColor(list.imageContext, foreground);
+                PatBlt(list.imageContext, spare, 0, width, height, d_or_p);
+                SetBkColor(list.imageContext, before);
+            }
+        }
+        mixMask(list, spare, own, width, d_without_s, 0xFFFFFF);
+        if (orBlack(ground)) mixMask(list, spare, own, width, SRCINVERT, ground);
+        DeleteObject(brush);
+    } else if (ground != list.background) {
+        mixMask(list, spare, own, width, SRCINVERT, orBlack(list.background) ^ orBlack(ground));
+    }
+    if (overlay) {
+        mixMask(list, spare, over, width, SRCAND, 0xFFFFFF);
+        BitBlt(list.imageContext, spare, 0, width, height, list.imageContext, over, 0, SRCINVERT);
+        if (orBlack(list.background)) mixMask(list, spare, over, width, SRCINVERT, list.background);
+    }
+    return {spare, ground != CLR_NONE};
+}
+
+void draw(KZ_BITMAPLIST& list, const Prepared& prepared, HDC context, int32_t x, int32_t y, int32_t width,
+          int32_t height, uint32_t style) {
+    const auto [place, isOpaque] = prepared;
+    const COLORREF back = SetBkColor(context, 0xFFFFFF), text = SetTextColor(context, 0);
+    if (list.hasMasks() && style & ILD_MASK) {
+        BitBlt(context, x, y, width, height, list.maskContext, place, 0, isOpaque ? SRCCOPY : SRCAND);
+    } else {
+        if (!isOpaque) BitBlt(context, x, y, width, height, list.maskContext, place, 0, SRCAND);
+        BitBlt(context, x, y, width, height, list.imageContext, place, 0, isOpaque ? SRCCOPY : SRCPAINT);
+    }
+    SetBkColor(context, back);
+    SetTextColor(context, text);
+}
+
+// The icon as it looks on a ground of that colour.
+HBITMAP drawn(HICON icon, SIZE size, COLORREF ground) {
+    const HDC screen = GetDC(0);
+    const HBITMAP bitmap = CreateCompatibleBitmap(screen, size.cx, size.cy);
+    ReleaseDC(0, screen);
+    if (!bitmap) return 0;
+    const On context(bitmap);
+    const HBRUSH brush = CreateSolidBrush(ground);
+    const RECT all{0, 0, size.cx, size.cy};
+    FillRect(context, &all, brush);
+    DeleteObject(brush);
+    DrawIconEx(context, 0, 0, icon, size.cx, size.cy, 0, 0, DI_NORMAL);
+    return bitmap;
+}
+
+}   // namespace
+
+// ---- lists
+
+KZ_BITMAPLIST* KZImageList_Create(int32_t width, int32_t height, uint32_t flags, int32_t initial, int32_t grow) {
+    return withinMemory(static_cast<KZ_BITMAPLIST*>(nullptr), [&] {
+        auto list = std::make_unique<KZ_BITMAPLIST>(width, height, flags, grow);
+        return list->reserve(std::max(initial, 0)) ? list.release() : nullptr;
+    });
+}
+int32_t KZImageList_Destroy(KZ_BITMAPLIST* list) {
+    if (isList(list)) delete list;
+    return 1;
+}
+int32_t KZImageList_GetImageCount(const KZ_BITMAPLIST* list) {
+    return isList(list) ? list->count : 0;
+}
+
+int32_t KZImageList_Add(KZ_BITMAPLIST* list, HBITMAP bitmap, HBITMAP mask) {
+    if (!isList(list)) return -1;
+    const int32_t first = list->count, added = sizeOf(bitmap).cx / list->width;
+    if (!added) return -1;
+    if (first + added > list->capacity && !list->reserve(std::max(first + added, list->capacity + list->grow)) &&
+        !list->reserve(first + added))
+        return -1;
+    list->count += added;
+    KZImageList_Replace(list, first, bitmap, mask);
+    return first;
+}
+
+int32_t KZImageList_Replace(KZ_BITMAPLIST* list, int32_t index, HBITMAP bitmap, HBITMAP mask) {
+    if (!isList(list) || !list->has(index)) return 0;
+    const int32_t place = list->placeOf(index);
+    const int32_t width = std::min(sizeOf(bitmap).cx / list->width * list->width, list->placeOf(list->count) - place);
+    BitBlt(list->imageContext, place, 0, width, list->height, On(bitmap), 0, 0, SRCCOPY);
+    if (!list->hasMasks()) return 1;
+    if (mask)
+        BitBlt(list->maskContext, place, 0, width, list->height, On(mask), 0, 0, SRCCOPY);
+    else
+        PatBlt(list->maskContext, place, 0, width, list->height, BLACKNESS);
+    mixMask(*list, place, place, width, d_without_s, 0xFFFFFF);
+    mixMask(*list, place, place, width, SRCPAINT, orBlack(list->background));
+    return 1;
+}
+
+int32_t KZImageList_AddMasked(KZ_BITMAPLIST* list, HBITMAP bitmap, COLORREF transparent) {
+    if (!isList(list)) return -1;
+    if (!list->hasMasks()) return KZImageList_Add(list, bitmap, 0);
+    const SIZE size = sizeOf(bitmap);
+    const Owned mask(CreateBitmap(size.cx, size.cy, 1, 1, nullptr));
+    if (!mask) return -1;
+    {
+        const On from(bitmap);
+        SetBkColor(from, transparent);
+        BitBlt(On(mask), 0, 0, size.cx, size.cy, from, 0, 0, SRCCOPY);
+    }
+    return KZImageList_Add(list, bitmap, mask);
+}
+
+// Where the icon looks different on white and on black, it is transparent.
+int32_t KZImageList_ReplaceIcon(KZ_BITMAPLIST* list, int32_t index, HICON icon) {
+    if (!isList(list)) return -1;
+    const SIZE size{list->width, list->height};
+    const Owned onBlack(drawn(icon, size, 0)), onWhite(drawn(icon, size, 0xFFFFFF)),
+        mask(CreateBitmap(size.cx, size.cy, 1, 1, nullptr));
+    if (!onBlack || !onWhite || !mask) return -1;
+    {
+        const On difference(onWhite);
+        BitBlt(difference, 0, 0, size.cx, size.cy, On(onBlack), 0, 0, SRCINVERT);
+        SetBkColor(difference, 0xFFFFFF);
+        BitBlt(On(mask), 0, 0, size.cx, size.cy, difference, 0, 0, SRCCOPY);
+    }
+    if (index == -1) return KZImageList_Add(list, onBlack, mask);
+    return KZImageList_Replace(list, index, onBlack, mask) ? index : -1;
+}
+
+int32_t KZImageList_Remove(KZ_BITMAPLIST* list, int32_t index) {
+    if (!isList(list)) return 0;
+    if (index == -1) return list->count = 0, 1;
+    if (!list->has(index)) return 0;
+    const int32_t to = list->placeOf(index), width = list->placeOf(--list->count) - to;
+    for (const HDC context : {list->imageContext, list->maskContext})
+        if (context && width) BitBlt(context, to, 0, width, list->height, context, to + list->width, 0, SRCCOPY);
+    return 1;
+}
+
+COLORREF KZImageList_SetBkColor(KZ_BITMAPLIST* list, COLORREF color) {
+    if (!isList(list)) return CLR_NONE;
+    const int32_t width = list->placeOf(list->count);
+    if (list->hasMasks() && width) {
+        mixMask(*list, 0, 0, width, d_without_s, 0xFFFFFF);
+        mixMask(*list, 0, 0, width, SRCPAINT, orBlack(color));
+    }
+    return std::exchange(list->background, color);
+}
+COLORREF KZImageList_GetBkColor(const KZ_BITMAPLIST* list) {
+    return isList(list) ? list->background : CLR_NONE;
+}
+
+int32_t KZImageList_SetOverlayImage(KZ_BITMAPLIST* list, int32_t index, int32_t overlay) {
+    if (!isList(list) || !list->has(index) || overlay < 1 || overlay > KZ_BITMAPLIST::overlay_count) return 0;
+    list->overlays[overlay - 1] = index;
+    return 1;
+}
+
+int32_t KZImageList_GetIconSize(const KZ_BITMAPLIST* list, int32_t* width, int32_t* height) {
+    if (!isList(list)) return 0;
+    *width = list->width;
+    *height = list->height;
+    return 1;
+}
+int32_t KZImageList_SetIconSize(KZ_BITMAPLIST* list, int32_t width, int32_t height) {
+    if (!isList(list) || width <= 0 || height <= 0) return 0;
+    list->drop();
+    list->count = 0;
+    list->width = width;
+    list->height = height;
+    return list->reserve(list->capacity);
+}
+
+int32_t KZImageList_GetImageInfo(const KZ_BITMAPLIST* list, int32_t index, IMAGEINFO* info) {
+    if (!isList(list) || !list->has(index)) return 0;
+    const int32_t place = list->placeOf(index);
+    *info = {list->images, list->masks, {}, {place, 0, place + list->width, list->height}};
+    return 1;
+}
+
+// ---- drawing
+
+int32_t KZImageList_Draw(KZ_BITMAPLIST* list, int32_t index, HDC context, int32_t x, int32_t y, uint32_t style) {
+    return KZImageList_DrawEx(list, index, context, x, y, 0, 0, CLR_DEFAULT, CLR_DEFAULT, style);
+}
+
+int32_t KZImageList_DrawEx(KZ_BITMAPLIST* list, int32_t index, HDC context, int32_t x, int32_t y, int32_t width,
+                           int32_t height, COLORREF background, COLORREF foreground, uint32_t style) {
+    if (!isList(list) || !list->has(index)) return 0;
+    if (width <= 0 || width > list->width) width = list->width;
+    if (height <= 0 || height > list->height) height = list->height;
+    draw(*list, prepare(*list, index, background, foreground, style), context, x, y, width, height, style);
+    return 1;
+}
+
+HICON KZImageList_GetIcon(KZ_BITMAPLIST* list, int32_t index, uint32_t style) {
+    if (!isList(list) || !list->has(index)) return 0;
+    const auto [place, isOpaque] = prepare(*list, index, CLR_DEFAULT, CLR_DEFAULT, style);
+    const HDC screen = GetDC(0);
+    const Owned color(CreateCompatibleBitmap(screen, list->width, list->height)),
+        mask(CreateBitmap(list->width, list->height, 1, 1, nullptr));
+    ReleaseDC(0, screen);
+    if (!color || !mask) return 0;
+    const bool showsMask = list->hasMasks() && style & ILD_MASK;
+    BitBlt(On(color), 0, 0, list->width, list->height, showsMask ? list->maskContext : list->imageContext, place, 0,
+           SRCCOPY);
+    if (!isOpaque) BitBlt(On(mask), 0, 0, list->width, list->height, list->maskContext, place, 0, SRCCOPY);
+    const ICONINFO icon{1, 0, 0, mask, color};
+    return CreateIconIndirect(&icon);
+}
+
+KZ_BITMAPLIST* KZImageList_LoadImage(HMODULE module, const char* name, int32_t width, int32_t grow,
+                                     COLORREF transparent, uint32_t kind, uint32_t) {
+    if (kind == IMAGE_BITMAP) {
+        const Owned bitmap(LoadBitmapA(module, name));
+        const SIZE size = bitmap ? sizeOf(bitmap) : SIZE{};
+        if (!size.cx || width <= 0) return nullptr;
+        const bool hasMask = transparent != CLR_NONE;
+        KZ_BITMAPLIST* list = KZImageList_Create(width, size.cy, hasMask ? ILC_MASK : 0, size.cx / width, grow);
+        if (list) KZImageList_AddMasked(list, bitmap, transparent);
+        return list;
+    }
+    if (kind != IMAGE_ICON && kind != IMAGE_CURSOR) return nullptr;
+    const bool isIcon = kind == IMAGE_ICON;
+    const HICON icon = isIcon ? LoadIconA(module, name) : LoadCursorA(module, name);
+    if (!icon) return nullptr;
+    const int32_t height =
+        width * GetSystemMetrics(isIcon ? SM_CYICON : SM_CYCURSOR) / GetSystemMetrics(isIcon ? SM_CXICON : SM_CXCURSOR);
+    KZ_BITMAPLIST* list = KZImageList_Create(width, height, ILC_MASK, 1, grow);
+    if (list) KZImageList_ReplaceIcon(list, -1, icon);
+    if (isIcon)
+        DestroyIcon(icon);
+    else
+        DestroyCursor(icon);
+    return list;
+}
+
+KZ_BITMAPLIST* KZImageList_Merge(KZ_BITMAPLIST* one, int32_t index, KZ_BITMAPLIST* other, int32_t otherIndex,
+                                 int32_t right, int32_t down) {
+    if (!isList(one) || !isList(other) || !one->has(index) || !other->has(otherIndex)) return nullptr;
+    const POINT first{std::max(-right, 0), std::max(-down, 0)}, second{std::max(right, 0), std::max(down, 0)};
+    KZ_BITMAPLIST* merged =
+        KZImageList_Create(std::max(first.x + one->width, second.x + other->width),
+                           std::max(first.y + one->height, second.y + other->height), ILC_MASK, 1, 1);
+    if (!merged) return nullptr;
+    merged->count = 1;
+    merged->background = one->background;
+    PatBlt(merged->maskContext, 0, 0, merged->width, merged->height, WHITENESS);
+    PatBlt(merged->imageContext, 0, 0, merged->width, merged->height, BLACKNESS);
+    const auto add = [&](KZ_BITMAPLIST* list, int32_t from, POINT place, uint32_t style) {
+        KZImageList_Draw(list, from, merged->imageContext, place.x, place.y, style);
+        if (list->hasMasks())
+            BitBlt(merged->maskContext, place.x, place.y, list->width, list->height, list->maskContext,
+                   list->placeOf(from), 0, SRCAND);
+        else
+            PatBlt(merged->maskContext, place.x, place.y, list->width, list->height, BLACKNESS);
+    };
+    add(one, index, first, ILD_NORMAL);
+    add(other, otherIndex, second, ILD_TRANSPARENT);
+    mixMask(*merged, 0, 0, merged->width, d_without_s, 0xFFFFFF);
+    mixMask(*merged, 0, 0, merged->width, SRCPAINT, orBlack(merged->background));
+    return merged;
+}
