@@ -1,0 +1,248 @@
+// What scripts print: a job is a number, and places are thousandths of an inch.
+
+#include "controls/pictures/picture.h"
+#include "controls/printing/print_job.h"
+#include "controls/printing/printers.h"
+#include "objmgr/session/session.h"
+#include "platform/screen.h"
+#include "sysfunc/call.h"
+
+using namespace sysfunc;
+
+namespace {
+
+bool isRefused(obThis* session, const char* function) {
+    return refuses(session, function, printing_restriction);
+}
+
+// 1 for what worked, -1 for what didn't.
+template <class Work>
+int32_t giveDone(obThis* session, const Arguments& arguments, Work work) {
+    const bool null = arguments.anyNull();
+    return giveInteger(session, !null && work() >= 0 ? 1 : -1, null);
+}
+// A measure that may be below 0 for a failure.
+template <class Work>
+int32_t giveMeasure(obThis* session, const Arguments& arguments, Work work) {
+    const bool null = arguments.anyNull();
+    const int32_t measure = null ? -1 : work();
+    return giveInteger(session, measure < 0 || measure > INT16_MAX ? -1 : measure, null);
+}
+
+PRP_RECT rectangleOf(Arguments& arguments) {
+    PRP_RECT box;
+    for (int32_t* side : {&box.x, &box.y, &box.width, &box.height}) *side = arguments.shortNumber();
+    return box;
+}
+
+// The whole screen, at that place of the page.
+int32_t printScreen(obThis* session, int32_t job, PRP_RECT box) {
+    const HDC context = PRP_GetDC(job);
+    if (!context) return -1;
+    constexpr int32_t per_inch = 1000;
+    const auto own = [](int32_t pixels) { return pixels * per_inch / platform::screen_pixels_per_inch; };
+    POINT corners[2] = {{box.x, -box.y},
+                        {box.x + (box.width ? box.width : own(GetSystemMetrics(SM_CXSCREEN))),
+                         -box.y - (box.height ? box.height : own(GetSystemMetrics(SM_CYSCREEN)))}};
+    LPtoDP(context, corners, 2);
+    OS_PICTURE_SOURCE source{};
+    source.context = session->heap;
+    source.width = corners[1].x - corners[0].x;
+    source.height = corners[1].y - corners[0].y;
+    OS_PICTURE* image = osImageCreateWindow(&source, 0);
+    if (!image) return -1;
+    const int32_t mode = SetMapMode(context, MM_TEXT);
+    const int32_t printed = osImagePrint(image, context, corners[0].x, corners[0].y);
+    SetMapMode(context, mode);
+    osImageDestroy(image);
+    return printed ? 0 : -1;
+}
+
+}   // namespace
+
+// ---- documents
+
+SYSTEM_FUNCTION(fnPrintOpen) {
+    if (isRefused(session, "PrintOpen")) return 0;
+    Arguments arguments(session, count);
+    const char* name = arguments.hasMore() ? arguments.text().data() : "";
+    const int32_t job = arguments.anyNull() ? 0 : PRP_StartPrint(0, name, session);
+    return giveLong(session, job ? job : -1, arguments.anyNull());
+}
+SYSTEM_FUNCTION(fnPrintClose) {
+    if (isRefused(session, "PrintClose")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    return giveDone(session, arguments, [&] { return PRP_EndPrint(job); });
+}
+SYSTEM_FUNCTION(fnPrintCancel) {
+    if (isRefused(session, "PrintCancel")) return 0;
+    Arguments arguments(session, count);
+    if (!arguments.hasMore()) return giveInteger(session, -1);
+    const int32_t job = arguments.number();
+    return giveDone(session, arguments, [&] { return PRP_CancelPrint(job); });
+}
+SYSTEM_FUNCTION(fnPrintPage) {
+    if (isRefused(session, "PrintPage")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    return giveDone(session, arguments, [&] { return PRP_NewPage(job); });
+}
+
+// ---- text
+
+// Print(job, text), (job, text, end), (job, x, text), (job, x, text, end)
+SYSTEM_FUNCTION(fnPrint) {
+    if (isRefused(session, "Print")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const OB_DATA_NODE second = *arguments.cell();
+    const bool hasPlace = isNumber(second);
+    OB_DATA_NODE text = hasPlace && arguments.hasMore() ? *arguments.cell() : second;
+    // An object's picture needs its window.
+    if (isNumber(text)) return giveInteger(session, -1, arguments.anyNull());
+    const bool hasEnd = arguments.hasMore();
+    const int32_t end = hasEnd ? arguments.shortNumber() : -1;
+    const std::string content(arguments.anyNull() ? std::string_view() : bytesOf(session, &text));
+    return giveDone(session, arguments, [&] {
+        if (hasPlace || hasEnd) return PRP_PrintText(job, hasPlace ? second.integer : -1, content.c_str(), end);
+        return PRP_PrintString(job, (content + "\r\n").c_str());
+    });
+}
+SYSTEM_FUNCTION(fnPrintText) {
+    if (isRefused(session, "PrintText")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const std::string text(arguments.text());
+    const int32_t x = arguments.shortNumber(), y = arguments.shortNumber();
+    const int32_t font = arguments.hasMore() ? arguments.shortNumber() : -1;
+    return giveMeasure(session, arguments, [&] { return PRP_DrawText(job, text.c_str(), x, y, font); });
+}
+SYSTEM_FUNCTION(fnPrintWidth) {
+    if (isRefused(session, "PrintWidth")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const std::string text(arguments.text());
+    return giveMeasure(session, arguments, [&] { return PRP_GetStringWidth(job, text.c_str()); });
+}
+SYSTEM_FUNCTION(fnPrintX) {
+    if (isRefused(session, "PrintX")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    return giveMeasure(session, arguments, [&] { return PRP_PrintX(job); });
+}
+SYSTEM_FUNCTION(fnPrintY) {
+    if (isRefused(session, "PrintY")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    return giveMeasure(session, arguments, [&] { return PRP_PrintY(job); });
+}
+
+SYSTEM_FUNCTION(fnPrintDefineFont) {
+    if (isRefused(session, "PrintDefineFont")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number(), font = arguments.shortNumber();
+    const std::string face(arguments.text());
+    const int32_t height = arguments.shortNumber(), weight = arguments.shortNumber();
+    const int32_t pitch = arguments.item(), family = arguments.item() << 4, italic = arguments.item(),
+                  underline = arguments.item();
+    return giveDone(session, arguments, [&] {
+        return PRP_DefineFont(job, font, face.c_str(), height, weight, pitch, family, italic, underline);
+    });
+}
+SYSTEM_FUNCTION(fnPrintSetFont) {
+    if (isRefused(session, "PrintSetFont")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number(), font = arguments.shortNumber();
+    return giveMeasure(session, arguments, [&] { return PRP_SetFont(job, font); });
+}
+SYSTEM_FUNCTION(fnPrintSetSpacing) {
+    if (isRefused(session, "PrintSetSpacing")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const auto tenths = static_cast<int32_t>(static_cast<float>(arguments.real()) * 10);
+    return giveDone(session, arguments, [&] { return PRP_SetLineSpace(job, tenths); });
+}
+
+// ---- shapes and pictures
+
+SYSTEM_FUNCTION(fnPrintLine) {
+    if (isRefused(session, "PrintLine")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const auto [x, y, toX, toY] = rectangleOf(arguments);
+    const int32_t pen = arguments.shortNumber();
+    const POINT from{x, y}, to{toX, toY};
+    return giveDone(session, arguments, [&] { return PRP_DrawLine(job, from, to, pen); });
+}
+SYSTEM_FUNCTION(fnPrintRect) {
+    if (isRefused(session, "PrintRect")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const PRP_RECT box = rectangleOf(arguments);
+    const int32_t pen = arguments.shortNumber();
+    return giveDone(session, arguments, [&] { return PRP_DrawRect(job, box, pen); });
+}
+SYSTEM_FUNCTION(fnPrintOval) {
+    if (isRefused(session, "PrintOval")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const PRP_RECT box = rectangleOf(arguments);
+    const int32_t pen = arguments.shortNumber();
+    return giveDone(session, arguments, [&] { return PRP_DrawEllipse(job, box, pen); });
+}
+SYSTEM_FUNCTION(fnPrintRoundRect) {
+    if (isRefused(session, "PrintRoundRect")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const PRP_RECT box = rectangleOf(arguments);
+    const int32_t cornerWidth = arguments.shortNumber(), cornerHeight = arguments.shortNumber(),
+                  pen = arguments.shortNumber();
+    return giveDone(session, arguments, [&] { return PRP_DrawRoundRect(job, box, cornerWidth, cornerHeight, pen); });
+}
+SYSTEM_FUNCTION(fnPrintBitmap) {
+    if (isRefused(session, "PrintBitmap")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const std::string name(arguments.text());
+    const auto [x, y, width, height] = rectangleOf(arguments);
+    const POINT place{x, y};
+    const SIZE size{width, height};
+    return giveDone(session, arguments, [&] {
+        return PRP_DrawBitmap(session->heap, job, name.c_str(), place.x, place.y, size.cx, size.cy);
+    });
+}
+SYSTEM_FUNCTION(fnPrintScreen) {
+    if (isRefused(session, "PrintScreen")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    PRP_RECT box{};
+    box.x = arguments.shortNumber();
+    box.y = arguments.shortNumber();
+    if (arguments.hasMore()) {
+        box.width = arguments.shortNumber();
+        box.height = arguments.shortNumber();
+    }
+    return giveDone(session, arguments, [&] { return printScreen(session, job, box); });
+}
+
+// ---- printers
+
+SYSTEM_FUNCTION(fnGetPrinter) {
+    if (isRefused(session, "GetPrinter")) return 0;
+    char text[printer_text_size];
+    PRP_GetPrinter(text);
+    return giveText(session, text);
+}
+SYSTEM_FUNCTION(fnGetPrinters) {
+    if (isRefused(session, "GetPrinters")) return 0;
+    std::string all(static_cast<size_t>(PRP_GetPrintersLen()) + 1, 0);
+    PRP_GetPrinters(all.data(), static_cast<int32_t>(all.size()));
+    return giveText(session, all.c_str());
+}
+SYSTEM_FUNCTION(fnSetPrinter) {
+    if (isRefused(session, "SetPrinter")) return -1;
+    Arguments arguments(session, count);
+    const std::string description(arguments.text());
+    return giveInteger(session, !arguments.anyNull() && PRP_SetPrinter(description.c_str()) == 0 ? 1 : -1);
+}
