@@ -226,6 +226,15 @@ SYSTEM_FUNCTION(fnPrintScreen) {
     return giveDone(session, arguments, [&] { return printScreen(session, job, box); });
 }
 
+SYSTEM_FUNCTION(fnPrintSend) {
+    if (isRefused(session, "PrintSend")) return 0;
+    Arguments arguments(session, count);
+    const int32_t job = arguments.number();
+    const std::string text(arguments.text());
+    const int32_t placeholder = arguments.hasMore() ? arguments.shortNumber() : -1;
+    return giveDone(session, arguments, [&] { return PRP_SendToPrinter(job, text.c_str(), placeholder); });
+}
+
 // ---- printers
 
 SYSTEM_FUNCTION(fnGetPrinter) {

@@ -273,6 +273,19 @@ HDC PRP_GetDC(int32_t job) {
     return context;
 }
 
+int32_t PRP_SendToPrinter(int32_t job, const char* text, int32_t placeholder) {
+    return with(job, [&](const Job& job) {
+        constexpr size_t most = 32764;
+        const size_t length = std::strlen(text);
+        if (!length || length > most) return -1;
+        std::string block{static_cast<char>(length), static_cast<char>(length >> 8)};
+        block.append(text, length);
+        if (placeholder > 0) std::replace(block.begin() + 2, block.end(), static_cast<char>(placeholder), '\0');
+        return Escape(job.context(), PASSTHROUGH, static_cast<int32_t>(block.size()), block.data(), nullptr) > 0 ? 0
+                                                                                                                 : -1;
+    });
+}
+
 int32_t PRP_AbortProc(HDC, int32_t) {
     return withinMemory(1, [] {
         MSG message;

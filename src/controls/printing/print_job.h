@@ -16,6 +16,8 @@ KZ_API int32_t PRP_EndPrint(int32_t job);   // -1 when the document couldn't be 
 KZ_API int32_t PRP_CancelPrint(int32_t job);
 KZ_API int32_t PRP_NewPage(int32_t job);
 KZ_API HDC PRP_GetDC(int32_t job);
+// Commands of the printer, unchanged; a placeholder above 0 names the byte that stands for zeros. At most 32,764 bytes.
+KZ_API int32_t PRP_SendToPrinter(int32_t job, const char* text, int32_t placeholder);
 KZ_API int32_t PRP_AbortProc(HDC context, int32_t error);   // lets the person's input through
 
 // ---- text

@@ -25,6 +25,7 @@ event long Open (string commandline)
    PrintRect(job, 500, 2500, 1000, 500, 5)
    PrintOval(job, 2000, 2500, 1000, 500, 5)
    PrintRoundRect(job, 3500, 2500, 1000, 500, 200, 200, 20)
+   print(String(PrintSend(job, "commands")) + " " + String(PrintSend(job, Fill("x", 32765))))   // a file takes none
    print(String(PrintBitmap(job, "missing.jpg", 500, 4000, 2000, 1000)))
    print(String(PrintText(job, "free", 3000, 3500) - PrintWidth(job, "free")) + " " + String(PrintY(job)))
    for i = 1 to 80
