@@ -103,6 +103,45 @@ TEST_F(Pictures, AreDrawnInTheirColoursAndSize) {
     osImageDestroy(image);
 }
 
+// Half of an inch, with 1,000 units for each: blue, with a red box in the upper left quarter.
+std::string vectorPicture() {
+    const HDC context = CreateMetaFile(nullptr);
+    for (const auto& [color, size] : {std::pair{0xFF0000u, 500}, {0x0000FFu, 250}}) {
+        const HBRUSH brush = CreateSolidBrush(color);
+        const RECT box{100, 200, 100 + size, 200 + size};
+        FillRect(context, &box, brush);
+        DeleteObject(brush);
+    }
+    const HMETAFILE metafile = CloseMetaFile(context);
+    std::string bytes = fromHex("d7cdc69a00006400c8005802bc02e803000000000000");
+    const size_t head = bytes.size();
+    bytes.resize(head + GetMetaFileBitsEx(metafile, 0, nullptr));
+    GetMetaFileBitsEx(metafile, static_cast<uint32_t>(bytes.size() - head), &bytes[head]);
+    DeleteMetaFile(metafile);
+    return bytes;
+}
+
+TEST_F(Pictures, OfVectorsFillTheirPlaceAtAnySize) {
+    const std::string bytes = vectorPicture(), path = testing::TempDir() + "vectors.WMF";
+    const auto before = platform::drawing::countThings();
+    std::ofstream(path) << bytes;
+    const OS_PICTURE_SOURCE from = source(path.c_str());
+    OS_PICTURE *file = osImageCreate(&from), *image = load(bytes, 0);
+    std::filesystem::remove(path);
+    ASSERT_TRUE(file && image);
+    EXPECT_EQ(file->width, 48);
+    EXPECT_EQ(file->height, 48);
+    {
+        const Canvas canvas(6, 5);
+        EXPECT_EQ(osImageDraw(image, canvas.context, 1, 1), 0);   // 4 x 4
+        EXPECT_EQ(canvas.text(), "......\n.rrbb.\n.rrbb.\n.bbbb.\n.bbbb.\n");
+    }
+    osImageDestroy(file);
+    osImageDestroy(image);
+    EXPECT_FALSE(load(bytes.substr(0, bytes.size() - 2)));
+    EXPECT_EQ(platform::drawing::countThings().objects, before.objects);
+}
+
 TEST_F(Pictures, StepThroughAnAnimation) {
     OS_PICTURE* image = load(gif, picture_in_its_size | picture_animated);
     ASSERT_TRUE(image);

@@ -53,6 +53,11 @@ SIZE sizeOfCheckBox(HBITMAP strip) {
     return {measures.width / 4, measures.height / 3};
 }
 
+int32_t drawMetafile(const OS_PICTURE& image, HDC context, int32_t x, int32_t y) {
+    if (image.metafile) osMetafileDraw(image.metafile, context, x, y, image.width, image.height);
+    return 0;
+}
+
 }   // namespace
 
 void osPictureDraw(HDC context, HBITMAP bitmap, int32_t x, int32_t y, int32_t width, int32_t height) {
@@ -109,7 +114,7 @@ HPALETTE osImagePalette(OS_PICTURE* image, HDC context, int32_t) {
 }
 
 int32_t osImageDraw(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
-    if (!image->bitmap) return 0;
+    if (!image->bitmap) return drawMetafile(*image, context, x, y);
     const WithPalette palette(context, image->palette);
     const HBITMAP sized = image->flags & picture_has_transparent_color
                               ? osPictureSize(context, image->bitmap, static_cast<int16_t>(image->width),
@@ -124,7 +129,7 @@ int32_t osImageDraw(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
 }
 
 int32_t osImagePrint(OS_PICTURE* image, HDC context, int32_t x, int32_t y) {
-    if (!image->bitmap || !image->bits || !image->header) return 0;
+    if (!image->bitmap || !image->bits || !image->header) return drawMetafile(*image, context, x, y);
     const WithPalette palette(context, image->palette);
     osPicturePrint(context, x, y, image->width, image->height, image->bits, image->header);
     return 1;

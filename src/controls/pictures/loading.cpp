@@ -260,6 +260,10 @@ bool takeJpeg(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
 
 void clear(OS_PICTURE& image) {
     dropDib(image);
+    if (OS_METAFILE* metafile = std::exchange(image.metafile, nullptr)) {
+        DeleteMetaFile(metafile->metafile);
+        kzstg_fee(image.context, metafile);
+    }
     for (HGDIOBJ* object : {&image.bitmap, &image.palette, &image.firstImage})
         if (const HGDIOBJ old = std::exchange(*object, 0)) DeleteObject(old);
     while (OS_PICTURE_FRAME* frame = image.frames) {
@@ -357,9 +361,18 @@ int32_t osLoadPicture(STG_CONTEXT* context, STG_POOL* pool, HDC reference, const
             return osLoadPictureMemory(context, pool, reference, data, image, size);
         };
         const std::vector<uint8_t> entry = entryOf(context, path.c_str(), libraries, session),
-                                   file = entry.empty() || is("gif") || is("jpg") || is("jpeg")
+                                   file = entry.empty() || is("wmf") || is("gif") || is("jpg") || is("jpeg")
                                               ? fileOf(path.c_str())
                                               : std::vector<uint8_t>();
+        const auto metafile = [](STG_CONTEXT* context, STG_POOL* pool, HDC reference, const void* data, uint32_t size,
+                                 OS_PICTURE* image) {
+            return load(context, pool, image,
+                        [&](OS_PICTURE& out) { return takeMetafile(out, reference, data, size, true); });
+        };
+        if (is("wmf") && (take(entry, metafile) || take(file, metafile))) {
+            image->flags |= picture_from_metafile;
+            return 1;
+        }
         if (is("gif") && (take(entry, osLoadGifMemory) || take(file, osLoadGifMemory))) return 1;
         const auto isBitmap = [](const std::vector<uint8_t>& content) {   // so that no message comes for it
             return content.size() > 2 && content[0] == 'B' && content[1] == 'M';
@@ -390,11 +403,13 @@ OS_PICTURE* osImageCreateMemory(const OS_PICTURE_SOURCE* source, const void* dat
     STG_CONTEXT* context = source->context;
     STG_POOL* pool = source->pool;
     const HDC reference = source->reference;
+    const auto metafile = [&](OS_PICTURE& out) { return takeMetafile(out, reference, data, size, false); };
     const bool isLoaded = osLoadPictureMemory(context, pool, reference, data, image, size) ||
+                          load(context, pool, image, metafile) ||
                           osLoadGifMemory(context, pool, reference, data, size, image) ||
                           osLoadJpegMemory(context, pool, reference, data, size, image);
     image = finished(image, isLoaded);
-    if (!image || image->flags & picture_in_its_size) return image;
+    if (!image || image->metafile || image->flags & picture_in_its_size) return image;
     const HBITMAP sized = osPictureSize(reference, image->bitmap, static_cast<int16_t>(image->width),
                                         static_cast<int16_t>(image->height));
     if (sized) DeleteObject(std::exchange(image->bitmap, sized));

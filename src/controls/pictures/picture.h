@@ -6,7 +6,8 @@
 //   draw, and when `osAnimatedPictureReset` says 1: wait as long as `osAnimatedPictureTimer` tells, `osAnimatedPictureNext`,
 //   `osAnimatedPictureDraw`, and again.
 //
-// All pieces lie in the storage that the source names, so a record goes before that. Vector pictures (.wmf) can't be read yet.
+// All pieces lie in the storage that the source names, so a record goes before that. A vector picture (.wmf) has a metafile in the
+// place of the bitmap.
 
 #pragma once
 
@@ -14,6 +15,7 @@
 
 #include "foundation/memory/storage.h"
 #include "platform/drawing.h"
+#include "platform/metafile.h"
 #include "platform/window.h"
 
 struct obThis;
@@ -28,9 +30,16 @@ struct OS_PICTURE_FRAME {
     OS_PICTURE_FRAME* next;
 };
 
+struct OS_METAFILE {
+    HMETAFILE metafile;
+    RECT box;                // what is to be seen of it, in its own units
+    int32_t width, height;   // in pixels of the context that it was loaded for
+};
+
 // Flags of a record and of its source.
 inline constexpr uint32_t picture_has_transparent_color = 0x80000000, picture_in_its_size = 0x20000000,
-                          picture_without_dib = 0x10000000, picture_animated = 0x04000000;
+                          picture_without_dib = 0x10000000, picture_animated = 0x04000000,
+                          picture_from_metafile = 0x08000000;
 
 struct OS_PICTURE {
     STG_CONTEXT* context;
@@ -43,8 +52,9 @@ struct OS_PICTURE {
     BITMAPINFOHEADER* header;   // with the colours behind it
     HBITMAP bitmap;
     HPALETTE palette;
-    int32_t delay;   // of the first image
-    int32_t loops;   // how often an animation runs; 0 for ever
+    OS_METAFILE* metafile;   // null for all but vector pictures
+    int32_t delay;           // of the first image
+    int32_t loops;           // how often an animation runs; 0 for ever
     int32_t loopsDone;
     HBITMAP firstImage;                   // a copy, since frames are painted over it
     OS_PICTURE_FRAME *frames, *current;   // null for the first image
@@ -77,8 +87,9 @@ KZ_API OS_PICTURE* osImageCreateMemory(const OS_PICTURE_SOURCE* source, const vo
 KZ_API OS_PICTURE* osImageCreateWindow(const OS_PICTURE_SOURCE* source,
                                        HWND window);   // what it shows; 0 for the screen
 KZ_API void osImageDestroy(OS_PICTURE* image);
-KZ_API int32_t osImageDraw(OS_PICTURE* image, HDC context, int32_t x, int32_t y);    // 1 when there was something
-KZ_API int32_t osImagePrint(OS_PICTURE* image, HDC context, int32_t x, int32_t y);   // 0 without the rows
+KZ_API int32_t osImageDraw(OS_PICTURE* image, HDC context, int32_t x,
+                           int32_t y);   // 1; 0 for a vector picture, and when there is none
+KZ_API int32_t osImagePrint(OS_PICTURE* image, HDC context, int32_t x, int32_t y);   // the same; 0 without the rows
 KZ_API HPALETTE osImagePalette(OS_PICTURE* image, HDC context, int32_t unused);      // the one before, or 0
 
 // ---- loading into a record that is all zeros; 1 or 0
@@ -112,6 +123,11 @@ KZ_API void osDrawTransparentBitmap(HDC context, HBITMAP bitmap, int32_t x, int3
 KZ_API HBITMAP osLoadCheckBoxBitmap(uint32_t cell, COLORREF color, int32_t own);
 KZ_API void osLoadCheckBoxBitmapSize(int32_t* height, int32_t* width);
 
+KZ_API void osMetafileDraw(const OS_METAFILE* metafile, HDC context, int32_t x, int32_t y, int32_t width,
+                           int32_t height);
+KZ_API int32_t osImageMetaEnumProc(HDC context, HANDLETABLE* table, const METARECORD* record, int32_t objects,
+                                   intptr_t value);   // plays the record
+
 // ---- animation
 
 KZ_API void osAnimatedPictureNext(OS_PICTURE* image);
@@ -126,5 +142,8 @@ std::vector<uint8_t> contentOf(STG_CONTEXT* context, const char* name, const cha
 std::vector<uint8_t> entryOf(STG_CONTEXT* context, const char* name, const char* const* libraries, obThis* session);
 std::vector<uint8_t> fileOf(const char* name);
 const char* extensionOf(const char* name);   // behind the last point, or ""
+
+// A vector picture with the header that tells its size. A file may end early: then the rest is missing.
+bool takeMetafile(OS_PICTURE& image, HDC reference, const void* data, size_t size, bool mayEndEarly);
 
 }   // namespace pictures

@@ -145,8 +145,10 @@ public:
                              -box.y - (box.height ? box.height : own(picture.naturalHeight))}};
         LPtoDP(context_, corners, 2);
         SetMapMode(context_, MM_TEXT);
-        osPicturePrint(context_, corners[0].x, corners[0].y, corners[1].x - corners[0].x, corners[1].y - corners[0].y,
-                       picture.bits, picture.header);
+        OS_PICTURE sized = picture;   // all that it holds stays the picture's
+        sized.width = corners[1].x - corners[0].x;
+        sized.height = corners[1].y - corners[0].y;
+        osImagePrint(&sized, context_, corners[0].x, corners[0].y);
         SetMapMode(context_, MM_HIENGLISH);
     }
 
