@@ -239,9 +239,10 @@ KZ_API int32_t DBI_ErrorSQL(const DBI_TRANS_BLOCK* block) {
 }
 
 KZ_API const char* DBI_LoadString(uint32_t id) {
-    thread_local char text[251];
+    thread_local const TextOfThread<251> room;
+    char* text = room.get();
     text[0] = 0;
-    LoadStringA(id, text, sizeof text);
+    LoadStringA(id, text, room.size);
     return text;
 }
 

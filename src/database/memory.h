@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstring>
+#include <memory>
+#include <new>
 
 #include "foundation/memory/storage.h"
 
@@ -20,5 +22,17 @@ inline void freeSecret(STG_CONTEXT* storage, char*& text) {
     kzstg_fee(storage, text);
     text = nullptr;
 }
+
+// A thread's own room for a text that is answered, made when it is first needed: of memory for threads a library has little.
+template <size_t room>
+class TextOfThread {
+public:
+    char* get() const { return text_ ? text_.get() : without_memory_; }
+    static constexpr size_t size = room;
+
+private:
+    static inline char without_memory_[room];
+    std::unique_ptr<char[]> text_{new (std::nothrow) char[room]};
+};
 
 }   // namespace database

@@ -155,12 +155,13 @@ KZ_API SH_LIST* DBI_SQLCacheRequestDescribe(DBI_TRANS_BLOCK* block, DBI_CACHED_S
 }
 
 KZ_API char* DBI_SQLCacheStatistics(DBI_TRANS_BLOCK* block, int32_t setReturnData) {
-    thread_local char text[128];
+    thread_local const database::TextOfThread<128> room;
+    char* text = room.get();
     text[0] = 0;
     const DBI_STATEMENT_CACHE* cache = block->statementCache;
     if (cache && (cache->hits || cache->misses))
-        std::snprintf(text, sizeof text, "%u Cache Hits,%u Cache Misses,%u entries in Cache", cache->hits,
-                      cache->misses, shlist_get_count(cache->available));
+        std::snprintf(text, room.size, "%u Cache Hits,%u Cache Misses,%u entries in Cache", cache->hits, cache->misses,
+                      shlist_get_count(cache->available));
     if (setReturnData) block->returnData = text;
     return text;
 }

@@ -327,9 +327,10 @@ KZ_API HRESULT DBI_GetDriverObjects(DBI_TRANS_BLOCK* block, intptr_t kind, void*
 }
 
 KZ_API int32_t DBI_GetKZTypeString(DBI_TRANS_BLOCK* block) {
-    thread_local char text[50];
+    thread_local const TextOfThread<50> room;
+    char* text = room.get();
     text[0] = 0;
-    LoadStringA(static_cast<uint32_t>(block->argument1), text, sizeof text);
+    LoadStringA(static_cast<uint32_t>(block->argument1), text, room.size);
     block->result = reinterpret_cast<intptr_t>(text);
     return 0;
 }
