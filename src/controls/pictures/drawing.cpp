@@ -1,3 +1,6 @@
+// Drawing pictures at any size, with a transparent colour, on paper, and step by step.
+
+#include "controls/pictures/on_bitmap.h"
 #include "controls/pictures/picture.h"
 #include "platform/within_memory.h"
 
@@ -8,25 +11,6 @@ BITMAP measuresOf(HBITMAP bitmap) {
     GetObjectA(bitmap, sizeof measures, &measures);
     return measures;
 }
-
-// A context that draws on a bitmap, or reads it.
-class On {
-public:
-    On(HDC like, HBITMAP bitmap) : context_(CreateCompatibleDC(like)), before_(SelectObject(context_, bitmap)) {
-        SetStretchBltMode(context_, COLORONCOLOR);
-    }
-    ~On() {
-        SelectObject(context_, before_);
-        DeleteDC(context_);
-    }
-    On(const On&) = delete;
-    On& operator=(const On&) = delete;
-    operator HDC() const { return context_; }
-
-private:
-    HDC context_;
-    HGDIOBJ before_;
-};
 
 class WithPalette {
 public:
@@ -62,7 +46,7 @@ int32_t drawMetafile(const OS_PICTURE& image, HDC context, int32_t x, int32_t y)
 
 void osPictureDraw(HDC context, HBITMAP bitmap, int32_t x, int32_t y, int32_t width, int32_t height) {
     const BITMAP measures = measuresOf(bitmap);
-    const On source(context, bitmap);
+    const OnBitmap source(context, bitmap);
     const int32_t mode = SetStretchBltMode(context, COLORONCOLOR);
     StretchBlt(context, x, y, width, height, source, 0, 0, measures.width, measures.height, SRCCOPY);
     SetStretchBltMode(context, mode);
@@ -79,10 +63,10 @@ void osPicturePrint(HDC context, int32_t x, int32_t y, int32_t width, int32_t he
 HBITMAP osPictureSize(HDC context, HBITMAP bitmap, int16_t width, int16_t height) {
     if (width <= 0 || height <= 0) return 0;
     const BITMAP measures = measuresOf(bitmap);
-    const On source(context, bitmap);
+    const OnBitmap source(context, bitmap);
     const HBITMAP sized = CreateCompatibleBitmap(source, width, height);
     if (!sized) return 0;
-    StretchBlt(On(source, sized), 0, 0, width, height, source, 0, 0, measures.width, measures.height, SRCCOPY);
+    StretchBlt(OnBitmap(source, sized), 0, 0, width, height, source, 0, 0, measures.width, measures.height, SRCCOPY);
     return sized;
 }
 
@@ -93,7 +77,7 @@ void osDrawTransparentBitmap(HDC context, HBITMAP bitmap, int32_t x, int32_t y, 
                   result = CreateCompatibleBitmap(context, width, height);
     if (mask && rest && result) {
         constexpr uint32_t only_where_black = 0x00220326;   // the destination, where the source is black
-        const On open(context, mask), picture(context, rest), below(context, result);
+        const OnBitmap open(context, mask), picture(context, rest), below(context, result);
         SetBkColor(picture, transparent);
         BitBlt(open, 0, 0, width, height, picture, 0, 0, SRCCOPY);   // white where it is transparent
         BitBlt(picture, 0, 0, width, height, open, 0, 0, only_where_black);
@@ -142,7 +126,7 @@ HBITMAP osLoadCheckBoxBitmap(uint32_t cell, COLORREF color, int32_t) {
     const HDC screen = GetDC(0);
     const HBITMAP made = CreateCompatibleBitmap(screen, size.cx, size.cy);
     if (made) {
-        const On to(screen, made), from(screen, strip);
+        const OnBitmap to(screen, made), from(screen, strip);
         const HBRUSH brush = CreateSolidBrush(color);
         const HGDIOBJ before = SelectObject(to, brush);
         PatBlt(to, 0, 0, size.cx, size.cy, PATCOPY);
@@ -193,23 +177,23 @@ int32_t osAnimatedPictureDraw(OS_PICTURE* image, HWND window, int32_t x, int32_t
     const HDC context = GetDC(window);
     {
         const WithPalette palette(context, image->palette);
-        const On canvas(context, image->bitmap);
+        const OnBitmap canvas(context, image->bitmap);
         if (!image->firstImage) {
             image->firstImage = CreateCompatibleBitmap(context, image->naturalWidth, image->naturalHeight);
-            BitBlt(On(context, image->firstImage), 0, 0, image->naturalWidth, image->naturalHeight, canvas, 0, 0,
+            BitBlt(OnBitmap(context, image->firstImage), 0, 0, image->naturalWidth, image->naturalHeight, canvas, 0, 0,
                    SRCCOPY);
         }
         RECT box{0, 0, image->naturalWidth, image->naturalHeight};
         if (const OS_PICTURE_FRAME* frame = image->current) {
             box = {frame->left, frame->top, frame->left + frame->width, frame->top + frame->height};
             const auto put = [&](HBITMAP bitmap, uint32_t operation) {
-                BitBlt(canvas, frame->left, frame->top, frame->width, frame->height, On(context, bitmap), 0, 0,
+                BitBlt(canvas, frame->left, frame->top, frame->width, frame->height, OnBitmap(context, bitmap), 0, 0,
                        operation);
             };
             if (frame->mask) put(frame->mask, SRCAND);
             put(frame->bitmap, frame->mask ? SRCPAINT : SRCCOPY);
         } else {
-            BitBlt(canvas, 0, 0, box.right, box.bottom, On(context, image->firstImage), 0, 0, SRCCOPY);
+            BitBlt(canvas, 0, 0, box.right, box.bottom, OnBitmap(context, image->firstImage), 0, 0, SRCCOPY);
         }
         const auto across = [&](int32_t value) {
             return image->width == image->naturalWidth ? value : value * image->width / image->naturalWidth;

@@ -7,6 +7,7 @@
 #include <memory>
 #include <utility>
 
+#include "controls/pictures/on_bitmap.h"
 #include "platform/pictures.h"
 #include "platform/within_memory.h"
 
@@ -90,23 +91,6 @@ COLORREF orBlack(COLORREF color) {
 bool isList(const KZ_BITMAPLIST* list) {
     return list && list->tag == KZ_BITMAPLIST::its_tag;
 }
-
-// A context that draws on a bitmap, or reads it.
-class On {
-public:
-    explicit On(HBITMAP bitmap) : context_(CreateCompatibleDC(0)), before_(SelectObject(context_, bitmap)) {}
-    ~On() {
-        SelectObject(context_, before_);
-        DeleteDC(context_);
-    }
-    On(const On&) = delete;
-    On& operator=(const On&) = delete;
-    operator HDC() const { return context_; }
-
-private:
-    HDC context_;
-    HGDIOBJ before_;
-};
 
 class Owned {
 public:
@@ -233,7 +217,7 @@ HBITMAP drawn(HICON icon, SIZE size, COLORREF ground) {
     const HBITMAP bitmap = CreateCompatibleBitmap(screen, size.cx, size.cy);
     ReleaseDC(0, screen);
     if (!bitmap) return 0;
-    const On context(bitmap);
+    const OnBitmap context(bitmap);
     const HBRUSH brush = CreateSolidBrush(ground);
     const RECT all{0, 0, size.cx, size.cy};
     FillRect(context, &all, brush);
@@ -276,10 +260,10 @@ int32_t KZImageList_Replace(KZ_BITMAPLIST* list, int32_t index, HBITMAP bitmap, 
     if (!isList(list) || !list->has(index)) return 0;
     const int32_t place = list->placeOf(index);
     const int32_t width = std::min(sizeOf(bitmap).cx / list->width * list->width, list->placeOf(list->count) - place);
-    BitBlt(list->imageContext, place, 0, width, list->height, On(bitmap), 0, 0, SRCCOPY);
+    BitBlt(list->imageContext, place, 0, width, list->height, OnBitmap(bitmap), 0, 0, SRCCOPY);
     if (!list->hasMasks()) return 1;
     if (mask)
-        BitBlt(list->maskContext, place, 0, width, list->height, On(mask), 0, 0, SRCCOPY);
+        BitBlt(list->maskContext, place, 0, width, list->height, OnBitmap(mask), 0, 0, SRCCOPY);
     else
         PatBlt(list->maskContext, place, 0, width, list->height, BLACKNESS);
     mixMask(*list, place, place, width, d_without_s, 0xFFFFFF);
@@ -294,9 +278,9 @@ int32_t KZImageList_AddMasked(KZ_BITMAPLIST* list, HBITMAP bitmap, COLORREF tran
     const Owned mask(CreateBitmap(size.cx, size.cy, 1, 1, nullptr));
     if (!mask) return -1;
     {
-        const On from(bitmap);
+        const OnBitmap from(bitmap);
         SetBkColor(from, transparent);
-        BitBlt(On(mask), 0, 0, size.cx, size.cy, from, 0, 0, SRCCOPY);
+        BitBlt(OnBitmap(mask), 0, 0, size.cx, size.cy, from, 0, 0, SRCCOPY);
     }
     return KZImageList_Add(list, bitmap, mask);
 }
@@ -309,10 +293,10 @@ int32_t KZImageList_ReplaceIcon(KZ_BITMAPLIST* list, int32_t index, HICON icon) 
         mask(CreateBitmap(size.cx, size.cy, 1, 1, nullptr));
     if (!onBlack || !onWhite || !mask) return -1;
     {
-        const On difference(onWhite);
-        BitBlt(difference, 0, 0, size.cx, size.cy, On(onBlack), 0, 0, SRCINVERT);
+        const OnBitmap difference(onWhite);
+        BitBlt(difference, 0, 0, size.cx, size.cy, OnBitmap(onBlack), 0, 0, SRCINVERT);
         SetBkColor(difference, 0xFFFFFF);
-        BitBlt(On(mask), 0, 0, size.cx, size.cy, difference, 0, 0, SRCCOPY);
+        BitBlt(OnBitmap(mask), 0, 0, size.cx, size.cy, difference, 0, 0, SRCCOPY);
     }
     if (index == -1) return KZImageList_Add(list, onBlack, mask);
     return KZImageList_Replace(list, index, onBlack, mask) ? index : -1;
@@ -393,9 +377,9 @@ HICON KZImageList_GetIcon(KZ_BITMAPLIST* list, int32_t index, uint32_t style) {
     ReleaseDC(0, screen);
     if (!color || !mask) return 0;
     const bool showsMask = list->hasMasks() && style & ILD_MASK;
-    BitBlt(On(color), 0, 0, list->width, list->height, showsMask ? list->maskContext : list->imageContext, place, 0,
-           SRCCOPY);
-    if (!isOpaque) BitBlt(On(mask), 0, 0, list->width, list->height, list->maskContext, place, 0, SRCCOPY);
+    BitBlt(OnBitmap(color), 0, 0, list->width, list->height, showsMask ? list->maskContext : list->imageContext, place,
+           0, SRCCOPY);
+    if (!isOpaque) BitBlt(OnBitmap(mask), 0, 0, list->width, list->height, list->maskContext, place, 0, SRCCOPY);
     const ICONINFO icon{1, 0, 0, mask, color};
     return CreateIconIndirect(&icon);
 }

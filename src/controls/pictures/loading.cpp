@@ -1,3 +1,6 @@
+// A picture's bytes come from a library or a file, and the form that its name tells is tried first. What can't be read leaves the
+// record as it was.
+
 #include <strings.h>
 
 #include <cstring>
