@@ -28,6 +28,7 @@ struct PooledConnection {
 struct Pool {
     uint32_t maximum, minimum, timeout;   // milliseconds
     HANDLE free;                          // a semaphore with a count for each connection that may be taken
+    STG_CONTEXT* storage;                 // of the records: the session's own is for its thread alone
     SH_LIST* connections;
     bool isShut;
 };
@@ -58,7 +59,7 @@ bool fits(const PooledConnection* connection, const Login& login) {
            exactly(block->logPassword, login.logPassword) && exactly(block->password, login.password);
 }
 
-void remove(obThis* owner, Pool* pool, PooledConnection* connection) {
+void remove(Pool* pool, PooledConnection* connection) {
     for (void* item = shlist_get_first(pool->connections); item; item = shlist_get_next(pool->connections)) {
         if (item != connection) continue;
         shlist_remove(pool->connections);
@@ -70,23 +71,23 @@ void remove(obThis* owner, Pool* pool, PooledConnection* connection) {
     else if (block)
         DBI_TerminateSQL(block);
     kzstg_end(connection->storage);
-    kzstg_fee(owner->heap, connection);
+    kzstg_fee(pool->storage, connection);
 }
 
 // A place in the pool for a new login. When all are taken, an idle one that doesn't fit gives way.
-PooledConnection* makePlace(obThis* owner, Pool* pool) {
+PooledConnection* makePlace(Pool* pool) {
     while (shlist_get_count(pool->connections) >= pool->maximum) {
         PooledConnection* idle = nullptr;
         for (auto* connection : itemsOf<PooledConnection>(pool->connections))
             if (!connection->inUse && !idle) idle = connection;
         if (!idle) return nullptr;
-        remove(owner, pool, idle);
+        remove(pool, idle);
     }
-    auto* connection = newPiece<PooledConnection>(owner->heap, nullptr);
+    auto* connection = newPiece<PooledConnection>(pool->storage, nullptr);
     STG_CONTEXT* storage = connection ? kzstg_begin(0) : nullptr;
     if (!storage || !shlist_insert(pool->connections, connection)) {
         if (storage) kzstg_end(storage);
-        kzstg_fee(owner->heap, connection);
+        kzstg_fee(pool->storage, connection);
         return nullptr;
     }
     connection->storage = storage;
@@ -108,7 +109,8 @@ DBI_TRANS_BLOCK* failedBlock(obThis* session) {
 bool hasPool(const obThis* owner) {
     return poolOf(owner) != nullptr;
 }
-bool isPoolFull(const obThis* owner) {
+bool isPoolFull(obThis* owner) {
+    const SessionLocked locked(owner);
     const Pool* pool = poolOf(owner);
     return pool && shlist_get_count(pool->connections) >= pool->maximum;
 }
@@ -130,7 +132,7 @@ DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& lo
             ask(connection->block, DBI_REQUEST::reuse_connection);
             return connection->block;
         }
-        place = makePlace(owner, pool);
+        place = makePlace(pool);
     }
     if (!place) {
         ReleaseSemaphore(pool->free, 1, nullptr);
@@ -143,7 +145,7 @@ DBI_TRANS_BLOCK* connectFromPool(obThis* session, obThis* owner, const Login& lo
     place->block = block;
     isNew = true;
     if (block) return block;
-    remove(owner, pool, place);
+    remove(pool, place);
     ReleaseSemaphore(pool->free, 1, nullptr);
     return nullptr;
 }
@@ -156,7 +158,7 @@ void returnToPool(obThis* owner, DBI_TRANS_BLOCK* block) {
     ask(block, DBI_REQUEST::keep_connection);
     block->session = nullptr;
     connection->inUse = false;
-    if (shlist_get_count(pool->connections) > pool->minimum) remove(owner, pool, connection);
+    if (shlist_get_count(pool->connections) > pool->minimum) remove(pool, connection);
     ReleaseSemaphore(pool->free, 1, nullptr);
 }
 
@@ -165,7 +167,7 @@ void dropFromPool(obThis* owner, DBI_TRANS_BLOCK* block) {
     Pool* pool = poolOf(owner);
     PooledConnection* connection = find(pool, block);
     if (!connection) return;
-    remove(owner, pool, connection);
+    remove(pool, connection);
     ReleaseSemaphore(pool->free, 1, nullptr);
 }
 
@@ -174,8 +176,9 @@ void shutPool(obThis* owner) {
     Pool* pool = poolOf(owner);
     if (!pool) return;
     while (auto* connection = static_cast<PooledConnection*>(shlist_get_first(pool->connections)))
-        remove(owner, pool, connection);
+        remove(pool, connection);
     shlist_delete(pool->connections);
+    kzstg_end(pool->storage);
     CloseHandle(pool->free);
     pool->isShut = true;   // never opened again
 }
@@ -195,8 +198,10 @@ SYSTEM_FUNCTION(rtdb_set_trans_pool) {
         return sysfunc::giveInteger(session, -1);
     const SessionLocked locked(session);
     auto* pool = newPiece<Pool>(session->heap, nullptr);
-    SH_LIST* connections = pool ? shlist_new(session->heap, nullptr) : nullptr;
+    STG_CONTEXT* storage = pool ? kzstg_begin(0) : nullptr;
+    SH_LIST* connections = storage ? shlist_new(storage, nullptr) : nullptr;
     if (!connections) throw std::bad_alloc();
+    pool->storage = storage;
     pool->maximum = static_cast<uint32_t>(maximum);
     pool->minimum = static_cast<uint32_t>(minimum);
     pool->timeout = static_cast<uint32_t>(seconds) * 1000;

@@ -16,7 +16,7 @@ struct Login {
 };
 
 bool hasPool(const obThis* owner);
-bool isPoolFull(const obThis* owner);
+bool isPoolFull(obThis* owner);
 bool isPooled(obThis* owner, const DBI_TRANS_BLOCK* block);
 
 // The block tells when it failed, also by waiting in vain. A new one is logged in, but not connected. Null without memory.
