@@ -25,6 +25,8 @@ else
     as_server "$server/initdb" -D "$folder/data" -U cases -A trust -E UTF8 --no-locale --no-sync >/dev/null
     as_server "$server/pg_ctl" -D "$folder/data" -w -l "$folder/socket/log" \
         -o "-c listen_addresses= -c unix_socket_directories=$folder/socket -c fsync=off" start >/dev/null
+    printf 'leak:psqlodbcw\n' >"$folder/leaks"   # what its driver keeps is not ours
+    export LSAN_OPTIONS=suppressions=$folder/leaks:print_suppressions=0
     connection="Driver=PostgreSQL Unicode;Server=$folder/socket;Database=postgres;UID=cases;UseDeclareFetch=1;Fetch=1000;BoolsAsChar=0"
 fi
 
