@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "controls/fonts/fonts.h"
 #include "controls/pictures/picture.h"
 #include "controls/printing/printers.h"
 #include "platform/font.h"
@@ -109,7 +110,7 @@ public:
             wish.height = height;
         wish.italic = italic;
         wish.underline = underline;
-        const HFONT made = CreateFontIndirectA(&wish), before = std::exchange(fonts_[font], made);
+        const HFONT made = shCreateFontIndirect(&wish), before = std::exchange(fonts_[font], made);
         select(font_);
         if (before) DeleteObject(before);
     }
