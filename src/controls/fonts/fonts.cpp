@@ -274,12 +274,14 @@ SH_FONTFACE* shFontSetCurrent(SH_FONTLIST* list, const char* name) {
 }
 
 void shFontLoadFaces(SH_FONTLIST* list, HWND control) {
-    const ListMessages messages = messagesOf(control);
-    tell(control, messages.reset, 0, nullptr);
-    for (const SH_FONTFACE* face = list->first; face; face = face->next) tell(control, messages.add, 0, face->name);
-    if (!list->current) return;
-    const intptr_t item = tell(control, messages.findExact, -1, list->current->name);
-    if (item >= 0) tell(control, messages.select, item, nullptr);
+    withinMemory(0, [&] {
+        const ListMessages messages = messagesOf(control);
+        tell(control, messages.reset, 0, nullptr);
+        for (const SH_FONTFACE* face = list->first; face; face = face->next) tell(control, messages.add, 0, face->name);
+        const intptr_t item = list->current ? tell(control, messages.findExact, -1, list->current->name) : -1;
+        if (item >= 0) tell(control, messages.select, item, nullptr);
+        return 0;
+    });
 }
 
 void shFontLoadPoints(SH_FONTLIST* list, const char* name, HWND control) {
