@@ -1,0 +1,41 @@
+// The current printer is chosen in a dialog.
+
+#include <deque>
+#include <functional>
+
+#include "control_fixture.h"
+#include "controls/printing/printers.h"
+#include "platform/dialog.h"
+#include "platform/user.h"
+
+namespace {
+
+TEST_F(ControlTest, ThePrinterSetupChoosesTheCurrentPrinter) {
+    PRP_SetPrinterAsIs("Other,driver,port");
+    std::string shown;
+    bool isAnswered = false;
+    own = [&](uint32_t message, uintptr_t, intptr_t value) -> intptr_t {
+        if (message != WM_ENTERIDLE || std::exchange(isAnswered, true)) return 0;
+        const auto dialog = static_cast<HWND>(value);
+        const HWND list = GetDlgItem(dialog, 100);
+        char text[300] = "";
+        for (intptr_t i = 0; i < SendMessageA(list, LB_GETCOUNT, 0, 0); ++i) {
+            SendMessageA(list, LB_GETTEXT, static_cast<uintptr_t>(i), reinterpret_cast<intptr_t>(text));
+            if (std::string_view(text).starts_with("PDF")) {
+                shown = text;
+                SendMessageA(list, LB_SETCURSEL, static_cast<uintptr_t>(i), 0);
+            }
+        }
+        SendMessageA(GetDlgItem(dialog, IDOK), BM_CLICK, 0, 0);
+        return 0;
+    };
+    EXPECT_EQ(PRP_PrinterSetup(parent), 0);
+    EXPECT_EQ(shown, "PDF on FILE:");
+    char text[printer_text_size];
+    PRP_GetPrinterAsIs(text);
+    EXPECT_STREQ(text, "PDF,pdf,FILE:");
+    PRP_SetPrinterAsIs("No such printer,driver,port");
+    EXPECT_EQ(PRP_SetupPrinter(parent), -1);
+}
+
+}   // namespace
