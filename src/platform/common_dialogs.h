@@ -1,4 +1,4 @@
-// Dialogs that all programs have in common: choosing files, a folder, a colour, a font.
+// Dialogs that all programs have in common: choosing files, a folder, a colour, a font, a printer.
 //
 // With a display they are windows; without one the person at the terminal is asked, and when nobody is there the answer is
 // "cancelled". A test answers them in advance (testing.h) or lets them open and uses them.
@@ -12,6 +12,7 @@
 #include "platform/dialog.h"
 #include "platform/drawing.h"
 #include "platform/font.h"
+#include "platform/printer.h"
 
 // ---- files -----------------------------------------------------------------------------------------------------------------
 
@@ -77,3 +78,30 @@ struct CHOOSEFONTA {
 };
 inline constexpr uint32_t CF_SCREENFONTS = 0x1, CF_INITTOLOGFONTSTRUCT = 0x40, CF_EFFECTS = 0x100;
 int32_t ChooseFontA(CHOOSEFONTA* dialog);
+
+// ---- a printer -------------------------------------------------------------------------------------------------------------------
+
+#pragma pack(push, 2)
+struct PRINTDLGA {
+    uint32_t size;   // of this record
+    HWND owner = 0;
+    // Global blocks with a DEVMODEA and a DEVNAMES, or 0: what is proposed, then what was chosen. The caller frees them.
+    HGLOBAL mode = 0, names = 0;
+    HDC context = 0;      // stays as it is
+    uint32_t flags = 0;   // PD_, also what was chosen
+    uint16_t fromPage = 0, toPage = 0;
+    uint16_t minPage = 0, maxPage = 0;   // a last page of 0 is not known
+    uint16_t copies = 0;                 // 0 leaves them to the mode, which receives them too
+    uint16_t unused[16] = {};
+};
+#pragma pack(pop)
+static_assert(sizeof(PRINTDLGA) == 66);
+struct DEVNAMES {
+    uint16_t driver, device, output;   // where in the block each text begins; the last is "FILE:" with PD_PRINTTOFILE
+    uint16_t isUsual;                  // it is the usual printer
+};
+inline constexpr uint32_t PD_SELECTION = 0x1, PD_PAGENUMS = 0x2, PD_NOSELECTION = 0x4, PD_NOPAGENUMS = 0x8,
+                          PD_COLLATE = 0x10, PD_PRINTTOFILE = 0x20, PD_DISABLEPRINTTOFILE = 0x80000,
+                          PD_HIDEPRINTTOFILE = 0x100000;
+inline constexpr uint32_t PD_RETURNDEFAULT = 0x400;   // shows nothing and answers the usual printer; both blocks are 0
+int32_t PrintDlgA(PRINTDLGA* dialog);

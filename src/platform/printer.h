@@ -16,7 +16,8 @@
 inline constexpr uint32_t ERROR_NOT_SUPPORTED = 50, ERROR_PRINT_CANCELLED = 63, ERROR_INVALID_PRINTER_NAME = 1801;
 
 inline constexpr uint32_t DM_ORIENTATION = 0x1, DM_PAPERSIZE = 0x2, DM_PAPERLENGTH = 0x4, DM_PAPERWIDTH = 0x8,
-                          DM_COPIES = 0x100, DM_PRINTQUALITY = 0x400, DM_COLOR = 0x800, DM_DUPLEX = 0x1000;
+                          DM_SCALE = 0x10, DM_COPIES = 0x100, DM_PRINTQUALITY = 0x400, DM_COLOR = 0x800,
+                          DM_DUPLEX = 0x1000, DM_COLLATE = 0x8000;
 inline constexpr int16_t DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
 inline constexpr int16_t DMPAPER_LETTER = 1, DMPAPER_LEGAL = 5, DMPAPER_A3 = 8, DMPAPER_A4 = 9, DMPAPER_A5 = 11;
 inline constexpr int16_t DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2;
@@ -42,7 +43,7 @@ int32_t OpenPrinterA(const char* name, HANDLE* printer, const void* defaults);
 int32_t ClosePrinter(HANDLE printer);
 inline constexpr uint32_t DM_OUT_BUFFER = 2, DM_IN_PROMPT = 4, DM_IN_BUFFER = 8;
 // Mode 0 asks for the size of a printer's settings. DM_OUT_BUFFER hands them out, changed by those given with DM_IN_BUFFER.
-// There is no dialog yet: DM_IN_PROMPT fails with ERROR_NOT_SUPPORTED. Failure is less than 0.
+// DM_IN_PROMPT lets the person change them before, and answers IDOK or IDCANCEL. Failure is less than 0.
 int32_t DocumentPropertiesA(HWND owner, HANDLE printer, const char* device, DEVMODEA* out, const DEVMODEA* in,
                             uint32_t mode);
 

@@ -1,4 +1,4 @@
-// Choosing files, folders, colours and fonts in their windows, as a person does it.
+// Choosing files, folders, colours, fonts and printers in their windows, as a person does it.
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -11,6 +11,7 @@
 
 #include "platform/common_dialogs.h"
 #include "platform/controls.h"
+#include "platform/global.h"
 #include "platform/input.h"
 #include "platform/list_controls.h"
 #include "platform/message.h"
@@ -296,4 +297,87 @@ TEST_F(Choosing, AFont) {
     EXPECT_EQ(font.height, -32);
     EXPECT_TRUE(font.italic);
     EXPECT_EQ(font.weight, FW_NORMAL);
+}
+
+TEST_F(Choosing, APrinterAndItsPages) {
+    PRINTDLGA record{.size = sizeof record, .owner = owner_, .flags = PD_RETURNDEFAULT};
+    ASSERT_EQ(PrintDlgA(&record), 1);
+    EXPECT_EQ(record.copies, 1);
+    auto* mode = static_cast<DEVMODEA*>(GlobalLock(record.mode));
+    const auto* names = static_cast<const char*>(GlobalLock(record.names));
+    EXPECT_STREQ(names + reinterpret_cast<const DEVNAMES*>(names)->device, mode->deviceName);
+    mode->orientation = DMORIENT_LANDSCAPE;
+    GlobalUnlock(record.mode);
+    GlobalUnlock(record.names);
+
+    const auto withAlt = [](const std::string& letter) {
+        pressKey(VK_MENU);
+        typeText(letter);
+        releaseKey(VK_MENU);
+    };
+    record.flags = PD_NOSELECTION | PD_COLLATE;
+    record.minPage = 1;
+    record.maxPage = 5;
+    answerBoxes({IDOK});
+    answerPrinterSettings(DMPAPER_A5, DMRES_DRAFT);
+    steps = {[&] { withAlt("s"); },
+             [&] {
+                 EXPECT_FALSE(IsWindowEnabled(item(1057)));
+                 withAlt("n");
+                 typeText("3");
+                 withAlt("c");
+             },
+             [&] {
+                 withAlt("t");
+                 typeText("9");
+             },
+             [] { typeKey(VK_RETURN); },   // there are only five
+             [&] {
+                 typeText("2\t4");
+                 typeKey(VK_RETURN);
+             }};
+    ASSERT_EQ(PrintDlgA(&record), 1);
+    EXPECT_EQ(takeBoxes().size(), 1u);
+    EXPECT_EQ(record.flags, PD_NOSELECTION | PD_PAGENUMS);
+    EXPECT_EQ(record.fromPage, 2);
+    EXPECT_EQ(record.toPage, 4);
+    EXPECT_EQ(record.copies, 3);
+    mode = static_cast<DEVMODEA*>(GlobalLock(record.mode));
+    EXPECT_EQ(mode->copies, 3);
+    EXPECT_EQ(mode->paperSize, DMPAPER_A5);
+    EXPECT_EQ(mode->printQuality, DMRES_DRAFT);
+    EXPECT_EQ(mode->orientation, DMORIENT_LANDSCAPE);
+    GlobalUnlock(record.mode);
+    steps = {[] { typeKey(VK_ESCAPE); }};
+    EXPECT_EQ(PrintDlgA(&record), 0);
+    GlobalFree(record.mode);
+    GlobalFree(record.names);
+}
+
+TEST_F(Choosing, APrintersSettings) {
+    HANDLE printer = 0;
+    ASSERT_TRUE(OpenPrinterA("PDF", &printer, nullptr));
+    DEVMODEA mode;
+    const auto ask = [&](uint32_t with) {
+        return DocumentPropertiesA(owner_, printer, "PDF", &mode, &mode, DM_IN_PROMPT | DM_OUT_BUFFER | with);
+    };
+    steps = {[] {
+        typeText("let");
+        typeKey(VK_TAB);
+        typeText("l");
+        typeKey(VK_TAB);
+        typeText("b");
+        typeKey(VK_RETURN);
+    }};
+    EXPECT_EQ(ask(0), IDOK);
+    EXPECT_EQ(mode.paperSize, DMPAPER_LETTER);
+    EXPECT_EQ(mode.orientation, DMORIENT_LANDSCAPE);
+    EXPECT_EQ(mode.color, DMCOLOR_MONOCHROME);
+    EXPECT_EQ(mode.duplex, DMDUP_SIMPLEX);
+    steps = {[] { typeKey(VK_ESCAPE); }};
+    EXPECT_EQ(ask(DM_IN_BUFFER), IDCANCEL);
+    steps = {[] { press(IDOK); }};
+    EXPECT_EQ(ask(DM_IN_BUFFER), IDOK);
+    EXPECT_EQ(mode.paperSize, DMPAPER_LETTER);
+    ClosePrinter(printer);
 }

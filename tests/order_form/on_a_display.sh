@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # on_a_display.sh ORDER_FORM: fills in the form by mouse, then by keys alone, and chooses a file among ten thousand, a folder, a
-# colour and a font, as a person does it on a display with a window manager.
+# colour, a font and a printer, as a person does it on a display with a window manager.
 set -euo pipefail
 program=$1
 source "$(dirname "$0")/../display.sh"
@@ -55,3 +55,7 @@ chose b80aff
 open Font font
 xdotool key alt+f; xdotool type --delay 5 'courier n'; xdotool key alt+s; xdotool type 24; xdotool key Return
 chose 'Courier New 24'
+
+open Print printer
+xdotool key alt+r; xdotool type pdf; xdotool key alt+n; xdotool type 3; xdotool key Return
+chose 'PDF 3'

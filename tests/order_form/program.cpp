@@ -1,4 +1,4 @@
-// The order form as a program of its own, for a display: `order_form form|file|folder|colour|font` writes what a person
+// The order form as a program of its own, for a display: `order_form form|file|folder|colour|font|printer` writes what a person
 // chose.
 
 #include <cstdio>
@@ -6,6 +6,7 @@
 
 #include "order_form.h"
 #include "platform/common_dialogs.h"
+#include "platform/global.h"
 #include "platform/path.h"
 
 namespace {
@@ -34,6 +35,12 @@ std::string choose(const char* what) {
         LOGFONTA font;
         CHOOSEFONTA dialog{0, &font, 0, 0, 0};
         return ChooseFontA(&dialog) ? font.face + std::string(" ") + std::to_string(dialog.pointSize / 10) : "";
+    }
+    if (!std::strcmp(what, "printer")) {
+        PRINTDLGA dialog{.size = sizeof dialog};
+        if (!PrintDlgA(&dialog)) return "";
+        const auto* mode = static_cast<const DEVMODEA*>(GlobalLock(dialog.mode));
+        return mode->deviceName + std::string(" ") + std::to_string(mode->copies);
     }
     return order_form::run(0);
 }

@@ -1,12 +1,17 @@
 #include "platform/printing/devices.h"
 
+#include <langinfo.h>
 #include <strings.h>
 
 #include <algorithm>
+#include <clocale>
 #include <cstring>
 
 #include "platform/handle_table.h"
+#include "platform/printing/settings_window.h"
+#include "platform/profile.h"
 #include "platform/screen.h"
+#include "platform/user.h"
 #include "platform/within_memory.h"
 
 namespace platform::printing {
@@ -19,21 +24,32 @@ constexpr int32_t tenths_per_inch = 254;        // of a millimetre
 constexpr char file_device[] = "PDF";
 constexpr size_t compared = sizeof DEVMODEA::deviceName - 1;   // settings keep no more of a name
 
-struct PaperSize {
-    int16_t number, width, height;   // upright, in tenths of a millimetre
-    const char* media;
-};
-constexpr PaperSize papers[] = {
-    {DMPAPER_A4, 2100, 2970, "iso_a4_210x297mm"}, {DMPAPER_LETTER, 2159, 2794, "na_letter_8.5x11in"},
-    {3, 2794, 4318, "na_ledger_11x17in"},         {DMPAPER_LEGAL, 2159, 3556, "na_legal_8.5x14in"},
-    {7, 1842, 2667, "na_executive_7.25x10.5in"},  {DMPAPER_A3, 2970, 4200, "iso_a3_297x420mm"},
-    {DMPAPER_A5, 1480, 2100, "iso_a5_148x210mm"}, {12, 2570, 3640, "jis_b4_257x364mm"},
-    {13, 1820, 2570, "jis_b5_182x257mm"},         {20, 1048, 2413, "na_number-10_4.125x9.5in"},
-    {27, 1100, 2200, "iso_dl_110x220mm"},         {28, 1620, 2290, "iso_c5_162x229mm"}};
+constexpr PaperSize papers[] = {{DMPAPER_A4, 2100, 2970, "A4", "iso_a4_210x297mm"},
+                                {DMPAPER_LETTER, 2159, 2794, "Letter", "na_letter_8.5x11in"},
+                                {3, 2794, 4318, "Ledger", "na_ledger_11x17in"},
+                                {DMPAPER_LEGAL, 2159, 3556, "Legal", "na_legal_8.5x14in"},
+                                {7, 1842, 2667, "Executive", "na_executive_7.25x10.5in"},
+                                {DMPAPER_A3, 2970, 4200, "A3", "iso_a3_297x420mm"},
+                                {DMPAPER_A5, 1480, 2100, "A5", "iso_a5_148x210mm"},
+                                {12, 2570, 3640, "B4", "jis_b4_257x364mm"},
+                                {13, 1820, 2570, "B5", "jis_b5_182x257mm"},
+                                {20, 1048, 2413, "Envelope No. 10", "na_number-10_4.125x9.5in"},
+                                {27, 1100, 2200, "Envelope DL", "iso_dl_110x220mm"},
+                                {28, 1620, 2290, "Envelope C5", "iso_c5_162x229mm"}};
 
 const PaperSize& paperOf(const DEVMODEA& settings) {
     const auto* known = std::ranges::find(papers, settings.paperSize, &PaperSize::number);
     return known == std::end(papers) ? papers[0] : *known;
+}
+
+// The person's settings say it, else those of the country.
+int16_t usualPaper() {
+    const locale_t country = newlocale(LC_PAPER_MASK, "", nullptr);
+    constexpr intptr_t letter_height = 279;   // in millimetres
+    const bool isLetter =
+        country && reinterpret_cast<intptr_t>(nl_langinfo_l(_NL_PAPER_HEIGHT, country)) == letter_height;
+    if (country) freelocale(country);
+    return static_cast<int16_t>(GetProfileIntA("intl", "iPaperSize", isLetter ? DMPAPER_LETTER : DMPAPER_A4));
 }
 
 bool hasOwnSize(const DEVMODEA& settings) {
@@ -50,6 +66,10 @@ struct OpenedPrinter : Object {
 };
 
 }   // namespace
+
+std::span<const PaperSize> knownPapers() {
+    return papers;
+}
 
 std::vector<Device> listDevices() {
     std::vector<Device> devices{{file_device, {}}};
@@ -76,9 +96,10 @@ DEVMODEA settingsOf(const Device& device, const DEVMODEA* wanted) {
     DEVMODEA settings{};
     std::strncpy(settings.deviceName, device.name.c_str(), compared);
     settings.size = sizeof settings;
-    settings.fields = DM_ORIENTATION | DM_PAPERSIZE | DM_COPIES | DM_PRINTQUALITY | DM_COLOR | DM_DUPLEX;
+    settings.fields =
+        DM_ORIENTATION | DM_PAPERSIZE | DM_SCALE | DM_COPIES | DM_PRINTQUALITY | DM_COLOR | DM_DUPLEX | DM_COLLATE;
     settings.orientation = DMORIENT_PORTRAIT;
-    settings.paperSize = DMPAPER_A4;
+    settings.paperSize = usualPaper();
     settings.scale = 100;
     settings.copies = 1;
     settings.printQuality = settings.yResolution = dots_per_inch;
@@ -95,23 +116,27 @@ DEVMODEA settingsOf(const Device& device, const DEVMODEA* wanted) {
     take(DM_PAPERSIZE, &DEVMODEA::paperSize);
     take(DM_PAPERLENGTH, &DEVMODEA::paperLength);
     take(DM_PAPERWIDTH, &DEVMODEA::paperWidth);
+    take(DM_SCALE, &DEVMODEA::scale);
     take(DM_COPIES, &DEVMODEA::copies);
     take(DM_PRINTQUALITY, &DEVMODEA::printQuality);
     take(DM_COLOR, &DEVMODEA::color);
     take(DM_DUPLEX, &DEVMODEA::duplex);
+    take(DM_COLLATE, &DEVMODEA::collate);
     if (hasOwnSize(settings)) settings.fields |= DM_PAPERLENGTH | DM_PAPERWIDTH;
     return settings;
 }
 
 Sheet sheetOf(const DEVMODEA& settings) {
     const PaperSize& paper = paperOf(settings);
-    const auto pixels = [](int32_t length) {   // at least a little more than the margins
-        return std::max(MulDiv(length, dots_per_inch, tenths_per_inch), 3 * margin);
+    const int32_t percent = settings.scale > 0 ? std::clamp<int32_t>(settings.scale, 10, 400) : 100;
+    const int32_t edge = MulDiv(margin, 100, percent);   // what is drawn smaller has more room on the paper
+    const auto pixels = [&](int32_t length) {            // at least a little more than the margins
+        return std::max(MulDiv(length, dots_per_inch * 100, tenths_per_inch * percent), 3 * edge);
     };
     SIZE size{pixels(hasOwnSize(settings) ? settings.paperWidth : paper.width),
               pixels(hasOwnSize(settings) ? settings.paperLength : paper.height)};
     if (settings.orientation == DMORIENT_LANDSCAPE) std::swap(size.cx, size.cy);
-    return {size, margin, dots_per_inch};
+    return {size, edge, dots_per_inch, percent};
 }
 
 JobOptions optionsOf(const DEVMODEA& settings) {
@@ -122,13 +147,19 @@ JobOptions optionsOf(const DEVMODEA& settings) {
         };
         media = "Custom." + millimetres(settings.paperWidth) + "x" + millimetres(settings.paperLength) + "mm";
     }
-    return {{"media", media},
-            {"orientation-requested", settings.orientation == DMORIENT_LANDSCAPE ? "4" : "3"},
-            {"copies", std::to_string(std::max<int32_t>(1, settings.copies))},
-            {"print-color-mode", settings.color == DMCOLOR_MONOCHROME ? "monochrome" : "color"},
-            {"sides", settings.duplex == DMDUP_VERTICAL     ? "two-sided-long-edge"
-                      : settings.duplex == DMDUP_HORIZONTAL ? "two-sided-short-edge"
-                                                            : "one-sided"}};
+    JobOptions options{{"media", media},
+                       {"orientation-requested", settings.orientation == DMORIENT_LANDSCAPE ? "4" : "3"},
+                       {"copies", std::to_string(std::max<int32_t>(1, settings.copies))},
+                       {"print-color-mode", settings.color == DMCOLOR_MONOCHROME ? "monochrome" : "color"},
+                       {"sides", settings.duplex == DMDUP_VERTICAL     ? "two-sided-long-edge"
+                                 : settings.duplex == DMDUP_HORIZONTAL ? "two-sided-short-edge"
+                                                                       : "one-sided"}};
+    if (settings.printQuality < 0)   // else the queue's own
+        options.emplace_back("print-quality", settings.printQuality == DMRES_HIGH     ? "5"
+                                              : settings.printQuality == DMRES_MEDIUM ? "4"
+                                                                                      : "3");
+    if (settings.collate) options.emplace_back("multiple-document-handling", "separate-documents-collated-copies");
+    return options;
 }
 
 }   // namespace platform::printing
@@ -164,15 +195,15 @@ int32_t ClosePrinter(HANDLE printer) {
     return handle_table::findAs<OpenedPrinter>(printer) && handle_table::close(printer);
 }
 
-int32_t DocumentPropertiesA(HWND, HANDLE printer, const char*, DEVMODEA* out, const DEVMODEA* in, uint32_t mode) {
-    constexpr int32_t failed = -1, done = 1;
+int32_t DocumentPropertiesA(HWND owner, HANDLE printer, const char*, DEVMODEA* out, const DEVMODEA* in, uint32_t mode) {
+    constexpr int32_t failed = -1;
     const auto opened = handle_table::findAs<OpenedPrinter>(printer);
     if (!opened) return failed;
-    if (!mode || !out) return sizeof(DEVMODEA);
-    if (mode & DM_IN_PROMPT) {
-        SetLastError(ERROR_NOT_SUPPORTED);
-        return failed;
-    }
-    if (mode & DM_OUT_BUFFER) *out = settingsOf(opened->device, mode & DM_IN_BUFFER ? in : nullptr);
-    return done;
+    if (!mode || (mode & DM_OUT_BUFFER && !out)) return sizeof(DEVMODEA);
+    return withinMemory(failed, [&]() -> int32_t {
+        DEVMODEA settings = settingsOf(opened->device, mode & DM_IN_BUFFER ? in : nullptr);
+        if (mode & DM_IN_PROMPT && !changeSettings(owner, opened->device, settings)) return IDCANCEL;
+        if (mode & DM_OUT_BUFFER) *out = settings;
+        return IDOK;
+    });
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,12 @@ struct Device {
 };
 std::vector<Device> listDevices();   // the usual one comes first
 std::optional<Device> findDevice(const char* name);
+
+struct PaperSize {
+    int16_t number, width, height;   // upright, in tenths of a millimetre
+    const char *name, *media;        // for people, and for the print server
+};
+std::span<const PaperSize> knownPapers();
 
 // All settings: those that are wanted of this device, else its usual ones.
 DEVMODEA settingsOf(const Device& device, const DEVMODEA* wanted);

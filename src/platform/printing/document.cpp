@@ -42,7 +42,7 @@ std::string nameFrom(std::string title) {
 std::unique_ptr<Document> Document::begin(std::string title, const char* file, const Sheet& sheet) {
     std::unique_ptr<Document> document(new Document);
     if (!(file && *file ? document->open(hostPath(file)) : document->openNamedAfter(title))) return nullptr;
-    const double scale = points_per_inch / sheet.pixelsPerInch;
+    const double scale = points_per_inch / sheet.pixelsPerInch * sheet.percent / 100;
     const auto write = [](void* document, const unsigned char* data, unsigned int size) {
         return static_cast<Document*>(document)->write(data, size) ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
     };

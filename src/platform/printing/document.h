@@ -16,6 +16,7 @@ namespace platform::printing {
 struct Sheet {   // in pixels
     SIZE size;
     int32_t margin, pixelsPerInch;
+    int32_t percent = 100;   // how large it all is on the paper
 };
 
 class Document {
