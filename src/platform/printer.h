@@ -16,10 +16,12 @@
 inline constexpr uint32_t ERROR_NOT_SUPPORTED = 50, ERROR_PRINT_CANCELLED = 63, ERROR_INVALID_PRINTER_NAME = 1801;
 
 inline constexpr uint32_t DM_ORIENTATION = 0x1, DM_PAPERSIZE = 0x2, DM_PAPERLENGTH = 0x4, DM_PAPERWIDTH = 0x8,
-                          DM_SCALE = 0x10, DM_COPIES = 0x100, DM_PRINTQUALITY = 0x400, DM_COLOR = 0x800,
-                          DM_DUPLEX = 0x1000, DM_COLLATE = 0x8000;
+                          DM_SCALE = 0x10, DM_COPIES = 0x100, DM_DEFAULTSOURCE = 0x200, DM_PRINTQUALITY = 0x400,
+                          DM_COLOR = 0x800, DM_DUPLEX = 0x1000, DM_COLLATE = 0x8000;
 inline constexpr int16_t DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
 inline constexpr int16_t DMPAPER_LETTER = 1, DMPAPER_LEGAL = 5, DMPAPER_A3 = 8, DMPAPER_A4 = 9, DMPAPER_A5 = 11;
+inline constexpr int16_t DMBIN_UPPER = 1, DMBIN_LOWER = 2, DMBIN_MIDDLE = 3, DMBIN_MANUAL = 4, DMBIN_ENVELOPE = 5,
+                         DMBIN_LARGECAPACITY = 11, DMBIN_CASSETTE = 14;   // else the printer chooses
 inline constexpr int16_t DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2;
 inline constexpr int16_t DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2,
                          DMDUP_HORIZONTAL = 3;   // turned by the long or short edge

@@ -213,6 +213,31 @@ TEST(Pages, AreMeasuredInTheirOwnPixels) {
     DeleteDC(printer);
 }
 
+TEST(Pages, ShowMoreAtASmallerScale) {
+    TemporaryFolder folder;
+    const std::string file = folder.path() + "/x.pdf";
+    DEVMODEA mode = modeFor(DMORIENT_PORTRAIT);
+    mode.fields |= DM_SCALE;
+    mode.scale = 50;
+    const HDC printer = CreateDCA(nullptr, "PDF", nullptr, &mode);
+    EXPECT_EQ(GetDeviceCaps(printer, HORZSIZE), 394);
+    const DOCINFOA info{sizeof info, "Sheet", file.c_str(), nullptr, 0};
+    ASSERT_GT(StartDocA(printer, &info), 0);
+    ASSERT_GT(StartPage(printer), 0);
+    const RECT square{0, 0, 1200, 1200};   // two inches, of which one is left
+    FillRect(printer, &square, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
+    ASSERT_GT(EndPage(printer), 0);
+    EXPECT_GT(EndDoc(printer), 0);
+    DeleteDC(printer);
+
+    const Image page = pageOf(file, 1);
+    EXPECT_NEAR(page.width, 794, 1);   // A4
+    const int32_t margin = 24, side = 96;
+    EXPECT_EQ(page.meanOf(margin + 1, margin + 1, side - 2)[0], 0);
+    EXPECT_EQ(page.meanOf(margin + side + 1, margin, side)[0], 255);
+    EXPECT_EQ(page.meanOf(0, 0, margin - 1)[0], 255);
+}
+
 TEST(Pages, LeaveNoFileWhenTheyFail) {
     TemporaryFolder folder;
     const std::string file = folder.path() + "/x.pdf";
@@ -289,6 +314,11 @@ TEST(Printers, AreNamedByTheProfile) {
     WriteProfileStringA("windows", "device", "Other,driver,LPT1:");
     GetProfileStringA("windows", "device", "", text, sizeof text);
     EXPECT_STREQ(text, "Other,driver,LPT1:");
+
+    WriteProfileStringA("intl", "iPaperSize", "1");
+    const HDC printer = CreateDCA(nullptr, "PDF", nullptr, nullptr);
+    EXPECT_EQ(GetDeviceCaps(printer, VERTSIZE), 266);   // Letter without its margins
+    DeleteDC(printer);
 }
 
 }   // namespace

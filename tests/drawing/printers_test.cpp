@@ -172,6 +172,8 @@ TEST(Printers, OfAServerGetPagesSettingsAndTheirOwnCommands) {
     mode.orientation = DMORIENT_LANDSCAPE;
     mode.copies = 3;
     mode.duplex = DMDUP_VERTICAL;
+    mode.defaultSource = DMBIN_LOWER;
+    mode.printQuality = DMRES_DRAFT;
 
     const HDC paper = CreateDCA("cups", "Paper", "CUPS:", &mode);
     ASSERT_TRUE(paper);
@@ -185,8 +187,8 @@ TEST(Printers, OfAServerGetPagesSettingsAndTheirOwnCommands) {
     ASSERT_TRUE(server.comes("kept/1.document")) << server.read("errors");
     EXPECT_EQ(server.read("kept/1.document").substr(0, 5), "%PDF-");
     const std::string options = server.read("kept/1.options");
-    for (const char* expected :
-         {"Bill 3 ", "media=iso_a3_297x420mm", "orientation-requested=4", "sides=two-sided-long-edge", "color"})
+    for (const char* expected : {"Bill 3 ", "media=iso_a3_297x420mm,bottom", "print-quality=3",
+                                 "orientation-requested=4", "sides=two-sided-long-edge", "color"})
         EXPECT_NE(options.find(expected), std::string::npos) << expected << " in " << options;
 
     const std::string commands("\x1B@\0one\xFF", 7), block = std::string("\x07\0", 2) + commands;

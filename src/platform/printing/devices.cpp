@@ -42,6 +42,19 @@ const PaperSize& paperOf(const DEVMODEA& settings) {
     return known == std::end(papers) ? papers[0] : *known;
 }
 
+const char* sourceOf(const DEVMODEA& settings) {   // null leaves it to the printer
+    switch (settings.defaultSource) {
+    case DMBIN_UPPER: return "top";
+    case DMBIN_LOWER: return "bottom";
+    case DMBIN_MIDDLE: return "middle";
+    case DMBIN_MANUAL: return "manual";
+    case DMBIN_ENVELOPE: return "envelope";
+    case DMBIN_LARGECAPACITY: return "large-capacity";
+    case DMBIN_CASSETTE: return "main";
+    default: return nullptr;
+    }
+}
+
 // The person's settings say it, else those of the country.
 int16_t usualPaper() {
     const locale_t country = newlocale(LC_PAPER_MASK, "", nullptr);
@@ -96,8 +109,8 @@ DEVMODEA settingsOf(const Device& device, const DEVMODEA* wanted) {
     DEVMODEA settings{};
     std::strncpy(settings.deviceName, device.name.c_str(), compared);
     settings.size = sizeof settings;
-    settings.fields =
-        DM_ORIENTATION | DM_PAPERSIZE | DM_SCALE | DM_COPIES | DM_PRINTQUALITY | DM_COLOR | DM_DUPLEX | DM_COLLATE;
+    settings.fields = DM_ORIENTATION | DM_PAPERSIZE | DM_SCALE | DM_COPIES | DM_DEFAULTSOURCE | DM_PRINTQUALITY |
+                      DM_COLOR | DM_DUPLEX | DM_COLLATE;
     settings.orientation = DMORIENT_PORTRAIT;
     settings.paperSize = usualPaper();
     settings.scale = 100;
@@ -118,6 +131,7 @@ DEVMODEA settingsOf(const Device& device, const DEVMODEA* wanted) {
     take(DM_PAPERWIDTH, &DEVMODEA::paperWidth);
     take(DM_SCALE, &DEVMODEA::scale);
     take(DM_COPIES, &DEVMODEA::copies);
+    take(DM_DEFAULTSOURCE, &DEVMODEA::defaultSource);
     take(DM_PRINTQUALITY, &DEVMODEA::printQuality);
     take(DM_COLOR, &DEVMODEA::color);
     take(DM_DUPLEX, &DEVMODEA::duplex);
@@ -147,6 +161,7 @@ JobOptions optionsOf(const DEVMODEA& settings) {
         };
         media = "Custom." + millimetres(settings.paperWidth) + "x" + millimetres(settings.paperLength) + "mm";
     }
+    if (const char* source = sourceOf(settings)) media += std::string(",") + source;
     JobOptions options{{"media", media},
                        {"orientation-requested", settings.orientation == DMORIENT_LANDSCAPE ? "4" : "3"},
                        {"copies", std::to_string(std::max<int32_t>(1, settings.copies))},
