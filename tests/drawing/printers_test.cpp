@@ -1,7 +1,9 @@
 // Printing through a server of CUPS that belongs to the test, to a printer that keeps what it gets.
 
 #include <signal.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -119,7 +121,7 @@ public:
                   (path() + "/cups-files.conf").c_str(), nullptr);
             _exit(127);
         }
-        EXPECT_TRUE(comes("socket")) << read("errors");
+        EXPECT_TRUE(becomesTrue([&] { return listens(); })) << read("errors");
     }
     ~PrintServer() { stop(); }
 
@@ -135,14 +137,26 @@ public:
         return text.str();
     }
     bool comes(const std::string& name) const {
+        return becomesTrue([&] { return std::filesystem::exists(path() + "/" + name); });
+    }
+
+private:
+    template <class Condition>
+    static bool becomesTrue(Condition condition) {
         for (int32_t i = 0; i < 3000; ++i) {
-            if (std::filesystem::exists(path() + "/" + name)) return true;
+            if (condition()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
         return false;
     }
-
-private:
+    bool listens() const {   // its socket is there a moment before
+        sockaddr_un address{.sun_family = AF_UNIX, .sun_path = ""};
+        (path() + "/socket").copy(address.sun_path, sizeof address.sun_path - 1);
+        const int descriptor = socket(AF_UNIX, SOCK_STREAM, 0);
+        const int result = connect(descriptor, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+        close(descriptor);
+        return result == 0;
+    }
     void write(const char* name, std::string text) {
         for (size_t at; (at = text.find("FOLDER")) != std::string::npos;) text.replace(at, 6, path());
         std::ofstream(path() + "/" + name) << text;
