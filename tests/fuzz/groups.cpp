@@ -1,7 +1,7 @@
 // Damages compiled classes and runs them: one number of a group as it is stored, or one word of a routine's code.
 //
 //   fuzz_groups ROUNDS [SEED]     each round takes another application, and damages it in many ways
-//   fuzz_groups show SEED NUMBER  one of them, in this process
+//   fuzz_groups show SEED NUMBER  one of them, in this process; tells what it damages
 //
 // Whatever the file says, nothing may crash. A routine that runs for ever is no fault: damaged code may well say so.
 
@@ -14,6 +14,7 @@
 #include <random>
 
 #include "../compiler/fixture.h"
+#include "engine/opcodes/opcodes.h"
 #include "objmgr/classes/class_tables.h"
 #include "platform/near_stack.h"
 #include "platform/testing_screen.h"
@@ -64,8 +65,13 @@ void damageCode(obThis* session) {
     if (all.empty()) return;
     const ob_pcode_blk& code = *all[upTo(all.size())];
     const uint32_t length = code.codeLength / sizeof(uint16_t);
-    uint16_t& word = code.code[upTo(length)];
-    word = strange(word, code.code, length);
+    const uint32_t at = upTo(length);
+    const uint16_t before = code.code[at];
+    uint32_t begin = 0;   // of the instruction in which the word lies
+    for (uint32_t next = 0; next <= at; next += 1 + opcode::operand_words[code.code[next]]) begin = next;
+    code.code[at] = strange(before, code.code, length);
+    std::fprintf(stderr, "word %u of %u, operand %u of %s: %u becomes %u\n", at, length, at - begin,
+                 rt_pcode_name_index(at == begin ? before : code.code[begin]), before, code.code[at]);
 }
 
 // ---- stored groups
@@ -112,6 +118,7 @@ void damageGroup(const std::string& library, std::string name) {
         number = strange(number, reinterpret_cast<const uint32_t*>(bytes.data()), bytes.size() / 4);
         std::memcpy(&bytes[at], &number, sizeof number);
     }
+    std::fprintf(stderr, "byte %zu of %s\n", at, name.c_str());
     write(library, name.data(), bytes);
 }
 

@@ -81,7 +81,7 @@ TEST_F(Exceptions, GoOnFurtherOutWhenNoClauseTakesThem) {
                    SM_PUSH_TRY, to("catch"), to("finally"),
                    L(7), SM_PUSH_LOCAL_VAR, exception, SM_THROW_EXCEPTION, note(9),
                    at("catch"), note(1), SM_JUMP, to("finally"),
-                   at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, note(9),
+                   at("finally"), SM_GOSUB, to("block"), SM_POP_TRY, note(9), SM_JUMP, to("outer finally"),
                    at("block"), note(2), SM_RETURN_SUB,
                    at("outer"), note(3), SM_JUMP, to("outer finally"),
                    at("outer finally"), note(4), SM_POP_TRY, note(9)}),

@@ -1,7 +1,12 @@
 // Damaged code is refused before it runs, and a script can catch the error.
 
+#include <algorithm>
+#include <span>
+
 #include "bodies.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/groups/constant_pool.h"
+#include "objmgr/groups/stored_values.h"
 #include "script.h"
 
 namespace {
@@ -33,6 +38,12 @@ TEST(Verifier, RefusesWhatWouldReadOrFreeWhatIsNotThere) {
         {"a number in place of a text",
          {SM_PUSH_LOCAL_VAR_LV, number, L(1), SM_ASSIGN_LONG, 0},
          {SM_PUSH_LOCAL_VAR_LV, text, L(1), SM_ASSIGN_LONG, 0}},
+        {"a try block that is left without its end",
+         {SM_PUSH_TRY, 6, 6, SM_POP_TRY, SM_RETURN, 0, 0},
+         {SM_PUSH_TRY, 6, 6, SM_RETURN, 0, 0}},
+        {"a constant that is freed",
+         {word, SM_COPY_CONST_STRING, 1, SM_LEN_STRING, 1, SM_POP},
+         {word, SM_LEN_STRING, 1, SM_POP}},
         {"an address that is none", {SM_PUSH_LOCAL_VAR_LV, number, SM_INCR_LONG, 0, 0}, {L(1), SM_INCR_LONG, 0, 0}},
     };
     for (const auto& one : cases) {
@@ -42,7 +53,7 @@ TEST(Verifier, RefusesWhatWouldReadOrFreeWhatIsNotThere) {
 }
 
 // The code of a routine of the class that was compiled last.
-uint16_t* codeOf(obThis* session, const char* type, const char* name) {
+std::span<uint16_t> codeOf(obThis* session, const char* type, const char* name) {
     uint16_t groupId = no_group;
     const ob_class_hndl handle = ob_search_class_in_liblist(session, type, &groupId);
     OB_GROUP* group = groupOf(session, groupId);
@@ -51,9 +62,9 @@ uint16_t* codeOf(obThis* session, const char* type, const char* name) {
         const ob_routine& routine = entry->routines->routines[i];
         const ob_proto& prototype = entry->protoRecords[routine.header->prototype];
         if (routine.pcode && !strcasecmp(group->types->classTexts->textAt(prototype.name), name))
-            return routine.pcode->code;
+            return {routine.pcode->code, routine.pcode->codeLength / sizeof(uint16_t)};
     }
-    return nullptr;
+    return {};
 }
 
 TEST(Verifier, RaisesAnErrorThatScriptsCanCatch) {
@@ -75,10 +86,121 @@ public function long Test ()
 end function
 )"}});
     ASSERT_EQ(application.messages, "");
-    uint16_t* code = codeOf(application.session(), "n_test", "Damaged");
-    ASSERT_NE(code, nullptr);
-    *code = SM_PUSH_CONST_STRING;
+    const std::span<uint16_t> code = codeOf(application.session(), "n_test", "Damaged");
+    ASSERT_FALSE(code.empty());
+    code.front() = SM_PUSH_CONST_STRING;
     EXPECT_EQ(application.call("n_test", "Test"), "22");
+}
+
+// Lets a routine push its second variable where it pushed the first one.
+void swapVariables(obThis* session, const char* name) {
+    const std::span<uint16_t> code = codeOf(session, "n_test", name);
+    const uint16_t first[] = {SM_PUSH_LOCAL_VAR, 0};
+    const auto found = std::ranges::search(code, first);
+    ASSERT_FALSE(found.empty()) << name;
+    found.back() = 1;
+}
+
+TEST(Verifier, TellsObjectsFromItemsOfEnumerations) {
+    Compiled application(Compiled::Sources{{"size.sru", "global type Size enumeration\n   Small\n   Large\nend type\n"},
+                                           {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function Size Largest ()
+   Size is = Large
+   return is
+end function
+public function Alignment Side (Alignment side)
+   return side
+end function
+public function long Items ()
+   if Largest() = Large and Side(AlignRight) = AlignRight then return 1
+   return 0
+end function
+public function n_test Itself ()
+   n_test own
+   long number = 77
+   own = this
+   return own
+end function
+public function long Taken (n_test other)
+   if IsValid(other) then return 1
+   return 0
+end function
+public function long Passed ()
+   n_test own
+   long number = 77
+   own = this
+   return Taken(own)
+end function
+public function long Returned ()
+   n_test other
+   other = Itself()
+   if IsValid(other) then return 1
+   return 0
+end function
+public function long Test ()
+   long n
+   try
+      n = Returned()
+   catch (RuntimeError a)
+      n = a.Number
+   end try
+   try
+      n += Passed()
+   catch (RuntimeError b)
+      n += b.Number
+   end try
+   return n
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_test", "Items"), "1");
+    swapVariables(application.session(), "Itself");
+    swapVariables(application.session(), "Passed");
+    EXPECT_EQ(application.call("n_test", "Test"), "22");
+}
+
+TEST(Verifier, LeavesFunctionsThatAreNotLinkedYetToTheirCall) {
+    Compiled application(Compiled::Sources{{"n_app.sra", R"(global type n_app from Application
+end type
+external prototypes
+   function long Length (readonly string text) library "libc.so.6" alias for "strlen"
+end prototypes
+)"},
+                                           {"n_test.sru", R"(global type n_test from NonVisualObject
+end type
+public function long Passed ()
+   string text = "four"
+   long number = 77
+   return Length(text)
+end function
+public function long Test ()
+   try
+      return Passed()
+   catch (RuntimeError e)
+      return e.Number
+   end try
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    swapVariables(application.session(), "Passed");
+    EXPECT_EQ(application.call("n_test", "Test"), "11");
+}
+
+TEST(Verifier, RefusesStoredArraysThatWouldLeaveObjectsBehind) {
+    Compiled application(
+        Compiled::Sources{{"point.srs", "global type Point structure\n   long X\nend type\n"},
+                          {"n_test.sru", "global type n_test from NonVisualObject\n   Point Places[3]\nend type\n"}});
+    ASSERT_EQ(application.messages, "");
+    uint16_t groupId = no_group;
+    const ob_class_hndl handle = ob_search_class_in_liblist(application.session(), "n_test", &groupId);
+    OB_GROUP* group = groupOf(application.session(), groupId);
+    const ob_class_entry* entry = ob_get_class_entry(application.session(), &group, handle);
+    const OB_DATA_NODE& places = entry->image[entry->definition->imageCount - 1];
+    ASSERT_TRUE(places.isArray() && places.style() == const_style);
+    EXPECT_TRUE(stored_values::areSound(*group));
+    group->constants->at<ob_narray>(places.value & position_bits)->flags = 0;
+    EXPECT_FALSE(stored_values::areSound(*group));
 }
 
 }   // namespace

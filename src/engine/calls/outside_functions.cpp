@@ -163,6 +163,11 @@ private:
         _rt_formatted_error(session_, error, routine_);
         return false;
     }
+    bool refuseDamaged() {
+        const OB_GROUP* caller = session_->current_group;
+        _rt_formatted_error(session_, error_out_of_date, caller ? caller->nameText() : routine_);
+        return false;
+    }
     bool addFlat(OB_DATA_NODE& cell, uint16_t type, uint16_t group, OT_REFPAK* packet);
     bool addReference(OT_REFPAK* packet, uint16_t type);
     void takeBack(Place& place);
@@ -172,6 +177,22 @@ private:
     std::vector<platform::CallArgument> arguments_;
     std::vector<Place> places_;
 };
+
+// What lies behind the address in a cell of this type; `type_none` for values that the cell holds itself. Where it isn't
+// what the function takes, the calling code is damaged: that was checked before its first run, when the function may not
+// have been linked yet.
+uint16_t dataBehind(uint16_t type) {
+    switch (type) {
+    case type_date:
+    case type_time:
+    case type_datetime: return type_datetime;
+    case type_string:
+    case type_blob:
+    case type_double:
+    case type_decimal: return type;
+    default: return type_none;
+    }
+}
 
 bool NativeArguments::addFlat(OB_DATA_NODE& cell, uint16_t type, uint16_t group, OT_REFPAK* packet) {
     if (!cell.isArray() && (cell.isNull() || !cell.value)) return refuse(error_dll_null_object);
@@ -186,6 +207,7 @@ bool NativeArguments::addReference(OT_REFPAK* packet, uint16_t type) {
     if (!target) return refuse(error_reference_argument);
     if (target->isArray() || native_layout::isStructure(*target)) return addFlat(*target, type, packet->group, packet);
     if (type == type_any) type = target->type;
+    if (target->type != type_any && dataBehind(target->type) != dataBehind(type)) return refuseDamaged();
 
     Place& place = newPlace(type, packet->group, packet);
     void* data = target->isNull() ? nullptr : ot_get_valptr_in_group(session_, target, packet->group);
@@ -233,6 +255,8 @@ bool NativeArguments::add(OB_DATA_NODE& cell, uint16_t type, uint16_t group, boo
     if (cell.isArray() || native_layout::isStructure(cell)) return addFlat(cell, type, group, nullptr);
     if (isClass(type) && cell.flags & cell_autoinstantiate) return refuse(error_dll_null_object);
 
+    if (!cell.isNull() && dataBehind(type) != type_none && dataBehind(cell.type) != dataBehind(type))
+        return refuseDamaged();
     void* data = cell.isNull() ? nullptr : ot_get_valptr_in_group(session_, &cell, group);
     switch (type) {
     case type_integer: pass(int64_t{cell.integer}); break;

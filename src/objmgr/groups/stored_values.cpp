@@ -37,7 +37,8 @@ bool isArraySound(const OB_DATA_NODE& cell, const OB_CONPOOL& pool, const OB_CON
     if (length > pool.dataUsed - position) return false;
     const auto* items = pool.at<const OB_DATA_NODE>(position + static_cast<uint32_t>(sizeof *array + boundsSize));
     const OB_DATA_NODE first{{0}, array->flags, array->type.handle};
-    return !first.isArray() && isSound(first, constants, own) &&
+    // Without flags an array ends and leaves its items' objects behind, which still know the items.
+    return !first.isArray() && (array->flags || !isClass(cell.type)) && isSound(first, constants, own) &&
            std::all_of(items, items + array->count, [&](const OB_DATA_NODE& item) {
                return !item.isArray() && (item.type == cell.type || cell.type == type_any) &&
                       isSound(item, constants, own);
