@@ -49,13 +49,14 @@ public subroutine Remind (date today)
    open open_orders;
    if Failed("The orders can't be read") then return
    while true
-      string customer
+      string customer, noun
       long orders
       decimal(2) amount
       date due
       fetch open_orders into :customer, :orders, :amount, :due;
       if sqlca.StatusCode <> 0 then exit
-      print(customer + ": " + String(orders) + " orders, " + String(amount, "#,##0.00") + ", due since " + String(due, "yyyy-mm-dd"))
+      if orders = 1 then noun = " order" else noun = " orders"
+      print(customer + ": " + String(orders) + noun + ", " + String(amount, "#,##0.00") + ", due since " + String(due, "yyyy-mm-dd"))
    end while
    close open_orders;
 end subroutine
