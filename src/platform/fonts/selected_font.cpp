@@ -81,11 +81,12 @@ Line::Line(const Context& context, const SizedFont& font) : font_(font) {
 int32_t Line::width(std::string_view text) const {
     if (each_ || breaks_) return walk(text, [](uint32_t, size_t, int32_t, int32_t) {});
     int64_t width = 0;
-    for (size_t i = 0; i < text.size();) {
-        const auto [code, size] = characterIn(text, i);
-        width += font_.widthOf(code);
-        i += size;
+    uint8_t bits = 0;
+    for (const char byte : text) {   // most texts have letters of one byte alone
+        width += font_.widths[static_cast<uint8_t>(byte)];
+        bits |= static_cast<uint8_t>(byte);
     }
+    if (bits & 0x80) return walk(text, [](uint32_t, size_t, int32_t, int32_t) {});
     return static_cast<int32_t>(std::min(width, farthest));
 }
 
