@@ -89,7 +89,6 @@ void* copied(const OS_PICTURE& image, const void* data, size_t size) {
 struct Dib {
     void* bits;
     BITMAPINFOHEADER* header;
-    HBITMAP bitmap;
 };
 
 HBITMAP bitmapOf(HDC reference, const BITMAPINFOHEADER* header, const void* bits, HPALETTE palette) {
@@ -120,7 +119,7 @@ Dib dibOf(const OS_PICTURE& image, const PictureRows& rows) {
         ++color;
     }
     return {copied(image, rows.pixels.data(), rows.pixels.size()),
-            static_cast<BITMAPINFOHEADER*>(copied(image, head.data(), head.size())), 0};
+            static_cast<BITMAPINFOHEADER*>(copied(image, head.data(), head.size()))};
 }
 
 // The first image: with its bitmap, which shows it, and its palette.
@@ -170,7 +169,7 @@ bool takeBitmapFile(OS_PICTURE& image, HDC reference, const uint8_t* data, size_
     header.imageSize = static_cast<uint32_t>(length);   // which many writers leave out
     std::memcpy(head.data(), &header, sizeof header);
     const Dib kept = {copied(image, data + begin, length),
-                      static_cast<BITMAPINFOHEADER*>(copied(image, head.data(), head.size())), 0};
+                      static_cast<BITMAPINFOHEADER*>(copied(image, head.data(), head.size()))};
     if (!takeFirst(image, reference, kept, dib->width, dib->height)) return false;
     if (image.flags & picture_without_dib) dropDib(image);
     return true;

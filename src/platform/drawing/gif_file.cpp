@@ -4,6 +4,7 @@
 #include <cstring>
 #include <span>
 
+#include "platform/late/late.h"
 #include "platform/picture_files.h"
 
 namespace platform {
@@ -115,6 +116,7 @@ private:
 }   // namespace
 
 bool readGif(const void* bytes, size_t size, bool all, Gif& out) {
+    if (!libraryIsThere("libgif.so.7")) return false;
     Bytes input{static_cast<const uint8_t*>(bytes), size};
     return GifReader(input, out).read(all);
 }

@@ -4,6 +4,7 @@
 
 #include <jpeglib.h>
 
+#include "platform/late/late.h"
 #include "platform/picture_files.h"
 
 namespace platform {
@@ -66,6 +67,10 @@ bool decode(jpeg_decompress_struct& decoder, Problems& problems, const void* byt
 }   // namespace
 
 bool readJpeg(const void* bytes, size_t size, PictureRows& out, std::string& problem) {
+    if (!libraryIsThere("libjpeg.so.62")) {
+        problem = "The package libjpeg62-turbo is not installed";
+        return false;
+    }
     jpeg_decompress_struct decoder{};
     Problems problems;
     decoder.err = jpeg_std_error(&problems);

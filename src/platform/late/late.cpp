@@ -14,6 +14,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <iterator>
 #include <mutex>
 
@@ -24,7 +25,7 @@ __attribute__((visibility("hidden"))) extern std::atomic<void (*)()> lateSlots[]
 }
 
 // A library's own line takes a number too, so that its functions are those up to the next library.
-#define LIBRARY(file, package) loadOnFirstCall,
+#define LIBRARY(file, package, use) loadOnFirstCall,
 #define FUNCTION(name) loadOnFirstCall,
 std::atomic<void (*)()> lateSlots[] = {
 #include "platform/late/functions.def"
@@ -158,7 +159,7 @@ loadOnFirstCall:                        // the function's number in x17
 #endif
 
 // clang-format off
-#define LIBRARY(file, package) "    .set late_index, late_index + 1\n"
+#define LIBRARY(file, package, use) "    .set late_index, late_index + 1\n"
 #define FUNCTION(name) "    late " #name "\n"
 asm("    .set late_index, 0\n"
 #include "platform/late/functions.def"
@@ -169,12 +170,15 @@ asm("    .set late_index, 0\n"
 
 namespace {
 
+enum Use { for_windows, for_files };
+
 struct Line {
     const char* name;      // of the function, or of the library's file
     const char* package;   // null for a function
+    Use use;
 };
-#define LIBRARY(file, package) {file, package},
-#define FUNCTION(name) {#name, nullptr},
+#define LIBRARY(file, package, use) {file, package, use},
+#define FUNCTION(name) {#name, nullptr, for_windows},
 constexpr Line lines[] = {
 #include "platform/late/functions.def"
 };
@@ -211,7 +215,14 @@ void loadLibraryOf(uint32_t index) {
 
 bool platform::drawingIsThere() {
     for (size_t i = 0; i < std::size(lines); i++) {
-        if (lines[i].package && !load(i)) return false;
+        if (lines[i].package && lines[i].use == for_windows && !load(i)) return false;
     }
     return true;
+}
+
+bool platform::libraryIsThere(const char* file) {
+    for (size_t i = 0; i < std::size(lines); i++) {
+        if (lines[i].package && std::strcmp(lines[i].name, file) == 0) return load(i);
+    }
+    return false;
 }

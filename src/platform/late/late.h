@@ -10,8 +10,11 @@
 
 namespace platform {
 
-// Loads them all, once. False when one is missing: a program can then go on without windows. A call of their functions
+// Loads all that windows need, once. False when one is missing: a program can then go on without windows. A call of their functions
 // would say so and end the process.
 bool drawingIsThere();
+
+// Whether a library for files of one kind can be used: to be asked before its functions are called.
+bool libraryIsThere(const char* file);
 
 }   // namespace platform
