@@ -1,31 +1,19 @@
 #include "controls/masks/masked_edit.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "controls/masks/handing_out.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/controls/edit.h"
 #include "platform/input.h"
 #include "platform/near.h"
-#include "platform/windows/classes.h"
 
 using namespace masks;
 
 namespace {
 
 constexpr const char* record_name = "MAIN";
-
-const platform::windows::SystemClasses mask_classes([] {
-    WNDCLASSA edit{"KZEDIT80", KZE_SuperEditWndProc};
-    edit.extraBytes = platform::controls::Edit::extra_bytes;
-    edit.style = CS_GLOBALCLASS | CS_DBLCLKS;
-    edit.cursor = platform::systemCursor(IDC_IBEAM);
-    RegisterClassA(&edit);
-    WNDCLASSA spin{"spin", KZE_SpinWndProc};
-    spin.style = CS_GLOBALCLASS;
-    spin.cursor = platform::systemCursor(IDC_ARROW);
-    RegisterClassA(&spin);
-});
 
 }   // namespace
 

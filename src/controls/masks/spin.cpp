@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <tuple>
 
+#include "controls/classes.h"
 #include "controls/masks/masked_edit.h"
+#include "foundation/process/attach.h"
 #include "foundation/text/storage_text.h"
 #include "platform/drawing.h"
 #include "platform/input.h"
@@ -55,7 +57,8 @@ uint32_t MaskedEdit::setSpin(int32_t increment, const char* range, const char* c
 
 void MaskedEdit::createSpin() {
     if (spin_ || isGone_) return;
-    spin_ = CreateWindowExA(0, "spin", "", WS_CHILD, 0, 0, 0, 0, window_, 0, nullptr, this);
+    spin_ =
+        CreateWindowExA(0, control_classes::spin, "", WS_CHILD, 0, 0, 0, 0, window_, 0, process::libraryModule(), this);
     makeRoomForSpin();
 }
 
