@@ -10,7 +10,8 @@
 #include "platform/types.h"
 
 // The value of WM_DRAWITEM, which asks the parent to draw a control of an "owner-drawn" style.
-inline constexpr uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5;
+inline constexpr uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5,
+                          ODT_TAB = 101;
 inline constexpr uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr uint32_t ODS_SELECTED = 1, ODS_GRAYED = 2, ODS_DISABLED = 4, ODS_CHECKED = 8, ODS_FOCUS = 16;
 struct DRAWITEMSTRUCT {
@@ -27,6 +28,9 @@ struct NMHDR {
     uint32_t id;
     int32_t code;
 };
+// Codes that many controls have; they need no more than the header.
+inline constexpr int32_t NM_CLICK = -2, NM_DBLCLK = -3, NM_RETURN = -4, NM_RCLICK = -5, NM_RDBLCLK = -6,
+                         NM_SETFOCUS = -7, NM_KILLFOCUS = -8;
 
 // ---- button ---------------------------------------------------------------------------------------------------------
 
