@@ -80,3 +80,8 @@ inline constexpr uint16_t EN_SETFOCUS = 0x100, EN_KILLFOCUS = 0x200, EN_CHANGE =
 inline constexpr intptr_t DLGC_WANTARROWS = 1, DLGC_WANTTAB = 2, DLGC_WANTALLKEYS = 4, DLGC_HASSETSEL = 8,
                           DLGC_DEFPUSHBUTTON = 16, DLGC_UNDEFPUSHBUTTON = 32, DLGC_RADIOBUTTON = 64,
                           DLGC_WANTCHARS = 128, DLGC_STATIC = 256, DLGC_BUTTON = 0x2000;
+
+// ---- lists, trees, tips -------------------------------------------------------------------------------------------------
+
+// In place of a text: the control asks for it whenever it needs one.
+inline char* const LPSTR_TEXTCALLBACK = reinterpret_cast<char*>(intptr_t{-1});
