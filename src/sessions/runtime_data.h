@@ -36,6 +36,17 @@ struct FN_RUNTIME_DATA {
     ob_group_class_id applicationClass;
     int32_t ddeTimeout;         // in milliseconds
     int32_t pendingLoopExits;   // each ends one message loop
+    HWND activeWindow;          // the top-level window that last became active
+    HWND eventWindow;           // the window in whose events a script runs
+    HWND sheetArea;             // of the active frame
+    HWND helperWindow;          // of the host that runs a helper application
+    HACCEL accelerators;        // of the active window
+    HICON icon, smallIcon;      // of the application
+    HBRUSH pattern;             // every other pixel; 0 in a host's process
+    int32_t runsMenuPopup;      // while a menu's event runs before it opens
+    uint32_t lastActivity;      // tick of what the person did last
+    uint32_t idleInterval;      // in seconds, until the event Idle; 0 for none
+    uint32_t idleTimer;         // its number
     FN_FILEENTRY* files;        // those that scripts opened, by number (sysfunc/files.h)
     uint32_t filePlaces;
 };

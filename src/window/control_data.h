@@ -1,0 +1,181 @@
+// What each class of controls keeps beside the common members of its descriptor.
+//
+// `…Data` comes from the object's fields with each fill; texts in it are the object's own. `…State` is what the control's life
+// brings. The comments name what a value means where the name doesn't say it. Windows have theirs in windows/window_data.h.
+
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "controls/pictures/image_list.h"
+#include "controls/pictures/picture.h"
+#include "window/descriptor.h"
+
+// ---- buttons, labels and pictures
+
+struct CheckButtonData : FN_CTLDATA::Data {   // and option buttons, which have no third state
+    bool isChecked = false, isUndecided = false;
+};
+struct OptionButtonState : FN_CTLDATA::State {
+    HWND group = 0;                      // the group frame around it
+    int32_t firstId = -1, lastId = -1;   // of its group; -1 until the groups are numbered
+};
+
+struct PushButtonData : FN_CTLDATA::Data {
+    bool isCancel = false, isDefault = false;
+};
+struct PictureButtonData : PushButtonData {
+    bool usesSystemColors = false, keepsSize = false;
+    const char *picture = nullptr, *disabledPicture = nullptr, *tip = nullptr;
+    int32_t horizontal = 0, vertical = 0;   // where the text stands
+    bool showsDefault = false;              // it has the default button's look now
+};
+
+struct PictureData : FN_CTLDATA::Data {
+    bool keepsSize = false, isInverted = false, showsFocus = false, usesSystemColors = false;
+    const char *picture = nullptr, *link = nullptr, *tip = nullptr;   // a link only for link pictures
+};
+struct PictureState : FN_CTLDATA::State {   // of all three classes that show a picture
+    OS_PICTURE* image = nullptr;
+    HBITMAP disabled = 0;      // of a picture button: the picture shown while it is disabled
+    bool isAnimated = false;   // timer 13 runs
+};
+
+struct LabelData : FN_CTLDATA::Data {
+    int32_t alignment = 0;      // 0 left, 1 centre, 2 right
+    uint32_t fillPattern = 0;   // a hatch style plus 1
+    uint32_t borderColor = 0;
+    bool showsFocus = false, isEngravedDisabled = false;
+    const char* link = nullptr;
+};
+struct LabelState : FN_CTLDATA::State {
+    std::string text;   // as last set through its window
+    bool hasText = false;
+};
+
+// ---- fields
+
+struct FieldData : FN_CTLDATA::Data {
+    int32_t limit = 0;   // of the text
+    bool isDisplayOnly = false;
+    int32_t inputMethod = 0;
+};
+struct TextAreaData : FieldData {
+    std::vector<int32_t> tabStops;
+    bool takesEnter = false;   // also where the window has a default button
+};
+struct MaskedFieldData : TextAreaData {
+    int32_t type = 0;   // of the data
+    const char* mask = nullptr;
+    bool skipsAhead = false, hasSpin = false;
+    double increment = 0;
+    const char *range = nullptr, *codes = nullptr;   // as `KZE_CREATEINFO` takes them
+    bool usesCodes = false;
+};
+
+// ---- lists
+
+struct ListData : FN_CTLDATA::Data {   // text lists, drop-down lists and both with pictures
+    std::vector<const char*> items;
+    std::vector<int32_t> tabStops;
+    int32_t limit = 0, inputMethod = 0;   // of drop-down lists
+    std::vector<int32_t> pictureOfItem;
+    std::vector<const char*> pictures;
+    int32_t pictureWidth = 0, pictureHeight = 0;
+    uint32_t pictureMask = 0;
+};
+struct ListState : FN_CTLDATA::State {
+    ~ListState() override {
+        if (images) KZImageList_Destroy(images);
+    }
+    KZ_BITMAPLIST* images = nullptr;
+    int32_t pictureWidth = 0, pictureHeight = 0;
+    bool needsExtent = false;   // the width for its horizontal scroll bar is to be computed
+};
+
+struct ViewPictures {
+    std::vector<const char*> names;
+    int32_t width = 0, height = 0;
+    uint32_t mask = 0;
+};
+struct ListViewData : FN_CTLDATA::Data {
+    bool deletesItems = false, keepsPlaces = false;   // by the Delete key; when an item is dropped inside
+    std::vector<const char*> items;
+    std::vector<int32_t> pictureOfItem;
+    ViewPictures large, small, state;
+    int32_t sortType = 0, inputMethod = 0;
+    uint32_t extendedViewStyle = 0;
+};
+struct TreeViewData : FN_CTLDATA::Data {
+    int32_t indent = 0;   // in layout units
+    bool deletesItems = false;
+    ViewPictures pictures, state;
+    int32_t sortType = 0, inputMethod = 0;
+};
+struct TreeViewState : FN_CTLDATA::State {
+    ~TreeViewState() override {
+        if (images) KZImageList_Destroy(images);
+        if (stateImages) KZImageList_Destroy(stateImages);
+    }
+    std::string editedText, shownText;
+    KZ_BITMAPLIST *images = nullptr, *stateImages = nullptr;
+};
+
+// ---- bars
+
+struct BarData : FN_CTLDATA::Data {   // scroll, track and progress bars; each has some of it
+    int32_t minimum = 0, maximum = 0, position = 0;
+    bool hasStandardSize = false;                                    // scroll bars
+    int32_t tickFrequency = 0, page = 0, line = 0, sliderSize = 0;   // track bars
+    int32_t step = 0;                                                // progress bars
+};
+
+// ---- shapes
+
+struct ShapeData : FN_CTLDATA::Data {
+    int32_t thickness = 0, lineStyle = 0;   // pixels, and a pen's style
+    uint32_t lineColor = 0, fillColor = 0, fillPattern = 0;
+    int32_t cornerWidth = 0, cornerHeight = 0;   // of round rectangles
+};
+
+// ---- user objects and tabs
+
+enum class UserObjectType { custom = 0, external = 1, vbx = 2 };
+struct ScrollSteps {   // of a window or user object; layout units and counts
+    int32_t unitsPerLine = 0, linesPerPage = 0, unitsPerColumn = 0, columnsPerPage = 0;
+};
+struct ScrollRange {   // pixels
+    int32_t line = 0, page = 0, maximum = 0, position = 0;
+};
+struct UserObjectData : FN_CTLDATA::Data {
+    UserObjectType type = UserObjectType::custom;
+    const char *className = nullptr, *library = nullptr;   // of an external one
+    ScrollSteps steps;
+    uint32_t tabTextColor = 0, tabBackColor = 0, pictureMask = 0;   // of a tab page
+    const char *picture = nullptr, *tip = nullptr;
+};
+struct UserObjectState : FN_CTLDATA::State {
+    HMODULE library = nullptr;     // an external one's
+    WNDPROC procedure = nullptr;   // its own
+    bool isTabPage = false, hasControls = false, wasConstructed = false;
+    int32_t tab = 0;   // its page's place, from 0
+    ScrollRange horizontal, vertical;
+};
+
+struct TabControlData : FN_CTLDATA::Data {
+    uint32_t tabStyle = 0;   // bits of the tab control
+    int32_t selected = 0;    // from 1
+    bool createsOnDemand = false;
+};
+struct TabControlState : FN_CTLDATA::State {
+    ~TabControlState() override = default;   // the control frees its image list
+    KZ_BITMAPLIST* images = nullptr;
+};
+
+// ---- what the presentation engine shows
+
+struct RowscapeData : FN_CTLDATA::Data {   // and DataStores, which have neither icon nor syntax
+    const char *object = nullptr, *icon = nullptr;
+    const char* syntax = nullptr;   // to be compiled in place of loading the object
+};

@@ -1,0 +1,23 @@
+// Dragging controls within an application, and user objects that scripts open and close.
+
+#pragma once
+
+#include "window/descriptor.h"
+
+inline namespace application {   // within the library
+
+int32_t FN_CtlDragAuto(HWND window);                 // 1 when a click begins a drag, or belongs to one
+int32_t FN_DragBegin(HWND window, uint32_t point);   // -1 while one runs
+int32_t FN_DragEnd(HWND window);                     // without a drop
+int32_t FN_DragFinish(HWND window);
+int32_t FN_DragMouseMove(HWND window, intptr_t value);
+void FN_DragShowFeedback(HWND window, int32_t mode);
+void FN_DragStopIfLost(HWND window);
+void FN_DragStop(HWND window);
+
+void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh);
+int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control);   // -1 when its window stays
+void FN_ControlArrayUpdate(obThis* session, FN_CTLDATA* parent);     // the field that lists its controls
+uint32_t FN_CtlLoadExternal(obThis* session, FN_CTLDATA* control);   // the style of its window
+
+}   // namespace application

@@ -1,0 +1,37 @@
+// A message of a window becomes an event of its object, and what the script answers becomes the message's result.
+//
+//     window procedure -> token of the message (message_events.h) -> event of the class -> arguments by the token's pattern ->
+//     the script -> its answer, or the control's own procedure
+
+#pragma once
+
+#include "objmgr/session/session.h"
+#include "platform/controls.h"
+#include "platform/message.h"
+
+inline constexpr uint32_t no_event = 0xFFFF;   // a message without a token
+
+inline constexpr int32_t event_ran = 0, event_missing = 1, event_not_fired = 2;   // other values: the run's failure
+
+inline namespace application {   // within the library
+
+int32_t FN_WndEvent(HWND window, uintptr_t word, intptr_t value, uint32_t token);
+int32_t FN_InstEvent(obThis* session, ob_obinst* instance, uintptr_t word, intptr_t value, uint32_t token);
+int32_t FN_InstEventById(obThis* session, ob_obinst* instance, uint32_t event);
+void FN_EventBroadcast(HWND window, uint32_t token);   // to all that lies in it; not to a window itself
+int32_t FN_EventDispatch(obThis* session, ob_obinst* instance, uintptr_t word, intptr_t value, uint32_t token,
+                         uint32_t event);
+
+// The event, and unless the script has dealt with the message the old procedure.
+intptr_t FN_WndDefault(WNDPROC old, HWND window, uint32_t message, uintptr_t word, intptr_t value, uint32_t token);
+intptr_t FN_WndDefaultEvent(HWND window, uint32_t message, uintptr_t word, intptr_t value, uint32_t token,
+                            int32_t* handled);
+intptr_t FN_CallOldProc(WNDPROC procedure, HWND window, uint32_t message, uintptr_t word, intptr_t value);
+
+intptr_t FN_CtlNotify(HWND window, uint32_t message, uintptr_t word,
+                      HWND control);   // WM_COMMAND, WM_HSCROLL, WM_VSCROLL
+intptr_t FN_CtlNotifyWm(HWND window, uint32_t message, uintptr_t word, NMHDR* header);
+intptr_t FN_WndMenuEvent(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+intptr_t FN_DataStoreNotify(HWND window, uint32_t message, uintptr_t word, HWND control, void* context);
+
+}   // namespace application

@@ -1,0 +1,28 @@
+// What the window layer paints itself: shapes, which have no window, and controls that their parent draws.
+
+#pragma once
+
+#include "platform/controls.h"
+#include "platform/list_controls.h"
+#include "window/control_data.h"
+
+inline namespace application {   // within the library
+
+void FN_DrawObjPaintAll(HWND window, HDC context);   // all visible shapes of a window
+void FN_DrawObjShow(obThis* session, FN_CTLDATA* shape, int32_t setField);
+void FN_DrawObjHide(obThis* session, FN_CTLDATA* shape, int32_t setField);
+void FN_DrawObjMove(obThis* session, FN_CTLDATA* shape, int32_t x, int32_t y, int32_t setField);
+void FN_DrawObjResize(obThis* session, FN_CTLDATA* shape, int32_t width, int32_t height, int32_t setField);
+void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta);
+
+int32_t FN_OwnerDraw(obThis* session, FN_CTLDATA* control, const DRAWITEMSTRUCT* item);   // 1 when it painted
+int32_t FN_OwnerDrawFromHwnd(const DRAWITEMSTRUCT* item);
+int32_t FN_MeasureItemCheck(HWND window, MEASUREITEMSTRUCT* item);
+int32_t FN_DeleteItemRelease(const DELETEITEMSTRUCT* item);
+void FN_StaticTextNCPaint(FN_CTLDATA* label);
+void FN_OwnerInit(obThis* session, FN_CTLDATA* control);   // its picture
+void FN_OwnerInitIfPicture(obThis* session, FN_CTLDATA* control);
+void FN_OwnerFree(obThis* session, FN_CTLDATA* control);
+void FN_AnimPictureTick(FN_CTLDATA* control);   // timer 13
+
+}   // namespace application

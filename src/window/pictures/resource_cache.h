@@ -1,0 +1,50 @@
+// Pictures, icons, pointers, brushes and fonts by description, shared within a session and counted.
+//
+// Whoever gets a handle releases it (`FN_ResRelease`). Names with "!" are those of the pictures that the library has.
+
+#pragma once
+
+#include "controls/pictures/image_list.h"
+#include "platform/font.h"
+#include "window/descriptor.h"
+
+inline constexpr uint32_t color_transparent = 0x20000000;   // in a colour word: none at all
+
+KZ_API COLORREF FN_ResGetColor(uint32_t colorWord);
+KZ_API int32_t FN_ResDestroy(obThis* session, HGDIOBJ handle);   // as `FN_ResRelease`
+struct FN_STOCK_PICTURE {
+    const char* name;
+    uint32_t id;
+};
+KZ_API uint32_t FN_ResGetBitmapID(const char* name);   // 0 for none
+KZ_API uint32_t FN_ResGetIconID(const char* name);
+KZ_API uint32_t FN_ResGetCursorID(const char* name);
+KZ_API const char* FN_ResGetBitmapName(uint32_t row);   // null after the last one
+KZ_API const FN_STOCK_PICTURE* FN_ResGetBitmapTable(uint32_t* count);
+KZ_API const FN_STOCK_PICTURE* FN_ResGetIconTable(uint32_t* count);
+KZ_API const FN_STOCK_PICTURE* FN_ResGetCursorTable(uint32_t* count);
+
+inline namespace application {   // within the library
+
+inline COLORREF FN_ColorFromWord(uint32_t colorWord) {
+    return FN_ResGetColor(colorWord);
+}
+// 0 when there is no such thing.
+HBITMAP FN_ResCreateBitmap(obThis* session, HWND window, const char* name);
+HBITMAP FN_ResCreateBitmap3D(obThis* session, HWND window, const char* name);   // its greys follow the system's colours
+HBITMAP FN_ResCreateBitmapFromIcon(obThis* session, HWND window, const char* name);
+HICON FN_ResGetIcon(obThis* session, HWND window, const char* name);
+HICON FN_ResGetSmallIcon(obThis* session, HWND window, const char* name);
+HICON FN_ResCopyIcon(obThis* session, HWND window, HICON icon);   // the caller's own
+HCURSOR FN_ResGetCursor(obThis* session, HWND window, const char* name);
+HBRUSH FN_ResGetBrush(obThis* session, uint32_t brushWord);   // RGB, and a fill pattern in the high byte
+HFONT FN_ResGetFont(obThis* session, LOGFONTA* font);         // a negative height is in points
+int32_t FN_ResRelease(obThis* session, HGDIOBJ handle);       // 0 when it isn't the cache's
+uint32_t FN_ResGetTransparentColor(obThis* session, HWND window, const char* name, int32_t in3D);
+
+// Adds a named picture, in the list's size. Its place, from 1, or -1. With an object the size and the mask come from its fields,
+// from `field` on, and are written back. A list is made when there is none.
+int32_t FN_ImageListAddPicture(obThis* session, ob_obinst* instance, uint32_t field, HWND window, const char* name,
+                               int32_t* width, int32_t* height, uint32_t* mask, KZ_BITMAPLIST** list, int32_t isSmall);
+
+}   // namespace application

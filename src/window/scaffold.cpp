@@ -1,0 +1,543 @@
+// Functions of the window layer that are still to be written. Whoever writes one takes its line away; the file goes with the last.
+
+#include "window/active_objects.h"
+#include "window/controls/creation.h"
+#include "window/controls/updates.h"
+#include "window/descriptor.h"
+#include "window/dragging/dragging.h"
+#include "window/events/dispatch.h"
+#include "window/events/posted_events.h"
+#include "window/menus/menu_items.h"
+#include "window/pictures/drawing.h"
+#include "window/pictures/resource_cache.h"
+#include "window/tabs/tab_pages.h"
+#include "window/toolbars/toolbars.h"
+#include "window/windows/keyboard.h"
+#include "window/windows/opening.h"
+
+// ---- active_objects.h
+__attribute__((weak)) int32_t FN_RtHandle(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) HWND FN_RtActiveWnd(obThis*) {
+    return {};
+}
+__attribute__((weak)) void* FN_RtWndProp(HWND, int32_t) {
+    return {};
+}
+__attribute__((weak)) void FN_RtBroadcast(obThis*, uint32_t, uint32_t, uintptr_t, intptr_t) {}
+__attribute__((weak)) FN_CTLDATA* application::FN_ActObjAdd(obThis*, FN_CTLDATA*, HWND) {
+    return {};
+}
+__attribute__((weak)) FN_CTLDATA* application::FN_ActObjFindHwnd(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ActObjHasHwnd(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) FN_CTLDATA* application::FN_ActObjCheck(obThis*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) FN_CTLDATA* application::FN_CtlFromHwnd(HWND) {
+    return {};
+}
+__attribute__((weak)) FN_CTLDATA* application::FN_CtlFromInst(obThis*, ob_obinst*) {
+    return {};
+}
+__attribute__((weak)) obThis* application::FN_RtFromHwnd(HWND) {
+    return {};
+}
+__attribute__((weak)) FN_RUNTIME_DATA* application::FN_RtDataFromHwnd(HWND) {
+    return {};
+}
+__attribute__((weak)) void* application::FN_GetFromHwnd(HWND, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ActObjCountWindows(obThis*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ActObjCountOfWindow(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ActObjBroadcast(obThis*, uint32_t, uint32_t, uintptr_t, intptr_t) {}
+__attribute__((weak)) FN_CTLDATA* application::FN_ActObjFindGraphPart(obThis*, ob_obinst*, int32_t*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ActObjRemoveWindow(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) std::vector<HWND> application::FN_WndList(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) std::vector<HWND> application::FN_WndListByType(obThis*, uint32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_WndCloseAll(obThis*, int32_t) {}
+__attribute__((weak)) void application::FN_WndEnableOthers(obThis*, HWND, int32_t) {}
+__attribute__((weak)) void application::FN_WndResponseDisable(HWND) {}
+__attribute__((weak)) void application::FN_IdleTouch(HWND) {}
+__attribute__((weak)) void application::FN_RichTextLoad() {}
+__attribute__((weak)) void application::FN_RichTextFree() {}
+
+// ---- controls/creation.h
+__attribute__((weak)) HBRUSH FN_CtlColor(obThis*, FN_CTLDATA*, HDC) {
+    return {};
+}
+__attribute__((weak)) HWND FN_CtlRecreate(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlCreate(obThis*, FN_CTLDATA*, HWND) {
+    return {};
+}
+__attribute__((weak)) FN_CTLDATA* application::FN_CtlCreateAll(obThis*, ob_obinst*, HWND) {
+    return {};
+}
+__attribute__((weak)) void application::FN_CtlPostCreate(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlSubclass(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlUnsubclass(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlResCreate(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlResFree(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlResBrush(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlResCursor(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlResFont(obThis*, FN_CTLDATA*, int32_t) {}
+__attribute__((weak)) void application::FN_CtlResIcons(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) HBRUSH application::FN_CtlColorMsg(HWND, HWND, HDC) {
+    return {};
+}
+__attribute__((weak)) HWND application::FN_CtlRecreateDesc(obThis*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) HWND application::FN_CtlRecreateInPlace(obThis*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_CtlFree(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlFreeAll(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_MdiSheetsReplaceObj(obThis*, HWND, HWND) {}
+
+// ---- controls/updates.h
+__attribute__((weak)) void application::FN_UpdVisible(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdGeometry(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdTabOrder(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdDragIcon(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdBringToTop(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdFont(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdPointer(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdEnabled(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdText(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdTextColor(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdBackColor(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdBorder(obThis*, FN_CTLDATA*, uint32_t, uint32_t, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdChecked(obThis*, FN_CTLDATA*, uint32_t, bool) {}
+__attribute__((weak)) void application::FN_UpdLimit(obThis*, FN_CTLDATA*, uint32_t) {}
+__attribute__((weak)) void application::FN_CtlRestyle(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_CtlSetStyleBits(obThis*, FN_CTLDATA*, uint32_t, uint32_t) {}
+__attribute__((weak)) void application::FN_CtlSetExStyleBits(obThis*, FN_CTLDATA*, uint32_t, uint32_t) {}
+__attribute__((weak)) void application::FN_UpdReadOnlyField(obThis*, ob_obinst*, uint32_t) {}
+
+// ---- descriptor.h
+__attribute__((weak)) int32_t FN_FieldGetCtl(obThis*, ob_obinst*, uint32_t, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) int32_t FN_FieldGetUO(obThis*, ob_obinst*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) int32_t FN_FieldGetWN(obThis*, ob_obinst*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) const char* FN_FieldGetAppString(obThis*, uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlDescInit(obThis*, ob_obinst*, uint32_t, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlFill(obThis*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlRefill(obThis*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_CtlFreeExtra(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) ob_obinst* application::FN_FieldGetObjectOrName(obThis*, ob_obinst*) {
+    return {};
+}
+
+// ---- dragging/dragging.h
+__attribute__((weak)) int32_t application::FN_CtlDragAuto(HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_DragBegin(HWND, uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_DragEnd(HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_DragFinish(HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_DragMouseMove(HWND, intptr_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_DragShowFeedback(HWND, int32_t) {}
+__attribute__((weak)) void application::FN_DragStopIfLost(HWND) {}
+__attribute__((weak)) void application::FN_DragStop(HWND) {}
+__attribute__((weak)) void application::FN_UserObjectAttach(obThis*, FN_CTLDATA*, FN_CTLDATA*) {}
+__attribute__((weak)) int32_t application::FN_UserObjectDetach(obThis*, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ControlArrayUpdate(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) uint32_t application::FN_CtlLoadExternal(obThis*, FN_CTLDATA*) {
+    return {};
+}
+
+// ---- events/dispatch.h
+__attribute__((weak)) int32_t application::FN_WndEvent(HWND, uintptr_t, intptr_t, uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_InstEvent(obThis*, ob_obinst*, uintptr_t, intptr_t, uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_InstEventById(obThis*, ob_obinst*, uint32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_EventBroadcast(HWND, uint32_t) {}
+__attribute__((weak)) int32_t application::FN_EventDispatch(obThis*, ob_obinst*, uintptr_t, intptr_t, uint32_t,
+                                                            uint32_t) {
+    return {};
+}
+__attribute__((weak)) intptr_t application::FN_WndDefault(WNDPROC, HWND, uint32_t, uintptr_t, intptr_t, uint32_t) {
+    return {};
+}
+__attribute__((weak)) intptr_t application::FN_WndDefaultEvent(HWND, uint32_t, uintptr_t, intptr_t, uint32_t,
+                                                               int32_t*) {
+    return {};
+}
+__attribute__((weak)) intptr_t application::FN_CallOldProc(WNDPROC, HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}
+__attribute__((weak)) intptr_t application::FN_CtlNotify(HWND, uint32_t, uintptr_t, HWND) {
+    return {};
+}
+__attribute__((weak)) intptr_t application::FN_CtlNotifyWm(HWND, uint32_t, uintptr_t, NMHDR*) {
+    return {};
+}
+__attribute__((weak)) intptr_t application::FN_WndMenuEvent(HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}
+__attribute__((weak)) intptr_t application::FN_DataStoreNotify(HWND, uint32_t, uintptr_t, HWND, void*) {
+    return {};
+}
+
+// ---- events/posted_events.h
+__attribute__((weak)) int32_t fnHandleTriggerEventMsg(FN_TRIGGER*) {
+    return {};
+}
+__attribute__((weak)) int32_t FN_PostedRoutine(obThis*, ob_obinst*, void*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_TriggerRun(FN_TRIGGER*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_MessageSetParms(obThis*, int32_t, int32_t) {}
+__attribute__((weak)) int32_t application::FN_PostMessageQueued(HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}
+
+// ---- menus/menu_items.h
+__attribute__((weak)) int32_t application::FN_FieldGetMN(obThis*, ob_obinst*, MenuItem*) {
+    return {};
+}
+__attribute__((weak)) HMENU application::FN_MenuBarCreate(obThis*, ob_obinst*, HWND) {
+    return {};
+}
+__attribute__((weak)) HMENU application::FN_MenuBarBuild(obThis*, BuiltMenu*, ob_obinst*) {
+    return {};
+}
+__attribute__((weak)) HACCEL application::FN_MenuAccelTable(obThis*, BuiltMenu*, HWND) {
+    return {};
+}
+__attribute__((weak)) std::vector<MenuItem*> application::FN_MenuItemsFind(obThis*, HWND, HMENU) {
+    return {};
+}
+__attribute__((weak)) void application::FN_MenuItemsRemove(obThis*, HWND) {}
+__attribute__((weak)) MenuItem* application::FN_MenuItemFindId(obThis*, uint32_t) {
+    return {};
+}
+__attribute__((weak)) MenuItem* application::FN_MenuItemFindPopup(obThis*, HWND, HMENU) {
+    return {};
+}
+__attribute__((weak)) MenuItem* application::FN_MenuItemFindPos(obThis*, HWND, HMENU, uint32_t) {
+    return {};
+}
+__attribute__((weak)) MenuItem* application::FN_MenuItemFindInst(obThis*, ob_obinst*) {
+    return {};
+}
+__attribute__((weak)) std::vector<MenuItem*> application::FN_MenuItemsOfInst(obThis*, ob_obinst*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_MenuItemEnable(obThis*, MenuItem*, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_MenuItemShow(obThis*, MenuItem*, int32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_MenuSelectHelp(obThis*, MenuItem*, HWND, uint32_t) {}
+__attribute__((weak)) int32_t application::FN_WndChangeMenu(obThis*, FN_CTLDATA*, ob_obinst*, int32_t, int32_t) {
+    return {};
+}
+
+// ---- pictures/drawing.h
+__attribute__((weak)) void application::FN_DrawObjPaintAll(HWND, HDC) {}
+__attribute__((weak)) void application::FN_DrawObjShow(obThis*, FN_CTLDATA*, int32_t) {}
+__attribute__((weak)) void application::FN_DrawObjHide(obThis*, FN_CTLDATA*, int32_t) {}
+__attribute__((weak)) void application::FN_DrawObjMove(obThis*, FN_CTLDATA*, int32_t, int32_t, int32_t) {}
+__attribute__((weak)) void application::FN_DrawObjResize(obThis*, FN_CTLDATA*, int32_t, int32_t, int32_t) {}
+__attribute__((weak)) void application::FN_DrawObjScroll(HWND, int32_t, int32_t) {}
+__attribute__((weak)) int32_t application::FN_OwnerDraw(obThis*, FN_CTLDATA*, const DRAWITEMSTRUCT*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_OwnerDrawFromHwnd(const DRAWITEMSTRUCT*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_MeasureItemCheck(HWND, MEASUREITEMSTRUCT*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_DeleteItemRelease(const DELETEITEMSTRUCT*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_StaticTextNCPaint(FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_OwnerInit(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_OwnerInitIfPicture(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_OwnerFree(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_AnimPictureTick(FN_CTLDATA*) {}
+
+// ---- pictures/resource_cache.h
+__attribute__((weak)) COLORREF FN_ResGetColor(uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t FN_ResDestroy(obThis*, HGDIOBJ) {
+    return {};
+}
+__attribute__((weak)) uint32_t FN_ResGetBitmapID(const char*) {
+    return {};
+}
+__attribute__((weak)) uint32_t FN_ResGetIconID(const char*) {
+    return {};
+}
+__attribute__((weak)) uint32_t FN_ResGetCursorID(const char*) {
+    return {};
+}
+__attribute__((weak)) const char* FN_ResGetBitmapName(uint32_t) {
+    return {};
+}
+__attribute__((weak)) const FN_STOCK_PICTURE* FN_ResGetBitmapTable(uint32_t*) {
+    return {};
+}
+__attribute__((weak)) const FN_STOCK_PICTURE* FN_ResGetIconTable(uint32_t*) {
+    return {};
+}
+__attribute__((weak)) const FN_STOCK_PICTURE* FN_ResGetCursorTable(uint32_t*) {
+    return {};
+}
+__attribute__((weak)) HBITMAP application::FN_ResCreateBitmap(obThis*, HWND, const char*) {
+    return {};
+}
+__attribute__((weak)) HBITMAP application::FN_ResCreateBitmap3D(obThis*, HWND, const char*) {
+    return {};
+}
+__attribute__((weak)) HBITMAP application::FN_ResCreateBitmapFromIcon(obThis*, HWND, const char*) {
+    return {};
+}
+__attribute__((weak)) HICON application::FN_ResGetIcon(obThis*, HWND, const char*) {
+    return {};
+}
+__attribute__((weak)) HICON application::FN_ResGetSmallIcon(obThis*, HWND, const char*) {
+    return {};
+}
+__attribute__((weak)) HICON application::FN_ResCopyIcon(obThis*, HWND, HICON) {
+    return {};
+}
+__attribute__((weak)) HCURSOR application::FN_ResGetCursor(obThis*, HWND, const char*) {
+    return {};
+}
+__attribute__((weak)) HBRUSH application::FN_ResGetBrush(obThis*, uint32_t) {
+    return {};
+}
+__attribute__((weak)) HFONT application::FN_ResGetFont(obThis*, LOGFONTA*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ResRelease(obThis*, HGDIOBJ) {
+    return {};
+}
+__attribute__((weak)) uint32_t application::FN_ResGetTransparentColor(obThis*, HWND, const char*, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ImageListAddPicture(obThis*, ob_obinst*, uint32_t, HWND, const char*,
+                                                                  int32_t*, int32_t*, uint32_t*, KZ_BITMAPLIST**,
+                                                                  int32_t) {
+    return {};
+}
+
+// ---- tabs/tab_pages.h
+__attribute__((weak)) void FN_TabRenumber(HWND) {}
+__attribute__((weak)) void application::FN_TabPageAdd(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) int32_t application::FN_TabUpdatePage(obThis*, FN_CTLDATA*, uint32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_TabResize(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) int32_t application::FN_TabSetCurSel(obThis*, FN_CTLDATA*, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_TabMove(FN_CTLDATA*, int32_t, int32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_TabCreateAllPages(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_TabSelChanged(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) int32_t application::FN_TabHitTest(obThis*, ob_obinst*) {
+    return {};
+}
+
+// ---- toolbars/toolbars.h
+__attribute__((weak)) FN_TOOLSET* application::FN_ToolBarInit(STG_CONTEXT*, obThis*, HWND, int32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolBarUninit(FN_TOOLSET*) {}
+__attribute__((weak)) uint32_t application::FN_ToolBarFlags(const FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolBarSetFlags(FN_TOOLSET*, uint32_t, uint32_t) {}
+__attribute__((weak)) void application::FN_ToolBarSize(FN_TOOLSET*, uint32_t) {}
+__attribute__((weak)) void application::FN_ToolBarShowText(FN_TOOLSET*, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarShowTips(FN_TOOLSET*, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarActivate(FN_TOOLSET*, int32_t) {}
+__attribute__((weak)) FN_TOOLSET* application::FN_ToolBarFromHwnd(HWND) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolSetActivate(FN_TOOLSET*, HWND, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarBuildFromMenu(obThis*, HWND, const BuiltMenu*) {}
+__attribute__((weak)) void application::FN_ToolItemMenuUpdate(obThis*, MenuItem*, uint32_t) {}
+__attribute__((weak)) void application::FN_ToolBarRemoveAll(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_ToolBarDropEmptyGroups(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_ToolBarDestroyAll(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_ToolBarSetTitles(FN_TOOLSET*, const char*, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarWindowNotify(HWND, uint32_t, intptr_t) {}
+__attribute__((weak)) int32_t application::FN_ToolBarGetInfo(obThis*, HWND, uint32_t, int32_t*, int32_t*,
+                                                             const char**) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolBarGetFloatPos(obThis*, HWND, uint32_t, RECT*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolBarGetFixedPos(obThis*, HWND, uint32_t, int32_t*, int32_t*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolBarSetFloatPos(FN_TOOLSET*, uint32_t, const RECT*) {}
+__attribute__((weak)) int32_t application::FN_WorkSpaceHasToolbar(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WorkSpaceRect(obThis*, HWND, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupShow(FN_TOOLSET*, uint32_t, int32_t, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupMove(FN_TOOLSET*, uint32_t, uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupSetCaption(FN_TOOLSET*, uint32_t, const char*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupSetRow(FN_TOOLSET*, uint32_t, int32_t, int32_t, int32_t) {
+    return {};
+}
+
+// ---- windows/keyboard.h
+__attribute__((weak)) intptr_t application::FN_CtlDefaultProc(HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlKeyDown(HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlMnemonic(HWND, uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WndDefaultCancelKey(HWND, uintptr_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WndHasDefaultButton(HWND) {
+    return {};
+}
+__attribute__((weak)) void application::FN_WndCloseDropDowns(HWND) {}
+__attribute__((weak)) void application::FN_EditNotifyModified(HWND, HWND, uint32_t) {}
+__attribute__((weak)) void application::FN_RadioGroupsBuild(HWND) {}
+__attribute__((weak)) int32_t application::FN_RadioCheckInGroup(FN_CTLDATA*, int32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_GroupBoxFocus(HWND) {}
+__attribute__((weak)) void application::FN_CtlNotifyBefore(obThis*, FN_CTLDATA*, uintptr_t, intptr_t) {}
+__attribute__((weak)) intptr_t application::FN_CtlNotifyAfter(obThis*, FN_CTLDATA*, uintptr_t, intptr_t) {
+    return {};
+}
+
+// ---- windows/opening.h
+__attribute__((weak)) int32_t application::FN_WndOpen(obThis*, ob_obinst*, HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WndOpenSheet(obThis*, ob_obinst*, HWND, int32_t, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WndCreate(HWND, const CREATESTRUCTA*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlCreateChildren(obThis*, HWND, FN_CTLDATA*) {
+    return {};
+}
+__attribute__((weak)) HWND application::FN_TabOrderBuild(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) void application::FN_WndOpened(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_WndShow(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_WndClose(HWND) {}
+__attribute__((weak)) int32_t application::FN_WndNcDestroy(HWND) {
+    return {};
+}
+__attribute__((weak)) void application::FN_WndMdiActivate(HWND, HWND, HWND) {}
+__attribute__((weak)) void application::FN_WndActivated(HWND) {}
+__attribute__((weak)) void application::FN_WndFrameResized(HWND) {}
+__attribute__((weak)) void application::FN_WndHScroll(HWND, uintptr_t) {}
+__attribute__((weak)) void application::FN_WndVScroll(HWND, uintptr_t) {}
+__attribute__((weak)) void application::FN_WndScrollRange(HWND) {}
+__attribute__((weak)) int32_t application::FN_WndEraseBkgnd(obThis*, FN_CTLDATA*, HDC) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_CtlEraseBkgnd(HWND, HDC) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WndSetCursor(HWND, int32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_WndPaintIcon(HWND, HDC) {}
+__attribute__((weak)) void application::FN_WndSaveFocus(HWND) {}
+__attribute__((weak)) void application::FN_WndRestoreFocus(HWND) {}
+__attribute__((weak)) void application::FN_WndSetLastFocus(HWND) {}
+__attribute__((weak)) void application::FN_WndFocusFirst(obThis*, HWND) {}
+__attribute__((weak)) HWND application::FN_FindFrameWindow(HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WndSendToDescendants(HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_WndSendToUnownedChildren(HWND, uint32_t, uintptr_t, intptr_t) {}
+__attribute__((weak)) HWND application::FN_TooltipWindowGet(HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_MicroHelpCreate(obThis*, FN_CTLDATA*, ob_obinst*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_MicroHelpSet(HWND, const char*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_MicroHelpLayout(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_MicroHelpDestroy(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}

@@ -1,0 +1,28 @@
+// Using a window by keys: the tab order, letters that stand for controls, Enter and Escape, groups of option buttons.
+//
+// Applications' windows are no dialogs, so all this is the window layer's. What it does around the event of a control's
+// notification stands here, too: before it the object's fields follow the control, after it the class does its own part.
+
+#pragma once
+
+#include "window/descriptor.h"
+
+inline namespace application {   // within the library
+
+// What each control's procedure asks first: colours, dragging, activity, keys. Not 0: nothing more is to be done.
+intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value);   // 1 when it was for the window
+int32_t FN_CtlMnemonic(HWND control, uint32_t character);                              // 1 when a control took it
+int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);                            // 1 when it pressed a button
+int32_t FN_WndHasDefaultButton(HWND window);
+void FN_WndCloseDropDowns(HWND window);
+void FN_EditNotifyModified(HWND edit, HWND tested, uint32_t code);
+
+void FN_RadioGroupsBuild(HWND window);
+int32_t FN_RadioCheckInGroup(FN_CTLDATA* button, int32_t clicked);
+void FN_GroupBoxFocus(HWND group);
+
+void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value);
+intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value);
+
+}   // namespace application

@@ -1,0 +1,71 @@
+// Opening a window of an application with all that is in it, and taking it down again.
+//
+//     FN_WndOpen ... FN_CtlCreate ... WM_CREATE: FN_WndCreate (controls, tab order, menu, toolbars), the events Constructor and
+//     Open ... shown ... for a response window, a message loop until it closes
+
+#pragma once
+
+#include "window/windows/window_data.h"
+
+struct CREATESTRUCTA;
+
+struct BuiltMenu {   // menus/menu_items.h
+    HMENU bar = 0;
+    std::vector<struct MenuItem*> items;
+};
+
+struct WindowCreation {   // the creation parameter; deleted at the end of WM_CREATE
+    obThis* session;
+    FN_CTLDATA* control;
+    BuiltMenu menu;
+    int32_t sheetMenuPosition = -1;
+    intptr_t callbackValue = 0;
+    HMENU (*callback)(WindowCreation* creation, HWND window, int32_t one, intptr_t value, int32_t zero) = nullptr;
+};
+
+inline namespace application {   // within the library
+
+inline constexpr int32_t window_opened = 1, window_refused = -1;
+int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent);   // for a response window after it has closed
+int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, int32_t sheetMenuPosition,
+                        int32_t arrangement);
+int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* creation);                // 0 when it can't be
+int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first);   // enters them; how many
+HWND FN_TabOrderBuild(obThis* session, HWND window);   // the first tab stop, or the window itself
+void FN_WndOpened(obThis* session, FN_CTLDATA* control);
+void FN_WndShow(obThis* session, HWND window);
+
+void FN_WndClose(HWND window);
+int32_t FN_WndNcDestroy(HWND window);   // 1 when nothing but DataStores is left
+
+void FN_WndMdiActivate(HWND sheet, HWND deactivated, HWND activated);
+void FN_WndActivated(HWND window);
+void FN_WndFrameResized(HWND frame);
+
+void FN_WndHScroll(HWND window, uintptr_t code);
+void FN_WndVScroll(HWND window, uintptr_t code);
+void FN_WndScrollRange(HWND window);   // after it was sized
+
+int32_t FN_WndEraseBkgnd(obThis* session, FN_CTLDATA* control, HDC context);   // 1 when it painted
+int32_t FN_CtlEraseBkgnd(HWND window, HDC context);
+int32_t FN_WndSetCursor(HWND window, int32_t hit);
+void FN_WndPaintIcon(HWND window, HDC context);
+
+void FN_WndSaveFocus(HWND window);
+void FN_WndRestoreFocus(HWND window);
+void FN_WndSetLastFocus(HWND control);
+void FN_WndFocusFirst(obThis* session, HWND window);
+
+HWND FN_FindFrameWindow(HWND window);   // the window of the application around it
+int32_t FN_WndSendToDescendants(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+void FN_WndSendToUnownedChildren(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+HWND FN_TooltipWindowGet(HWND control);   // made at the first use
+
+// The line of help at the bottom of a frame (micro_help.cpp).
+int32_t FN_MicroHelpCreate(obThis* session, FN_CTLDATA* frame, ob_obinst* sheetArea);   // its height
+int32_t FN_MicroHelpSet(HWND window, const char* text);   // null for the usual one; -1 without such a line
+void FN_MicroHelpLayout(obThis* session, HWND frame);
+void FN_MicroHelpDestroy(obThis* session, FN_CTLDATA* frame);
+intptr_t FN_HelpWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value);
+
+}   // namespace application

@@ -1,0 +1,70 @@
+// What the window layer keeps for each open window of an application.
+
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "window/control_data.h"
+#include "window/descriptor.h"
+
+struct FN_TOOLSET;
+
+enum WindowType : uint32_t {   // as the application declares it
+    type_main = 0,
+    type_child = 1,
+    type_popup = 2,
+    type_response = 3,
+    type_frame = 4,
+    type_frame_with_help = 5,   // with a line of help at the bottom
+};
+
+enum WindowKind : uint32_t {   // as it was opened. Not the same numbers
+    window_main = 0,
+    window_child = 1,
+    window_popup = 2,
+    window_response = 3,
+    window_frame = 4,
+    window_sheet = 5,   // within a frame
+};
+
+inline constexpr int32_t sheet_area_id = 2000;   // the control id of a frame's client window, in which its sheets lie
+
+enum WindowShape : uint32_t { shape_normal = 0, shape_minimized = 1, shape_maximized = 2 };
+
+struct WindowData : FN_CTLDATA::Data {
+    const char *menuName = nullptr, *icon = nullptr;
+    WindowType type = type_main;
+    WindowShape shape = shape_normal;
+    ScrollSteps steps;
+    bool showsToolbar = false, isCentered = false;
+    uint32_t toolbarAlignment = 0;
+    int32_t toolbarX = 0, toolbarY = 0, toolbarWidth = 0, toolbarHeight = 0;   // layout units
+};
+
+struct WindowState : FN_CTLDATA::State {
+    WindowKind kind = window_main;
+    bool isClosing = false, isAskedToClose = false, isOpened = false, hasCustomToolbar = false;
+    HWND firstInTabOrder = 0, controlToFocus = 0;
+    HWND defaultButton = 0, shownDefaultButton = 0, cancelButton = 0;
+    HMENU menu = 0, sheetMenu = 0;   // the second lists the sheets
+    HACCEL accelerators = 0;
+    FN_TOOLSET* toolbars = nullptr;             // a sheet has its frame's
+    std::array<uint16_t, 16> toolbarGroups{};   // by toolbar number, from 0; 0 for none
+    HWND helpLine = 0;
+    int32_t helpLineHeight = 0;
+    HFONT helpLineFont = 0;
+    std::string helpText;
+    HWND tooltip = 0;
+    ScrollRange horizontal, vertical;
+    void* activeOleObject = nullptr;
+};
+
+inline namespace application {   // within the library
+
+// The records of an open window of an application; null for anything else.
+inline WindowState* windowStateOf(FN_CTLDATA* control) {
+    return control && control->type == class_window ? &stateOf<WindowState>(*control) : nullptr;
+}
+
+}   // namespace application
