@@ -282,8 +282,19 @@ ValuePtr Checker::field(Position at, ValuePtr object, const std::string& name) {
     int32_t isArray = 0, status = 0;
     OB_DATA_NODE* cell = nullptr;
     const OB_ARRAY_DEF* bounds = nullptr;
-    uint16_t index = ob_type_field_ref(session_, &group, &type, lower.c_str(), names_.group, scope_.type, &fieldType,
-                                       &isArray, &marks, &cell, &bounds, &status);
+    const auto find = [&](OB_GROUP* from, ob_class_hndl caller) {
+        return ob_type_field_ref(session_, &group, &type, lower.c_str(), from, caller, &fieldType, &isArray, &marks,
+                                 &cell, &bounds, &status);
+    };
+    // Its type is made known here first, under a name that no other class has.
+    uint16_t index = find(nullptr, no_class);
+    const uint16_t knownAs =
+        cell && !status ? names_.fieldType(object->type.code, group, fieldType) : uint16_t{type_none};
+    group = names_.group;
+    type = object->type.code;
+    cell = nullptr;
+    index = find(names_.group, scope_.type);
+    if (knownAs != type_none) fieldType = knownAs;
     if (status == field_refused) return refuse(at, "The field " + name + " is not accessible here");
     if (!cell || status) return nullptr;
     if (marks & field_indirect) return property(at, std::move(object), group, type, lower);
@@ -735,7 +746,11 @@ ValuePtr Checker::creation(Position at, const Create& create) {
     if (!type.isObject() || type.isCopied)
         return refuse(
             at, "Only objects are created; a variable of the type " + create.type.name + " has its value already");
-    return makeValue(ValueKind::creation, at, type);
+    ValuePtr value = makeValue(ValueKind::creation, at, type);
+    // A descendant may have changed an object that lies within this one.
+    const bool isInner = scope_.hasObject && ob_get_nested_class(session_, names_.group, type.code) != no_class;
+    value->opcode = isInner ? SM_CREATE : SM_CREATE_EXT_OBJ;
+    return value;
 }
 
 }   // namespace compiler

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 
+#include "event_heads.h"
 #include "literals.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
@@ -42,6 +43,8 @@ OB_ACCESS accessOf(Access access) {
 void Declarations::declare() {
     declareTypes();
     checkName();
+    completeEvents(file_, names_, declared_);
+    addLifeEvents(file_, names_, declared_);
     // A global function is a class of its own with that one function.
     for (const Routine& routine : file_.routines)
         if (routine.head.isGlobal) declareFunctionClass(routine);
@@ -78,7 +81,54 @@ void Declarations::checkName() {
 
 void Declarations::declareTypes() {
     std::vector<const Type*> underWay;
-    for (const Type& type : file_.types) declareName(type, underWay);
+    // An object within another one may come from the ancestor of that one, which is known then.
+    for (const bool isInner : {false, true})
+        for (const Type& type : file_.types)
+            if (!type.within.empty() == isInner) declareName(type, underWay);
+    for (const Routine& routine : file_.routines)
+        if (!routine.owner.empty()) declareInherited(lowerCase(routine.owner));
+}
+
+bool Declarations::isDeclared(const std::string& name) const {
+    return std::ranges::any_of(declared_, [&](const Declared& one) { return lowerCase(one.type->name) == name; });
+}
+
+// A class within others that came into the group with an ancestor. Null for any other one.
+ob_class_entry* Declarations::inheritedClass(const std::string& name) {
+    OB_GROUP* group = group_;
+    const ob_class_hndl type = ob_type_reference(session_, group_, name.c_str());
+    ob_class_entry* entry = type == no_class ? nullptr : ob_get_class_entry(session_, &group, type);
+    const bool isInner = entry && group == group_ && entry->definition && entry->definition->nested != no_class;
+    return isInner && !isDeclared(name) ? entry : nullptr;
+}
+
+// Whoever writes an event of an inherited object, or puts another one into it, need not name its type.
+void Declarations::declareInherited(const std::string& name) {
+    const ob_class_entry* entry = inheritedClass(name);
+    if (!entry) return;
+    const char* outer = ob_class_name(session_, {group_->id, entry->definition->nested});
+    Type& type = inherited_.emplace_back();
+    type.name = name;
+    type.within = outer ? outer : "";
+    std::vector<const Type*> underWay;
+    declareName(type, underWay);
+}
+
+// Of an object that an ancestor of the class around it has.
+ob_class_hndl Declarations::inheritedAncestor(const Type& type) {
+    const ob_class_entry* entry = inheritedClass(lowerCase(type.name));
+    const std::string where = type.within.empty() ? "" : " within " + type.within;
+    if (!entry) {
+        names_.report(type.at, "Expected 'from' and the ancestor of the type " + type.name +
+                                   (where.empty() ? where : ": nothing" + where + " has this name yet"));
+        return no_class;
+    }
+    const char* outer = ob_class_name(session_, {group_->id, entry->definition->nested});
+    if (outer && lowerCase(outer) != lowerCase(type.within)) {
+        names_.report(type.at, "The object " + type.name + " lies within " + outer + ", not" + where);
+        return no_class;
+    }
+    return entry->definition->super;
 }
 
 void Declarations::declareName(const Type& type, std::vector<const Type*>& underWay) {
@@ -99,12 +149,20 @@ void Declarations::declareName(const Type& type, std::vector<const Type*>& under
     ob_class_hndl ancestor = no_class, within = no_class;
     if (type.kind == TypeKind::structure) {
         ancestor = kind_structure;
+    } else if (!isEnumeration && type.ancestor.name.empty()) {
+        ancestor = inheritedAncestor(type);
+        if (ancestor == no_class) return;
     } else if (!isEnumeration) {
         ancestor = names_.find(type.ancestor.name);
         if (!isClass(ancestor))
             return names_.report(type.ancestor.at, "The class " + type.ancestor.name + " is unknown");
+        if (const ob_class_entry* entry = inheritedClass(name); entry && entry->definition->super != ancestor)
+            return names_.report(type.at, "An ancestor has an object " + type.name +
+                                              " already: change it without 'from " + type.ancestor.name +
+                                              "', or take another name");
     }
     if (!type.within.empty()) {
+        declareInherited(lowerCase(type.within));
         within = ob_type_reference(session_, group_, lowerCase(type.within).c_str());
         if (within == no_class) return names_.report(type.at, "The class " + type.within + " is not in this file");
     }
@@ -139,9 +197,26 @@ void Declarations::declareMembers(const Declared& declared) {
     for (const Variable& field : declared.type->fields) declareField(declared.handle, field);
     // Classes within this one are fields of it.
     for (const Declared& inner : declared_)
-        if (lowerCase(inner.type->within) == name)
-            ob_type_field_add(session_, group_, declared.handle, lowerCase(inner.type->name).c_str(), inner.handle);
+        if (lowerCase(inner.type->within) == name) addObject(declared, inner);
     declareRoutines(declared.handle, name, &declared.type->events);
+}
+
+void Declarations::addObject(const Declared& outer, const Declared& inner) {
+    const std::string name = lowerCase(inner.type->name);
+    ob_type_field_add(session_, group_, outer.handle, name.c_str(), inner.handle);
+    OB_GROUP* group = group_;
+    ob_class_hndl type = outer.handle;
+    uint16_t fieldType = type_none, marks = 0;
+    int32_t isArray = 0, status = 0;
+    OB_DATA_NODE* cell = nullptr;
+    const OB_ARRAY_DEF* bounds = nullptr;
+    ob_type_field_ref(session_, &group, &type, name.c_str(), group_, outer.handle, &fieldType, &isArray, &marks, &cell,
+                      &bounds, &status);
+    // An ancestor's field takes what this class has made of the object.
+    if (isArray || !isClass(fieldType) ||
+        !ob_is_an_ancestor(session_, group_, inner.handle, group_, fieldType, &status))
+        names_.report(inner.type->at,
+                      "The class " + outer.type->name + " has a variable " + inner.type->name + " already");
 }
 
 // A structure lies within the variable that has it, and so do its members and the items of arrays with bounds.

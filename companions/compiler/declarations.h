@@ -6,7 +6,10 @@
 
 #pragma once
 
+#include <deque>
+
 #include "checker.h"
+#include "life_events.h"
 
 namespace compiler {
 
@@ -19,7 +22,7 @@ public:
         uint16_t module;
     };
 
-    Declarations(GroupNames& names, const SourceFile& file)
+    Declarations(GroupNames& names, SourceFile& file)
         : names_(names), session_(names.session), group_(names.group), file_(file) {}
 
     void declare();
@@ -31,16 +34,18 @@ public:
     void finish();
 
 private:
-    struct Declared {
-        const Type* type;
-        ob_class_hndl handle;
-    };
+    using Declared = DeclaredType;
 
     void declareTypes();
     void checkName();
     void declareName(const Type& type, std::vector<const Type*>& underWay);
+    bool isDeclared(const std::string& name) const;
+    ob_class_entry* inheritedClass(const std::string& name);
+    void declareInherited(const std::string& name);
+    ob_class_hndl inheritedAncestor(const Type& type);
     void declareItems(const Declared& declared);
     void declareMembers(const Declared& declared);
+    void addObject(const Declared& outer, const Declared& inner);
     void declareField(ob_class_hndl type, const Variable& field);
     bool holds(ob_group_class_id type, ob_group_class_id wanted, std::vector<ob_group_class_id>& seen);
     void checkSizes();
@@ -62,7 +67,8 @@ private:
     GroupNames& names_;
     obThis* session_;
     OB_GROUP* group_;
-    const SourceFile& file_;
+    SourceFile& file_;
+    std::deque<Type> inherited_;   // types within others that the file changes without declaring them
     std::vector<Declared> declared_;
     std::vector<Body> bodies_;
     ob_class_hndl functionClass_ = no_class;   // of a global function

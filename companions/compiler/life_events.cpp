@@ -6,70 +6,220 @@
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/events.h"
+#include "objmgr/classes/fields.h"
 #include "objmgr/groups/group_records.h"
-#include "parser.h"
 
 namespace compiler {
 
 namespace {
 
-struct LifeEvent {
-    const char* fired;
-    const char* firing;
-    ob_vtable_id row;   // of `firing`, in every class
-    const char* text;
+constexpr ob_vtable_id create_row{0}, destroy_row{1};   // in every class
+
+// ---- pieces of the syntax tree
+
+template <class What>
+ExpressionPtr expression(Position at, What what) {
+    auto out = std::make_unique<Expression>();
+    out->at = at;
+    out->what = std::move(what);
+    return out;
+}
+
+template <class What>
+Statement statement(Position at, What what) {
+    return {at, at.line, std::move(what)};
+}
+
+ExpressionPtr own(Position at, const std::string& field) {
+    return expression(at, Member{expression(at, Name{"this"}), field});
+}
+
+ExpressionPtr call(Position at, const char* function, ExpressionPtr argument) {
+    Call out;
+    out.name = function;
+    out.arguments.push_back(std::move(argument));
+    return expression(at, std::move(out));
+}
+
+Statement eventCall(Position at, const char* event, const char* holder = nullptr) {
+    Call out;
+    if (holder) out.object = expression(at, Name{holder});
+    out.name = event;
+    out.isEvent = true;
+    return statement(at, CallStatement{expression(at, std::move(out))});
+}
+
+Statement assignment(Position at, ExpressionPtr target, ExpressionPtr value) {
+    return statement(at, Assignment{std::move(target), Assigning::plain, std::move(value)});
+}
+
+ExpressionPtr creation(Position at, const std::string& type) {
+    Create out;
+    out.type.at = at;
+    out.type.name = type;
+    return expression(at, std::move(out));
+}
+
+Statement onlyIf(Position at, ExpressionPtr condition, Statement then) {
+    If out;
+    out.branches.emplace_back();
+    out.branches[0].condition = std::move(condition);
+    out.branches[0].body.push_back(std::move(then));
+    return statement(at, std::move(out));
+}
+
+// An object may have been destroyed before.
+Statement ending(Position at, const std::string& field) {
+    return onlyIf(at, call(at, "IsValid", own(at, field)), statement(at, Destroy{own(at, field)}));
+}
+
+// ---- what a class needs
+
+class LifeEvents {
+public:
+    LifeEvents(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types)
+        : file_(file), names_(names), session_(names.session), types_(types) {}
+
+    void add() {
+        for (const DeclaredType& one : types_)
+            if (one.type->kind == TypeKind::class_type) add(one);
+    }
+
+private:
+    void add(const DeclaredType& declared) {
+        const Type& type = *declared.type;
+        const Position at = type.at;
+        Block begin, end;
+        if (isMain(type) && descendsFrom(declared.handle, "menu"))
+            begin.push_back(assignment(at, expression(at, Name{type.name}), expression(at, Name{"this"})));
+        for (const DeclaredType& inner : types_)
+            if (lowerCase(inner.type->within) == lowerCase(type.name)) addObject(declared, inner, begin, end);
+        if (descendsFrom(declared.handle, "window")) addMenu(type, begin, end);
+        const bool isUnseen = descendsFrom(declared.handle, "nonvisualobject");
+        const auto isNeeded = [&](const Block& statements, const char* fired, const char* firing, ob_vtable_id row) {
+            if (hasEvent(type, firing)) return false;   // one that somebody has written
+            return !statements.empty() || (isUnseen && hasEvent(type, fired) && !isFired(declared, firing, row));
+        };
+        if (isNeeded(begin, "constructor", "create", create_row)) {
+            begin.insert(begin.begin(), eventCall(at, "create", "super"));
+            if (isUnseen && !isFired(declared, "create", create_row)) begin.push_back(eventCall(at, "Constructor"));
+            write(type, "create", std::move(begin));
+        }
+        if (isNeeded(end, "destructor", "destroy", destroy_row)) {
+            std::ranges::reverse(end);
+            if (isUnseen && !isFired(declared, "destroy", destroy_row))
+                end.insert(end.begin(), eventCall(at, "Destructor"));
+            end.push_back(eventCall(at, "destroy", "super"));
+            write(type, "destroy", std::move(end));
+        }
+    }
+
+    void addObject(const DeclaredType& outer, const DeclaredType& inner, Block& begin, Block& end) {
+        const Position at = inner.type->at;
+        const std::string& name = inner.type->name;
+        if (inner.type->kind != TypeKind::class_type || names_.typeOf(inner.handle).isCopied) return;
+        if (fieldType(outer.handle, lowerCase(name), nullptr) != type_none) return;   // its ancestor creates it
+        begin.push_back(assignment(at, own(at, name), creation(at, name)));
+        end.push_back(ending(at, name));
+        for (const char* array : {"control", "items"}) {
+            int32_t isArray = 0, status = 0;
+            const uint16_t items = fieldType(outer.handle, array, &isArray);
+            if (!isArray || !isClass(items) ||
+                !ob_is_an_ancestor(session_, names_.group, inner.handle, names_.group, items, &status))
+                continue;
+            Index next{own(at, array), {}};
+            next.positions.push_back(expression(
+                at, Binary{Operator::add, call(at, "UpperBound", own(at, array)), expression(at, NumberLiteral{"1"})}));
+            begin.push_back(assignment(at, expression(at, std::move(next)), own(at, name)));
+        }
+    }
+
+    // A descendant may name another menu, or none.
+    void addMenu(const Type& type, Block& begin, Block& end) {
+        for (const Variable& field : type.fields) {
+            if (lowerCase(field.name) != "menuname" || !field.initial) continue;
+            const Position at = field.initial->at;
+            auto* name = std::get_if<TextLiteral>(&field.initial->what);
+            if (!name || name->value.empty() || names_.tolerant) continue;
+            const uint16_t menu = names_.find(name->value);
+            if (!isClass(menu) || !descendsFrom(menu, "menu")) {
+                names_.report(at, isClass(menu) ? name->value + " is no menu" : "There is no menu " + name->value);
+                continue;
+            }
+            Block both;
+            both.push_back(
+                onlyIf(at, expression(at, Unary{Operator::logical_not, call(at, "IsValid", own(at, "MenuObject"))}),
+                       assignment(at, own(at, "MenuObject"), creation(at, name->value))));
+            begin.push_back(onlyIf(
+                at,
+                expression(at, Binary{Operator::equal, own(at, field.name), expression(at, TextLiteral{name->value})}),
+                std::move(both[0])));
+            end.push_back(ending(at, "MenuObject"));
+        }
+    }
+
+    void write(const Type& type, const char* event, Block body) {
+        Routine out;
+        out.head.at = out.end = type.at;
+        out.head.kind = RoutineKind::event;
+        out.head.name = event;
+        out.owner = type.name;
+        out.isAdded = true;
+        out.body = std::move(body);
+        file_.routines.push_back(std::move(out));
+    }
+
+    bool isMain(const Type& type) const { return lowerCase(type.name) == lowerCase(names_.group->nameText()); }
+
+    bool descendsFrom(ob_class_hndl type, const char* systemClass) const {
+        OB_GROUP* system = session_->typedef_group;
+        int32_t status = 0;
+        return ob_is_an_ancestor(session_, names_.group, type, system, ob_type_reference(session_, system, systemClass),
+                                 &status);
+    }
+
+    // Of a field that the class has from its ancestors, as this group knows it; `type_none` without one.
+    uint16_t fieldType(ob_class_hndl type, const std::string& name, int32_t* isArray) const {
+        OB_GROUP* group = names_.group;
+        uint16_t found = type_none, marks = 0;
+        int32_t array = 0, status = 0;
+        OB_DATA_NODE* cell = nullptr;
+        const OB_ARRAY_DEF* bounds = nullptr;
+        const uint16_t index = ob_type_field_ref(session_, &group, &type, name.c_str(), nullptr, no_class, &found,
+                                                 &array, &marks, &cell, &bounds, &status);
+        if (isArray) *isArray = array;
+        return index == no_symbol ? uint16_t{type_none} : found;
+    }
+
+    bool hasEvent(const Type& type, const char* name) const {
+        return std::ranges::any_of(file_.routines, [&](const Routine& routine) {
+            const std::string owner = routine.owner.empty() && type.isGlobal ? type.name : routine.owner;
+            return routine.head.kind == RoutineKind::event && lowerCase(owner) == lowerCase(type.name) &&
+                   lowerCase(routine.head.name) == name;
+        });
+    }
+
+    // Whether an ancestor fires Constructor or Destructor already.
+    bool isFired(const DeclaredType& declared, const char* firing, ob_vtable_id row) const {
+        for (const DeclaredType& other : types_)
+            if (lowerCase(other.type->name) == lowerCase(declared.type->ancestor.name))
+                return hasEvent(*other.type, firing) || isFired(other, firing, row);
+        ob_group_class_id ancestor = ob_get_parent_class(session_, {names_.group->id, declared.handle});
+        for (; scopeOf(ancestor.handle) == scope_group; ancestor = ob_get_parent_class(session_, ancestor))
+            if (ob_does_event_script_exist(session_, ancestor, row)) return true;
+        return false;
+    }
+
+    SourceFile& file_;
+    GroupNames& names_;
+    obThis* session_;
+    const std::vector<DeclaredType>& types_;
 };
-
-constexpr LifeEvent life_events[] = {
-    {"constructor", "create", ob_vtable_id{0},
-     "event create ()\nevent super.create()\nevent Constructor()\nend event\n"},
-    {"destructor", "destroy", ob_vtable_id{1},
-     "event destroy ()\nevent Destructor()\nevent super.destroy()\nend event\n"},
-};
-
-bool hasRoutine(const SourceFile& file, const Type& type, const char* name) {
-    return std::any_of(file.routines.begin(), file.routines.end(), [&](const Routine& routine) {
-        const std::string owner = routine.owner.empty() && type.isGlobal ? type.name : routine.owner;
-        return routine.head.kind == RoutineKind::event && lowerCase(owner) == lowerCase(type.name) &&
-               lowerCase(routine.head.name) == name;
-    });
-}
-
-const Type* typeNamed(const SourceFile& file, const std::string& name) {
-    for (const Type& type : file.types)
-        if (lowerCase(type.name) == lowerCase(name)) return &type;
-    return nullptr;
-}
-
-// Whether objects of the ancestor already fire the event, or get it from elsewhere.
-bool isFired(const SourceFile& file, GroupNames& names, const Type& type, const LifeEvent& event) {
-    if (const Type* ancestor = typeNamed(file, type.ancestor.name))
-        return hasRoutine(file, *ancestor, event.firing) || isFired(file, names, *ancestor, event);
-    const uint16_t code = names.find(type.ancestor.name);
-    if (!isClass(code)) return true;
-    ob_group_class_id ancestor = ob_classhndl_indirect(names.session, {names.group->id, code});
-    for (; scopeOf(ancestor.handle) == scope_group; ancestor = ob_get_parent_class(names.session, ancestor))
-        if (ob_does_event_script_exist(names.session, ancestor, event.row)) return true;
-    OB_GROUP* system = names.session->typedef_group;
-    const ob_class_hndl unseen = ob_type_reference(names.session, system, "nonvisualobject");
-    int32_t status = 0;
-    return ancestor.handle != unseen &&
-           !ob_is_an_ancestor(names.session, system, ancestor.handle, system, unseen, &status);
-}
 
 }   // namespace
 
-void addLifeEvents(SourceFile& file, GroupNames& names) {
-    for (const Type& type : file.types)
-        for (const LifeEvent& event : life_events) {
-            if (type.kind != TypeKind::class_type || !hasRoutine(file, type, event.fired) ||
-                hasRoutine(file, type, event.firing) || isFired(file, names, type, event))
-                continue;
-            Diagnostics none;
-            SourceFile written = parseFile(event.text, "", none);
-            written.routines[0].owner = type.name;
-            file.routines.push_back(std::move(written.routines[0]));
-        }
+void addLifeEvents(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types) {
+    LifeEvents(file, names, types).add();
 }
 
 }   // namespace compiler

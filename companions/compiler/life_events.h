@@ -1,8 +1,10 @@
-// The events Constructor and Destructor of objects that nobody sees.
+// The events `create` and `destroy`, with which every object begins and ends.
 //
-// An object begins with its event `create` and ends with `destroy`; both belong to the system. A class that writes a
-// script for Constructor or Destructor gets a `create` or `destroy` of its own that fires it. Its descendants inherit
-// that, and it fires theirs. Windows and controls get these events from the window layer.
+// Both belong to the system, and nobody writes them: a class gets them when there is something to do in them.
+//  - A class with others in it makes an object of each, which lies in a field of the same name and, for whoever shows it, in
+//    the array of controls or items. They are created by name, so a descendant that changes one gets its own.
+//  - A window creates the menu that it names, and a menu puts itself into the variable of its name.
+//  - Objects that nobody sees fire Constructor and Destructor. Windows and controls get these from the window layer.
 
 #pragma once
 
@@ -10,7 +12,12 @@
 
 namespace compiler {
 
-// Adds the routines to the file, before it is declared. They have no text.
-void addLifeEvents(SourceFile& file, GroupNames& names);
+struct DeclaredType {
+    const Type* type;
+    ob_class_hndl handle;
+};
+
+// Adds the routines to the file. Its types are declared, their members are not. The routines have no text.
+void addLifeEvents(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types);
 
 }   // namespace compiler

@@ -9,7 +9,6 @@
 #include "compiler_context.h"
 #include "evaluation.h"
 #include "foundation/export.h"
-#include "life_events.h"
 #include "objmgr/groups/groups.h"
 #include "objmgr/groups/source.h"
 #include "routine_code.h"
@@ -64,12 +63,14 @@ bool compileGroup(CompilerContext* compiler, OB_GROUP* group, const std::string&
     if (compiler->diagnostics.faults() > before) return false;
 
     GroupNames names(compiler->session, group, name, compiler->diagnostics, pass == pass_types);
-    addLifeEvents(file, names);
     Declarations declarations(names, file);
     declarations.declare();
     if (pass != pass_types)
-        for (const Declarations::Body& body : declarations.bodies())
+        for (const Declarations::Body& body : declarations.bodies()) {
+            // What the compiler adds comes last, and has no faults of its own.
+            if (body.routine->isAdded && compiler->diagnostics.faults() > before) break;
             RoutineCode(names, body.type, body.hasObject).compile(*body.routine, body.module);
+        }
     if (compiler->diagnostics.faults() > before) return false;
     declarations.finish();
     keepTexts(names, text, declarations);

@@ -81,11 +81,15 @@ void RoutineCode::compile(const Routine& routine, uint16_t module) {
         return;
     }
     if (!routine.head.result.name.empty()) result_ = names_.declared(routine.head.result);
+    isEvent_ = routine.head.kind == RoutineKind::event;
     declareArguments(routine.head);
     block(routine.body);
     if (code_.isReachable()) {
         code_.line(routine.end.line);
-        code_.emit(SM_RETURN, {0, !result_.isVoid()});
+        if (isEvent_)
+            write(routine.end, Return{});
+        else
+            code_.emit(SM_RETURN, {0, !result_.isVoid()});
     }
     if (!code_.store(*target, group->pool))
         names_.report(routine.head.at, "The routine " + routine.head.name +
@@ -502,13 +506,18 @@ void RoutineCode::leaveLoop(Position at, bool goesOn) {
 }
 
 void RoutineCode::write(Position at, const Return& end) {
-    if (!end.value) {
+    ValuePtr value;
+    if (end.value) {
+        if (result_.isVoid()) return names_.report(at, "This routine gives no value");
+        value = checker_.check(*end.value, result_);
+    } else if (isEvent_ && !result_.isVoid() && result_.isKnown()) {
+        value = startValue(at, result_);   // an event answers 0 unless it says otherwise
+        if (!value) value = hidden(result_);
+    } else {
         if (!result_.isVoid() && result_.isKnown()) names_.report(at, "The function gives a " + names_.text(result_));
         if (leaveTries(at, 0)) code_.emit(SM_RETURN, {0, 0});
         return;
     }
-    if (result_.isVoid()) return names_.report(at, "This routine gives no value");
-    ValuePtr value = checker_.check(*end.value, result_);
     if (!value->type.isKnown()) return;
     // A finally block may change what the value was made of.
     // Places and lengths are those of variables.

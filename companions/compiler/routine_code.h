@@ -85,6 +85,7 @@ private:
     CodeWriter code_;
     ValueCode values_;
     ValueType result_;
+    bool isEvent_ = false;
     std::vector<Loop> loops_;
     std::vector<OpenTry> tries_;
     std::unordered_map<std::string, Cursor> cursors_;

@@ -315,8 +315,9 @@ struct Routine {
     Prototype head;
     std::string owner;   // `event ok.Clicked` and `function long ok.f()` belong to a type of the same file
     Block body;
-    Position end;   // of `end function` and the like
-    Extent text;    // from the head's first word to the line end after `end function`
+    Position end;           // of `end function` and the like
+    Extent text;            // from the head's first word to the line end after `end function`
+    bool isAdded = false;   // by the compiler
 };
 
 // ---- a file -----------------------------------------------------------------------------------------------

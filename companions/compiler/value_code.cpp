@@ -273,7 +273,7 @@ Holds ValueCode::push(const Value& value) {
             uint32_t name;
             uint16_t type, unused;
         } id = {constantText(names_.text(value.type)) & position_bits, value.type.code, 0};
-        code_.emitWide(SM_CREATE_EXT_OBJ, constant(&id, constant_class_id, sizeof id));
+        code_.emitWide(value.opcode, constant(&id, constant_class_id, sizeof id));
         return Holds::nothing;
     }
     case ValueKind::creationFrom: {

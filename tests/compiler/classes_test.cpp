@@ -88,7 +88,7 @@ TEST(ClassesTest, WhatOverridesARoutineGivesTheSameTypeOfResult) {
     EXPECT_EQ(application.messages,
               "n_next.sru:3: the result of Value must have the type long, as in the ancestor n_base\n"
               "n_next.sru:6: the result of Free must have the type long, as in the ancestor n_middle\n"
-              "n_next.sru:12: the result of Told must have the type long, as in the ancestor n_base\n");
+              "n_next.sru:12: the result of Told must have the type long, as in the ancestor n_middle\n");
 }
 
 TEST(ClassesTest, PostedCallsChangeNoVariablesOfARoutine) {

@@ -126,8 +126,11 @@ uint16_t ob_type_field_decl(obThis* session, OB_GROUP* group, ob_class_hndl type
 }
 
 int32_t ob_type_field_add(obThis* session, OB_GROUP* group, ob_class_hndl type, const char* name, uint16_t fieldType) {
-    constexpr uint16_t flags = pointer_flags | cell_qualifier;
-    static_assert(flags == 0x0D3E);
+    constexpr uint16_t usual = pointer_flags | cell_qualifier;
+    static_assert(usual == 0x0D3E);
+    // Among a class's qualifiers is the one that says whether objects are copied.
+    const uint16_t flags =
+        isClass(fieldType) && group ? cell_produced | ot_default_node_flags(session, {group->id, fieldType}) : usual;
     int32_t initialised = 0, refused = 0;
     ob_type_field_decl(session, group, type, name, flags, 0, fieldType, nullptr, &initialised, &refused);
     forgetFieldCounts();
@@ -208,7 +211,7 @@ uint16_t ob_type_field_ref(obThis* session, OB_GROUP** group, ob_class_hndl* typ
     for (ClassPlace place : withAncestors(session, asked)) {
         ob_class_entry* entry = entryOf(place);
         if (!entry || !entry->definition) break;
-        if (place.group != asked.group) passed.enter(place);
+        if (place.group != referringGroup) passed.enter(place);
         const uint16_t symbol = ob_looksym_reference(session, &entry->fields, name);
         OB_LOOKUP_ENTRY* field = entry->fields.at(symbol);
         if (!field || field->declaration & field_redeclared) continue;

@@ -1,0 +1,116 @@
+#include "event_heads.h"
+
+#include <algorithm>
+
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/classes/prototypes.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/session/session_memory.h"
+
+namespace compiler {
+
+namespace {
+
+class EventHeads {
+public:
+    EventHeads(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types)
+        : file_(file), names_(names), session_(names.session), types_(types) {}
+
+    void complete() {
+        for (Routine& routine : file_.routines) {
+            Prototype& head = routine.head;
+            if (head.kind != RoutineKind::event || routine.isAdded) continue;
+            const std::string owner = lowerCase(routine.owner.empty() ? names_.group->nameText() : routine.owner);
+            const std::string name = lowerCase(head.name);
+            const DeclaredType* type = typeNamed(owner);
+            if (!type || (!head.result.name.empty() && !head.arguments.empty())) continue;
+            if (const Prototype* own = declaredIn(*type->type, name)) {
+                take(head, own->result, own->arguments);
+            } else {
+                takeFromAncestor(head, *type, name);
+            }
+        }
+    }
+
+private:
+    static void take(Prototype& head, const TypeName& result, const std::vector<Argument>& arguments) {
+        if (head.result.name.empty()) head.result = result;
+        if (head.arguments.empty()) head.arguments = arguments;
+        head.result.at = head.at;
+        for (Argument& argument : head.arguments)
+            if (!argument.at.line) argument.at = argument.type.at = head.at;
+    }
+
+    const DeclaredType* typeNamed(const std::string& name) const {
+        const auto found =
+            std::ranges::find_if(types_, [&](const DeclaredType& one) { return lowerCase(one.type->name) == name; });
+        return found == types_.end() ? nullptr : &*found;
+    }
+
+    static const Prototype* declaredIn(const Type& type, const std::string& name) {
+        for (const Prototype& event : type.events)
+            if (lowerCase(event.name) == name) return &event;
+        return nullptr;
+    }
+
+    // An ancestor in this file has its events only in the text so far.
+    void takeFromAncestor(Prototype& head, const DeclaredType& type, const std::string& name) const {
+        if (const DeclaredType* ancestor = typeNamed(lowerCase(type.type->ancestor.name))) {
+            if (const Prototype* event = declaredIn(*ancestor->type, name))
+                return take(head, event->result, event->arguments);
+            return takeFromAncestor(head, *ancestor, name);
+        }
+        const ob_group_class_id ancestor = ob_get_parent_class(session_, {names_.group->id, type.handle});
+        OB_GROUP* group = groupOf(session_, ancestor.group);
+        if (!group) return;
+        int32_t count = 0, error = 0;
+        OB_PROTO_NAME* events =
+            ob_get_type_proto_names(session_, group, ancestor.handle, list_events, 1, 0, &count, &error);
+        for (int32_t i = count; i-- > 0;) {   // those of the nearest ancestor come last
+            if (lowerCase(events[i].name + (*events[i].name == '+')) != name) continue;
+            takeFrom(head, events[i]);
+            break;
+        }
+        if (events) kzstg_fee(session_->heap, events);
+    }
+
+    void takeFrom(Prototype& head, const OB_PROTO_NAME& event) const {
+        OB_GROUP* group = groupOf(session_, event.groupId);
+        const auto named = [&](uint16_t type) {
+            TypeName out;
+            const char* name = type == type_void ? nullptr : ot_get_class_name(session_, group, type);
+            if (name) out.name = name;
+            return out;
+        };
+        std::vector<Argument> arguments;
+        for (int32_t i = 0; i < event.argumentCount; ++i) {
+            const OB_PROTO_ARG& declared = event.arguments[i];
+            Argument argument;
+            argument.type = named(declared.type);
+            argument.name = group->types->classTexts->textAt(declared.name);
+            argument.passing = declared.passMode() == pass_reference  ? Passing::by_reference
+                               : declared.passMode() == pass_readonly ? Passing::read_only
+                                                                      : Passing::by_value;
+            argument.shape.isArray = declared.isArray();
+            for (const OB_ARRAY_DIM& dimension : names_.argumentType(group, declared).bounds)
+                argument.shape.dimensions.push_back({dimension.lower, dimension.upper});
+            arguments.push_back(std::move(argument));
+        }
+        take(head, named(event.returnType), arguments);
+    }
+
+    SourceFile& file_;
+    GroupNames& names_;
+    obThis* session_;
+    const std::vector<DeclaredType>& types_;
+};
+
+}   // namespace
+
+void completeEvents(SourceFile& file, GroupNames& names, const std::vector<DeclaredType>& types) {
+    EventHeads(file, names, types).complete();
+}
+
+}   // namespace compiler

@@ -1,0 +1,19 @@
+global type letter from Window
+end type
+
+type receiver from address within letter
+end type
+
+type find from PushButton within letter
+   string Text = "Find the letter"
+end type
+
+type sender from address within letter
+   string Text = "Sender"
+end type
+
+type account from Transaction within letter  // nobody sees it, so it is no control
+end type
+
+event sender.Constructor ()
+end event
