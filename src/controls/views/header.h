@@ -8,10 +8,10 @@
 #include "platform/controls.h"
 #include "platform/window.h"
 
-inline constexpr const char* header_class = "KZHeader32_80";
-inline constexpr uint32_t HDS_BUTTONS = 2;
+inline constexpr uint32_t HDS_BUTTONS = 2, HDS_DRAGDROP = 0x40;   // items can be dragged to another place
 
-inline constexpr uint32_t HDI_WIDTH = 0x01, HDI_TEXT = 0x02, HDI_FORMAT = 0x04, HDI_LPARAM = 0x08, HDI_BITMAP = 0x10;
+inline constexpr uint32_t HDI_WIDTH = 0x01, HDI_TEXT = 0x02, HDI_FORMAT = 0x04, HDI_LPARAM = 0x08, HDI_BITMAP = 0x10,
+                          HDI_ORDER = 0x80;
 inline constexpr int32_t HDF_LEFT = 0, HDF_RIGHT = 1, HDF_CENTER = 2, HDF_OWNERDRAW = 0x8000;
 struct HDITEMA {
     uint32_t mask;   // HDI_: which of the others count
@@ -21,6 +21,7 @@ struct HDITEMA {
     int32_t textCapacity;   // with the NUL
     int32_t format;
     intptr_t value;
+    int32_t order;   // only of HDN_ENDDRAG: the index that the item shall have
 };
 struct HDLAYOUT {
     const RECT* rectangle;   // that header and items share
@@ -42,7 +43,8 @@ inline constexpr uint32_t HDM_GETITEMCOUNT = 0x1200, HDM_INSERTITEMA = 0x1201, H
 inline constexpr int32_t HDN_ITEMCHANGINGA = -300,   // not 0: the old width stays
     HDN_ITEMCHANGEDA = -301, HDN_ITEMCLICKA = -302, HDN_ITEMDBLCLICKA = -303, HDN_DIVIDERDBLCLICKA = -305,
                          HDN_BEGINTRACKA = -306,   // not 0: the line is not dragged
-    HDN_ENDTRACKA = -307, HDN_TRACKA = -308;
+    HDN_ENDTRACKA = -307, HDN_TRACKA = -308,
+                         HDN_ENDDRAG = -311;   // the parent moves the item, or leaves it
 struct NMHEADER {
     NMHDR header;
     int32_t item;
@@ -50,11 +52,3 @@ struct NMHEADER {
     const HDITEMA* change;   // the width, or null
 };
 inline constexpr uint32_t ODT_HEADER = 100;   // of WM_DRAWITEM, for items with HDF_OWNERDRAW
-
-intptr_t KZHeaderProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
-
-namespace views {
-
-void registerHeader();
-
-}   // namespace views

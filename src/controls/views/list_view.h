@@ -16,8 +16,6 @@
 #include "platform/controls.h"
 #include "platform/window.h"
 
-inline constexpr const char* list_view_class = "KZListView32_80";
-
 // ---- styles --------------------------------------------------------------------------------------------------------------
 
 inline constexpr uint32_t LVS_ICON = 0, LVS_REPORT = 1, LVS_SMALLICON = 2, LVS_LIST = 3, LVS_TYPEMASK = 3,   // the view
@@ -39,7 +37,6 @@ inline constexpr uint32_t LVIF_TEXT = 1, LVIF_IMAGE = 2, LVIF_PARAM = 4, LVIF_ST
 // number n shows picture n - 1 of the list of state pictures. With LVS_EX_CHECKBOXES 1 is an empty box and 2 a checked one.
 inline constexpr uint32_t LVIS_FOCUSED = 1, LVIS_SELECTED = 2, LVIS_CUT = 4, LVIS_DROPHILITED = 8,
                           LVIS_OVERLAYMASK = 0x0F00, LVIS_STATEIMAGEMASK = 0xF000;
-inline char* const LPSTR_TEXTCALLBACK = reinterpret_cast<char*>(intptr_t{-1});
 struct LVITEMA {
     uint32_t mask;   // LVIF_: which of the others count
     int32_t item, subItem;
@@ -137,6 +134,19 @@ inline constexpr uint32_t LVA_DEFAULT = 0, LVA_ALIGNLEFT = 1, LVA_ALIGNTOP = 2, 
 using LVCOMPARE = int32_t (*)(intptr_t first, intptr_t second, intptr_t sortValue);
 KZ_API int32_t KZListView_SortItems(HWND window, LVCOMPARE compare, intptr_t sortValue);
 
+// Sorting by a record, which may name the order that comes out, so that one new item can be put in its place later.
+namespace list_views {
+
+struct SortRecord {
+    LVCOMPARE compare;
+    intptr_t sortValue;
+    uint32_t order = 0;   // 0: without a name
+};
+
+}   // namespace list_views
+inline constexpr uint32_t LVM_SORTBYRECORD = 0x10C8,   // value: SortRecord
+    LVM_PLACEITEM = 0x10C9;   // word: index; value: SortRecord. 0 when more than this item is out of order
+
 // ---- notifications: the value of WM_NOTIFY. Those of the NM_ codes have an NMHDR alone -------------------------------
 
 inline constexpr int32_t LVN_ITEMCHANGING = -100,   // what the person changes: NMLISTVIEW; not 0 refuses it
@@ -168,11 +178,3 @@ struct NMLVKEYDOWN {
     uint16_t key;
     uint32_t flags;   // the value of WM_KEYDOWN
 };
-
-intptr_t KZListViewProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
-
-namespace views {
-
-void registerListView();
-
-}   // namespace views
