@@ -10,6 +10,7 @@
 #include "platform/lock.h"
 #include "platform/resources.h"
 #include "platform/user.h"
+#include "platform/window.h"
 #include "platform/windows/classes.h"
 
 using namespace control_classes;
@@ -41,12 +42,14 @@ constexpr OwnClass classes[] = {
      IDC_IBEAM},
     {spin, KZE_SpinWndProc, 0, one_word, 0, needed},
     // Tabs
+    {tab_control, KZTCProc, CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW, one_word, 0},
     // Choices that drop down from a toolbar
     // Trees
     // Lists, and the headings of their columns
     // Tips
     // Commands that drop down, and lists with check boxes
     // Older tabs
+    {old_tab_control, kzTabProc, CS_GLOBALCLASS, one_word, COLOR_BTNFACE + 1, needed | later},
 };
 
 CRITICAL_SECTION registration_lock;

@@ -40,6 +40,7 @@ protected:
     ~ControlTest() override {
         own = nullptr;   // it may know the test's variables
         if (IsWindow(parent)) DestroyWindow(parent);
+        UnregisterClassA("with controls");   // each test file has a procedure of its own
     }
 
     HWND make(const char* name, uint32_t style, const RECT& place = {10, 10, 130, 110}, uint32_t extendedStyle = 0) {

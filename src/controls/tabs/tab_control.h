@@ -11,11 +11,8 @@
 
 #pragma once
 
-#include "foundation/export.h"
 #include "platform/controls.h"
 #include "platform/window.h"
-
-inline constexpr char tab_control_class[] = "KZTabControl32_80";
 
 // ---- styles ---------------------------------------------------------------------------------------------------------
 
@@ -102,11 +99,3 @@ struct NMTCKEYDOWN {
     uint16_t key;
     uint32_t keyFlags;   // the value of WM_KEYDOWN
 };
-
-KZ_API intptr_t KZTCProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
-
-namespace tabs {
-
-void registerTabControl();   // the window class
-
-}   // namespace tabs

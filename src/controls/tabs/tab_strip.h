@@ -11,8 +11,6 @@
 #include "platform/rectangle.h"
 #include "platform/window.h"
 
-inline constexpr char tab_strip_class[] = "KZTabCtrl80";
-
 struct KZ_TABSTRIP {   // the creation data; without it the strip has a usual height
     int32_t unused[2];
     int32_t height;   // of the strip
@@ -44,11 +42,8 @@ inline constexpr uint32_t send_to_selected = WM_USER + 207;   // value: the mess
 // without a page is selected. The children hear the last one then, and when the size changes.
 inline constexpr uint32_t is_selecting = WM_USER + 220, has_selected = WM_USER + 221, has_changed = WM_USER + 222;
 
-bool registerTabStrip();   // the window class
-
 }   // namespace tab_strip
 
-KZ_API intptr_t kzTabProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);
 KZ_API int32_t kzTabHardLink();
 
 // For `EnumChildWindows`; all answer 1.

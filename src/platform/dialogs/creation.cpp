@@ -61,11 +61,12 @@ RECT placeOf(const Item& dialog, uint32_t extendedStyle, const Units& units, HWN
 }
 
 HWND makeControl(HWND dialog, const Item& control, const Units& units, HFONT font, HMODULE instance) {
+    const std::byte* const data = control.creationData.empty() ? nullptr : control.creationData.data();
     const RECT place = units.toPixels({control.x, control.y, control.x + control.width, control.y + control.height});
-    const HWND made = CreateWindowExA(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass.text.c_str(),
-                                      control.title.text.c_str(), control.style | WS_CHILD, place.left, place.top,
-                                      place.width(), place.height(), dialog, control.id, instance,
-                                      const_cast<std::byte*>(control.creationData.data()));
+    const HWND made =
+        CreateWindowExA(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass.text.c_str(),
+                        control.title.text.c_str(), control.style | WS_CHILD, place.left, place.top, place.width(),
+                        place.height(), dialog, control.id, instance, const_cast<std::byte*>(data));
     if (made && font) SendMessageA(made, WM_SETFONT, font, 0);
     return made;
 }
