@@ -41,9 +41,7 @@ struct FN_CTLDATA {
 
     std::string windowClass;
     uint32_t style = 0, extendedStyle = 0;
-    HWND window = 0;   // a shape has its parent's; a DataStore may have none
-    WNDPROC procedure =
-        nullptr;   // a Rowscape's or DataStore's own; other classes share theirs (controls/procedures.h)
+    HWND window = 0;               // a shape has its parent's; a DataStore may have none
     HWND next = 0, previous = 0;   // in the ring of the tab order
     HFONT font = 0;                // these are the resource cache's (pictures/resource_cache.h); 0 for none
     HICON icon = 0, smallIcon = 0;

@@ -2,6 +2,7 @@
 
 #include "window/active_objects.h"
 #include "window/controls/creation.h"
+#include "window/controls/procedures.h"
 #include "window/controls/updates.h"
 #include "window/descriptor.h"
 #include "window/dragging/dragging.h"
@@ -113,6 +114,111 @@ __attribute__((weak)) HWND application::FN_CtlRecreateInPlace(obThis*, FN_CTLDAT
 __attribute__((weak)) void application::FN_CtlFree(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) void application::FN_CtlFreeAll(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) void application::FN_MdiSheetsReplaceObj(obThis*, HWND, HWND) {}
+
+// ---- controls/procedures.h
+static intptr_t passOn(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    const WNDPROC own = control_procedures::previous(window);
+    return own ? CallWindowProcA(own, window, message, word, value) : DefWindowProcA(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_WindowWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_UserCustomWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_WndProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_CheckBoxWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_CommandButtonWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_DataStoreWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_RowscapeWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_DropDownEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_DropDownListWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_DropDownMainWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_EditMaskWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_GraphWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_GroupBoxWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_HScrollBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_ListBoxWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_ListViewWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_MDIClientWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_MultiLineEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_OleControlWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_PictureWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_RadioButtonWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_RichTextEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_SingleLineEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_StaticTextWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_TabControlWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_TreeViewWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_UserExternalWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_UserVBXWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t FN_VScrollBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t application::FN_HTrackBarWnd(HWND window, uint32_t message, uintptr_t word,
+                                                            intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t application::FN_VTrackBarWnd(HWND window, uint32_t message, uintptr_t word,
+                                                            intptr_t value) {
+    return passOn(window, message, word, value);
+}
+__attribute__((weak)) intptr_t application::FN_ProgressBarWnd(HWND window, uint32_t message, uintptr_t word,
+                                                              intptr_t value) {
+    return passOn(window, message, word, value);
+}
 
 // ---- controls/updates.h
 __attribute__((weak)) void application::FN_UpdVisible(obThis*, FN_CTLDATA*, uint32_t) {}
