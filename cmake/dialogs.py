@@ -34,7 +34,8 @@ KINDS = {   # class and styles
     'dropdown': ('combobox', ['CBS_DROPDOWNLIST', 'WS_VSCROLL', 'WS_TABSTOP']),
     'control': ('', ['WS_TABSTOP']),
 }
-HEADERS = ['controls', 'dialog', 'list_controls', 'bars', 'resources', 'window']
+HEADERS = ['platform/controls.h', 'platform/dialog.h', 'platform/list_controls.h', 'platform/bars.h',
+           'platform/resources.h', 'platform/window.h', 'controls/tabs/tab_control.h']
 
 
 class Line:
@@ -99,7 +100,7 @@ def dialogs_of(file):
 
 
 def main(out, files):
-    lines = [f'#if __has_include("platform/{name}.h")\n#include "platform/{name}.h"\n#endif' for name in HEADERS]
+    lines = [f'#if __has_include("{name}")\n#include "{name}"\n#endif' for name in HEADERS]
     lines += ['namespace {', 'constexpr uint16_t low(uint32_t value) { return static_cast<uint16_t>(value); }',
               'constexpr uint16_t high(uint32_t value) { return static_cast<uint16_t>(value >> 16); }']
     dialogs = [each for file in files for each in dialogs_of(file)]

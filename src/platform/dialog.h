@@ -62,5 +62,7 @@ DialogTemplate dialogResource(const char* name);
 DialogTemplate dialogInMemory(const void* bytes);   // of a caller who doesn't tell its size
 intptr_t dialogBox(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC procedure, intptr_t value);
 HWND createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC procedure, intptr_t value);
+// As a part of another dialog, whatever its own style says: a child without a frame, hidden, in the order of the Tab key.
+HWND createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value);
 
 }   // namespace platform

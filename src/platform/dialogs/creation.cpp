@@ -216,6 +216,18 @@ HWND platform::createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, 
     });
 }
 
+HWND platform::createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value) {
+    return withinMemory(0u, [&] {
+        std::optional<Template> read = readTemplate(bytes);
+        if (!read) return 0u;
+        Item& page = read->dialog;
+        constexpr uint32_t kept = WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (0xFFFF & ~DS_MODALFRAME);
+        page.style = (page.style & kept) | WS_CHILD | DS_3DLOOK | DS_CONTROL;
+        page.extendedStyle &= ~(WS_EX_WINDOWEDGE | WS_EX_DLGMODALFRAME);
+        return create(*read, {instance, dialog, procedure, value});
+    });
+}
+
 intptr_t DialogBoxParamA(HMODULE instance, const char* name, HWND owner, DLGPROC procedure, intptr_t value) {
     return dialogBox(instance, dialogResource(name), owner, procedure, value);
 }

@@ -86,7 +86,8 @@ int32_t GetClassInfoA(HMODULE instance, const char* name, WNDCLASSA* windowClass
 int32_t GetClassNameA(HWND window, char* buffer, int32_t size) {
     Locked guard(tables_lock);
     const ClassRecord* found = classOf(window);
-    return static_cast<int32_t>(handOutCut(found ? found->name : "", buffer, static_cast<uint32_t>(std::max(size, 0))));
+    const std::string_view name = found ? std::string_view(found->name) : std::string_view();
+    return static_cast<int32_t>(handOutCut(name, buffer, static_cast<uint32_t>(std::max(size, 0))));
 }
 
 namespace {
