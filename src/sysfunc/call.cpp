@@ -194,6 +194,12 @@ int32_t giveItem(obThis* session, int32_t value, uint16_t enumeration, bool null
     return giveWord(session, static_cast<uint16_t>(value), short_flags | cell_enum, enumeration, null);
 }
 
+ob_obinst* calledObject(obThis* session) {
+    ob_obinst* instance = nullptr;
+    int32_t null = 0;
+    return *ot_get_curr_obinst_expr(session, &instance, &null);
+}
+
 int32_t giveObject(obThis* session, ob_obinst* instance, uint16_t type) {
     return givePointer(session, instance, type, !instance);
 }

@@ -88,6 +88,8 @@ private:
     bool anyNull_ = false;
 };
 
+ob_obinst* calledObject(obThis* session);   // whose function runs; null for a null reference
+
 // What was to be made; null means that memory ran out, which `SYSTEM_FUNCTION` turns into an error of the script.
 template <class Record>
 Record* made(Record* record) {

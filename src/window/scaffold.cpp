@@ -349,47 +349,6 @@ __attribute__((weak)) int32_t application::FN_PostMessageQueued(HWND, uint32_t, 
 }
 
 // ---- menus/menu_items.h
-__attribute__((weak)) int32_t application::FN_FieldGetMN(obThis*, ob_obinst*, MenuItem*) {
-    return {};
-}
-__attribute__((weak)) HMENU application::FN_MenuBarCreate(obThis*, ob_obinst*, HWND) {
-    return {};
-}
-__attribute__((weak)) HMENU application::FN_MenuBarBuild(obThis*, BuiltMenu*, ob_obinst*) {
-    return {};
-}
-__attribute__((weak)) HACCEL application::FN_MenuAccelTable(obThis*, BuiltMenu*, HWND) {
-    return {};
-}
-__attribute__((weak)) std::vector<MenuItem*> application::FN_MenuItemsFind(obThis*, HWND, HMENU) {
-    return {};
-}
-__attribute__((weak)) void application::FN_MenuItemsRemove(obThis*, HWND) {}
-__attribute__((weak)) MenuItem* application::FN_MenuItemFindId(obThis*, uint32_t) {
-    return {};
-}
-__attribute__((weak)) MenuItem* application::FN_MenuItemFindPopup(obThis*, HWND, HMENU) {
-    return {};
-}
-__attribute__((weak)) MenuItem* application::FN_MenuItemFindPos(obThis*, HWND, HMENU, uint32_t) {
-    return {};
-}
-__attribute__((weak)) MenuItem* application::FN_MenuItemFindInst(obThis*, ob_obinst*) {
-    return {};
-}
-__attribute__((weak)) std::vector<MenuItem*> application::FN_MenuItemsOfInst(obThis*, ob_obinst*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_MenuItemEnable(obThis*, MenuItem*, int32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_MenuItemShow(obThis*, MenuItem*, int32_t) {
-    return {};
-}
-__attribute__((weak)) void application::FN_MenuSelectHelp(obThis*, MenuItem*, HWND, uint32_t) {}
-__attribute__((weak)) int32_t application::FN_WndChangeMenu(obThis*, FN_CTLDATA*, ob_obinst*, int32_t, int32_t) {
-    return {};
-}
 
 // ---- pictures/drawing.h
 __attribute__((weak)) void application::FN_DrawObjPaintAll(HWND, HDC) {}
@@ -417,6 +376,9 @@ __attribute__((weak)) void application::FN_OwnerFree(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) void application::FN_AnimPictureTick(FN_CTLDATA*) {}
 
 // ---- pictures/resource_cache.h
+__attribute__((weak)) COLORREF FN_ResGetColor(uint32_t) {
+    return {};
+}
 __attribute__((weak)) int32_t FN_ResDestroy(obThis*, HGDIOBJ) {
     return {};
 }

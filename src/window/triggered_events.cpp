@@ -34,12 +34,6 @@ struct Trigger {
     std::optional<std::string> text;   // in place of the number: the event gets its address
 };
 
-ob_obinst* calledObject(obThis* session) {
-    ob_obinst* instance = nullptr;
-    int32_t null = 0;
-    return *ot_get_curr_obinst_expr(session, &instance, &null);
-}
-
 Trigger eventNamed(obThis* session, ob_obinst* instance, const char* name) {
     const classes::FoundEvent event = classes::findEvent(session, ob_get_obinst_runtime_class(instance)->id(), name);
     Trigger trigger;

@@ -42,12 +42,6 @@ struct RunContext {
     ob_obinst *pipeline = nullptr, *source = nullptr, *destination = nullptr;
 };
 
-ob_obinst* calledObject(obThis* session) {
-    ob_obinst* instance = nullptr;
-    int32_t null = 0;
-    return ot_get_curr_obinst_expr(session, &instance, &null), instance;
-}
-
 DP_INFO* pipeOf(obThis* session, ob_obinst* pipeline) {
     const uint32_t handle = pipeline ? ob_get_ulong_field(session, pipeline, field_handle) : 0;
     return reinterpret_cast<DP_INFO*>(uintptr_t{handle});

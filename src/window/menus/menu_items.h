@@ -1,24 +1,55 @@
 // Menus of scripts as menus of windows, with a record for each item, by which a command or a change finds its way to the other side.
+//
+// A menu object's field `Items` holds its items, each of which may have items of its own. `FN_MenuBarBuild` makes a bar of such a
+// tree, and lists a record for every item, also for a hidden one. A record holds its object and goes with its window's menu. While
+// a pop-up menu of a script is open, the records of all others are set aside, but commands are still found among them.
 
 #pragma once
+
+#include <memory>
+#include <string>
 
 #include "window/descriptor.h"
 #include "window/windows/opening.h"
 
 struct MenuItem {
-    HWND owner = 0;                        // the window; `no_owner` while it is being made
-    HMENU root = 0, menu = 0, popup = 0;   // the bar or top pop-up; the menu that has the item; the one that it opens
-    uint16_t id = 0;                       // its command; of one that opens a menu, its position
-    int32_t position = -1;                 // among the visible ones
+    HWND owner = 0;   // the window; `no_owner` while it is being made
+    HMENU root =
+        0;   // the bar or top pop-up that the item is a part of; of one that opens a menu, the menu that has it
+    HMENU menu = 0;          // the menu that has the item
+    HMENU popup = 0;         // the one that it opens
+    uint16_t id = 0;         // its command; of one that opens a menu, its position
+    int32_t position = -1;   // among the visible ones
     bool isOnBar = false, isVisible = false, isEnabled = false;
     MenuItem *parent = nullptr, *firstChild = nullptr, *first = nullptr, *next = nullptr;   // `first` of its level
     const char *text = nullptr, *tag = nullptr;                                             // the object's
-    uint16_t flags = 0;      // MF_GRAYED, MF_CHECKED, MF_POPUP, MF_SEPARATOR, MF_DEFAULT
-    uint16_t shortcut = 0;   // a key, and from bit 8 on Ctrl, Alt and Shift
+    uint32_t flags = 0;      // MF_GRAYED, MF_CHECKED, MF_POPUP, MF_SEPARATOR, MF_DEFAULT
+    uint32_t shortcut = 0;   // a key, and from bit 8 on Ctrl, Alt and Shift
     std::vector<ob_obinst*> items;
     Near<ob_obinst> instance{};   // held while the item is listed
 };
 inline constexpr HWND no_owner = 0xFFFFFFFF;
+
+struct MenuItems {   // a part of the session
+    std::vector<std::unique_ptr<MenuItem>> listed, saved;
+    uint32_t nextId = 0;
+};
+
+enum MenuItemField : uint32_t {
+    menu_tag = 1,
+    menu_visible = 2,
+    menu_text = 3,
+    menu_enabled = 4,
+    menu_checked = 5,
+    menu_default = 6,
+    menu_shortcut = 7,
+    menu_items = 8,
+    menu_help = 10,
+    menu_stays_last = 19,
+};
+
+// Messages that a frame gets when its menu has changed. It draws its bar, and destroys the old menu (the value).
+inline constexpr uint32_t WM_FRAME_MENU_CHANGED = 0x80A, WM_FRAME_OLD_MENU = 0x80B;
 
 inline namespace application {   // within the library
 
@@ -26,19 +57,35 @@ int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item);   /
 HMENU FN_MenuBarCreate(obThis* session, ob_obinst* menu, HWND owner);          // with 0 as owner it keeps no records
 HMENU FN_MenuBarBuild(obThis* session, BuiltMenu* built, ob_obinst* menu);     // 0 for null
 HACCEL FN_MenuAccelTable(obThis* session, BuiltMenu* built, HWND window);      // also tells the items their window
+// Those of an owner; with 0 as owner those whose root is this menu.
 std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HWND owner, HMENU root);
 void FN_MenuItemsRemove(obThis* session, HWND owner);
+
+// Null when there is none.
 MenuItem* FN_MenuItemFindId(obThis* session, uint32_t id);
 MenuItem* FN_MenuItemFindPopup(obThis* session, HWND owner, HMENU popup);
 MenuItem* FN_MenuItemFindPos(obThis* session, HWND owner, HMENU popup, uint32_t id);
 MenuItem* FN_MenuItemFindInst(obThis* session, ob_obinst* instance);
 std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session,
-                                          ob_obinst* instance);                // a menu may be open in several windows
+                                          ob_obinst* instance);   // a menu may be open in several windows
+
 int32_t FN_MenuItemEnable(obThis* session, MenuItem* item, int32_t disable);   // -1 on failure
-int32_t FN_MenuItemShow(obThis* session, MenuItem* item, int32_t isVisible);
+int32_t FN_MenuItemShow(obThis* session, MenuItem* item, int32_t isVisible);   // within its menu, which stays. 1
+// Where the item stands in its menu, for calls by position: the bar of a frame also has the system menu of a maximised sheet.
+int32_t positionInMenu(const MenuItem& item);
+void redrawBarOf(const MenuItem& item);
+std::string menuText(HMENU menu, int32_t position);
+void runFromRightToLeft(HMENU bar);   // for windows that do
 void FN_MenuSelectHelp(obThis* session, MenuItem* item, HWND window, uint32_t flags);
-// The window gets another menu. `isWanted`: a script asked for it; otherwise an item was shown or hidden.
+
+// The window gets another menu. `isWanted`: a script asked for it; otherwise an item was shown or hidden. -1 without a menu.
 int32_t FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_obinst* menu, int32_t isWanted,
                          int32_t sheetMenuPosition);
+
+// ---- for pop-up menus of scripts
+
+void beginMenuIds(obThis* session);
+void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent);
+bool hasInheritedClass(obThis* session, ob_obinst* menu);
 
 }   // namespace application

@@ -1,0 +1,162 @@
+// A window gets another menu while it is open: by ChangeMenu, or because an item was shown or hidden.
+//
+// Frames show the menu of their active sheet or their own, and several sheets may share one. The frame changes over when it takes the
+// posted WM_MDISETMENU, and only then may the old bar go: it is destroyed by a message behind that one.
+
+#include <algorithm>
+#include <string>
+
+#include "objmgr/classes/classes.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/values/assignment.h"
+#include "platform/menu.h"
+#include "platform/sheets.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "sysfunc/call.h"
+#include "window/active_objects.h"
+#include "window/menus/menu_items.h"
+#include "window/toolbars/toolbars.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint32_t window_menu_name = 10, window_menu_object = 11;   // fields of a window
+
+int32_t positionOf(HMENU bar, HMENU popup) {
+    for (int32_t i = 0; popup && i < GetMenuItemCount(bar); ++i)
+        if (GetSubMenu(bar, i) == popup) return i;
+    return -1;
+}
+
+// Where the sheets are listed: the menu at that position, else the last but one.
+HMENU sheetMenuOf(HMENU bar, int32_t position) {
+    if (HMENU menu = position >= 0 ? GetSubMenu(bar, position) : 0) return menu;
+    return GetSubMenu(bar, std::max(GetMenuItemCount(bar) - 2, 0));
+}
+
+// Where the list of sheets stood in the old bar, which is gone when this is asked.
+struct OldSheetMenu {
+    int32_t position = -1, count = 0;
+    std::string text;
+
+    int32_t positionIn(HMENU bar) const {
+        if (GetMenuItemCount(bar) == count) return position;
+        for (int32_t i = 0; position >= 0 && i < GetMenuItemCount(bar); ++i)
+            if (menuText(bar, i) == text) return i;
+        return -1;
+    }
+};
+
+bool removeWaiting(HWND window, uint32_t message) {
+    MSG waiting;
+    return PeekMessageA(&waiting, window, message, message, PM_REMOVE) != 0;
+}
+
+// All windows of the frame that show the old menu get the new one, and the frame changes over when it should show it. Whether the
+// frame had not yet changed over to the old one.
+bool giveToFrame(obThis* session, HWND frame, HWND area, HMENU old, const WindowState& fresh) {
+    std::vector<HWND> windows{frame};
+    for (HWND sheet = GetWindow(area, GW_CHILD); sheet; sheet = GetWindow(sheet, GW_HWNDNEXT))
+        if (!GetWindow(sheet, GW_OWNER)) windows.push_back(sheet);
+    for (HWND window : windows)
+        if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window)); state && state->menu == old) {
+            state->menu = fresh.menu;
+            state->accelerators = fresh.accelerators;
+            state->sheetMenu = fresh.sheetMenu;
+        }
+    const HWND active = static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0));
+    const WindowState* shown = windowStateOf(FN_CtlFromHwnd(active ? active : frame));
+    if (!shown || shown->menu != fresh.menu) return false;
+    session->window_data->accelerators = fresh.accelerators;
+    const bool wasWaiting = removeWaiting(area, WM_MDISETMENU);
+    removeWaiting(frame, WM_FRAME_MENU_CHANGED);
+    PostMessageA(area, WM_MDISETMENU, fresh.menu, static_cast<intptr_t>(fresh.sheetMenu));
+    PostMessageA(frame, WM_FRAME_MENU_CHANGED, 0, 0);
+    return wasWaiting;
+}
+
+}   // namespace
+
+int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_obinst* menu, int32_t isWanted,
+                                      int32_t sheetMenuPosition) {
+    WindowState& state = *windowStateOf(window);
+    const HWND handle = window->window;
+    const bool isInFrame = state.kind == window_frame || state.kind == window_sheet;
+    const HWND area = state.kind == window_frame   ? GetDlgItem(handle, sheet_area_id)
+                      : state.kind == window_sheet ? GetParent(handle)
+                                                   : 0;
+    const HWND frame = area ? GetParent(area) : 0;
+    const HMENU oldMenu = state.menu;
+    const HACCEL oldAccelerators = state.accelerators;
+    const HeldObject fresh(session, menu);
+    bool ownedOldMenu = false;
+    OldSheetMenu oldSheetMenu;
+    if (oldMenu) {
+        if (ob_obinst* old = ob_get_inst_field(session, window->instance, window_menu_object)) {
+            FN_MenuItemsRemove(session, handle);
+            if (old != menu) ob_destroy_obinst(session, old);
+            ownedOldMenu = true;
+        }
+        if (isInFrame && !isWanted) {
+            oldSheetMenu.count = GetMenuItemCount(oldMenu);
+            oldSheetMenu.position = positionOf(oldMenu, state.sheetMenu);
+            if (oldSheetMenu.position >= 0) oldSheetMenu.text = menuText(oldMenu, oldSheetMenu.position);
+        }
+        if (isInFrame) FN_ToolBarRemoveAll(session, handle);
+    }
+    BuiltMenu built;
+    if (!fresh || !FN_MenuBarBuild(session, &built, fresh)) return -1;
+    if (window->extendedStyle & WS_EX_RIGHT) runFromRightToLeft(built.bar);
+
+    WindowState next;
+    next.menu = built.bar;
+    next.accelerators = FN_MenuAccelTable(session, &built, handle);
+    std::string name(ob_class_name(session, ob_get_obinst_runtime_class(fresh)->id()));
+    ob_set_ptr_field(session, window->instance, window_menu_name, name.data());
+    ob_set_obinst_field(session, window->instance, window_menu_object, fresh);
+
+    FN_RUNTIME_DATA& data = *session->window_data;
+    bool wasWaiting = false;
+    if (isInFrame) {
+        FN_ToolBarBuildFromMenu(session, handle, &built);
+        FN_ToolBarDropEmptyGroups(session, handle);
+        next.sheetMenu = sheetMenuOf(built.bar, isWanted ? sheetMenuPosition : oldSheetMenu.positionIn(built.bar));
+        state.menu = oldMenu;
+        wasWaiting = giveToFrame(session, frame, area, oldMenu, next);
+    } else {
+        state.menu = next.menu;
+        state.accelerators = next.accelerators;
+        SetMenu(handle, next.menu);
+        if (handle == data.activeWindow) data.accelerators = next.accelerators;
+    }
+    if (ownedOldMenu) {
+        if (!isInFrame || wasWaiting)
+            DestroyMenu(oldMenu);
+        else
+            PostMessageA(frame, WM_FRAME_OLD_MENU, 0, static_cast<intptr_t>(oldMenu));
+    }
+    if (oldAccelerators) DestroyAcceleratorTable(oldAccelerators);
+    return 1;
+}
+
+SYSTEM_FUNCTION(fnChangeMenu) {
+    Arguments arguments(session, count);
+    OB_DATA_NODE* variable = arguments.cell();
+    const int32_t position = arguments.hasMore() ? arguments.number() : 0;
+    if (arguments.anyNull()) return giveNull(session, type_integer);
+    FN_CTLDATA* window = FN_CtlFromInst(session, calledObject(session));
+    const bool isOfApplication = variable->isReference() && variable->reference &&
+                                 variable->reference->type != no_class &&
+                                 scopeOf(variable->reference->type) != scope_system;
+    if (!window || !isOfApplication || (window->style & WS_CAPTION) != WS_CAPTION) return giveInteger(session, -1);
+    const HeldObject menu(session, ot_create_obinst_at_lval(session, variable, nullptr, nullptr));
+    if (!menu) return fail(session, error_null_object);
+    if (session->window_data->runsMenuPopup) return giveInteger(session, -1);
+    const int32_t changed = FN_WndChangeMenu(session, window, menu, 1, position - 1);
+    if (changed == -1 && menu) ob_destroy_obinst(session, menu);
+    return giveInteger(session, changed);
+}

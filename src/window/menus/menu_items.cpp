@@ -1,0 +1,305 @@
+#include "window/menus/menu_items.h"
+
+#include <algorithm>
+
+#include "objmgr/classes/array_records.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_parts.h"
+#include "platform/menu.h"
+#include "platform/sheets.h"
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/toolbars/toolbars.h"
+
+namespace {
+
+constexpr uint32_t first_id = 10001;
+constexpr uint32_t type_flags = 0x6B64, state_flags = 0x108B;   // of an item's flags, as the menu takes them apart
+constexpr uint32_t shortcut_control = 1, shortcut_alt = 2, shortcut_shift = 4;
+
+using Records = std::vector<std::unique_ptr<MenuItem>>;
+
+// The first one that fits: a pop-up menu's items go before those that are set aside.
+template <class Test>
+MenuItem* findItem(obThis* session, Test&& fits) {
+    const MenuItems& items = partOf<MenuItems>(session);
+    for (const Records* records : {&items.listed, &items.saved})
+        for (const auto& item : *records)
+            if (fits(*item)) return item.get();
+    return nullptr;
+}
+
+void list(obThis* session, std::unique_ptr<MenuItem> item) {
+    if (item->instance) ob_insert_instance_ref(session, item->instance, &item->instance);
+    partOf<MenuItems>(session).listed.push_back(std::move(item));
+}
+
+void insert(const MenuItem& item, HMENU menu, int32_t position) {
+    MENUITEMINFOA info{};
+    info.mask = MIIM_STATE | MIIM_TYPE | (item.popup ? MIIM_SUBMENU : MIIM_ID);
+    info.type = item.flags & type_flags;
+    info.state = item.flags & state_flags;
+    info.id = item.id;
+    info.subMenu = item.popup;
+    info.text = item.text ? item.text : "";
+    InsertMenuItemA(menu, static_cast<uint32_t>(position), 1, &info);
+}
+
+// Those that stay last go behind the items that a descendant has added.
+void orderItems(obThis* session, std::vector<ob_obinst*>& items) {
+    std::stable_partition(items.begin(), items.end(),
+                          [&](ob_obinst* item) { return !ob_get_int_field(session, item, menu_stays_last); });
+}
+
+// The items of one menu, with those that they open.
+struct Level {
+    obThis* session;
+    HWND owner;
+    HMENU menu, root;
+    bool isOnBar, isInherited;
+    MenuItem* parent;
+
+    void fill(std::vector<ob_obinst*> objects) {
+        if (isInherited) orderItems(session, objects);
+        int32_t position = -1;
+        MenuItem *first = nullptr, *last = nullptr;
+        Records unlisted;   // without an owner they are only needed until the menu is made
+        for (ob_obinst* object : objects) {
+            auto item = std::make_unique<MenuItem>();
+            FN_FieldGetMN(session, object, item.get());
+            if (!first) first = item.get();
+            if (!item->items.empty()) {
+                makePopup(session, *item, owner, root, isInherited, item.get());
+            } else if (!isOnBar && item->text && std::string_view(item->text) == "-") {
+                item->flags = MF_SEPARATOR;
+                item->text = nullptr;
+            } else {
+                item->id = static_cast<uint16_t>(partOf<MenuItems>(session).nextId++);
+            }
+            if (item->isVisible) insert(*item, menu, ++position);
+            item->owner = owner;
+            item->root = item->popup ? menu : root;
+            item->menu = menu;
+            item->position = item->isVisible ? position : -1;
+            if (item->popup) item->id = static_cast<uint16_t>(item->position);
+            item->isOnBar = isOnBar;
+            item->parent = parent;
+            item->first = first;
+            if (last) last->next = item.get();
+            last = item.get();
+            if (parent && !parent->firstChild) parent->firstChild = first;
+            if (owner)
+                list(session, std::move(item));
+            else
+                unlisted.push_back(std::move(item));
+        }
+    }
+};
+
+bool isMaximized(HWND sheetArea) {
+    int32_t maximized = 0;
+    return SendMessageA(sheetArea, WM_MDIGETACTIVE, 0, reinterpret_cast<intptr_t>(&maximized)) && maximized;
+}
+
+// The frame's area for sheets, when the item's owner is a frame or a sheet; else 0.
+HWND sheetAreaOf(const MenuItem& item) {
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(item.owner));
+    if (!state) return 0;
+    if (state->kind == window_frame) return GetDlgItem(item.owner, sheet_area_id);
+    return state->kind == window_sheet ? GetParent(item.owner) : 0;
+}
+
+// Positions from the changed item on. Hidden ones have none.
+void renumber(MenuItem& changed) {
+    int32_t last = -1;
+    MenuItem* item = changed.first;
+    for (; item && item != &changed; item = item->next)
+        if (item->isVisible) last = item->position;
+    for (; item; item = item->next) {
+        item->position = item->isVisible ? ++last : 0;
+        if (item->popup) item->id = static_cast<uint16_t>(item->position);
+    }
+}
+
+}   // namespace
+
+inline namespace application {
+
+void beginMenuIds(obThis* session) {
+    const MenuItems& items = partOf<MenuItems>(session);
+    uint32_t next = first_id;
+    for (const auto& item : items.listed.empty() ? items.saved : items.listed)
+        if (!item->popup) next = std::max(next, item->id + 1u);
+    partOf<MenuItems>(session).nextId = next;
+}
+
+bool hasInheritedClass(obThis* session, ob_obinst* menu) {
+    return ob_is_class_inherited(session, ob_get_obinst_runtime_class(menu)->id());
+}
+
+int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item) {
+    *item = {};
+    item->instance = instance;
+    item->text = static_cast<const char*>(ob_get_ptr_field(session, instance, menu_text));
+    item->tag = static_cast<const char*>(ob_get_ptr_field(session, instance, menu_tag));
+    item->isVisible = ob_get_int_field(session, instance, menu_visible) != 0;
+    item->isEnabled = ob_get_int_field(session, instance, menu_enabled) != 0;
+    item->shortcut = static_cast<uint16_t>(ob_get_int_field(session, instance, menu_shortcut));
+    uint32_t count = 0;
+    if (ob_narray* items = ob_get_array_field(session, instance, menu_items, &count))
+        for (uint32_t i = 0; i < count; ++i)
+            if (ob_obinst* object = items->cellAt(i)->instance.get()) item->items.push_back(object);
+    if (!item->isEnabled) item->flags |= MF_GRAYED;
+    if (ob_get_int_field(session, instance, menu_checked)) item->flags |= MF_CHECKED;
+    if (ob_get_int_field(session, instance, menu_default)) item->flags |= MF_DEFAULT;
+    if (!item->items.empty()) item->flags |= MF_POPUP;
+    return static_cast<int32_t>(item->items.size());
+}
+
+void makePopup(obThis* session, MenuItem& header, HWND owner, HMENU root, bool isInherited, MenuItem* parent) {
+    header.popup = CreatePopupMenu();
+    Level{session, owner, header.popup, root ? root : header.popup, false, isInherited, parent}.fill(header.items);
+}
+
+HMENU FN_MenuBarCreate(obThis* session, ob_obinst* menu, HWND owner) {
+    beginMenuIds(session);
+    const HMENU bar = CreateMenu();
+    MenuItem top;
+    FN_FieldGetMN(session, menu, &top);
+    Level{session, owner, bar, bar, true, hasInheritedClass(session, menu), nullptr}.fill(std::move(top.items));
+    return bar;
+}
+
+HMENU FN_MenuBarBuild(obThis* session, BuiltMenu* built, ob_obinst* menu) {
+    if (!menu) return 0;
+    built->bar = FN_MenuBarCreate(session, menu, no_owner);
+    built->items = FN_MenuItemsFind(session, no_owner, 0);
+    return built->bar;
+}
+
+HACCEL FN_MenuAccelTable(obThis*, BuiltMenu* built, HWND window) {
+    std::vector<ACCEL> keys;
+    for (MenuItem* item : built->items) {
+        item->owner = window;
+        if (!(item->shortcut & 0xFF)) continue;
+        const uint32_t modifiers = item->shortcut >> 8;
+        keys.push_back({static_cast<uint8_t>(FVIRTKEY | FNOINVERT | (modifiers & shortcut_shift ? FSHIFT : 0) |
+                                             (modifiers & shortcut_control ? FCONTROL : 0) |
+                                             (modifiers & shortcut_alt ? FALT : 0)),
+                        static_cast<uint16_t>(item->shortcut & 0xFF), item->id});
+    }
+    return keys.empty() ? 0 : CreateAcceleratorTableA(keys.data(), static_cast<int32_t>(keys.size()));
+}
+
+std::vector<MenuItem*> FN_MenuItemsFind(obThis* session, HWND owner, HMENU root) {
+    std::vector<MenuItem*> found;
+    for (const auto& item : partOf<MenuItems>(session).listed)
+        if (owner ? item->owner == owner : item->root == root) found.push_back(item.get());
+    return found;
+}
+
+// Letting go of an object may run its script, which may use menus: so the records leave the list first.
+void FN_MenuItemsRemove(obThis* session, HWND owner) {
+    Records& listed = partOf<MenuItems>(session).listed;
+    const auto kept =
+        std::stable_partition(listed.begin(), listed.end(), [&](const auto& item) { return item->owner != owner; });
+    Records removed(std::make_move_iterator(kept), std::make_move_iterator(listed.end()));
+    listed.erase(kept, listed.end());
+    for (const auto& item : removed)
+        if (item->popup && !item->isVisible) DestroyMenu(item->popup);   // it hangs in no other menu
+    for (const auto& item : removed)
+        if (item->instance) ob_clear_instance_ref(session, &item->instance);
+}
+
+MenuItem* FN_MenuItemFindId(obThis* session, uint32_t id) {
+    return findItem(session, [&](const MenuItem& item) {
+        return !item.popup && !(item.flags & MF_SEPARATOR) && item.id == (id & 0xFFFF);
+    });
+}
+
+MenuItem* FN_MenuItemFindPopup(obThis* session, HWND owner, HMENU popup) {
+    return findItem(session, [&](const MenuItem& item) { return item.owner == owner && item.popup == popup; });
+}
+
+MenuItem* FN_MenuItemFindPos(obThis* session, HWND owner, HMENU popup, uint32_t id) {
+    return findItem(session, [&](const MenuItem& item) {
+        return item.owner == owner && item.popup == popup && item.id == (id & 0xFFFF);
+    });
+}
+
+MenuItem* FN_MenuItemFindInst(obThis* session, ob_obinst* instance) {
+    return instance ? findItem(session, [&](const MenuItem& item) { return item.instance == instance; }) : nullptr;
+}
+
+std::vector<MenuItem*> FN_MenuItemsOfInst(obThis* session, ob_obinst* instance) {
+    std::vector<MenuItem*> found;
+    const MenuItems& items = partOf<MenuItems>(session);
+    for (const Records* records : {&items.listed, &items.saved})
+        for (const auto& item : *records)
+            if (instance && item->instance == instance) found.push_back(item.get());
+    return found;
+}
+
+int32_t positionInMenu(const MenuItem& item) {
+    const HWND area = item.isOnBar ? sheetAreaOf(item) : 0;
+    return item.position + (area && isMaximized(area) ? 1 : 0);
+}
+
+void redrawBarOf(const MenuItem& item) {
+    if (!item.isOnBar) return;
+    const HWND area = sheetAreaOf(item);
+    DrawMenuBar(area ? GetParent(area) : item.owner);
+}
+
+std::string menuText(HMENU menu, int32_t position) {
+    const auto at = static_cast<uint32_t>(position);
+    std::string text(static_cast<size_t>(std::max(GetMenuStringA(menu, at, nullptr, 0, MF_BYPOSITION), 0)) + 1, '\0');
+    GetMenuStringA(menu, at, text.data(), static_cast<int32_t>(text.size()), MF_BYPOSITION);
+    text.pop_back();
+    return text;
+}
+
+void runFromRightToLeft(HMENU bar) {
+    std::string text = menuText(bar, 0);
+    MENUITEMINFOA info{};
+    info.mask = MIIM_TYPE;
+    info.type = MFT_RIGHTORDER;
+    info.text = text.c_str();
+    SetMenuItemInfoA(bar, 0, 1, &info);
+}
+
+int32_t FN_MenuItemEnable(obThis* session, MenuItem* item, int32_t disable) {
+    if (item->flags & MF_SEPARATOR) return 1;
+    int32_t old = 0;
+    if (item->isVisible)
+        old = EnableMenuItem(item->menu, item->popup ? static_cast<uint32_t>(positionInMenu(*item)) : item->id,
+                             (disable ? MF_GRAYED : MF_ENABLED) | (item->popup ? MF_BYPOSITION : MF_BYCOMMAND));
+    item->isEnabled = !disable;
+    item->flags = (item->flags & ~MF_GRAYED) | (disable ? MF_GRAYED : 0);
+    ob_set_int_field(session, item->instance, menu_enabled, !disable);
+    if (item->isVisible) redrawBarOf(*item);
+    FN_ToolItemMenuUpdate(session, item, menu_enabled);
+    return old == -1 ? -1 : 1;
+}
+
+int32_t FN_MenuItemShow(obThis*, MenuItem* item, int32_t isVisible) {
+    if (item->isVisible == (isVisible != 0)) return 1;
+    if (!isVisible) RemoveMenu(item->menu, static_cast<uint32_t>(positionInMenu(*item)), MF_BYPOSITION);
+    item->isVisible = isVisible != 0;
+    renumber(*item);
+    if (isVisible) insert(*item, item->menu, positionInMenu(*item));
+    redrawBarOf(*item);
+    return 1;
+}
+
+void FN_MenuSelectHelp(obThis* session, MenuItem* item, HWND window, uint32_t flags) {
+    const char* help = item && (flags & 0xFFFF) != 0xFFFF
+                           ? static_cast<const char*>(ob_get_ptr_field(session, item->instance, menu_help))
+                           : nullptr;
+    FN_MicroHelpSet(window, help);
+}
+
+}   // namespace application

@@ -1,0 +1,66 @@
+// The functions of picture boxes: drawing the picture anywhere in the window, and showing one that a script has in memory.
+
+#include "controls/pictures/picture.h"
+#include "objmgr/instances/instance_fields.h"
+#include "platform/window.h"
+#include "sysfunc/call.h"
+#include "sysfunc/layout_units.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/pictures/drawing.h"
+
+using namespace sysfunc;
+
+SYSTEM_FUNCTION(fnDraw) {
+    Arguments arguments(session, count);
+    const int32_t x = FN_ConvertUnits(arguments.shortNumber(), horizontal_units_to_pixels);
+    const int32_t y = FN_ConvertUnits(arguments.shortNumber(), vertical_units_to_pixels);
+    if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
+    FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
+    if (!control) return giveInteger(session, -1);
+    RECT client{};
+    GetClientRect(control->window, &client);
+    const HDC context = GetDC(control->parent);
+    DRAWITEMSTRUCT item{};
+    item.action = ODA_DRAWENTIRE;
+    item.window = control->window;
+    item.context = context;
+    item.place = {x, y, x + client.right, y + client.bottom};
+    FN_OwnerDraw(session, control, &item);
+    ReleaseDC(control->parent, context);
+    return giveInteger(session, 1);
+}
+
+SYSTEM_FUNCTION(fnSetPicture) {
+    constexpr uint32_t smallest = 15;   // bytes that can be a picture
+    constexpr uint32_t picture_name_field = 14;
+    Arguments arguments(session, count);
+    OB_BLOB* blob = arguments.blob();
+    if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
+    FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
+    if (!control || !blob || blob->length < smallest) return giveInteger(session, -1);
+    const HWND window = control->window;
+    PictureData& data = dataOf<PictureData>(*control);
+    RECT client{};
+    GetClientRect(window, &client);
+    const HDC context = GetDC(window);
+    OS_PICTURE_SOURCE source{};
+    source.context = session->heap;
+    source.reference = context;
+    source.session = session;
+    source.width = client.right;
+    source.height = client.bottom;
+    if (data.keepsSize) source.flags = picture_in_its_size;
+    OS_PICTURE* image = osImageCreateMemory(&source, blob->bytes(), blob->length);
+    ReleaseDC(window, context);
+    if (!image) return giveInteger(session, -1);
+    FN_OwnerFree(session, control);
+    stateOf<PictureState>(*control).image = image;
+    ob_set_ptr_field(session, control->instance, picture_name_field, const_cast<char*>(""));
+    data.picture = nullptr;
+    if (data.keepsSize)
+        SetWindowPos(window, 0, 0, 0, image->width, image->height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    InvalidateRect(window, nullptr, 0);
+    UpdateWindow(window);
+    return giveInteger(session, 1);
+}
