@@ -10,7 +10,7 @@ The files are read line by line, `//` begins a comment, and a `?` at the end mar
     enum NAME CODE                          followed by its items
        item VALUE NAME
     class NAME CODE [from ANCESTOR] [structure] [autoinstantiate]
-       field PLACE TYPE NAME[BOUNDS] [= VALUE]
+       field PLACE TYPE NAME[BOUNDS] [= VALUE]              a number, "text", TRUE, an item or a colour (make_group.cpp)
        field ROW TYPE NAME indirect SETTER GETTER ...      a pair of functions that looks like a field
        event ROW TYPE NAME (ARGUMENTS) [token NUMBER]
        function ROW TYPE NAME (ARGUMENTS) = HANDLER

@@ -75,6 +75,17 @@ const char* moduleOf(std::string_view handler) {
     return handler.starts_with("rtc") ? "kzrtc80.dll" : "rari80.dll";
 }
 
+// The system's colours, as fields for colours name them; the last is none at all.
+struct Color {
+    std::string_view name;
+    int32_t word;
+};
+constexpr Color system_colors[] = {{"TEXT", 0x02000000},
+                                   {"FACE", 0x04000000},
+                                   {"WORKSPACE", 0x10000000},
+                                   {"TRANSPARENT", 0x20000000},
+                                   {"WINDOW", 0x40000000}};
+
 class Maker {
 public:
     Maker(obThis* session, OB_GROUP* group) : session_(session), group_(group) {}
@@ -171,6 +182,8 @@ private:
         uint16_t type = typeOf(field.type);
         std::string_view text = field.extra;
         int32_t number = text == "TRUE" ? 1 : std::atoi(field.extra);
+        for (const Color& color : system_colors)
+            if (text == color.name) number = color.word;
         if (isClass(type)) {
             uint16_t item = 0, itemGroup = 0;
             ob_class_hndl itemType = 0;
@@ -182,6 +195,8 @@ private:
         if (type == type_double) {
             const double value = number;
             entry->cell.number = ob_dup_double(session_, &value);
+        } else if (type == type_string) {
+            entry->cell.text = ob_dup_string(session_, std::string(text.substr(1, text.size() - 2)).c_str());
         } else {
             entry->cell.longValue = number;
         }

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 
+#include "arrangement.h"
 #include "event_heads.h"
 #include "literals.h"
 #include "objmgr/classes/ancestry.h"
@@ -45,6 +46,7 @@ void Declarations::declare() {
     checkName();
     completeEvents(file_, names_, declared_);
     addLifeEvents(file_, names_, declared_);
+    completeFields(names_, declared_);
     // A global function is a class of its own with that one function.
     for (const Routine& routine : file_.routines)
         if (routine.head.isGlobal) declareFunctionClass(routine);
@@ -55,7 +57,8 @@ void Declarations::declare() {
     for (const Routine& routine : file_.routines) {
         if (routine.head.isGlobal) continue;
         auto isOwner = [&](const Declared& one) { return belongsTo(routine, lowerCase(one.type->name)); };
-        if (std::none_of(declared_.begin(), declared_.end(), isOwner))
+        auto isNamed = [&](const Type& type) { return lowerCase(type.name) == lowerCase(routine.owner); };
+        if (std::none_of(declared_.begin(), declared_.end(), isOwner) && std::ranges::none_of(file_.types, isNamed))
             names_.report(routine.head.at, routine.owner.empty() ? "There is no type in this file to which " +
                                                                        routine.head.name + " could belong"
                                                                  : "The type " + routine.owner + " is unknown");
@@ -83,10 +86,42 @@ void Declarations::declareTypes() {
     std::vector<const Type*> underWay;
     // An object within another one may come from the ancestor of that one, which is known then.
     for (const bool isInner : {false, true})
-        for (const Type& type : file_.types)
+        for (Type& type : file_.types)
             if (!type.within.empty() == isInner) declareName(type, underWay);
     for (const Routine& routine : file_.routines)
         if (!routine.owner.empty()) declareInherited(lowerCase(routine.owner));
+    for (const Declared& one : std::vector<Declared>(declared_)) declareSheetArea(one);
+}
+
+// A frame window needs a place for its sheets.
+void Declarations::declareSheetArea(const Declared& window) {
+    const auto makesFrame = [](const Variable& field) {
+        auto* kind = field.initial ? std::get_if<Name>(&field.initial->what) : nullptr;
+        return kind && lowerCase(field.name) == "windowtype" && lowerCase(kind->name).starts_with("windowframe");
+    };
+    if (std::ranges::none_of(window.type->fields, makesFrame)) return;
+    const uint16_t area = names_.find("SheetArea");
+    const auto isArea = [&](uint16_t type) {
+        int32_t status = 0;
+        return isClass(type) && ob_is_an_ancestor(session_, group_, type, group_, area, &status);
+    };
+    const std::string name = lowerCase(window.type->name);
+    for (const Declared& inner : declared_)
+        if (lowerCase(inner.type->within) == name && isArea(inner.handle)) return;
+    uint32_t count = 0;
+    int32_t status = 0;
+    OB_FIELD_INFO* fields = ob_get_type_field_info(session_, group_, window.handle, &count, &status, 1);
+    const bool isInherited =
+        std::any_of(fields, fields + count, [&](const OB_FIELD_INFO& one) { return isArea(one.type); });
+    if (fields) kzstg_fee(session_->heap, fields);
+    if (isInherited) return;
+    Type& type = added_.emplace_back();
+    type.at = type.ancestor.at = window.type->at;
+    type.name = "sheet_area";
+    type.ancestor.name = "SheetArea";
+    type.within = window.type->name;
+    std::vector<const Type*> underWay;
+    declareName(type, underWay);
 }
 
 bool Declarations::isDeclared(const std::string& name) const {
@@ -107,7 +142,7 @@ void Declarations::declareInherited(const std::string& name) {
     const ob_class_entry* entry = inheritedClass(name);
     if (!entry) return;
     const char* outer = ob_class_name(session_, {group_->id, entry->definition->nested});
-    Type& type = inherited_.emplace_back();
+    Type& type = added_.emplace_back();
     type.name = name;
     type.within = outer ? outer : "";
     std::vector<const Type*> underWay;
@@ -131,20 +166,21 @@ ob_class_hndl Declarations::inheritedAncestor(const Type& type) {
     return entry->definition->super;
 }
 
-void Declarations::declareName(const Type& type, std::vector<const Type*>& underWay) {
+void Declarations::declareName(Type& type, std::vector<const Type*>& underWay) {
     for (const Declared& known : declared_)
         if (known.type == &type) return;
     if (std::find(underWay.begin(), underWay.end(), &type) != underWay.end())
         return names_.report(type.at, "The type " + type.name + " can't descend from itself");
     underWay.push_back(&type);
     // What it is built on comes first, also when it stands further down.
-    for (const Type& other : file_.types)
+    for (Type& other : file_.types)
         if (&other != &type &&
             (lowerCase(other.name) == lowerCase(type.ancestor.name) || lowerCase(other.name) == lowerCase(type.within)))
             declareName(other, underWay);
     underWay.pop_back();
 
     const std::string name = lowerCase(type.name);
+    if (isDeclared(name)) return names_.report(type.at, "There are two types " + type.name);
     const bool isEnumeration = type.kind == TypeKind::enumeration;
     ob_class_hndl ancestor = no_class, within = no_class;
     if (type.kind == TypeKind::structure) {
@@ -331,6 +367,19 @@ void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const V
     cell.setNull(false);
 }
 
+// Of a field that an ancestor declares; `type_none` when the class has it itself, or nobody.
+uint16_t Declarations::inheritedType(ob_class_hndl type, const std::string& name) {
+    uint16_t fieldType = type_none, image = 0, marks = 0;
+    if (ob_type_field_search(session_, group_, type, name.c_str(), &fieldType, &image) != no_symbol) return type_none;
+    OB_GROUP* group = group_;
+    int32_t isArray = 0, status = 0;
+    OB_DATA_NODE* cell = nullptr;
+    const OB_ARRAY_DEF* bounds = nullptr;
+    ob_type_field_ref(session_, &group, &type, name.c_str(), group_, type, &fieldType, &isArray, &marks, &cell, &bounds,
+                      &status);
+    return cell && !status ? fieldType : uint16_t{type_none};
+}
+
 void Declarations::declareField(ob_class_hndl type, const Variable& field) {
     ValueType valueType = names_.declared(field.type, field.shape);
     if (!valueType.isKnown()) return;
@@ -350,9 +399,12 @@ void Declarations::declareField(ob_class_hndl type, const Variable& field) {
         if (symbol != no_symbol)
             ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.flags |= cell_initialised;
     }
-    if (symbol == no_symbol)
-        return names_.report(
-            field.at, "The field " + field.name + " is declared already, here or with another type in an ancestor");
+    if (symbol == no_symbol) {
+        const uint16_t known = inheritedType(type, lowerCase(field.name));
+        return names_.report(field.at, known == type_none ? "The field " + field.name + " is declared already"
+                                                          : "The ancestor's field " + field.name + " has the type " +
+                                                                names_.text(names_.typeOf(known)));
+    }
     if (!field.initial) {
         if (field.isConstant) names_.report(field.at, "The constant " + field.name + " has no value");
         if (valueType.length) ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.value = valueType.length;

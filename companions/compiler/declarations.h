@@ -38,14 +38,16 @@ private:
 
     void declareTypes();
     void checkName();
-    void declareName(const Type& type, std::vector<const Type*>& underWay);
+    void declareName(Type& type, std::vector<const Type*>& underWay);
     bool isDeclared(const std::string& name) const;
     ob_class_entry* inheritedClass(const std::string& name);
     void declareInherited(const std::string& name);
+    void declareSheetArea(const Declared& window);
     ob_class_hndl inheritedAncestor(const Type& type);
     void declareItems(const Declared& declared);
     void declareMembers(const Declared& declared);
     void addObject(const Declared& outer, const Declared& inner);
+    uint16_t inheritedType(ob_class_hndl type, const std::string& name);
     void declareField(ob_class_hndl type, const Variable& field);
     bool holds(ob_group_class_id type, ob_group_class_id wanted, std::vector<ob_group_class_id>& seen);
     void checkSizes();
@@ -68,7 +70,7 @@ private:
     obThis* session_;
     OB_GROUP* group_;
     SourceFile& file_;
-    std::deque<Type> inherited_;   // types within others that the file changes without declaring them
+    std::deque<Type> added_;   // types within others that the file needs without declaring them
     std::vector<Declared> declared_;
     std::vector<Body> bodies_;
     ob_class_hndl functionClass_ = no_class;   // of a global function

@@ -1,7 +1,9 @@
 #include "event_heads.h"
 
 #include <algorithm>
+#include <array>
 
+#include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_tables.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/classes/prototypes.h"
@@ -63,6 +65,7 @@ private:
             return takeFromAncestor(head, *ancestor, name);
         }
         const ob_group_class_id ancestor = ob_get_parent_class(session_, {names_.group->id, type.handle});
+        bool isKnown = name == "create" || name == "destroy" || !isFiredBySystem(ancestor);
         OB_GROUP* group = groupOf(session_, ancestor.group);
         if (!group) return;
         int32_t count = 0, error = 0;
@@ -71,9 +74,22 @@ private:
         for (int32_t i = count; i-- > 0;) {   // those of the nearest ancestor come last
             if (lowerCase(events[i].name + (*events[i].name == '+')) != name) continue;
             takeFrom(head, events[i]);
+            isKnown = true;
             break;
         }
+        if (!isKnown && !names_.tolerant)
+            names_.report(head.at, "There is no event " + head.name + ": a new one is declared in the type first");
         if (events) kzstg_fee(session_->heap, events);
+    }
+
+    // Of windows, controls, menus and the application: a wrong name would stay silent there.
+    bool isFiredBySystem(ob_group_class_id type) const {
+        OB_GROUP *group = groupOf(session_, type.group), *system = session_->typedef_group;
+        int32_t status = 0;
+        return std::ranges::any_of(std::array{"graphicobject", "application"}, [&](const char* name) {
+            return ob_is_an_ancestor(session_, group, type.handle, system, ob_type_reference(session_, system, name),
+                                     &status);
+        });
     }
 
     void takeFrom(Prototype& head, const OB_PROTO_NAME& event) const {

@@ -89,6 +89,9 @@ private:
     void add(const DeclaredType& declared) {
         const Type& type = *declared.type;
         const Position at = type.at;
+        if (isForgotten(declared))
+            names_.report(at,
+                          "Nobody would see " + type.name + ": it needs 'within' and the name of what it lies within");
         Block begin, end;
         if (isMain(type) && descendsFrom(declared.handle, "menu"))
             begin.push_back(assignment(at, expression(at, Name{type.name}), expression(at, Name{"this"})));
@@ -119,6 +122,7 @@ private:
         const std::string& name = inner.type->name;
         if (inner.type->kind != TypeKind::class_type || names_.typeOf(inner.handle).isCopied) return;
         if (fieldType(outer.handle, lowerCase(name), nullptr) != type_none) return;   // its ancestor creates it
+        if (descendsFrom(inner.handle, "graphicobject") && !isShown(outer, inner)) return;
         begin.push_back(assignment(at, own(at, name), creation(at, name)));
         end.push_back(ending(at, name));
         for (const char* array : {"control", "items"}) {
@@ -132,6 +136,38 @@ private:
                 at, Binary{Operator::add, call(at, "UpperBound", own(at, array)), expression(at, NumberLiteral{"1"})}));
             begin.push_back(assignment(at, expression(at, std::move(next)), own(at, name)));
         }
+    }
+
+    // A control that lies nowhere, and on which nothing else is built.
+    bool isForgotten(const DeclaredType& declared) const {
+        const std::string name = lowerCase(declared.type->name);
+        return !declared.type->isGlobal && declared.type->within.empty() &&
+               descendsFrom(declared.handle, "graphicobject") &&
+               std::ranges::none_of(types_, [&](const DeclaredType& other) {
+                   return lowerCase(other.type->ancestor.name) == name || lowerCase(other.type->within) == name;
+               });
+    }
+
+    // Reports what nobody could see.
+    bool isShown(const DeclaredType& outer, const DeclaredType& inner) {
+        struct Kind {
+            const char *outer, *inner, *message;
+        };
+        constexpr Kind kinds[] = {
+            {"menu", "menu", "Within a menu there are only menu items"},
+            {"tabcontrol", "userobject", "Within a tab control there are only its pages, which are user objects"},
+            {"window", "movableobject", "Within a window there are only controls"},
+            {"userobject", "movableobject", "Within a user object there are only controls"},
+        };
+        for (const Kind& kind : kinds) {
+            if (!descendsFrom(outer.handle, kind.outer)) continue;
+            if (descendsFrom(inner.handle, kind.inner)) return true;
+            names_.report(inner.type->at, std::string(kind.message) + ", and " + inner.type->name + " is none");
+            return false;
+        }
+        names_.report(inner.type->at, "Within " + outer.type->name + " nobody would see " + inner.type->name +
+                                          ": controls lie within a window, a user object or a page of a tab control");
+        return false;
     }
 
     // A descendant may name another menu, or none.

@@ -13,7 +13,7 @@
 namespace compiler {
 
 struct DeclaredType {
-    const Type* type;
+    Type* type;
     ob_class_hndl handle;
 };
 

@@ -126,7 +126,8 @@ private:
                 take();
                 continue;
             }
-            if (atRoutineHead() && !atWord("event")) return;   // the type's end is missing
+            const bool isNextType = atWord("type") && atName(1) && (atWord("from", 2) || atWord("within", 2));
+            if (isNextType || (atRoutineHead() && !atWord("event"))) return;   // the type's end is missing
             attempt([&] {
                 if (out.kind == TypeKind::enumeration) {
                     const Position at = peek().at;

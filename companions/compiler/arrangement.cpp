@@ -1,0 +1,379 @@
+#include "arrangement.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <set>
+
+#include "development/control_sizes.h"
+#include "objmgr/classes/ancestry.h"
+#include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/classes/fields.h"
+#include "objmgr/groups/group_records.h"
+#include "objmgr/groups/groups.h"
+#include "objmgr/session/session_memory.h"
+#include "objmgr/values/values.h"
+#include "shortcuts.h"
+#include "sysfunc/layout_units.h"
+
+namespace compiler {
+
+namespace {
+
+// ---- how large controls are, in pixels
+
+struct Measure {
+    const char* systemClass;
+    int32_t width, height;
+    int32_t line;         // height of its first line: those of controls beside each other stand at one level
+    int32_t besideText;   // what it needs beside its text; below 0 the text doesn't count
+    bool isTabStop;
+};
+constexpr int32_t no_text = -1;
+constexpr Measure measures[] = {
+    {"label", 10, 16, 16, 2, false},
+    {"linklabel", 10, 16, 16, 2, false},
+    {"pushbutton", 80, 26, 26, 24, true},
+    {"picturepushbutton", 80, 26, 26, 24, true},
+    {"checkbutton", 20, 18, 18, 24, true},
+    {"optionbutton", 20, 18, 18, 24, true},
+    {"textfield", 150, 22, 22, no_text, true},
+    {"maskedfield", 110, 22, 22, no_text, true},
+    {"textarea", 250, 80, 22, no_text, true},
+    {"dropdownlist", 150, 150, 22, no_text, true},
+    {"picturedropdownlist", 150, 150, 22, no_text, true},
+    {"textlist", 150, 100, 22, no_text, true},
+    {"picturelist", 150, 100, 22, no_text, true},
+    {"listviewcontrol", 350, 150, 22, no_text, true},
+    {"treeviewcontrol", 200, 150, 22, no_text, true},
+    {"tabcontrol", 400, 200, 22, no_text, true},
+    {"groupframe", 250, 80, 22, no_text, false},
+    {"picturebox", 64, 64, 22, no_text, false},
+    {"linkpicture", 64, 64, 22, no_text, false},
+    {"horizontalprogressbar", 200, 18, 18, no_text, false},
+    {"verticalprogressbar", 18, 120, 22, no_text, false},
+    {"horizontalscrollbar", 200, 16, 16, no_text, true},
+    {"verticalscrollbar", 16, 120, 22, no_text, true},
+    {"horizontaltrackbar", 200, 30, 22, no_text, true},
+    {"verticaltrackbar", 30, 120, 22, no_text, true},
+    {"userobject", 100, 60, 22, no_text, true},
+};
+constexpr Measure large_measure = {"", 350, 200, 22, no_text, true};   // tables, graphs, documents
+constexpr int32_t row_height = 26, between_rows = 6, margin = 16, top_margin = 12, tab_row = 34;
+
+struct Box {
+    int32_t x = 0, y = 0, width = 0, height = 0;
+    int32_t right() const { return x + width; }
+    int32_t bottom() const { return y + height; }
+};
+
+// ---- values in the text
+
+std::optional<int32_t> numberIn(const Expression& expression) {
+    if (auto* number = std::get_if<NumberLiteral>(&expression.what))
+        return static_cast<int32_t>(std::strtol(number->digits.c_str(), nullptr, 10));
+    if (auto* boolean = std::get_if<BooleanLiteral>(&expression.what)) return boolean->value;
+    auto* sign = std::get_if<Unary>(&expression.what);
+    const std::optional<int32_t> value =
+        sign && sign->op == Operator::negate ? numberIn(*sign->operand) : std::optional<int32_t>{};
+    return value ? std::optional(-*value) : value;
+}
+
+const Variable* fieldIn(const Type& type, const char* name) {
+    const auto found =
+        std::ranges::find_if(type.fields, [&](const Variable& field) { return lowerCase(field.name) == name; });
+    return found == type.fields.end() ? nullptr : &*found;
+}
+
+template <class Value>
+void give(Type& type, const char* valueType, const char* name, Value value) {
+    Variable field;
+    field.at = field.type.at = type.at;
+    field.type.name = valueType;
+    field.name = name;
+    field.initial = std::make_unique<Expression>();
+    field.initial->at = type.at;
+    field.initial->what = std::move(value);
+    type.fields.push_back(std::move(field));
+}
+
+void giveNumber(Type& type, const char* name, int32_t value) {
+    if (value >= 0) return give(type, "integer", name, NumberLiteral{std::to_string(value)});
+    auto positive = std::make_unique<Expression>();
+    positive->what = NumberLiteral{std::to_string(-value)};
+    give(type, "integer", name, Unary{Operator::negate, std::move(positive)});
+}
+
+class Arrangement {
+public:
+    Arrangement(GroupNames& names, const std::vector<DeclaredType>& types)
+        : names_(names), session_(names.session), types_(types) {}
+
+    void complete() {
+        for (const DeclaredType& one : types_) {
+            if (one.type->kind != TypeKind::class_type) continue;
+            if (descendsFrom(one.handle, "menu")) completeMenu(*one.type);
+            if (isContainer(one.handle)) arrange(one);
+        }
+    }
+
+private:
+    // ---- classes
+
+    bool descendsFrom(ob_class_hndl type, const char* systemClass) const {
+        OB_GROUP* system = session_->typedef_group;
+        int32_t status = 0;
+        return ob_is_an_ancestor(session_, names_.group, type, system, ob_type_reference(session_, system, systemClass),
+                                 &status);
+    }
+    bool isContainer(ob_class_hndl type) const {
+        return descendsFrom(type, "window") || descendsFrom(type, "userobject") || descendsFrom(type, "tabcontrol");
+    }
+    const DeclaredType* declared(ob_class_hndl type) const {
+        const auto found = std::ranges::find(types_, type, &DeclaredType::handle);
+        return found == types_.end() ? nullptr : &*found;
+    }
+    ob_class_hndl ancestorOf(ob_class_hndl type) const {
+        OB_GROUP* group = names_.group;
+        const ob_class_entry* entry = ob_get_class_entry(session_, &group, type);
+        return entry && entry->definition && group == names_.group ? entry->definition->super : no_class;
+    }
+    const Measure& measureOf(ob_class_hndl type) const {
+        OB_GROUP* group = names_.group;
+        const ob_class_hndl systemClass = ob_get_ancestor_system_class(session_, &group, type);
+        const char* name = ob_class_name(session_, {session_->typedef_group_id, systemClass});
+        const auto found = std::ranges::find_if(
+            measures, [&](const Measure& one) { return name && lowerCase(name) == one.systemClass; });
+        return found == std::end(measures) ? large_measure : *found;
+    }
+
+    // ---- the values that a class has from its own text, or from its ancestors
+
+    // What new objects of a class begin with, when that is known already.
+    const OB_DATA_NODE* stored(ob_class_hndl type, const char* name, OB_GROUP** group) const {
+        uint16_t fieldType = 0, marks = 0;
+        int32_t isArray = 0, status = 0;
+        OB_DATA_NODE* cell = nullptr;
+        const OB_ARRAY_DEF* bounds = nullptr;
+        OB_GROUP* declaring = names_.group;
+        ob_class_hndl declaredBy = type;
+        const uint16_t index = ob_type_field_ref(session_, &declaring, &declaredBy, name, nullptr, no_class, &fieldType,
+                                                 &isArray, &marks, &cell, &bounds, &status);
+        *group = names_.group;
+        const ob_class_entry* entry = ob_get_class_entry(session_, group, type);
+        const bool hasImage = entry && entry->definition && entry->image && index < entry->definition->imageCount;
+        return hasImage ? entry->image + index : nullptr;
+    }
+    template <class InText, class InImage>
+    auto value(ob_class_hndl type, const char* name, InText inText, InImage inImage) const {
+        for (; type != no_class; type = ancestorOf(type)) {
+            const DeclaredType* one = declared(type);
+            if (!one) break;
+            const Variable* field = fieldIn(*one->type, name);
+            if (field && field->initial) return inText(*field->initial);
+        }
+        OB_GROUP* group = nullptr;
+        const OB_DATA_NODE* cell = type == no_class ? nullptr : stored(type, name, &group);
+        return inImage(cell, group);
+    }
+    int32_t number(ob_class_hndl type, const char* name) const {
+        return value(
+            type, name, [](const Expression& text) { return numberIn(text).value_or(0); },
+            [](const OB_DATA_NODE* cell, OB_GROUP*) { return cell ? int32_t{cell->integer} : 0; });
+    }
+    std::string text(ob_class_hndl type, const char* name) const {
+        return value(
+            type, name,
+            [](const Expression& expression) {
+                auto* literal = std::get_if<TextLiteral>(&expression.what);
+                return literal ? literal->value : std::string();
+            },
+            [&](const OB_DATA_NODE* cell, OB_GROUP* group) {
+                if (!cell || cell->isNull() || cell->type != type_string || !cell->value) return std::string();
+                return std::string(
+                    static_cast<const char*>(ot_get_const_valptr(session_, const_cast<OB_DATA_NODE*>(cell), group)));
+            });
+    }
+    // An item of an enumeration by its name, or by its number in an ancestor.
+    bool isItem(ob_class_hndl type, const char* name, const char* item, int32_t number) const {
+        return value(
+            type, name,
+            [&](const Expression& expression) {
+                auto* used = std::get_if<Name>(&expression.what);
+                return used && lowerCase(used->name) == item;
+            },
+            [&](const OB_DATA_NODE* cell, OB_GROUP*) { return cell && cell->integer == number; });
+    }
+
+    // ---- controls
+
+    static Box inPixels(Box units) {
+        return {FN_ConvertUnits(units.x, horizontal_units_to_pixels),
+                FN_ConvertUnits(units.y, vertical_units_to_pixels),
+                FN_ConvertUnits(units.width, horizontal_units_to_pixels),
+                FN_ConvertUnits(units.height, vertical_units_to_pixels)};
+    }
+    Box boxOf(ob_class_hndl type) const {
+        return inPixels({number(type, "x"), number(type, "y"), number(type, "width"), number(type, "height")});
+    }
+
+    // All that a class has, those of its ancestors first.
+    std::vector<ob_class_hndl> controlsOf(const DeclaredType& outer) const {
+        std::vector<ob_class_hndl> controls;
+        uint32_t count = 0;
+        int32_t status = 0;
+        const ob_class_hndl ancestor = ancestorOf(outer.handle);
+        if (const DeclaredType* above = declared(ancestor)) {
+            controls = controlsOf(*above);
+        } else if (OB_FIELD_INFO* fields =
+                       ob_get_type_field_info(session_, names_.group, outer.handle, &count, &status, 1)) {
+            for (uint32_t i = 0; i < count; ++i) {
+                const char* name =
+                    isClass(fields[i].type) ? ob_class_name(session_, {names_.group->id, fields[i].type}) : nullptr;
+                if (name && lowerCase(name) == lowerCase(fields[i].name) &&
+                    ob_get_nested_class(session_, names_.group, fields[i].type) != no_class)
+                    controls.push_back(fields[i].type);
+            }
+            kzstg_fee(session_->heap, fields);
+        }
+        for (const DeclaredType& inner : types_)
+            if (lowerCase(inner.type->within) == lowerCase(outer.type->name) &&
+                std::ranges::find(controls, inner.handle) == controls.end())
+                controls.push_back(inner.handle);
+        std::erase_if(controls, [&](ob_class_hndl type) {
+            return !descendsFrom(type, "draggableobject");   // drawn shapes stand where they are wanted
+        });
+        return controls;
+    }
+
+    // Its size, where nobody has given one.
+    Box sized(ob_class_hndl control, const Measure& measure) const {
+        Box box = boxOf(control);
+        const DeclaredType* here = declared(control);
+        int32_t width = measure.width, height = measure.height;
+        if (measure.besideText != no_text) {
+            const std::string shown = text(control, "text");
+            const OB_ROOM room = ob_room_of_text(shown.c_str(), text(control, "fontface").c_str(),
+                                                 number(control, "fontheight"), number(control, "fontweight"));
+            width = std::max(width, room.width + measure.besideText);
+            height = std::max(
+                height, room.height + (measure.height > measure.line - 1 && shown.find('\n') != shown.npos ? 2 : 0));
+            // A new text may be longer than the ancestor's.
+            if (here && fieldIn(*here->type, "text") && !fieldIn(*here->type, "width"))
+                box.width = std::max(box.width, width);
+        }
+        if (!box.width) box.width = width;
+        if (!box.height) box.height = height;
+        return box;
+    }
+
+    void arrange(const DeclaredType& outer) {
+        if (!arranged_.insert(outer.handle).second) return;
+        const bool isTab = descendsFrom(outer.handle, "tabcontrol");
+        int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
+        for (const ob_class_hndl control : controlsOf(outer)) {
+            const DeclaredType* here = declared(control);
+            if (here && isContainer(control)) arrange(*here);
+            const Measure& measure = measureOf(control);
+            Box box = sized(control, measure);
+            const bool hasX = has(control, "x"), hasY = has(control, "y");
+            const int32_t inset = (row_height - measure.line) / 2;
+            if (hasY) {
+                if (std::abs(box.y - inset - top) > 2) top = box.y - inset, left = hasX ? box.x : left;
+            } else if (!hasX || !bottom) {   // a new row
+                if (bottom) top = bottom + between_rows;
+                if (hasX) left = box.x;
+            }
+            if (!hasX) box.x = left;
+            if (!hasY) box.y = top + inset;
+            const bool dropsDown = measure.height > measure.line && (descendsFrom(control, "dropdownlist"));
+            bottom = std::max({bottom, top + row_height, dropsDown ? box.y + measure.line : box.bottom()});
+            right = std::max(right, box.right());
+            if (here && !isTab) place(*here->type, control, box, hasX, hasY);
+            if (here && isTab) place(*here->type, control, box, true, true);
+            lastTab = std::max(lastTab, number(control, "taborder"));
+            if (here && measure.isTabStop && !isTab && !has(control, "taborder")) {
+                lastTab = lastTab / 10 * 10 + 10;
+                giveNumber(*here->type, "TabOrder", lastTab);
+            }
+        }
+        completeContainer(outer, {0, 0, right, bottom});
+    }
+
+    // Given in the text, or by an ancestor that is no class of the system.
+    bool has(ob_class_hndl type, const char* name) const {
+        for (; type != no_class; type = ancestorOf(type)) {
+            const DeclaredType* one = declared(type);
+            if (!one) break;
+            if (fieldIn(*one->type, name)) return true;
+        }
+        return type != no_class && number(type, name) != 0;
+    }
+
+    void place(Type& type, ob_class_hndl control, const Box& box, bool hasX, bool hasY) {
+        const Box before = boxOf(control);
+        if (!hasX) giveNumber(type, "X", FN_ConvertUnits(box.x, horizontal_pixels_to_units));
+        if (!hasY) giveNumber(type, "Y", FN_ConvertUnits(box.y, vertical_pixels_to_units));
+        const bool isOwnSize = !before.width && !before.height;
+        if (box.width != before.width)
+            giveNumber(type, "Width", FN_ConvertUnits(box.width, horizontal_pixels_to_units));
+        if (box.height != before.height)
+            giveNumber(type, "Height", FN_ConvertUnits(box.height, vertical_pixels_to_units));
+        const auto giveTrue = [&](const char* name) {
+            if (!has(control, lowerCase(name).c_str())) give(type, "boolean", name, BooleanLiteral{true});
+        };
+        const char* systemClass = measureOf(control).systemClass;
+        if (isOwnSize && (descendsFrom(control, "picturebox") || descendsFrom(control, "picturepushbutton")))
+            giveTrue("NaturalSize");
+        if (std::string_view(systemClass) == "textarea") {
+            giveTrue("VScrollBar");
+            giveTrue("KeepEnter");
+        }
+    }
+
+    // ---- what holds them
+
+    void completeContainer(const DeclaredType& outer, Box content) {
+        Type& type = *outer.type;
+        const bool isWindow = descendsFrom(outer.handle, "window");
+        const bool isFrame = isWindow && (isItem(outer.handle, "windowtype", "windowframe", 4) ||
+                                          isItem(outer.handle, "windowtype", "windowframewithhelp", 5));
+        OB_ROOM room = {content.width + margin, content.height + top_margin};
+        if (!content.width) room = isFrame ? OB_ROOM{1000, 700} : isWindow ? OB_ROOM{400, 250} : OB_ROOM{0, 0};
+        if (descendsFrom(outer.handle, "tabcontrol")) room = {content.width + 8, content.height + tab_row};
+        if (isWindow)
+            room = ob_room_of_window(room, number(outer.handle, "titlebar"), number(outer.handle, "resizable"),
+                                     !text(outer.handle, "menuname").empty());
+        const Box before = boxOf(outer.handle);
+        if (!fieldIn(type, "width") && room.width > before.width)
+            giveNumber(type, "Width", FN_ConvertUnits(room.width, horizontal_pixels_to_units));
+        if (!fieldIn(type, "height") && room.height > before.height)
+            giveNumber(type, "Height", FN_ConvertUnits(room.height, vertical_pixels_to_units));
+        if (!isWindow || fieldIn(type, "centered") || isItem(outer.handle, "windowtype", "windowchild", 1)) return;
+        const bool isPlaced = fieldIn(type, "x") || fieldIn(type, "y"), isCentered = number(outer.handle, "centered");
+        if (isPlaced ? isCentered : !isCentered && !has(outer.handle, "x") && !has(outer.handle, "y"))
+            give(type, "boolean", "Centered", BooleanLiteral{!isPlaced});
+    }
+
+    static void completeMenu(Type& type) {
+        const Variable* field = fieldIn(type, "text");
+        auto* text = field && field->initial ? std::get_if<TextLiteral>(&field->initial->what) : nullptr;
+        const size_t tab = text ? text->value.find('\t') : std::string::npos;
+        if (tab == std::string::npos || fieldIn(type, "shortcut")) return;
+        if (const int32_t shortcut = shortcutNamed(text->value.substr(tab + 1))) giveNumber(type, "Shortcut", shortcut);
+    }
+
+    GroupNames& names_;
+    obThis* session_;
+    const std::vector<DeclaredType>& types_;
+    std::set<ob_class_hndl> arranged_;
+};
+
+}   // namespace
+
+void completeFields(GroupNames& names, const std::vector<DeclaredType>& types) {
+    Arrangement(names, types).complete();
+}
+
+}   // namespace compiler

@@ -1,0 +1,3 @@
+global type frame from Window
+   WindowType WindowType = WindowFrame
+end type

@@ -1,0 +1,43 @@
+// What the compiler says of windows and menus that nobody could use.
+
+#include "fixture.h"
+
+namespace {
+
+TEST(WindowsTest, MistakesAreTold) {
+    const std::string window = "global type w_test from Window\nend type\n", end = "end type\n";
+    const std::pair<std::string, const char*> cases[] = {
+        {window + "type ok from PushButton\n" + end,
+         "3: nobody would see ok: it needs 'within' and the name of what it lies within\n"},
+        {window + "type ok within w_test\n" + end,
+         "3: expected 'from' and the ancestor of the type ok: nothing within w_test has this name yet\n"},
+        {window + "type ok from Buton within w_test\n" + end + "event ok.Clicked ()\nend event\n",
+         "3: the class Buton is unknown\n"},
+        {window + "type ok from PushButton within w_test\ntype no from PushButton within w_test\n" + end,
+         "4: expected 'end type' for line 3, found 'type'\n"},
+        {window + "type ok from PushButton within w_test\n" + end + "event ok.Clickd ()\nend event\n",
+         "5: there is no event Clickd: a new one is declared in the type first\n"},
+        {window + "type item from Menu within w_test\n" + end,
+         "3: within a window there are only controls, and item is none\n"},
+        {window + "type title from PushButton within w_test\n" + end,
+         "3: the class w_test has a variable title already\n"},
+        {"global type w_test from Window\n string MenuName = \"w_test\"\nend type\n", "2: w_test is no menu\n"},
+        {"global type w_test from w_base\nend type\ntype ok from CheckButton within w_test\n" + end,
+         "3: an ancestor has an object ok already: change it without 'from CheckButton', or take another name\n"},
+        {"global type w_test from w_base\nend type\ntype ok within other\n" + end +
+             "type other from TabControl within w_test\n" + end,
+         "3: the object ok lies within w_test, not within other\n"},
+    };
+    for (const auto& [source, messages] : cases) {
+        std::string expected;
+        for (std::string_view rest = messages; !rest.empty(); rest.remove_prefix(rest.find('\n') + 1))
+            expected += "w_test.srw:" + std::string(rest.substr(0, rest.find('\n') + 1));
+        Compiled application(Compiled::Sources{
+            {"w_base.srw",
+             "global type w_base from Window\nend type\ntype ok from PushButton within w_base\nend type\n"},
+            {"w_test.srw", source}});
+        EXPECT_EQ(application.messages, expected) << source;
+    }
+}
+
+}   // namespace
