@@ -30,6 +30,9 @@ if(ccache)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${ccache})
 endif()
 
+# Headers for programs and modules of others. The system's own sources include them too.
+include_directories(${CMAKE_SOURCE_DIR}/include)
+
 find_package(Threads REQUIRED)
 
 # Only headers: these libraries are loaded when something is drawn (src/platform/late/).

@@ -1,8 +1,5 @@
-// Marks what the library exports: plain C names and the C calling convention.
-//
-// The names are the system's outside face; companion modules, drivers and applications find them by
-// name. Everything else stays inside the library.
+// Marks what the library exports. Modules of others mark their functions in the same way.
 
 #pragma once
 
-#define KZ_API extern "C" __attribute__((visibility("default")))
+#include "velmorandine/export.h"
