@@ -46,6 +46,8 @@ constexpr OwnClass classes[] = {
     // Choices that drop down from a toolbar
     // Trees
     // Lists, and the headings of their columns
+    {list_view, KZListViewProc, CS_GLOBALCLASS | CS_DBLCLKS, one_word, 0},
+    {header, KZHeaderProc, CS_GLOBALCLASS | CS_DBLCLKS | CS_VREDRAW, one_word, 0},
     // Tips
     // Commands that drop down, and lists with check boxes
     // Older tabs

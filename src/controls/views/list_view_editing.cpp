@@ -1,0 +1,134 @@
+// Changing a label in a field that stands over it. The label itself changes only when the parent sets it.
+//
+// Whatever moves items ends this first, so `edited_` names the item all the time.
+
+#include <algorithm>
+#include <utility>
+
+#include "controls/views/list_view_control.h"
+#include "platform/input.h"
+
+namespace list_views {
+
+namespace {
+
+constexpr uint32_t edit_id = 1002, edit_timer = 1001;
+constexpr int32_t margin = 2, room_to_type = 20;
+
+WNDPROC editProcedure() {
+    WNDCLASSA edit{};
+    GetClassInfoA(nullptr, "edit", &edit);
+    return edit.procedure;
+}
+
+}   // namespace
+
+intptr_t KZListViewEditProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    static const WNDPROC usual = editProcedure();
+    const bool isReturn = word == VK_RETURN;
+    if (isReturn && message == WM_GETDLGCODE) return DLGC_WANTALLKEYS;   // not for a dialog's default button
+    if (isReturn && (message == WM_KEYDOWN || message == WM_KEYUP || message == WM_CHAR)) {
+        SetFocus(GetParent(window));
+        return 0;
+    }
+    return CallWindowProcA(usual, window, message, word, value);
+}
+
+RECT ListView::editorPlace() {
+    RECT place = placesOf(edited_).label;
+    if (view() != LVS_ICON) {
+        place.right += room_to_type;
+    } else {
+        const std::string text = textOf(edited_, 0);
+        place.right = place.left + (text.empty() ? iconCell().cx : place.width());
+        place.bottom = place.top + wrappedSize(text.empty() ? "X" : text.c_str()).cy;
+        place = place.grownBy(4, 0);
+    }
+    return place.grownBy(0, margin).movedBy(-origin_.x, -origin_.y);
+}
+
+HWND ListView::editLabel(int32_t index) {
+    endEdit();
+    if (!isItem(index) || edit_) return 0;
+    const uint32_t generation = generation_;
+    if (index != focus_) setState(index, LVIS_FOCUSED, LVIS_FOCUSED);
+    if (generation_ != generation) return 0;
+    layOut();
+    ensureVisible(index, false);
+    if (generation_ != generation || edit_) return 0;
+
+    edited_ = index;
+    const RECT place = editorPlace();
+    const std::string text = textOf(index, 0);
+    const uint32_t kind = view() == LVS_ICON ? ES_AUTOVSCROLL | ES_MULTILINE | ES_CENTER : ES_AUTOHSCROLL;
+    edit_ = CreateWindowExA(0, "edit", text.c_str(), WS_CHILD | WS_BORDER | kind, place.left, place.top, place.width(),
+                            place.height(), window_, edit_id, nullptr, nullptr);
+    if (!edit_) {
+        edited_ = -1;
+        return 0;
+    }
+    SetWindowLongA(edit_, GWL_WNDPROC, reinterpret_cast<intptr_t>(KZListViewEditProc));
+    SendMessageA(edit_, WM_SETFONT, font_, 0);
+    SendMessageA(edit_, EM_SETSEL, 0, -1);
+    SendMessageA(edit_, EM_SCROLLCARET, 0, 0);
+
+    NMLVDISPINFO begun{{}, recordOf(index)};
+    const bool isRefused = notify(begun.header, LVN_BEGINLABELEDITA);
+    if (!edit_) return 0;
+    if (isRefused) {
+        edited_ = -1;
+        DestroyWindow(std::exchange(edit_, 0));
+        return 0;
+    }
+    repaint(index);
+    ShowWindow(edit_, SW_SHOW);
+    SetFocus(edit_);
+    return edit_;
+}
+
+void ListView::endEdit() {
+    if (std::exchange(waitsForEdit_, false)) KillTimer(window_, edit_timer);
+    if (!edit_ || edited_ < 0) return;
+    const int32_t index = std::exchange(edited_, -1);
+    std::string text = platform::controls::textOf(edit_);
+    if (isItem(index)) {
+        NMLVDISPINFO ended{{}, recordOf(index)};
+        ended.item.text = text.data();
+        ended.item.textCapacity = static_cast<int32_t>(text.size()) + 1;
+        notify(ended.header, LVN_ENDLABELEDITA);
+    }
+    const HWND edit = std::exchange(edit_, 0);
+    if (GetFocus() == edit) SetFocus(window_);
+    DestroyWindow(edit);
+    repaint(index);
+}
+
+void ListView::fitEditor() {
+    if (edited_ < 0) return;
+    const std::string text = platform::controls::textOf(edit_);
+    RECT place = placesOf(edited_).label.movedBy(-origin_.x, -origin_.y);
+    if (view() == LVS_ICON) {
+        const SIZE size = wrappedSize(text.c_str());
+        const int32_t width = size.cx + 12, middle = (place.left + place.right) / 2;
+        place = {middle - width / 2, place.top, middle - width / 2 + width, place.top + std::max(size.cy, textHeight_)};
+    } else {
+        place.right = std::min(place.left + textSize(text).cx + room_to_type, client_.right);
+    }
+    place = place.grownBy(0, margin);
+    SetWindowPos(edit_, 0, place.left, place.top, place.width(), place.height(),
+                 SWP_NOCOPYBITS | SWP_NOACTIVATE | SWP_NOZORDER);
+}
+
+intptr_t ListView::answerCommand(uintptr_t word, intptr_t value) {
+    const auto notification = platform::highHalf(static_cast<intptr_t>(word));
+    if (edit_ && static_cast<HWND>(value) == edit_) {
+        if (notification == EN_KILLFOCUS) {
+            PostMessageA(window_, WM_CANCELMODE, 0, 0);
+            return 0;
+        }
+        if (notification == EN_UPDATE) fitEditor();
+    }
+    return SendMessageA(GetParent(window_), WM_COMMAND, word, value);
+}
+
+}   // namespace list_views
