@@ -44,7 +44,7 @@ for path in sorted(source.rglob('*.*')):
     if room not in rooms:
         faults.append(f'{path}: cmake/borders.py has no row for the folder {room}')
         continue
-    text = path.read_text()
+    text = path.read_text(errors='replace')   # some are pictures
     found = [(match, f'{room} may not include {match[1]}') for match in include.finditer(text)
              if match[1] in rooms and match[1] not in (room, *rooms[room])]
     if path.suffix == '.cpp':

@@ -24,10 +24,11 @@ function(source_folders where out)
     set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
-# What a folder describes in *.dialogs, and the files in its folders "pictures", become resources of the target.
+# What a folder describes in *.dialogs, and the pictures in its folders "pictures/bitmaps", "icons" and "cursors", become resources of the target.
 function(add_resources target folder)
     file(GLOB_RECURSE dialogs CONFIGURE_DEPENDS ${folder}/*.dialogs)
-    file(GLOB_RECURSE pictures CONFIGURE_DEPENDS ${folder}/pictures/*)
+    file(GLOB_RECURSE pictures CONFIGURE_DEPENDS ${folder}/*.bmp ${folder}/*.ico ${folder}/*.cur)
+    list(FILTER pictures INCLUDE REGEX "/pictures/(bitmaps|icons|cursors)/")
     foreach(kind dialogs pictures)
         if(${kind})
             set(source ${CMAKE_BINARY_DIR}/generated/${target}_${kind}.cpp)

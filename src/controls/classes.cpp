@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "controls/check_list.h"
 #include "controls/masks/edit_mask.h"
 #include "foundation/process/attach.h"
 #include "platform/controls/edit.h"
@@ -50,6 +51,7 @@ constexpr OwnClass classes[] = {
     {header, KZHeaderProc, CS_GLOBALCLASS | CS_DBLCLKS | CS_VREDRAW, one_word, 0},
     // Tips
     // Commands that drop down, and lists with check boxes
+    {check_list, checkListProcedure, CS_GLOBALCLASS | CS_DBLCLKS, check_list_extra_bytes, 0, later},
     // Older tabs
     {old_tab_control, kzTabProc, CS_GLOBALCLASS, one_word, COLOR_BTNFACE + 1, needed | later},
 };

@@ -1,5 +1,5 @@
 // What dialogs of the library have in common: their place on the screen, a record for each window, the person's own colours,
-// signs in the colours of the system, and what lists answer.
+// and what lists answer.
 
 #pragma once
 
@@ -18,13 +18,6 @@ KZ_API void shPropRelease(HWND window, uint32_t message);
 // Sixteen colours that the person has mixed. Places count from 0.
 KZ_API COLORREF shGetCustomColor(int32_t place);
 KZ_API int32_t shSetCustomColor(int32_t place, COLORREF color);
-
-// The colours of a bitmap that has sixteen.
-KZ_API void shBitmapColor(STG_CONTEXT* context, STG_POOL* pool, HBITMAP bitmap, int32_t index, int32_t systemColor);
-KZ_API void shBitmapColorSet(STG_CONTEXT* context, STG_POOL* pool, HBITMAP bitmap, int32_t index, COLORREF color);
-KZ_API void shBitmapColorMap(STG_CONTEXT* context, STG_POOL* pool, HBITMAP bitmap, const COLORREF* from,
-                             const COLORREF* to, int32_t count);
-KZ_API void shBitmapColorMap3D(STG_CONTEXT* context, STG_POOL* pool, HBITMAP bitmap);   // grays to those of buttons
 
 KZ_API int32_t shIsStringInDDLB(HWND combo, const char* text, int32_t, int32_t);   // its index, or -1
 KZ_API int32_t shIsStringInListBox(HWND list, const char* text, int32_t, int32_t);

@@ -376,9 +376,6 @@ __attribute__((weak)) void application::FN_OwnerFree(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) void application::FN_AnimPictureTick(FN_CTLDATA*) {}
 
 // ---- pictures/resource_cache.h
-__attribute__((weak)) COLORREF FN_ResGetColor(uint32_t) {
-    return {};
-}
 __attribute__((weak)) int32_t FN_ResDestroy(obThis*, HGDIOBJ) {
     return {};
 }

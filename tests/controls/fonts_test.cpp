@@ -7,6 +7,7 @@
 
 #include "../drawing/canvas.h"
 #include "control_fixture.h"
+#include "controls/bitmap_colors.h"
 #include "controls/dialog_helpers.h"
 
 namespace {

@@ -7,7 +7,9 @@
 #pragma once
 
 #include "foundation/memory/storage.h"
+#include "platform/controls.h"
 #include "platform/font.h"
+#include "platform/list_controls.h"
 #include "platform/window.h"
 
 KZ_API HFONT shCreateFont(int32_t height, int32_t width, int32_t escapement, int32_t orientation, int32_t weight,
@@ -48,6 +50,9 @@ KZ_API SH_FONTFACE* shFontSetCurrent(SH_FONTLIST* list, const char* face);
 KZ_API void shFontLoadFaces(SH_FONTLIST* list, HWND control);
 KZ_API void shFontLoadPoints(SH_FONTLIST* list, const char* face, HWND control);
 KZ_API void shFontSetCombo(HWND combo, const char* text);
+// For a dialog that draws the items itself. The second answers the item's place when it is less than 0.
+KZ_API void shFontMeasureItem(MEASUREITEMSTRUCT* item, int32_t averageWidth, int32_t height);
+KZ_API int32_t shFontDrawItem(SH_FONTLIST* list, const DRAWITEMSTRUCT* item);
 
 KZ_API HDC shGetPrinterDC(char* device);   // of the current printer; 0 without one
 KZ_API int32_t shGetFontInfoByFaceName(const char* face, uint32_t flags, SH_FONTFACE* out);

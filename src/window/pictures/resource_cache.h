@@ -4,13 +4,11 @@
 
 #pragma once
 
+#include "controls/choices/colors.h"
 #include "controls/pictures/image_list.h"
 #include "platform/font.h"
 #include "window/descriptor.h"
 
-inline constexpr uint32_t color_transparent = 0x20000000;   // in a colour word: none at all
-
-KZ_API COLORREF FN_ResGetColor(uint32_t colorWord);
 KZ_API int32_t FN_ResDestroy(obThis* session, HGDIOBJ handle);   // as `FN_ResRelease`
 struct FN_STOCK_PICTURE {
     const char* name;
