@@ -62,6 +62,21 @@ constexpr Measure measures[] = {
 constexpr Measure large_measure = {"", 350, 200, 22, no_text, true};   // tables, graphs, documents
 constexpr int32_t row_height = 26, between_rows = 6, margin = 16, top_margin = 12, tab_row = 34;
 
+// Where a class of the system wants to begin otherwise than its ancestor: a text, a number or else `true`.
+struct Looks {
+    const char *systemClass, *field, *text;
+    int32_t number;
+};
+constexpr int32_t highlight_color = 0x0800000D;
+constexpr Looks looks[] = {
+    {"textarea", "VScrollBar", "", 0},
+    {"textarea", "KeepEnter", "", 0},
+    {"linklabel", "TextColor", "", highlight_color},
+    {"linklabel", "FontUnderlined", "", 0},
+    {"linklabel", "Pointer", "HyperLink!", 0},
+    {"linkpicture", "Pointer", "HyperLink!", 0},
+};
+
 struct Box {
     int32_t x = 0, y = 0, width = 0, height = 0;
     int32_t right() const { return x + width; }
@@ -308,7 +323,14 @@ private:
             if (!one) break;
             if (fieldIn(*one->type, name)) return true;
         }
-        return type != no_class && number(type, name) != 0;
+        ob_group_class_id place = ob_classhndl_indirect(session_, {names_.group->id, type});
+        for (; scopeOf(place.handle) == scope_group; place = ob_get_parent_class(session_, place)) {
+            uint16_t fieldType = 0, index = 0;
+            if (ob_type_field_search(session_, groupOf(session_, place.group), place.handle, name, &fieldType,
+                                     &index) != no_symbol)
+                return true;
+        }
+        return false;
     }
 
     void place(Type& type, ob_class_hndl control, const Box& box, bool hasX, bool hasY) {
@@ -320,15 +342,18 @@ private:
             giveNumber(type, "Width", FN_ConvertUnits(box.width, horizontal_pixels_to_units));
         if (box.height != before.height)
             giveNumber(type, "Height", FN_ConvertUnits(box.height, vertical_pixels_to_units));
-        const auto giveTrue = [&](const char* name) {
-            if (!has(control, lowerCase(name).c_str())) give(type, "boolean", name, BooleanLiteral{true});
-        };
-        const char* systemClass = measureOf(control).systemClass;
-        if (isOwnSize && (descendsFrom(control, "picturebox") || descendsFrom(control, "picturepushbutton")))
-            giveTrue("NaturalSize");
-        if (std::string_view(systemClass) == "textarea") {
-            giveTrue("VScrollBar");
-            giveTrue("KeepEnter");
+        const bool isPicture = descendsFrom(control, "picturebox") || descendsFrom(control, "picturepushbutton");
+        if (isOwnSize && isPicture && !has(control, "naturalsize"))
+            give(type, "boolean", "NaturalSize", BooleanLiteral{true});
+        for (const Looks& one : looks) {
+            if (std::string_view(one.systemClass) != measureOf(control).systemClass) continue;
+            if (has(control, lowerCase(one.field).c_str())) continue;
+            if (*one.text)
+                give(type, "string", one.field, TextLiteral{one.text});
+            else if (one.number)
+                give(type, "long", one.field, NumberLiteral{std::to_string(one.number)});
+            else
+                give(type, "boolean", one.field, BooleanLiteral{true});
         }
     }
 

@@ -1,5 +1,6 @@
 #include "group_names.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "objmgr/classes/ancestry.h"
@@ -108,6 +109,7 @@ ValueType GroupNames::argumentType(OB_GROUP* other, const OB_PROTO_ARG& argument
 std::string GroupNames::text(const ValueType& type) {
     const char* name = ot_get_class_name(session, group, type.code);
     std::string text = name ? name : "?";
+    std::ranges::replace(text, '`', '.');   // an object within another one: orders.find
     if (!type.isArray) return text;
     text += '[';
     for (size_t i = 0; i < type.bounds.size(); ++i) {

@@ -34,7 +34,10 @@ TEST(SamplesTest, Compile) {
 
 // Whoever saves a class may not have looked at its source.
 TEST(SamplesTest, KeepTheirSourcesWhenTheyAreSaved) {
-    for (const auto& folder : fs::directory_iterator(fs::path(TEST_DATA) / "../../samples")) {
+    const fs::path root = fs::path(TEST_DATA) / "../..";
+    std::vector<fs::path> folders = {root / "tests/apps/window_objects"};
+    for (const auto& folder : fs::directory_iterator(root / "samples")) folders.push_back(folder);
+    for (const fs::path& folder : folders) {
         const Compiled::Sources sources = sourcesIn(folder);
         Compiled application(sources);
         for (const auto& [name, text] : sources) ASSERT_TRUE(application.compileWithSource(name)) << name;
