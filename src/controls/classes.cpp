@@ -46,10 +46,12 @@ constexpr OwnClass classes[] = {
     {tab_control, KZTCProc, CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW, one_word, 0},
     // Choices that drop down from a toolbar
     // Trees
+    {tree_view, KZTreeProc, CS_GLOBALCLASS | CS_DBLCLKS, one_word, 0},
     // Lists, and the headings of their columns
     {list_view, KZListViewProc, CS_GLOBALCLASS | CS_DBLCLKS, one_word, 0},
     {header, KZHeaderProc, CS_GLOBALCLASS | CS_DBLCLKS | CS_VREDRAW, one_word, 0},
     // Tips
+    {tooltip, KZTooltipProc, CS_GLOBALCLASS},
     // Commands that drop down, and lists with check boxes
     {check_list, checkListProcedure, CS_GLOBALCLASS | CS_DBLCLKS, check_list_extra_bytes, 0, later},
     // Older tabs

@@ -25,7 +25,7 @@ struct TOOLINFOA {
     uint32_t flags = 0;
     HWND window = 0;   // gets the notifications; with `id` it names the tool
     uint32_t id = 0;
-    RECT place;   // in the client area of `window`
+    RECT place{};   // in the client area of `window`
     HMODULE instance = nullptr;
     char* text = nullptr;   // LPSTR_TEXTCALLBACK: ask for it; below 0x10000: the number of a text in `instance`
 };
@@ -33,8 +33,8 @@ inline constexpr int32_t tip_text_size = 80;   // of a buffer that gets a text, 
 
 struct TTHITTESTINFOA {
     HWND window = 0;
-    POINT point;
-    TOOLINFOA tool;   // left as it is
+    POINT point{};
+    TOOLINFOA tool{};   // left as it is
 };
 
 // The value is a TOOLINFOA where nothing else is said. Messages that hand out a tool copy its text to where the record's own
@@ -58,7 +58,7 @@ inline constexpr int32_t TTN_NEEDTEXTA = -520,   // NMTTDISPINFOA
     TTN_SHOW = -521, TTN_POP = -522;             // NMHDR
 
 struct NMTTDISPINFOA {
-    NMHDR header;                 // `id` is the tool's
+    NMHDR header{};               // `id` is the tool's
     const char* text = nullptr;   // the answer: the buffer below, a text of the program's, or the number of one
     char buffer[tip_text_size] = "";
     HMODULE instance = nullptr;

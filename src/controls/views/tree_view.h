@@ -52,11 +52,11 @@ struct TVITEMA {
 
 struct TVINSERTSTRUCTA {
     HTREEITEM parent = 0, insertAfter = TVI_LAST;   // a sibling, or one of the places above
-    TVITEMA item;
+    TVITEMA item{};
 };
 
 struct TVHITTESTINFO {
-    POINT point;   // in the client area
+    POINT point{};   // in the client area
     uint32_t flags = 0;
     HTREEITEM item = 0;
 };
@@ -125,17 +125,17 @@ inline constexpr int32_t TVN_SELCHANGINGA = -401,    // NMTREEVIEWA; an answer o
 inline constexpr uint32_t TVC_UNKNOWN = 0, TVC_BYMOUSE = 1, TVC_BYKEYBOARD = 2;   // why the selection changes
 
 struct NMTREEVIEWA {
-    NMHDR header;
+    NMHDR header{};
     uint32_t action = 0;   // TVC_ or TVE_
-    TVITEMA oldItem, newItem;
-    POINT drag;
+    TVITEMA oldItem{}, newItem{};
+    POINT drag{};
 };
 struct NMTVDISPINFOA {
-    NMHDR header;
-    TVITEMA item;
+    NMHDR header{};
+    TVITEMA item{};
 };
 struct __attribute__((packed)) NMTVKEYDOWN {
-    NMHDR header;
+    NMHDR header{};
     uint16_t key;
     uint32_t flags;   // the value of WM_KEYDOWN
 };

@@ -1,0 +1,117 @@
+// Editing a label in its place: a field lies over it until it loses the focus.
+
+#include <string>
+
+#include "controls/views/tree_control.h"
+#include "platform/font.h"
+#include "platform/input.h"
+
+using namespace platform;
+
+namespace views {
+
+namespace {
+
+constexpr uint32_t editor_id = 1002;
+constexpr int32_t editor_air = 20;   // to the right of the text
+WNDPROC edit_procedure = nullptr;    // of the class "EDIT"
+
+}   // namespace
+
+HWND TreeView::edit(HTREEITEM handle) {
+    TreeItem* item = itemOf(handle);
+    if (!item) return 0;
+    endEdit(false);
+    if (item != selected_ && !select(handle, TVC_UNKNOWN, true)) return 0;
+    if (itemOf(handle) != item) return 0;
+    layOut();
+    const RECT place = labelPlace(*item);
+    const std::string label = labelOf(*item);
+    const HWND editor =
+        CreateWindowExA(0, "EDIT", label.c_str(), WS_CHILD | WS_BORDER | ES_AUTOHSCROLL, place.left, place.top - 2,
+                        place.width() + editor_air, rowHeight_ + 4, window_, editor_id, nullptr, nullptr);
+    if (!editor) return 0;
+    edit_procedure =
+        reinterpret_cast<WNDPROC>(SetWindowLongA(editor, GWL_WNDPROC, reinterpret_cast<intptr_t>(KZTreeEditProc)));
+    SendMessageA(editor, WM_SETFONT, fontOf(*item), 0);
+    SendMessageA(editor, EM_SETSEL, 0, -1);
+    SendMessageA(editor, EM_SCROLLCARET, 0, 0);
+    editor_ = editor;
+    edited_ = handle;
+    editedAt_ = {place.left, place.top};
+    NMTVDISPINFOA told{{}, recordOf(item, TVIF_TEXT)};
+    if (notify(told.header, TVN_BEGINLABELEDITA) || editor_ != editor || itemOf(handle) != item) {
+        if (editor_ == editor) editor_ = 0;
+        DestroyWindow(editor);
+        return 0;
+    }
+    repaint(item);
+    ShowWindow(editor, SW_SHOW);
+    SetFocus(editor);
+    return editor_;
+}
+
+void TreeView::endEdit(bool cancel) {
+    endSearch();
+    if (std::exchange(isEditWaiting_, false)) KillTimer(window_, edit_timer);
+    const HWND editor = std::exchange(editor_, 0);   // first, since it is about to tell that it loses the focus
+    if (!editor) return;
+    std::string text = controls::textOf(editor);
+    const bool hadFocus = GetFocus() == editor;
+    if (hadFocus && !isEnding_) SetFocus(window_);
+    DestroyWindow(editor);
+    TreeItem* item = itemOf(edited_);
+    if (!item) return;
+    repaint(item);
+    NMTVDISPINFOA told{{}, recordOf(item, TVIF_TEXT)};
+    told.item.text = cancel ? nullptr : text.data();
+    notify(told.header, TVN_ENDLABELEDITA);
+}
+
+void TreeView::moveEditor() {   // with its item
+    TreeItem* item = editor_ ? itemOf(edited_) : nullptr;
+    if (!item) return;
+    const RECT label = labelPlace(*item);
+    if (editedAt_ != POINT{label.left, label.top}) fitEditor();
+}
+
+void TreeView::fitEditor() {   // to its text
+    TreeItem* item = itemOf(edited_);
+    if (!item || !editor_) return;
+    const std::string text = controls::textOf(editor_);
+    const HDC context = GetDC(editor_);
+    const HGDIOBJ before = SelectObject(context, fontOf(*item));
+    SIZE size;
+    GetTextExtentPoint32A(context, text.data(), static_cast<int32_t>(text.size()), &size);
+    SelectObject(context, before);
+    ReleaseDC(editor_, context);
+    const RECT label = labelPlace(*item);
+    const int32_t width = std::max(0, std::min(size.cx + editor_air, client_.right - label.left)),
+                  top = label.top + (rowHeight_ - textHeight_) / 2 - 2;
+    editedAt_ = {label.left, label.top};
+    SetWindowPos(editor_, 0, label.left, top, width, textHeight_ + 4, SWP_NOCOPYBITS | SWP_NOACTIVATE | SWP_NOZORDER);
+}
+
+intptr_t TreeView::answerCommand(uintptr_t word, intptr_t value) {
+    const auto both = static_cast<intptr_t>(word);
+    if (lowHalf(both) == editor_id) {
+        if (highHalf(both) == EN_KILLFOCUS) {
+            if (editor_ && static_cast<HWND>(value) == editor_) PostMessageA(window_, TVM_ENDEDITLABELNOW, 0, 0);
+            return 0;
+        }
+        if (highHalf(both) == EN_UPDATE) fitEditor();
+    }
+    return SendMessageA(GetParent(window_), WM_COMMAND, word, value);
+}
+
+}   // namespace views
+
+intptr_t KZTreeEditProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_GETDLGCODE && word == VK_RETURN) return DLGC_WANTALLKEYS;   // not the dialog's default button
+    const bool isKey = message == WM_KEYDOWN || message == WM_KEYUP || message == WM_CHAR;
+    if (isKey && word == VK_RETURN) {
+        SetFocus(GetParent(window));
+        return 0;
+    }
+    return CallWindowProcA(views::edit_procedure, window, message, word, value);
+}

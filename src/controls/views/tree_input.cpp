@@ -1,0 +1,279 @@
+// Keys and the mouse in a tree, and finding an item by typing how its label begins.
+
+#include "controls/views/tree_control.h"
+#include "platform/input.h"
+#include "platform/look.h"
+#include "platform/text.h"
+
+using namespace platform;
+
+namespace views {
+
+namespace {
+
+constexpr uint32_t typing_pause = 2000, edit_delay = 500;
+constexpr int32_t drag_distance = 4;
+
+bool beginsWith(const char* label, const char* beginning) {   // without regard to case
+    while (*beginning) {
+        const Character own = characterAt(label), wanted = characterAt(beginning);
+        if (!own.code || lowerCode(own.code) != lowerCode(wanted.code)) return false;
+        label += own.size;
+        beginning += wanted.size;
+    }
+    return true;
+}
+
+}   // namespace
+
+intptr_t TreeView::answerInput(uint32_t message, uintptr_t word, intptr_t value) {
+    const POINT point = pointOf(value);
+    switch (message) {
+    case WM_SETFOCUS:
+        notify(NM_SETFOCUS);
+        if (!selected_ && top_) select(top_->handle, TVC_UNKNOWN, false);
+        hasFocus_ = true;
+        repaint(selected_);
+        return 0;
+    case WM_KILLFOCUS:
+        notify(NM_KILLFOCUS);
+        hasFocus_ = false;
+        repaint(selected_);
+        return 0;
+    case WM_KEYDOWN: return pressKey(static_cast<int32_t>(word), value);
+    case WM_CHAR: typeCharacter(static_cast<uint32_t>(word)); return 0;
+    case WM_COMMAND: return answerCommand(word, value);
+    case WM_TIMER:
+        if (word == search_timer) endSearch();
+        if (word == edit_timer && isEditWaiting_) {
+            KillTimer(window_, edit_timer);
+            isEditWaiting_ = false;
+            edit(handleOf(selected_));
+        }
+        return 0;
+    case WM_LBUTTONDOWN:
+    case WM_RBUTTONDOWN: press(point); return 0;
+    case WM_LBUTTONUP:
+    case WM_RBUTTONUP: release(point, message == WM_LBUTTONUP); return 0;
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDBLCLK: pressTwice(point, message == WM_LBUTTONDBLCLK); return 0;
+    case WM_MOUSEMOVE: move(point, word); return 0;
+    case WM_MOUSELEAVE: pointAt(0); return 0;
+    case WM_CAPTURECHANGED:
+        if (std::exchange(pressed_, 0)) highlight(0, false);
+        return 0;
+    default: return DefWindowProcA(window_, message, word, value);
+    }
+}
+
+void TreeView::takeFocus() {
+    if (hasFocus_) return;
+    clickIsDone_ = true;
+    SetFocus(window_);
+}
+
+// ---- keys -------------------------------------------------------------------------------------------------------------------------
+
+bool TreeView::scrollByKey(int32_t key) {
+    switch (key) {
+    case VK_PRIOR: scrollDown(SB_PAGEUP, 0); return true;
+    case VK_NEXT: scrollDown(SB_PAGEDOWN, 0); return true;
+    case VK_HOME: scrollDown(SB_TOP, 0); return true;
+    case VK_END: scrollDown(SB_BOTTOM, 0); return true;
+    case VK_UP: scrollDown(SB_LINEUP, 0); return true;
+    case VK_DOWN: scrollDown(SB_LINEDOWN, 0); return true;
+    case VK_LEFT: scrollSideways(SB_LINELEFT, 0); return true;
+    case VK_RIGHT: scrollSideways(SB_LINERIGHT, 0); return true;
+    default: return false;
+    }
+}
+
+HTREEITEM TreeView::targetOf(int32_t key) {
+    const TreeItem* item = selected_;
+    const HTREEITEM handle = handleOf(item);
+    if (key == VK_RETURN) notify(NM_RETURN);
+    if (!item || itemOf(handle) != item) return 0;
+    switch (key) {
+    case VK_BACK: return handleOf(items_.parentOf(item));
+    case VK_PRIOR:
+    case VK_NEXT:
+        for (int32_t row = 1; row < wholeRows(); ++row) {
+            const TreeItem* next = key == VK_NEXT ? items_.nextShown(item) : items_.previousShown(item);
+            if (!next) break;
+            item = next;
+        }
+        return item->handle;
+    case VK_HOME: return handleOf(items_.firstRoot());
+    case VK_END: return handleOf(items_.lastShown());
+    case VK_UP: return handleOf(items_.previousShown(item));
+    case VK_DOWN: return handleOf(items_.nextShown(item));
+    case VK_LEFT:
+        if (item->isExpanded() && expand(handle, TVE_COLLAPSE)) return 0;
+        if (itemOf(handle) != item) return 0;
+        return handleOf(items_.parentOf(item) ? items_.parentOf(item) : items_.previousShown(item));
+    case VK_RIGHT:
+        if (!item->isExpanded() && expand(handle, TVE_EXPAND)) return 0;
+        return itemOf(handle) == item ? handleOf(items_.nextShown(item)) : 0;
+    case VK_SPACE:
+        if (has(TVS_CHECKBOXES)) check(handle);
+        return 0;
+    default: return 0;
+    }
+}
+
+bool TreeView::pressKey(int32_t key, intptr_t flags) {
+    bool isDone = false;
+    if (GetKeyState(VK_CONTROL) < 0) {
+        isDone = scrollByKey(key);
+    } else if (const HTREEITEM target = targetOf(key); target && target != handleOf(selected_)) {
+        select(target, TVC_BYKEYBOARD, true);
+        isDone = true;
+    }
+    NMTVKEYDOWN told{{}, static_cast<uint16_t>(key), static_cast<uint32_t>(flags)};
+    told.header = {window_, lowHalf(GetDlgCtrlID(window_)), TVN_KEYDOWN};
+    SendMessageA(GetParent(window_), WM_NOTIFY, told.header.id, reinterpret_cast<intptr_t>(&told));
+    return isDone;
+}
+
+bool TreeView::check(HTREEITEM handle) {
+    TreeItem* item = itemOf(handle);
+    const uint32_t state = item ? item->stateImage() : 0;
+    if (state != 1 && state != 2) return false;
+    repaint(item);
+    changeState(*item, TVIS_STATEIMAGEMASK, (3 - state) << 12);
+    return true;
+}
+
+// ---- finding an item by typing --------------------------------------------------------------------------------------------------------
+
+// The first item from `from` on, up to but without `end`, whose label begins so.
+HTREEITEM TreeView::find(TreeItem* from, const TreeItem* end, const std::string& beginning) const {
+    for (TreeItem* item = from; item && item != end; item = items_.nextShown(item))
+        if (beginsWith(labelOf(*item), beginning.c_str())) return item->handle;
+    return 0;
+}
+
+void TreeView::endSearch() {
+    if (std::exchange(isSearching_, false)) KillTimer(window_, search_timer);
+    typed_.clear();
+}
+
+void TreeView::typeCharacter(uint32_t code) {
+    const bool isBox = code == ' ' && has(TVS_CHECKBOXES) && !isSearching_;
+    if (code < ' ' || isBox) return;
+    char character[4];
+    const std::string letter(character, static_cast<size_t>(putCharacter(character, code) - character));
+    const auto choose = [&](HTREEITEM found) {
+        if (found != handleOf(selected_)) select(found, TVC_BYKEYBOARD, true);
+        isSearching_ = true;
+        SetTimer(window_, search_timer, typing_pause, nullptr);
+    };
+    if (!typed_.empty()) {
+        if (std::exchange(isSearching_, false)) KillTimer(window_, search_timer);
+        typed_ += letter;
+        HTREEITEM found = find(selected_, nullptr, typed_);
+        if (!found) found = find(items_.firstRoot(), selected_, typed_);
+        if (found) return choose(found);
+    }
+    HTREEITEM found = selected_ ? find(items_.nextShown(selected_), nullptr, letter) : 0;
+    if (!found) found = find(items_.firstRoot(), selected_, letter);
+    if (!found) return;
+    typed_ = letter;
+    choose(found);
+}
+
+// ---- the mouse ----------------------------------------------------------------------------------------------------------------------------
+
+bool TreeView::isOnItem(uint32_t flags) const {
+    const bool isWhole = has(TVS_FULLROWSELECT) && !has(TVS_HASLINES);
+    return flags & (TVHT_ONITEM | (isWhole ? TVHT_ONITEMRIGHT | TVHT_ONITEMINDENT : 0));
+}
+
+void TreeView::press(POINT point) {
+    clickIsDone_ = editor_ != 0;   // it ends the editing, and doesn't begin another
+    endEdit(false);
+    TVHITTESTINFO test{point};
+    hit(test);
+    if (test.flags & TVHT_ONITEMBUTTON) {
+        takeFocus();
+        expand(test.item, TVE_TOGGLE);
+        return;
+    }
+    if (test.flags & TVHT_ONITEMSTATEICON && has(TVS_CHECKBOXES) && check(test.item)) {
+        clickIsDone_ = true;
+        return takeFocus();
+    }
+    if (isOnItem(test.flags)) {
+        if (has(TVS_DISABLEDRAGDROP)) {
+            if (test.item != handleOf(selected_)) {
+                clickIsDone_ = true;
+                select(test.item, TVC_BYMOUSE, true);
+            }
+        } else {
+            pressed_ = test.item;
+            pressPoint_ = point;
+            SetCapture(window_);
+            highlight(test.item, true);
+        }
+    }
+    takeFocus();
+}
+
+void TreeView::release(POINT point, bool left) {
+    notify(left ? NM_CLICK : NM_RCLICK);
+    TVHITTESTINFO test{point};
+    hit(test);
+    if (const HTREEITEM pressed = std::exchange(pressed_, 0)) {
+        ReleaseCapture();
+        if (pressed == test.item && handleOf(dropTarget_) == pressed) {
+            takeFocus();
+            highlight(0, false);
+            if (pressed != handleOf(selected_)) {
+                clickIsDone_ = true;
+                select(pressed, TVC_BYMOUSE, true);
+            }
+        }
+    }
+    const bool isLabel = test.flags & TVHT_ONITEMLABEL && test.item == handleOf(selected_);
+    if (!left || !isLabel || clickIsDone_ || !has(TVS_EDITLABELS)) return;
+    isEditWaiting_ = true;
+    SetTimer(window_, edit_timer, edit_delay, nullptr);
+}
+
+void TreeView::pressTwice(POINT point, bool left) {
+    endEdit(false);
+    clickIsDone_ = true;
+    if (notify(left ? NM_DBLCLK : NM_RDBLCLK)) return;
+    TVHITTESTINFO test{point};
+    hit(test);
+    if (test.flags & TVHT_ONITEMSTATEICON && has(TVS_CHECKBOXES) && check(test.item)) return;
+    if (isOnItem(test.flags) || test.flags & TVHT_ONITEMBUTTON) expand(test.item, TVE_TOGGLE);
+}
+
+void TreeView::move(POINT point, uintptr_t buttons) {
+    if (!pressed_) {
+        if (!has(TVS_TRACKSELECT)) return;
+        tellWhenLeft(window_);
+        TVHITTESTINFO test{point};
+        hit(test);
+        return pointAt(isOnItem(test.flags) ? test.item : 0);
+    }
+    const POINT from = pressPoint_;
+    if (std::abs(point.x - from.x) <= drag_distance && std::abs(point.y - from.y) <= drag_distance) return;
+    const HTREEITEM dragged = std::exchange(pressed_, 0);
+    ReleaseCapture();
+    highlight(0, true);
+    clickIsDone_ = true;
+    const TreeItem* item = itemOf(dragged);
+    if (item)
+        tell(buttons & MK_LBUTTON ? TVN_BEGINDRAGA : TVN_BEGINRDRAGA, 0, {}, recordOf(item, TVIF_PARAM | TVIF_STATE),
+             from);
+}
+
+void TreeView::pointAt(HTREEITEM handle) {
+    if (handle == hot_) return;
+    repaint(itemOf(std::exchange(hot_, handle)));
+    repaint(itemOf(handle));
+}
+
+}   // namespace views

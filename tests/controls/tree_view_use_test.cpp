@@ -1,0 +1,336 @@
+// Tree views as a person uses them: rows and scroll bars, keys, mouse, finding by typing, editing labels.
+
+#include "controls/pictures/image_list.h"
+#include "platform/message.h"
+#include "tree_fixture.h"
+
+namespace {
+
+using namespace testing_platform;
+
+class Trees : public TreeTest {
+protected:
+    static constexpr int32_t row = 16;   // in the usual font
+
+    bool hasBar(uint32_t style) const { return GetWindowLongA(control, GWL_STYLE) & style; }
+    int32_t position(int32_t bar) const { return GetScrollPos(control, bar); }
+    void fillRows(int32_t count) {
+        for (int32_t index = 0; index < count; ++index) add(0, std::to_string(index).c_str());
+        serveMessages();
+        heard.clear();
+    }
+    std::string hit(int32_t x, int32_t y) const {
+        TVHITTESTINFO test{{x, y}};
+        const auto item = static_cast<HTREEITEM>(send(TVM_HITTEST, 0, reinterpret_cast<intptr_t>(&test)));
+        EXPECT_EQ(item, test.item);
+        return std::to_string(test.flags) + labelOf(item);
+    }
+    std::string after(std::initializer_list<int32_t> keys) {
+        press(keys);
+        return selected();
+    }
+    std::string typed(const char* text) {
+        typeText(text);
+        serveMessages();
+        return selected();
+    }
+};
+
+TEST_F(Trees, HaveBarsWhereRowsDontFit) {
+    makeTree(usual, {10, 10, 110, 10 + 5 * row});
+    fillRows(5);
+    EXPECT_EQ(placeOf("1", false), (RECT{0, row, 100, 2 * row}));
+    EXPECT_EQ(placeOf("1").left, 19);
+    EXPECT_FALSE(hasBar(WS_VSCROLL) || hasBar(WS_HSCROLL));
+    fillRows(5);
+    EXPECT_TRUE(hasBar(WS_VSCROLL));
+    EXPECT_FALSE(hasBar(WS_HSCROLL));
+    SCROLLINFO bar{SIF_ALL, 0, 0, 0, 0, 0};
+    GetScrollInfo(control, SB_VERT, &bar);
+    EXPECT_EQ(bar.maximum, 9);
+    EXPECT_EQ(bar.page, 5u);
+    add(0, "a label that needs more room");   // below the last row that is seen
+    serveMessages();
+    EXPECT_TRUE(hasBar(WS_HSCROLL));
+    EXPECT_EQ(send(TVM_GETVISIBLECOUNT), 4);
+    EXPECT_EQ(KZTreeView_SetIntegralHeight(control), 1);
+    RECT client;
+    GetClientRect(control, &client);
+    EXPECT_EQ(client.bottom, 4 * row);
+    send(TVM_DELETEITEM, 0, TVI_ROOT);
+    serveMessages();
+    EXPECT_FALSE(hasBar(WS_VSCROLL) || hasBar(WS_HSCROLL));
+}
+
+TEST_F(Trees, AreScrolled) {
+    makeTree(usual, {10, 10, 110, 10 + 5 * row});
+    fillRows(20);
+    const auto scroll = [&](uint32_t request, int32_t place = 0) {
+        const intptr_t done = send(WM_VSCROLL, platform::halves(static_cast<int32_t>(request), place));
+        return std::to_string(done) + ":" + top();
+    };
+    EXPECT_EQ(scroll(SB_LINEUP), "0:0");
+    EXPECT_EQ(scroll(SB_LINEDOWN), "1:1");
+    EXPECT_EQ(scroll(SB_PAGEDOWN), "1:6");
+    EXPECT_EQ(scroll(SB_BOTTOM), "1:15");
+    EXPECT_EQ(scroll(SB_LINEDOWN), "0:15");
+    EXPECT_EQ(scroll(SB_THUMBPOSITION, 7), "1:7");
+    EXPECT_EQ(scroll(SB_ENDSCROLL), "0:7");
+    EXPECT_EQ(position(SB_VERT), 7);
+    const auto turn = [&](int32_t keys, int32_t delta) {
+        EXPECT_EQ(send(WM_MOUSEWHEEL, platform::halves(keys, delta)), 1);
+        return top();
+    };
+    EXPECT_EQ(turn(0, -40), "7");
+    EXPECT_EQ(turn(0, -40), "7");
+    EXPECT_EQ(turn(MK_CONTROL, -120), "7");
+    EXPECT_EQ(turn(0, -40), "10");
+    EXPECT_EQ(turn(0, 240), "4");
+
+    send(TVM_ENSUREVISIBLE, 0, named("8"));   // it is seen
+    EXPECT_EQ(top(), "4");
+    send(TVM_ENSUREVISIBLE, 0, named("9"));
+    EXPECT_EQ(top(), "5");
+    send(TVM_ENSUREVISIBLE, 0, named("2"));
+    EXPECT_EQ(top(), "2");
+    send(TVM_SELECTITEM, TVGN_FIRSTVISIBLE, named("19"));   // the last page stays full
+    EXPECT_EQ(top(), "15");
+    for (const char* last : {"19", "18", "17"}) send(TVM_DELETEITEM, 0, named(last));
+    EXPECT_EQ(top(), "12");
+}
+
+TEST_F(Trees, FollowWhatIsExpanded) {
+    makeTree(usual, {10, 10, 210, 10 + 5 * row});
+    fill({"0", "1", "2", "3", " a", " b", " c", " d", " e", " f", "4", " g", " h"});
+    expand("4");
+    EXPECT_EQ(top(), "2");   // both children are seen
+    expand("3");
+    EXPECT_EQ(top(), "3");   // as many as there is room for
+    send(TVM_SELECTITEM, TVGN_FIRSTVISIBLE, named("e"));
+    EXPECT_EQ(position(SB_VERT), 8);
+    expand("3", TVE_COLLAPSE);
+    EXPECT_EQ(top(), "2");   // no empty rows at the end
+    select("f");             // opens what it lies in
+    EXPECT_EQ(shown(), "0 1 2 3 a b c d e f 4 g h");
+    EXPECT_FALSE(placeOf("f").isEmpty());
+    expand("3", TVE_COLLAPSE);
+    EXPECT_TRUE(placeOf("f").isEmpty());
+    EXPECT_EQ(placeOf("h").bottom, placeOf("4").bottom + 2 * row);
+    EXPECT_EQ(position(SB_VERT), 2);
+}
+
+TEST_F(Trees, KnowWhatLiesUnderAPoint) {
+    makeTree();
+    fill({"a", " bcd"});
+    expand("a");
+    KZ_BITMAPLIST* pictures = KZImageList_Create(16, 16, ILC_MASK, 1, 1);
+    EXPECT_EQ(send(TVM_SETIMAGELIST, TVSIL_NORMAL, reinterpret_cast<intptr_t>(pictures)), 0);
+    send(TVM_SETIMAGELIST, TVSIL_STATE, reinterpret_cast<intptr_t>(pictures));
+    set({.mask = TVIF_STATE, .item = named("bcd"), .state = 1 << 12, .stateMask = TVIS_STATEIMAGEMASK});
+    serveMessages();
+    const int32_t y = row + 5, label = 2 * 19 + 19 + 19;
+    EXPECT_EQ(placeOf("bcd").left, label);
+    const std::pair<int32_t, const char*> cases[] = {{label, "4bcd"},           {label - 1, "2bcd"},
+                                                     {label - 19 - 1, "64bcd"}, {label - 38 - 1, "16bcd"},
+                                                     {label - 57 - 1, "8bcd"},  {placeOf("bcd").right, "32bcd"}};
+    for (const auto& [x, answer] : cases) EXPECT_EQ(hit(x, y), answer) << x;
+    EXPECT_EQ(hit(5, 90), "1-");
+    EXPECT_EQ(hit(-1, -1), std::to_string(TVHT_TOLEFT | TVHT_ABOVE) + "-");
+    EXPECT_EQ(hit(200, 100), std::to_string(TVHT_TORIGHT | TVHT_BELOW) + "-");
+    SetWindowLongA(control, GWL_STYLE, GetWindowLongA(control, GWL_STYLE) & ~intptr_t{TVS_HASLINES});
+    EXPECT_FALSE(hasBar(TVS_HASBUTTONS | TVS_LINESATROOT));   // these need lines
+    EXPECT_EQ(hit(5, 5), "2a");
+    EXPECT_EQ(send(TVM_SETIMAGELIST, TVSIL_NORMAL, intptr_t{}), reinterpret_cast<intptr_t>(pictures));
+    send(TVM_SETIMAGELIST, TVSIL_STATE, intptr_t{});
+    KZImageList_Destroy(pictures);
+}
+
+TEST_F(Trees, GoWhereKeysLead) {
+    makeTree(usual, {10, 10, 110, 10 + 5 * row});
+    SetFocus(control);
+    press({VK_DOWN, VK_RETURN});
+    EXPECT_EQ(take(), "focus key40 return key13");
+    fill({"0", " a", " b", "1", "2", "3", "4", "5", "6", "7"});
+    select("0");
+    take();
+    EXPECT_EQ(after({VK_RIGHT}), "0");
+    EXPECT_EQ(take(), "expanding2:0 expanded2:0 key39");
+    EXPECT_EQ(after({VK_RIGHT}), "a");
+    EXPECT_EQ(take(), "changing2:0>a changed2:0>a key39");
+    EXPECT_EQ(after({VK_DOWN, VK_BACK}), "0");
+    EXPECT_EQ(after({VK_NEXT}), "2");
+    EXPECT_EQ(after({VK_END}), "7");
+    EXPECT_EQ(top(), "3");
+    EXPECT_EQ(after({VK_PRIOR}), "3");
+    EXPECT_EQ(after({VK_LEFT}), "2");   // from an item of the root
+    pressKey(VK_CONTROL);
+    take();
+    EXPECT_EQ(after({VK_DOWN}), "2");
+    EXPECT_EQ(take(), "key17 key40");
+    releaseKey(VK_CONTROL);
+    EXPECT_EQ(top(), "3");
+    EXPECT_EQ(after({VK_HOME}), "0");
+    EXPECT_EQ(after({VK_LEFT}), "0");
+    EXPECT_FALSE(stateOf("0") & TVIS_EXPANDED);
+}
+
+TEST_F(Trees, FindWhatIsTyped) {
+    makeTree();
+    fill({"Anna", "Änne", "Änderung", "bar", "Ananas"});
+    SetFocus(control);
+    EXPECT_EQ(typed("ä"), "Änne");
+    char text[20] = "";
+    EXPECT_EQ(typed("nd"), "Änderung");
+    EXPECT_EQ(send(TVM_GETISEARCHSTRINGA, 0, text), 4);
+    EXPECT_STREQ(text, "änd");
+    EXPECT_EQ(typed("b"), "bar");   // nothing begins so: the last letter alone
+    advanceClock(2100);
+    serveMessages();
+    EXPECT_EQ(send(TVM_GETISEARCHSTRINGA), 0);
+    EXPECT_EQ(typed("an"), "Ananas");
+    EXPECT_EQ(typed("n"), "Anna");   // and on from the top
+    EXPECT_EQ(typed("x"), "Anna");
+}
+
+TEST_F(Trees, AreClicked) {
+    makeTree(usual | TVS_DISABLEDRAGDROP);
+    fill({"a", " b", "c"});
+    pressButton(on("c"));
+    serveMessages();
+    EXPECT_EQ(selected(), "c");   // at once
+    EXPECT_EQ(take(), "changing1:->c changed1:->c focus");
+    releaseButton(on("c"));
+    serveMessages();
+    EXPECT_EQ(take(), "click");
+    click(on("a", -10));   // its button
+    EXPECT_EQ(take(), "expanding2:a expanded2:a click");
+    EXPECT_EQ(selected(), "c");
+    advanceClock(1000);
+    testing_platform::click(on("a"));
+    click(on("a"));
+    EXPECT_EQ(take(), "changing1:c>a changed1:c>a click double expanding1:a expanded1:a click");
+}
+
+TEST_F(Trees, LetItemsBeDragged) {
+    makeTree();
+    fill({"a", "b"});
+    const POINT start = on("b");
+    pressButton(start);
+    serveMessages();
+    EXPECT_EQ(at(TVGN_DROPHILITE), "b");
+    EXPECT_EQ(selected(), "a");   // which the focus has chosen
+    moveMouse({start.x + 4, start.y});
+    serveMessages();
+    take();
+    moveMouse({start.x + 5, start.y});
+    serveMessages();
+    EXPECT_EQ(take(), "drag:b");
+    EXPECT_EQ(GetCapture(), 0u);
+    EXPECT_EQ(next(TVGN_DROPHILITE), 0u);
+    releaseButton(start);
+    serveMessages();
+    EXPECT_EQ(selected(), "a");
+    advanceClock(1000);
+    click(start);
+    EXPECT_EQ(selected(), "b");
+    auto* image = reinterpret_cast<KZ_BITMAPLIST*>(send(TVM_CREATEDRAGIMAGE, 0, named("b")));
+    int32_t width = 0, height = 0;
+    EXPECT_EQ(KZImageList_GetIconSize(image, &width, &height), 1);
+    EXPECT_EQ(width, placeOf("b").width());
+    EXPECT_EQ(height, row);
+    KZImageList_Destroy(image);
+}
+
+TEST_F(Trees, LetLabelsBeEdited) {
+    makeTree(usual | TVS_EDITLABELS);
+    fill({"alt", "b"});
+    const auto editor = [&] { return static_cast<HWND>(send(TVM_GETEDITCONTROL)); };
+    const auto wait = [] {
+        advanceClock(600);
+        serveMessages();
+    };
+    click(on("alt"));
+    wait();
+    EXPECT_EQ(editor(), 0u);   // this click has brought the focus
+    click(on("alt"));
+    take();
+    wait();
+    ASSERT_NE(editor(), 0u);
+    EXPECT_EQ(take(), "edit:alt nofocus");
+    const int32_t width = placeOf("alt").width();
+    typeText("Größe");
+    serveMessages();
+    RECT place;
+    GetWindowRect(editor(), &place);
+    EXPECT_GT(place.width(), width);
+    press({VK_RETURN});
+    EXPECT_EQ(editor(), 0u);
+    EXPECT_EQ(take(), "focus edited:alt=Größe");
+    EXPECT_EQ(selected(), "alt");   // the parent changes it, or doesn't
+
+    click(on("alt"));   // twice is no editing
+    advanceClock(100);
+    testing_platform::click(on("alt"));
+    wait();
+    EXPECT_EQ(editor(), 0u);
+
+    const HWND opened = static_cast<HWND>(send(TVM_EDITLABELA, 0, named("b")));
+    EXPECT_EQ(opened, editor());
+    take();
+    send(TVM_ENDEDITLABELNOW, 1);
+    EXPECT_EQ(take(), "focus edited:b=(null)");
+    send(TVM_EDITLABELA, 0, named("b"));
+    take();
+    send(TVM_DELETEITEM, 0, named("b"));   // ends it first
+    EXPECT_EQ(take(), "focus edited:b=b changing0:b>alt changed0:b>alt delete:b");
+    refused = "edit:";
+    EXPECT_EQ(send(TVM_EDITLABELA, 0, named("alt")), 0);
+    EXPECT_EQ(editor(), 0u);
+}
+
+TEST_F(Trees, HaveCheckBoxes) {
+    makeTree(usual | TVS_CHECKBOXES);
+    fill({"a", "b"});
+    const auto isChecked = [&](const char* label) { return (stateOf(label) >> 12) - 1; };
+    EXPECT_EQ(isChecked("a"), 0u);
+    click(on("a", -10));
+    EXPECT_EQ(isChecked("a"), 1u);
+    select("b");
+    press({VK_SPACE});
+    EXPECT_EQ(isChecked("b"), 1u);
+    press({VK_SPACE});
+    EXPECT_EQ(isChecked("b"), 0u);
+}
+
+TEST_F(Trees, OpenOneBranchAtATime) {
+    makeTree(usual | TVS_SINGLEEXPAND | TVS_DISABLEDRAGDROP);
+    fill({"a", " b", "  c", "d", " e"});
+    click(on("a"));
+    click(on("b"));
+    EXPECT_EQ(shown(), "a b c d");
+    click(on("d"));
+    EXPECT_EQ(shown(), "a d e");
+}
+
+TEST_F(Trees, ShowWhatIsSelected) {
+    makeTree(usual | TVS_SHOWSELALWAYS);
+    fill({"a", "b"});
+    select("a");
+    const auto shade = [&] { return pixelAt(10 + placeOf("a").right - 1, 11); };
+    EXPECT_EQ(shade(), pixelOf(COLOR_INACTIVECAPTION));
+    SetFocus(control);
+    EXPECT_EQ(shade(), pixelOf(COLOR_HIGHLIGHT));
+    EnableWindow(control, 0);
+    EXPECT_EQ(shade(), pixelOf(COLOR_BTNFACE));
+    EnableWindow(control, 1);
+    send(TVM_SETBKCOLOR, 0, 0x0000FF);
+    EXPECT_EQ(pixelAt(150, 90), 0xFF0000u);
+    EXPECT_EQ(send(TVM_SETBKCOLOR, 0, -1), 0xFF);
+    send(WM_SETREDRAW, 0);
+    send(TVM_DELETEITEM, 0, TVI_ROOT);
+    EXPECT_EQ(pixelAt(150, 90), 0xFF0000u);
+    send(WM_SETREDRAW, 1);
+    EXPECT_EQ(pixelAt(150, 90), pixelOf(COLOR_WINDOW));
+}
+
+}   // namespace
