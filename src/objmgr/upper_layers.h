@@ -80,7 +80,7 @@ int32_t ob_collect_object_resources(obThis* session, OB_GROUP* group, OB_REPORT*
 
 namespace upper_layers {
 
-// As PostEvent does (window/triggered_events.cpp). False for an object that has no such event.
+// As PostEvent does (window/events/triggered_events.cpp). False for an object that has no such event.
 bool postEvent(obThis* session, ob_obinst* instance, const char* name);
 
 inline bool isTraced(const obThis* session, OB_TRACE_KIND kind) {

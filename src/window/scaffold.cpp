@@ -13,6 +13,7 @@
 #include "window/pictures/resource_cache.h"
 #include "window/tabs/tab_pages.h"
 #include "window/toolbars/toolbars.h"
+#include "window/views/notifications.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
@@ -268,6 +269,9 @@ __attribute__((weak)) ob_obinst* application::FN_FieldGetObjectOrName(obThis*, o
 }
 
 // ---- dragging/dragging.h
+__attribute__((weak)) ob_obinst* application::FN_DragSource(obThis*) {
+    return {};
+}
 __attribute__((weak)) int32_t application::FN_CtlDragAuto(HWND) {
     return {};
 }
@@ -296,57 +300,8 @@ __attribute__((weak)) uint32_t application::FN_CtlLoadExternal(obThis*, FN_CTLDA
 }
 
 // ---- events/dispatch.h
-__attribute__((weak)) int32_t application::FN_WndEvent(HWND, uintptr_t, intptr_t, uint32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_InstEvent(obThis*, ob_obinst*, uintptr_t, intptr_t, uint32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_InstEventById(obThis*, ob_obinst*, uint32_t) {
-    return {};
-}
-__attribute__((weak)) void application::FN_EventBroadcast(HWND, uint32_t) {}
-__attribute__((weak)) int32_t application::FN_EventDispatch(obThis*, ob_obinst*, uintptr_t, intptr_t, uint32_t,
-                                                            uint32_t) {
-    return {};
-}
-__attribute__((weak)) intptr_t application::FN_WndDefault(WNDPROC, HWND, uint32_t, uintptr_t, intptr_t, uint32_t) {
-    return {};
-}
-__attribute__((weak)) intptr_t application::FN_WndDefaultEvent(HWND, uint32_t, uintptr_t, intptr_t, uint32_t,
-                                                               int32_t*) {
-    return {};
-}
-__attribute__((weak)) intptr_t application::FN_CallOldProc(WNDPROC, HWND, uint32_t, uintptr_t, intptr_t) {
-    return {};
-}
-__attribute__((weak)) intptr_t application::FN_CtlNotify(HWND, uint32_t, uintptr_t, HWND) {
-    return {};
-}
-__attribute__((weak)) intptr_t application::FN_CtlNotifyWm(HWND, uint32_t, uintptr_t, NMHDR*) {
-    return {};
-}
-__attribute__((weak)) intptr_t application::FN_WndMenuEvent(HWND, uint32_t, uintptr_t, intptr_t) {
-    return {};
-}
-__attribute__((weak)) intptr_t application::FN_DataStoreNotify(HWND, uint32_t, uintptr_t, HWND, void*) {
-    return {};
-}
 
 // ---- events/posted_events.h
-__attribute__((weak)) int32_t fnHandleTriggerEventMsg(FN_TRIGGER*) {
-    return {};
-}
-__attribute__((weak)) int32_t FN_PostedRoutine(obThis*, ob_obinst*, void*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_TriggerRun(FN_TRIGGER*) {
-    return {};
-}
-__attribute__((weak)) void application::FN_MessageSetParms(obThis*, int32_t, int32_t) {}
-__attribute__((weak)) int32_t application::FN_PostMessageQueued(HWND, uint32_t, uintptr_t, intptr_t) {
-    return {};
-}
 
 // ---- menus/menu_items.h
 
@@ -601,5 +556,26 @@ __attribute__((weak)) int32_t application::FN_MicroHelpSet(HWND, const char*) {
 __attribute__((weak)) void application::FN_MicroHelpLayout(obThis*, HWND) {}
 __attribute__((weak)) void application::FN_MicroHelpDestroy(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t, intptr_t) {
+    return {};
+}
+
+// ---- views/notifications.h
+__attribute__((weak)) void application::FN_ListViewGetDispInfo(NMLVDISPINFO*) {}
+__attribute__((weak)) void application::FN_ListViewDeleteSelected(const NMLVKEYDOWN*) {}
+__attribute__((weak)) void application::FN_ListViewEndLabelEdit(const NMLVDISPINFO*) {}
+__attribute__((weak)) void application::FN_ListViewDeleteItem(const NMLISTVIEW*) {}
+__attribute__((weak)) void application::FN_ListViewDragItems(HWND) {}
+__attribute__((weak)) int32_t application::FN_ListViewItemAtPointer(obThis*, ob_obinst*) {
+    return -1;
+}
+__attribute__((weak)) void application::FN_TreeViewGetDispInfo(NMTVDISPINFOA*) {}
+__attribute__((weak)) void application::FN_TreeViewDeleteSelected(const NMTVKEYDOWN*) {}
+__attribute__((weak)) void application::FN_TreeViewItemExpanding(const NMTREEVIEWA*, uint32_t*) {}
+__attribute__((weak)) void application::FN_TreeViewItemRefresh(const NMTVDISPINFOA*) {}
+__attribute__((weak)) void application::FN_TreeViewDeleteItem(const NMTREEVIEWA*) {}
+__attribute__((weak)) int32_t application::FN_TreeViewItemHandle(obThis*, FN_CTLDATA*, HTREEITEM) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_TreeViewItemAtPointer(obThis*, ob_obinst*) {
     return {};
 }

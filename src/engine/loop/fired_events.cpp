@@ -2,7 +2,7 @@
 //
 // An event is called like any other routine, within the loop. Which script it has depends on the class of the object and on
 // the name, so each thread has a method cache with what it has found for both. Events that have no script, and those of the
-// application, go the way of the function, which is told in `window/triggered_events.cpp`.
+// application, go the way of the function, which is told in `window/events/triggered_events.cpp`.
 
 #include <memory>
 

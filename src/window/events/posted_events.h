@@ -8,6 +8,9 @@
 struct FN_TRIGGER;
 struct RT_POSTED_ROUTINE;
 
+// Messages to the window layer's windows, with the address of a record. They count only when this layer has posted them.
+inline constexpr uint32_t message_trigger = 0x805, message_posted_routine = 0x808;
+
 KZ_API int32_t fnHandleTriggerEventMsg(FN_TRIGGER* trigger);
 KZ_API int32_t FN_PostedRoutine(obThis* session, ob_obinst* instance, void* routine);   // 1 when it was posted
 

@@ -1,0 +1,31 @@
+// Which numbers in messages may be taken for addresses.
+//
+// The value of many messages is the address of a text or a record. Those that controls and the system send are right. But a
+// script, too, sends and posts messages, with any number: whoever followed it would read and write where the script wants.
+
+#pragma once
+
+#include "platform/message.h"
+
+namespace believed_values {
+
+// Whether the value of a message that is being handled is an address.
+bool isAddress(intptr_t value);
+
+// For the length of a block a message, or an event, has a number that a script has named.
+class NumberOfScript {
+public:
+    explicit NumberOfScript(intptr_t number);
+    ~NumberOfScript();
+    NumberOfScript(const NumberOfScript&) = delete;
+    NumberOfScript& operator=(const NumberOfScript&) = delete;
+
+private:
+    intptr_t outer_;
+};
+
+// Posts a message whose value the receiver may act upon, such as a menu to be destroyed. It asks `takeOwn` before.
+bool postOwn(HWND window, uint32_t message, intptr_t value);
+bool takeOwn(uint32_t message, intptr_t value);   // true once for each
+
+}   // namespace believed_values

@@ -1,0 +1,29 @@
+// What list views and trees do themselves when they notify of something, beside the events of their objects.
+//
+// Each item's value is the address of a record, with its texts or its data; scripts know a tree's items by numbers of their own.
+
+#pragma once
+
+#include "controls/views/list_view.h"
+#include "controls/views/tree_view.h"
+#include "window/descriptor.h"
+
+inline namespace application {   // within the library
+
+void FN_ListViewGetDispInfo(NMLVDISPINFO* wanted);
+void FN_ListViewDeleteSelected(const NMLVKEYDOWN* key);
+void FN_ListViewEndLabelEdit(const NMLVDISPINFO* edited);
+void FN_ListViewDeleteItem(const NMLISTVIEW* deleted);
+void FN_ListViewDragItems(HWND window);
+int32_t FN_ListViewItemAtPointer(obThis* session, ob_obinst* listView);   // from 1; -1 for none
+
+void FN_TreeViewGetDispInfo(NMTVDISPINFOA* wanted);
+void FN_TreeViewDeleteSelected(const NMTVKEYDOWN* key);
+void FN_TreeViewItemExpanding(const NMTREEVIEWA* changed, uint32_t* token);
+void FN_TreeViewItemRefresh(const NMTVDISPINFOA* edited);
+void FN_TreeViewDeleteItem(const NMTREEVIEWA* deleted);
+int32_t FN_TreeViewItemHandle(obThis* session, FN_CTLDATA* treeView,
+                              HTREEITEM item);                            // the script's number; 0 for none
+int32_t FN_TreeViewItemAtPointer(obThis* session, ob_obinst* treeView);   // likewise
+
+}   // namespace application
