@@ -2,13 +2,14 @@
 //
 // An event is called like any other routine, within the loop. Which script it has depends on the class of the object and on
 // the name, so each thread has a method cache with what it has found for both. Events that have no script, and those of the
-// application, go the way of the function, which is told in `window/events/triggered_events.cpp`.
+// application and of what is seen, go the way of the function, which is told in `window/events/triggered_events.cpp`.
 
 #include <memory>
 
 #include "engine/calls/calls.h"
 #include "engine/calls/script_calls.h"
 #include "engine/loop/text_registers.h"
+#include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/events.h"
 #include "objmgr/groups/constant_pool.h"
@@ -22,6 +23,8 @@ namespace {
 
 // An item of this enumeration bears the event's name after "On".
 constexpr ob_class_hndl event_code = 16402;
+constexpr ob_class_hndl seen_objects =
+    16482;   // windows, controls and menus: the session knows in which of them a script runs
 
 // Up to 31 characters, in words that are compared at once.
 struct Name {
@@ -80,6 +83,7 @@ bool firesEvent(obThis* session, OB_GROUP* group, const NamedSite& site, const O
     uint16_t eventGroup = event.group;
     calls::RoutineMatch match;
     return name && type->id() != session->appl_class &&
+           !ob_is_class_descendant(session, {session->typedef_group_id, seen_objects}, type->id()) &&
            calls::findRoutine(session, type->group, type->handle, name, functions_only, &cell, &eventGroup, 1,
                               &match) &&
            match.prototype->proto->access() == access_public && match.prototype->proto->kind() == routine_system_dll;

@@ -46,7 +46,8 @@ struct WantedEvent {   // as the call names it
 struct FN_TRIGGER {
     FN_TRIGGER(obThis* wantedSession, ob_obinst* object, const WantedEvent& event)
         : session(wantedSession), instance(wantedSession, object), wanted(event) {
-        if (event.name) found = classes::findEvent(session, ob_get_obinst_runtime_class(object)->id(), event.name);
+        if (event.name && object)
+            found = classes::findEvent(session, ob_get_obinst_runtime_class(object)->id(), event.name);
         wanted.name = nullptr;   // the argument's
     }
     bool isFound() const { return found.row != ob_vtable_id::none; }
