@@ -11,18 +11,12 @@
 #include "objmgr/instances/instances.h"
 #include "objmgr/upper_layers.h"
 #include "sessions/runtime_data.h"
+#include "window/object_fields.h"
 
 namespace {
 
-constexpr int32_t link_timeout_field = 9;   // of the application, in seconds
-constexpr ob_class_hndl transaction_class = 16497, pipeline_class = 16507;
+constexpr int32_t link_timeout_field = 9;      // of the application, in seconds
 constexpr int32_t definition_name_field = 3;   // of a pipeline
-
-ob_class_hndl systemClassOf(obThis* session, ob_obinst* instance) {
-    OB_GROUP* group = nullptr;
-    const ob_class_hndl type = ob_get_obinst_class_and_group(session, instance, &group);
-    return ob_get_ancestor_system_class(session, &group, type);
-}
 
 // What counts for the connection from now on. Without one the transaction's status tells.
 void updateTransaction(obThis* session, ob_obinst* transaction, int32_t field) {
@@ -47,9 +41,9 @@ int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t field, int3
     if (data && data->isActive && instance && instance == data->application && field == link_timeout_field)
         data->ddeTimeout = ob_get_int_field(session, instance, link_timeout_field) * 1000;
     if (!data || !data->isActive || !instance) return 1;
-    const ob_class_hndl type = systemClassOf(session, instance);
-    if (type == transaction_class) updateTransaction(session, instance, field);
-    if (type == pipeline_class && field == definition_name_field) FN_PipelineLoad(session, instance);
+    const FN_SYSCLASS type = systemClassOf(session, instance);
+    if (type == class_transaction) updateTransaction(session, instance, field);
+    if (type == class_pipeline && field == definition_name_field) FN_PipelineLoad(session, instance);
     return 1;
 }
 

@@ -290,14 +290,6 @@ __attribute__((weak)) int32_t application::FN_DragMouseMove(HWND, intptr_t) {
 __attribute__((weak)) void application::FN_DragShowFeedback(HWND, int32_t) {}
 __attribute__((weak)) void application::FN_DragStopIfLost(HWND) {}
 __attribute__((weak)) void application::FN_DragStop(HWND) {}
-__attribute__((weak)) void application::FN_UserObjectAttach(obThis*, FN_CTLDATA*, FN_CTLDATA*) {}
-__attribute__((weak)) int32_t application::FN_UserObjectDetach(obThis*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) void application::FN_ControlArrayUpdate(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) uint32_t application::FN_CtlLoadExternal(obThis*, FN_CTLDATA*) {
-    return {};
-}
 
 // ---- events/dispatch.h
 
@@ -306,112 +298,10 @@ __attribute__((weak)) uint32_t application::FN_CtlLoadExternal(obThis*, FN_CTLDA
 // ---- menus/menu_items.h
 
 // ---- pictures/drawing.h
-__attribute__((weak)) void application::FN_DrawObjPaintAll(HWND, HDC) {}
-__attribute__((weak)) void application::FN_DrawObjShow(obThis*, FN_CTLDATA*, int32_t) {}
-__attribute__((weak)) void application::FN_DrawObjHide(obThis*, FN_CTLDATA*, int32_t) {}
-__attribute__((weak)) void application::FN_DrawObjMove(obThis*, FN_CTLDATA*, int32_t, int32_t, int32_t) {}
-__attribute__((weak)) void application::FN_DrawObjResize(obThis*, FN_CTLDATA*, int32_t, int32_t, int32_t) {}
-__attribute__((weak)) void application::FN_DrawObjScroll(HWND, int32_t, int32_t) {}
-__attribute__((weak)) int32_t application::FN_OwnerDraw(obThis*, FN_CTLDATA*, const DRAWITEMSTRUCT*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_OwnerDrawFromHwnd(const DRAWITEMSTRUCT*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_MeasureItemCheck(HWND, MEASUREITEMSTRUCT*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_DeleteItemRelease(const DELETEITEMSTRUCT*) {
-    return {};
-}
-__attribute__((weak)) void application::FN_StaticTextNCPaint(FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_OwnerInit(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_OwnerInitIfPicture(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_OwnerFree(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_AnimPictureTick(FN_CTLDATA*) {}
 
 // ---- pictures/resource_cache.h
-__attribute__((weak)) int32_t FN_ResDestroy(obThis*, HGDIOBJ) {
-    return {};
-}
-__attribute__((weak)) uint32_t FN_ResGetBitmapID(const char*) {
-    return {};
-}
-__attribute__((weak)) uint32_t FN_ResGetIconID(const char*) {
-    return {};
-}
-__attribute__((weak)) uint32_t FN_ResGetCursorID(const char*) {
-    return {};
-}
-__attribute__((weak)) const char* FN_ResGetBitmapName(uint32_t) {
-    return {};
-}
-__attribute__((weak)) const FN_STOCK_PICTURE* FN_ResGetBitmapTable(uint32_t*) {
-    return {};
-}
-__attribute__((weak)) const FN_STOCK_PICTURE* FN_ResGetIconTable(uint32_t*) {
-    return {};
-}
-__attribute__((weak)) const FN_STOCK_PICTURE* FN_ResGetCursorTable(uint32_t*) {
-    return {};
-}
-__attribute__((weak)) HBITMAP application::FN_ResCreateBitmap(obThis*, HWND, const char*) {
-    return {};
-}
-__attribute__((weak)) HBITMAP application::FN_ResCreateBitmap3D(obThis*, HWND, const char*) {
-    return {};
-}
-__attribute__((weak)) HBITMAP application::FN_ResCreateBitmapFromIcon(obThis*, HWND, const char*) {
-    return {};
-}
-__attribute__((weak)) HICON application::FN_ResGetIcon(obThis*, HWND, const char*) {
-    return {};
-}
-__attribute__((weak)) HICON application::FN_ResGetSmallIcon(obThis*, HWND, const char*) {
-    return {};
-}
-__attribute__((weak)) HICON application::FN_ResCopyIcon(obThis*, HWND, HICON) {
-    return {};
-}
-__attribute__((weak)) HCURSOR application::FN_ResGetCursor(obThis*, HWND, const char*) {
-    return {};
-}
-__attribute__((weak)) HBRUSH application::FN_ResGetBrush(obThis*, uint32_t) {
-    return {};
-}
-__attribute__((weak)) HFONT application::FN_ResGetFont(obThis*, LOGFONTA*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ResRelease(obThis*, HGDIOBJ) {
-    return {};
-}
-__attribute__((weak)) uint32_t application::FN_ResGetTransparentColor(obThis*, HWND, const char*, int32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ImageListAddPicture(obThis*, ob_obinst*, uint32_t, HWND, const char*,
-                                                                  int32_t*, int32_t*, uint32_t*, KZ_BITMAPLIST**,
-                                                                  int32_t) {
-    return {};
-}
 
 // ---- tabs/tab_pages.h
-__attribute__((weak)) void FN_TabRenumber(HWND) {}
-__attribute__((weak)) void application::FN_TabPageAdd(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) int32_t application::FN_TabUpdatePage(obThis*, FN_CTLDATA*, uint32_t) {
-    return {};
-}
-__attribute__((weak)) void application::FN_TabResize(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) int32_t application::FN_TabSetCurSel(obThis*, FN_CTLDATA*, int32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_TabMove(FN_CTLDATA*, int32_t, int32_t) {
-    return {};
-}
-__attribute__((weak)) void application::FN_TabCreateAllPages(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_TabSelChanged(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) int32_t application::FN_TabHitTest(obThis*, ob_obinst*) {
-    return {};
-}
 
 // ---- toolbars/toolbars.h
 __attribute__((weak)) FN_TOOLSET* application::FN_ToolBarInit(STG_CONTEXT*, obThis*, HWND, int32_t) {

@@ -1,4 +1,4 @@
-// Dragging controls within an application, and user objects that scripts open and close.
+// Dragging controls within an application.
 
 #pragma once
 
@@ -15,10 +15,5 @@ int32_t FN_DragMouseMove(HWND window, intptr_t value);
 void FN_DragShowFeedback(HWND window, int32_t mode);
 void FN_DragStopIfLost(HWND window);
 void FN_DragStop(HWND window);
-
-void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh);
-int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control);   // -1 when its window stays
-void FN_ControlArrayUpdate(obThis* session, FN_CTLDATA* parent);     // the field that lists its controls
-uint32_t FN_CtlLoadExternal(obThis* session, FN_CTLDATA* control);   // the style of its window
 
 }   // namespace application

@@ -18,6 +18,7 @@
 #include "sysfunc/call.h"
 #include "window/active_objects.h"
 #include "window/menus/menu_items.h"
+#include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
 
 using namespace sysfunc;
@@ -115,8 +116,8 @@ int32_t application::FN_WndChangeMenu(obThis* session, FN_CTLDATA* window, ob_ob
     WindowState next;
     next.menu = built.bar;
     next.accelerators = FN_MenuAccelTable(session, &built, handle);
-    std::string name(ob_class_name(session, ob_get_obinst_runtime_class(fresh)->id()));
-    ob_set_ptr_field(session, window->instance, window_menu_name, name.data());
+    setTextField(session, window->instance, window_menu_name,
+                 ob_class_name(session, ob_get_obinst_runtime_class(fresh)->id()));
     ob_set_obinst_field(session, window->instance, window_menu_object, fresh);
 
     FN_RUNTIME_DATA& data = *session->window_data;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "objmgr/classes/array_records.h"
 #include "objmgr/classes/classes.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
@@ -12,6 +11,7 @@
 #include "platform/sheets.h"
 #include "platform/window.h"
 #include "window/active_objects.h"
+#include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
 
 namespace {
@@ -148,10 +148,7 @@ int32_t FN_FieldGetMN(obThis* session, ob_obinst* instance, MenuItem* item) {
     item->isVisible = ob_get_int_field(session, instance, menu_visible) != 0;
     item->isEnabled = ob_get_int_field(session, instance, menu_enabled) != 0;
     item->shortcut = static_cast<uint16_t>(ob_get_int_field(session, instance, menu_shortcut));
-    uint32_t count = 0;
-    if (ob_narray* items = ob_get_array_field(session, instance, menu_items, &count))
-        for (uint32_t i = 0; i < count; ++i)
-            if (ob_obinst* object = items->cellAt(i)->instance.get()) item->items.push_back(object);
+    item->items = objectsIn(session, instance, menu_items);
     if (!item->isEnabled) item->flags |= MF_GRAYED;
     if (ob_get_int_field(session, instance, menu_checked)) item->flags |= MF_CHECKED;
     if (ob_get_int_field(session, instance, menu_default)) item->flags |= MF_DEFAULT;

@@ -7,6 +7,7 @@
 #include "sysfunc/layout_units.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
+#include "window/object_fields.h"
 #include "window/pictures/drawing.h"
 
 using namespace sysfunc;
@@ -56,7 +57,7 @@ SYSTEM_FUNCTION(fnSetPicture) {
     if (!image) return giveInteger(session, -1);
     FN_OwnerFree(session, control);
     stateOf<PictureState>(*control).image = image;
-    ob_set_ptr_field(session, control->instance, picture_name_field, const_cast<char*>(""));
+    setTextField(session, control->instance, picture_name_field, "");
     data.picture = nullptr;
     if (data.keepsSize)
         SetWindowPos(window, 0, 0, 0, image->width, image->height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);

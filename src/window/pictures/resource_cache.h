@@ -4,10 +4,35 @@
 
 #pragma once
 
+#include <vector>
+
 #include "controls/choices/colors.h"
 #include "controls/pictures/image_list.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/session/session_memory.h"
 #include "platform/font.h"
 #include "window/descriptor.h"
+
+// The session's libraries, in which pictures are looked for, with a null at the end.
+class LibraryNames {
+public:
+    explicit LibraryNames(obThis* session) : session_(session), names_(ob_get_liblist(session, &count_)) {
+        list_.assign(names_, names_ + count_);
+        list_.push_back(nullptr);
+    }
+    ~LibraryNames() {
+        if (names_) ob_free_memory(session_, names_);
+    }
+    LibraryNames(const LibraryNames&) = delete;
+    LibraryNames& operator=(const LibraryNames&) = delete;
+    const char* const* list() const { return list_.data(); }
+
+private:
+    obThis* session_;
+    int32_t count_ = 0;
+    char** names_;
+    std::vector<const char*> list_;
+};
 
 KZ_API int32_t FN_ResDestroy(obThis* session, HGDIOBJ handle);   // as `FN_ResRelease`
 struct FN_STOCK_PICTURE {

@@ -1,0 +1,284 @@
+#include "window/dragging/user_objects.h"
+
+#include <algorithm>
+
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_parts.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/references.h"
+#include "platform/module.h"
+#include "platform/window.h"
+#include "sysfunc/call.h"
+#include "sysfunc/layout_units.h"
+#include "window/active_objects.h"
+#include "window/controls/creation.h"
+#include "window/events/dispatch.h"
+#include "window/object_fields.h"
+#include "window/windows/keyboard.h"
+#include "window/windows/message_parameters.h"
+#include "window/windows/opening.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint32_t event_constructor = 76, event_destructor = 168;   // tokens
+constexpr int32_t first_id = 2000;                                   // of what scripts place on a window
+constexpr uint32_t x_field = 3, y_field = 4;
+
+// The field with the controls of an object; 0 for one that has none.
+uint32_t controlsField(const FN_CTLDATA& control) {
+    switch (control.type) {
+    case class_user_object: return 16;
+    case class_window: return 21;
+    case class_tab_control: return 12;
+    default: return 0;
+    }
+}
+
+bool createsPagesOnDemand(FN_CTLDATA& control) {
+    return control.type == class_tab_control && dataOf<TabControlData>(control).createsOnDemand;
+}
+
+// A page whose controls don't exist yet has not been constructed either.
+bool isEmptyPage(FN_CTLDATA& control) {
+    if (control.type != class_user_object) return false;
+    const UserObjectState& state = stateOf<UserObjectState>(control);
+    return state.isTabPage && !state.hasControls;
+}
+
+int32_t freeId(HWND parent) {
+    int32_t id = first_id;
+    while (GetDlgItem(parent, id)) ++id;
+    return id;
+}
+
+FN_CTLDATA* parentOf(const FN_CTLDATA& control) {
+    return FN_CtlFromHwnd(GetParent(control.window));
+}
+
+void unlink(FN_CTLDATA& parent, FN_CTLDATA* control) {
+    FN_CTLDATA** link = &parent.firstChild;
+    while (*link && *link != control) link = &(*link)->nextSibling;
+    if (*link) *link = control->nextSibling;
+}
+
+// Its window has gone. Its object goes with the last who holds it.
+void freeControl(obThis* session, FN_CTLDATA* control) {
+    std::vector<FN_CTLDATA*>& all = partOf<ActiveObjects>(session).all;
+    std::erase(all, control);
+    for (FN_CTLDATA *child = control->firstChild, *next; child; child = next) {
+        next = child->nextSibling;
+        freeControl(session, child);
+    }
+    ob_clear_instance_ref(session, &control->instance);
+    FN_CtlFree(session, control);
+    delete control;
+}
+
+bool canBePlaced(obThis* session, ob_obinst* instance) {
+    switch (systemClassOf(session, instance)) {
+    case class_window:
+    case class_sheet_area:
+    case class_data_store:
+    case class_line:
+    case class_oval:
+    case class_rectangle:
+    case class_round_rectangle: return false;
+    default: return true;   // what can't be shown at all has no descriptor
+    }
+}
+
+// What the call says beside the variable.
+struct Place {
+    std::string className;
+    int32_t x = 0, y = 0;   // layout units
+};
+
+Place readPlace(Arguments& arguments) {
+    Place place;
+    if (!arguments.hasMore()) return place;
+    OB_DATA_NODE* first = arguments.cell();
+    if (first->type == type_string) {
+        place.className = first->isNull() ? "" : first->text.get();
+        if (!arguments.hasMore()) return place;
+        place.x = arguments.shortNumber();
+    } else {
+        place.x = first->integer;
+    }
+    place.y = arguments.shortNumber();
+    return place;
+}
+
+int32_t place(obThis* session, FN_CTLDATA* parent, OB_DATA_NODE* variable, const Place& where, bool resetsMessage) {
+    const OB_DATA_NODE* cell = references::target(session, variable->reference);
+    ob_obinst* object = cell && !cell->isNull() ? cell->instance.get() : nullptr;
+    if (object && FN_CtlFromInst(session, object)) return -1;
+    const char* className = where.className.empty() ? nullptr : where.className.c_str();
+    if (!object) object = createIn(session, variable, className, parent->instance);
+    if (!object || !canBePlaced(session, object)) return -1;
+
+    const HeldObject held(session, object);
+    auto control = std::make_unique<FN_CTLDATA>();
+    if (!FN_CtlDescInit(session, object, systemClassOf(session, object), control.get())) return -1;
+    control->x = FN_ConvertUnits(where.x, horizontal_units_to_pixels);
+    control->y = FN_ConvertUnits(where.y, vertical_units_to_pixels);
+    control->tabOrder = 1;
+    const uint32_t style = control->style;
+    control->style &= ~WS_VISIBLE;
+    const HWND parentWindow = parent->window;
+    if (!FN_CtlCreate(session, control.get(), parentWindow)) {
+        FN_CtlFree(session, control.get());
+        return -1;
+    }
+    if (!FN_ActObjCheck(session, parent) || !held) return -1;
+    control->style = style;
+    ob_set_int_field(session, held, x_field, where.x);
+    ob_set_int_field(session, held, y_field, where.y);
+    if (resetsMessage) FN_MessageResetParms(session);
+    FN_CTLDATA* entered = control.release();
+    FN_UserObjectAttach(session, parent, entered);
+    if (FN_ActObjCheck(session, entered) && entered->style & WS_VISIBLE) ShowWindow(entered->window, SW_SHOW);
+    return 1;
+}
+
+}   // namespace
+
+inline namespace application {
+
+ob_obinst* createIn(obThis* session, OB_DATA_NODE* variable, const char* className, ob_obinst* parent) {
+    return className ? ot_create_obinst_with_name(session, variable, nullptr, className, parent)
+                     : ot_create_obinst_at_lval(session, variable, nullptr, parent);
+}
+
+void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh) {
+    const HWND frame = FN_FindFrameWindow(parent->window), window = fresh->window;
+    const HWND parentWindow = GetParent(window);
+    FN_ActObjAdd(session, fresh, frame);
+    fresh->isOpenedAtRunTime = true;
+    FN_CTLDATA** link = &parent->firstChild;
+    while (*link) link = &(*link)->nextSibling;
+    *link = fresh;
+    FN_CtlSubclass(session, fresh);
+    SetWindowLongA(window, GWL_ID, freeId(parentWindow));
+    FN_ControlArrayUpdate(session, parent);
+    FN_CtlCreateChildren(session, window, fresh->firstChild);
+    FN_TabOrderBuild(session, frame);
+    if (fresh->type == class_group_frame || fresh->type == class_option_button) FN_RadioGroupsBuild(parentWindow);
+    InvalidateRect(window, nullptr, 1);
+    if (!createsPagesOnDemand(*parent)) FN_EventBroadcast(window, event_constructor);
+}
+
+int32_t FN_UserObjectDetach(obThis* session, FN_CTLDATA* control) {
+    const HWND window = control->window;
+    if (!isEmptyPage(*control)) FN_EventBroadcast(window, event_destructor);
+    if (!FN_ActObjCheck(session, control)) return 1;   // the event has done it
+    const HWND frame = control->parent;
+    for (FN_CTLDATA* child = control->firstChild; child; child = child->nextSibling) {
+        if (child->kind == kind_shape) continue;
+        FN_CtlUnsubclass(session, child);
+        RemovePropA(child->window, "CTLDATA");
+    }
+    FN_CTLDATA* parent = parentOf(*control);
+    if (!DestroyWindow(window)) return -1;
+    const HeldObject object(session, control->instance);
+    if (parent) {
+        unlink(*parent, control);
+        FN_ControlArrayUpdate(session, parent);
+    }
+    freeControl(session, control);
+    if (object) ob_destroy_obinst(session, object);
+    if (IsWindow(frame)) FN_TabOrderBuild(session, frame);
+    return 1;
+}
+
+void FN_ControlArrayUpdate(obThis* session, FN_CTLDATA* parent) {
+    const uint32_t field = controlsField(*parent);
+    uint32_t count = 0;
+    ob_narray* old = field ? ob_get_array_field(session, parent->instance, field, &count) : nullptr;
+    if (!old) return;
+    ob_narray* controls = ot_array_create_unbounded(session, old->type, old->flags);
+    uint32_t item = 0;
+    for (const FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling)
+        ot_assign_lvalue_obinst(session, ob_array_index(session, controls, ++item, nullptr), child->instance, 0);
+    if (!item) ob_array_index(session, controls, 1, nullptr);
+    ob_set_array_field(session, parent->instance, field, controls);
+}
+
+uint32_t FN_CtlLoadExternal(obThis*, FN_CTLDATA* control) {
+    constexpr uint32_t white_box = WS_CHILD | WS_CLIPSIBLINGS | WS_BORDER | 6;   // SS_WHITERECT
+    const UserObjectData& data = dataOf<UserObjectData>(*control);
+    if (data.className && *data.className && data.library && *data.library) {
+        const HMODULE library = LoadLibraryA(data.library);
+        WNDCLASSA windowClass{};
+        if (library && GetClassInfoA(library, data.className, &windowClass)) {
+            stateOf<UserObjectState>(*control).library = library;
+            control->windowClass = data.className;
+            return control->style | WS_CHILD;
+        }
+        if (library) FreeLibrary(library);
+    }
+    control->windowClass = "static";
+    return white_box | (control->style & WS_VISIBLE);
+}
+
+}   // namespace application
+
+SYSTEM_FUNCTION(fnOpenUserObject) {
+    Arguments arguments(session, count);
+    OB_DATA_NODE* variable = arguments.cell();
+    const Place where = readPlace(arguments);
+    if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
+    FN_CTLDATA* parent = FN_CtlFromInst(session, calledObject(session));
+    return giveInteger(session, parent ? place(session, parent, variable, where, true) : -1);
+}
+
+SYSTEM_FUNCTION(fnOpenUserObjectWithParm) {
+    Arguments arguments(session, count);
+    OB_DATA_NODE* variable = arguments.cell();
+    const bool hasNullBefore = arguments.anyNull();
+    OB_DATA_NODE* parameter = arguments.cell();
+    const Place where = readPlace(arguments);
+    if (hasNullBefore || !calledObject(session)) return giveNull(session, type_integer);
+    FN_CTLDATA* parent = FN_CtlFromInst(session, calledObject(session));
+    if (!parent || !session->window_data || !session->window_data->message) return giveInteger(session, -1);
+    setMessageParameter(session, parameter);
+    return giveInteger(session, place(session, parent, variable, where, false), arguments.anyNull());
+}
+
+SYSTEM_FUNCTION(fnCloseUserObject) {
+    Arguments arguments(session, count);
+    ob_obinst* object = arguments.object();
+    if (arguments.anyNull()) return giveNull(session, type_integer);
+    FN_CTLDATA* control = FN_CtlFromInst(session, object);
+    return giveInteger(session, control ? FN_UserObjectDetach(session, control) : -1);
+}
+
+// ---- kept for applications that call them: controls of a kind that exists no more
+
+namespace {
+
+int32_t readAndRefuse(obThis* session, int32_t count) {
+    Arguments arguments(session, count);
+    while (arguments.hasMore()) arguments.cell();
+    return arguments.anyNull() ? giveNull(session, type_integer) : giveInteger(session, -1);
+}
+
+}   // namespace
+
+SYSTEM_FUNCTION(fnVBXAddItem) {
+    return readAndRefuse(session, count);
+}
+SYSTEM_FUNCTION(fnVBXInsertItem) {
+    return readAndRefuse(session, count);
+}
+SYSTEM_FUNCTION(fnVBXDeleteItem) {
+    return readAndRefuse(session, count);
+}
+SYSTEM_FUNCTION(fnEventParmDouble) {
+    return readAndRefuse(session, count);
+}
+SYSTEM_FUNCTION(fnEventParmString) {
+    return readAndRefuse(session, count);
+}

@@ -1,0 +1,173 @@
+#include "window/pictures/control_pictures.h"
+
+#include <cstring>
+#include <string>
+
+#include "controls/tooltip.h"
+#include "foundation/process/attach.h"
+#include "platform/screen.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/pictures/drawing.h"
+#include "window/pictures/resource_cache.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr int32_t button_edge = 3;
+
+bool hasPicture(const FN_CTLDATA& control) {
+    return control.type == class_picture_box || control.type == class_link_picture ||
+           control.type == class_picture_button;
+}
+
+struct Wanted {
+    const char* name;
+    const char* tip;
+    bool keepsSize;
+};
+
+Wanted pictureOf(FN_CTLDATA& control) {
+    if (control.type != class_picture_button) {
+        const PictureData& data = dataOf<PictureData>(control);
+        return {data.picture, data.tip, data.keepsSize};
+    }
+    const PictureButtonData& data = dataOf<PictureButtonData>(control);
+    const bool isEnabled = control.window ? IsWindowEnabled(control.window) : !(control.style & WS_DISABLED);
+    return {isEnabled ? data.picture : data.disabledPicture, data.tip, data.keepsSize};
+}
+
+bool isStockName(const char* name) {
+    std::string_view text(name);
+    while (text.ends_with(' ')) text.remove_suffix(1);
+    return text.ends_with('!');
+}
+
+// A picture of the library, or an icon: a copy in the wanted size becomes a record of its own.
+OS_PICTURE* stockImage(obThis* session, HWND window, const OS_PICTURE_SOURCE& source) {
+    HBITMAP bitmap = FN_ResCreateBitmap(session, window, source.name);
+    if (!bitmap) bitmap = FN_ResCreateBitmapFromIcon(session, window, source.name);
+    if (!bitmap) return nullptr;
+    auto* image = static_cast<OS_PICTURE*>(kzstg_alc(session->heap, sizeof(OS_PICTURE), nullptr));
+    if (image) {
+        *image = {};
+        image->context = session->heap;
+        const bool keepsSize = source.flags & picture_in_its_size;
+        image->bitmap = CopyImage(bitmap, IMAGE_BITMAP, keepsSize ? 0 : source.width, keepsSize ? 0 : source.height, 0);
+        BITMAP size{};
+        GetObjectA(image->bitmap, sizeof size, &size);
+        image->width = image->naturalWidth = size.width;
+        image->height = image->naturalHeight = size.height;
+    }
+    FN_ResRelease(session, bitmap);
+    return image;
+}
+
+void stopAnimation(FN_CTLDATA& control) {
+    PictureState& state = stateOf<PictureState>(control);
+    if (state.isAnimated) KillTimer(control.window, animation_timer);
+    state.isAnimated = false;
+}
+
+void freePicture(FN_CTLDATA& control) {
+    stopAnimation(control);
+    OS_PICTURE*& image = stateOf<PictureState>(control).image;
+    if (image) osImageDestroy(image);
+    image = nullptr;
+}
+
+void setTimer(FN_CTLDATA& control) {
+    PictureState& state = stateOf<PictureState>(control);
+    int32_t delay = 0;
+    stopAnimation(control);
+    if (osAnimatedPictureTimer(state.image, &delay) && delay > 0)
+        state.isAnimated = SetTimer(control.window, animation_timer, static_cast<uint32_t>(delay), nullptr) != 0;
+}
+
+bool isRunning(obThis* session) {
+    return session->window_data && session->window_data->isActive;
+}
+
+// The tip of a control that has one. A second time it is changed.
+void setTip(FN_CTLDATA& control, const char* tip) {
+    const HWND window = FN_FindFrameWindow(control.parent ? control.parent : GetParent(control.window));
+    if (!window) return;
+    TOOLINFOA tool;
+    tool.flags = TTF_IDISHWND | TTF_SUBCLASS;
+    tool.window = window;
+    tool.id = control.window;
+    GetClientRect(control.window, &tool.place);
+    tool.instance = process::libraryModule();
+    tool.text = const_cast<char*>(tip);
+    const HWND tips = FN_TooltipWindowGet(window);
+    SendMessageA(tips, TTM_DELTOOLA, 0, reinterpret_cast<intptr_t>(&tool));
+    SendMessageA(tips, TTM_ADDTOOLA, 0, reinterpret_cast<intptr_t>(&tool));
+}
+
+}   // namespace
+
+inline namespace application {
+
+void startAnimation(FN_CTLDATA& control, bool isPressed) {
+    PictureState& state = stateOf<PictureState>(control);
+    if (!state.image || !isRunning(control.session) || !osAnimatedPictureReset(state.image)) return;
+    if (isPressed)
+        stopAnimation(control);
+    else
+        setTimer(control);
+}
+
+void FN_AnimPictureTick(FN_CTLDATA* control) {
+    PictureState& state = stateOf<PictureState>(*control);
+    stopAnimation(*control);
+    if (!state.image) return;
+    osAnimatedPictureNext(state.image);
+    const int32_t inset = control->type == class_picture_button ? button_edge : 0;
+    osAnimatedPictureDraw(state.image, control->window, inset, inset);
+    setTimer(*control);
+}
+
+void FN_OwnerInit(obThis* session, FN_CTLDATA* control) {
+    if (!hasPicture(*control)) return;
+    freePicture(*control);
+    const HWND window = control->window;
+    const Wanted wanted = pictureOf(*control);
+    if (wanted.name && *wanted.name) {
+        const LibraryNames libraries(session);
+        RECT client{};
+        GetClientRect(window, &client);
+        if (control->type == class_picture_button) client = client.grownBy(-button_edge, -button_edge);
+        const HDC context = GetDC(window);
+        OS_PICTURE_SOURCE source{};
+        source.context = session->heap;
+        source.reference = context;
+        source.name = wanted.name;
+        source.libraries = libraries.list();
+        source.session = session;
+        source.flags = picture_animated | (wanted.keepsSize ? picture_in_its_size : 0);
+        source.width = client.width();
+        source.height = client.height();
+        stateOf<PictureState>(*control).image =
+            isStockName(wanted.name) ? stockImage(session, window, source) : osImageCreate(&source);
+        ReleaseDC(window, context);
+    }
+    if (isRunning(session) && wanted.tip && *wanted.tip) setTip(*control, wanted.tip);
+}
+
+void FN_OwnerInitIfPicture(obThis* session, FN_CTLDATA* control) {
+    const char* name = pictureOf(*control).name;
+    OS_PICTURE* image = stateOf<PictureState>(*control).image;
+    if (name && *name) {
+        FN_OwnerInit(session, control);
+    } else if (image) {   // one that a script has set
+        image->width = control->width;
+        image->height = control->height;
+    }
+}
+
+void FN_OwnerFree(obThis*, FN_CTLDATA* control) {
+    if (hasPicture(*control) && control->state) freePicture(*control);
+}
+
+}   // namespace application

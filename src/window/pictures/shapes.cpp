@@ -1,0 +1,143 @@
+// Lines, ovals and rectangles. They have no window: the one that they lie in paints them behind its controls.
+//
+// A line's second point stands in the members for width and height, so moving a line moves its first point alone.
+
+#include <algorithm>
+
+#include "objmgr/instances/instance_fields.h"
+#include "platform/window.h"
+#include "sysfunc/layout_units.h"
+#include "window/active_objects.h"
+#include "window/pictures/drawing.h"
+#include "window/pictures/resource_cache.h"
+
+namespace {
+
+constexpr uint32_t visible_field = 2, line_place_field = 6,
+                   place_field = 8;   // each of x, y and what belongs to a size
+
+bool isLine(const FN_CTLDATA& shape) {
+    return shape.type == class_line;
+}
+
+bool isTransparent(uint32_t colorWord) {
+    return colorWord & color_transparent;
+}
+
+HBRUSH brushOf(const ShapeData& data) {
+    const uint32_t color = data.fillPattern ? data.lineColor : data.fillColor;
+    if (isTransparent(color)) return GetStockObject(NULL_BRUSH);
+    return data.fillPattern ? CreateHatchBrush(data.fillPattern - 1, FN_ColorFromWord(color))
+                            : CreateSolidBrush(FN_ColorFromWord(color));
+}
+
+void paint(FN_CTLDATA& shape, HDC context) {
+    const ShapeData& data = dataOf<ShapeData>(shape);
+    const HPEN pen = isTransparent(data.lineColor)
+                         ? GetStockObject(NULL_PEN)
+                         : CreatePen(data.thickness > 1 ? PS_INSIDEFRAME : static_cast<uint32_t>(data.lineStyle),
+                                     data.thickness, FN_ColorFromWord(data.lineColor));
+    const int32_t level = SaveDC(context);
+    SelectObject(context, pen);
+    if (isLine(shape)) {
+        const POINT ends[] = {{shape.x, shape.y}, {shape.width, shape.height}};
+        Polyline(context, ends, 2);
+        RestoreDC(context, level);
+        DeleteObject(pen);
+        return;
+    }
+    const HBRUSH brush = brushOf(data);
+    SelectObject(context, brush);
+    if (data.fillPattern) {
+        SetBkMode(context, isTransparent(data.fillColor) ? TRANSPARENT : OPAQUE);
+        if (!isTransparent(data.fillColor)) SetBkColor(context, FN_ColorFromWord(data.fillColor));
+    }
+    const int32_t right = shape.x + shape.width, bottom = shape.y + shape.height;
+    if (shape.type == class_oval)
+        Ellipse(context, shape.x, shape.y, right, bottom);
+    else if (shape.type == class_rectangle)
+        Rectangle(context, shape.x, shape.y, right, bottom);
+    else
+        RoundRect(context, shape.x, shape.y, right, bottom, data.cornerWidth, data.cornerHeight);
+    RestoreDC(context, level);
+    DeleteObject(pen);
+    DeleteObject(brush);
+}
+
+void invalidate(FN_CTLDATA& shape, bool erase) {
+    RECT place{shape.x, shape.y, shape.x + shape.width, shape.y + shape.height};
+    if (isLine(shape)) {
+        const int32_t half = dataOf<ShapeData>(shape).thickness / 2;
+        place = RECT{std::min(shape.x, shape.width), std::min(shape.y, shape.height), std::max(shape.x, shape.width),
+                     std::max(shape.y, shape.height)}
+                    .grownBy(half, half);
+        place.right += half == 0;   // the line's own pixels
+        place.bottom += half == 0;
+    }
+    InvalidateRect(shape.window, &place, erase);
+}
+
+void setFields(obThis* session, const FN_CTLDATA& shape, uint32_t field, int32_t across, int32_t down) {
+    ob_set_int_field(session, shape.instance, field, FN_ConvertUnits(across, horizontal_pixels_to_units));
+    ob_set_int_field(session, shape.instance, field + 1, FN_ConvertUnits(down, vertical_pixels_to_units));
+}
+
+void change(FN_CTLDATA& shape, int32_t& across, int32_t& down, int32_t newAcross, int32_t newDown) {
+    invalidate(shape, true);
+    across = newAcross;
+    down = newDown;
+    invalidate(shape, false);
+    UpdateWindow(shape.window);
+}
+
+void setVisible(obThis* session, FN_CTLDATA* shape, bool isVisible, int32_t setField) {
+    if (((shape->style & WS_VISIBLE) != 0) == isVisible) return;
+    shape->style ^= WS_VISIBLE;
+    if (setField) ob_set_int_field(session, shape->instance, visible_field, isVisible);
+    invalidate(*shape, !isVisible);
+    UpdateWindow(shape->window);
+}
+
+template <class Act>
+void forShapesOf(HWND window, Act&& act) {
+    FN_CTLDATA* parent = FN_CtlFromHwnd(window);
+    for (FN_CTLDATA* child = parent ? parent->firstChild : nullptr; child; child = child->nextSibling)
+        if (child->kind == kind_shape && child->style & WS_VISIBLE) act(*child);
+}
+
+}   // namespace
+
+inline namespace application {
+
+void FN_DrawObjPaintAll(HWND window, HDC context) {
+    forShapesOf(window, [&](FN_CTLDATA& shape) { paint(shape, context); });
+}
+
+void FN_DrawObjShow(obThis* session, FN_CTLDATA* shape, int32_t setField) {
+    setVisible(session, shape, true, setField);
+}
+void FN_DrawObjHide(obThis* session, FN_CTLDATA* shape, int32_t setField) {
+    setVisible(session, shape, false, setField);
+}
+
+void FN_DrawObjMove(obThis* session, FN_CTLDATA* shape, int32_t x, int32_t y, int32_t setField) {
+    if (shape->x == x && shape->y == y) return;
+    if (setField) setFields(session, *shape, isLine(*shape) ? line_place_field : place_field, x, y);
+    change(*shape, shape->x, shape->y, x, y);
+}
+
+void FN_DrawObjResize(obThis* session, FN_CTLDATA* shape, int32_t width, int32_t height, int32_t setField) {
+    if (shape->width == width && shape->height == height) return;
+    if (setField) setFields(session, *shape, (isLine(*shape) ? line_place_field : place_field) + 2, width, height);
+    change(*shape, shape->width, shape->height, width, height);
+}
+
+// The window has been scrolled, and with it what they have painted.
+void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta) {
+    forShapesOf(window, [&](FN_CTLDATA& shape) {
+        (horizontal ? shape.x : shape.y) += delta;
+        if (isLine(shape)) (horizontal ? shape.width : shape.height) += delta;
+    });
+}
+
+}   // namespace application

@@ -1,0 +1,281 @@
+// The pages of a tab control: user objects, each with its tab.
+//
+// The control's list of children has the pages in the order of their tabs, and each page knows the place of its own. A page may be
+// opened without its controls; they are made, and its event Constructor runs, when it is first selected.
+
+#include "window/tabs/tab_pages.h"
+
+#include <algorithm>
+
+#include "controls/tabs/tab_control.h"
+#include "objmgr/instances/instance_fields.h"
+#include "platform/input.h"
+#include "window/active_objects.h"
+#include "window/controls/creation.h"
+#include "window/events/dispatch.h"
+#include "window/pictures/resource_cache.h"
+#include "window/tabs/pages.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t selected_field = 36;
+constexpr uint32_t event_constructor = 76;   // token
+enum PageField : uint32_t {
+    page_visible = 2,
+    page_enabled = 11,
+    page_text = 21,
+    page_text_color = 28,
+    page_tab_color = 29,
+    page_picture = 30,
+    page_tip = 32,
+};
+
+bool isVisible(const FN_CTLDATA& page) {
+    return page.style & WS_VISIBLE;
+}
+bool isDisabled(const FN_CTLDATA& page) {
+    return page.style & WS_DISABLED;
+}
+
+intptr_t ask(HWND control, uint32_t message, uintptr_t word = 0, intptr_t value = 0) {
+    return SendMessageA(control, message, word, value);
+}
+intptr_t askItem(HWND control, uint32_t message, int32_t tab, TCITEMEXT& item) {
+    return ask(control, message, static_cast<uintptr_t>(tab), reinterpret_cast<intptr_t>(&item));
+}
+
+void setText(TCITEMEXT& item, const FN_CTLDATA& page) {
+    item.mask |= TCIF_TEXT;
+    item.text = const_cast<char*>(page.text ? page.text : "");
+}
+
+void setColors(TCITEMEXT& item, const UserObjectData& data, uint32_t mask) {
+    item.mask |= mask;
+    item.textColor = FN_ColorFromWord(data.tabTextColor);
+    item.backgroundColor = item.tabColor = FN_ColorFromWord(data.tabBackColor);
+}
+
+void setTip(TCITEMEXT& item, const UserObjectData& data) {
+    item.mask |= TCIF_TIPTEXT;
+    item.tipText = const_cast<char*>(data.tip ? data.tip : "");
+}
+
+KZ_BITMAPLIST* imagesOf(HWND control) {
+    return reinterpret_cast<KZ_BITMAPLIST*>(ask(control, TCM_GETIMAGELIST));
+}
+
+void addPicture(obThis* session, FN_CTLDATA& page, TCITEMEXT& item) {
+    const HWND control = GetParent(page.window);
+    const UserObjectData& data = dataOf<UserObjectData>(page);
+    KZ_BITMAPLIST* images = imagesOf(control);
+    const bool isNew = !images;
+    int32_t width = 0, height = 0;
+    if (images) KZImageList_GetIconSize(images, &width, &height);
+    uint32_t mask = data.pictureMask;
+    int32_t place =
+        FN_ImageListAddPicture(session, nullptr, 0, control, data.picture, &width, &height, &mask, &images, 0);
+    if (place == -1)
+        place = FN_ImageListAddPicture(session, nullptr, 0, control, "NotFound!", &width, &height, &mask, &images, 0);
+    if (place == -1) return;
+    item.mask |= TCIF_IMAGE;
+    item.image = place - 1;
+    if (isNew) ask(control, TCM_SETIMAGELIST, 0, reinterpret_cast<intptr_t>(images));
+}
+
+void removePicture(HWND control, int32_t tab) {
+    TCITEMEXT item;
+    item.mask = TCIF_IMAGE;
+    askItem(control, TCM_GETITEMA, tab, item);
+    if (item.image == -1) return;
+    ask(control, TCM_REMOVEIMAGE, static_cast<uintptr_t>(item.image));
+    KZ_BITMAPLIST* images = imagesOf(control);
+    if (!images || KZImageList_GetImageCount(images)) return;
+    ask(control, TCM_SETIMAGELIST, 0, 0);
+    KZImageList_Destroy(images);
+}
+
+void renumber(FN_CTLDATA& control) {
+    int32_t tab = 0;
+    for (FN_CTLDATA* page = control.firstChild; page; page = page->nextSibling)
+        stateOf<UserObjectState>(*page).tab = tab++;
+}
+
+void tellParent(HWND control, int32_t code, int32_t before, int32_t after, intptr_t& answer) {
+    NMTCSELCHANGE change{{control, static_cast<uint32_t>(GetDlgCtrlID(control)), code}, before, after};
+    answer = SendMessageA(GetParent(control), WM_NOTIFY, change.header.id, reinterpret_cast<intptr_t>(&change));
+}
+
+}   // namespace
+
+inline namespace application {
+
+FN_CTLDATA* pageAt(FN_CTLDATA& control, int32_t tab) {
+    FN_CTLDATA* page = tab < 0 ? nullptr : control.firstChild;
+    while (page && tab--) page = page->nextSibling;
+    return page;
+}
+
+int32_t tabsOf(const FN_CTLDATA& control) {
+    return static_cast<int32_t>(ask(control.window, TCM_GETITEMCOUNT));
+}
+
+bool createPage(obThis* session, FN_CTLDATA* page) {
+    UserObjectState& state = stateOf<UserObjectState>(*page);
+    if (!state.isTabPage || state.hasControls) return false;
+    state.hasControls = true;
+    FN_CTLDATA* first = FN_CtlCreateAll(session, page->instance, page->window);
+    if (first == controls_failed) first = nullptr;
+    page->firstChild = first;
+    if (first) FN_CtlCreateChildren(session, page->window, first);
+    return true;
+}
+
+void constructPage(FN_CTLDATA* page) {
+    UserObjectState& state = stateOf<UserObjectState>(*page);
+    if (state.wasConstructed) return;
+    state.wasConstructed = true;
+    FN_EventBroadcast(page->window, event_constructor);
+}
+
+void FN_TabPageAdd(obThis* session, FN_CTLDATA* page) {
+    const HWND control = GetParent(page->window);
+    const UserObjectData& data = dataOf<UserObjectData>(*page);
+    TCITEMEXT item;
+    item.mask = TCIF_PARAM | TCIF_VISIBLE | TCIF_DISABLED;
+    item.value = reinterpret_cast<intptr_t>(page);
+    item.disabled = isDisabled(*page);
+    item.visible = isVisible(*page);
+    setText(item, *page);
+    setColors(item, data, TCIF_BKCOLOR | TCIF_TABCOLOR | TCIF_TEXTCOLOR);
+    if (data.tip && *data.tip) setTip(item, data);
+    if (data.picture && *data.picture) addPicture(session, *page, item);
+    stateOf<UserObjectState>(*page).tab = static_cast<int32_t>(
+        askItem(control, TCM_INSERTITEMA, static_cast<int32_t>(ask(control, TCM_GETITEMCOUNT)), item));
+}
+
+int32_t FN_TabUpdatePage(obThis* session, FN_CTLDATA* page, uint32_t field) {
+    const HWND control = GetParent(page->window);
+    const UserObjectData& data = dataOf<UserObjectData>(*page);
+    const int32_t tab = stateOf<UserObjectState>(*page).tab;
+    TCITEMEXT item;
+    bool isResized = false;
+    switch (field) {
+    case page_visible:
+        item.mask = TCIF_VISIBLE;
+        item.visible = isVisible(*page);
+        if (!item.visible && ask(control, TCM_GETCURSEL) == tab) ShowWindow(page->window, SW_HIDE);
+        isResized = true;
+        break;
+    case page_enabled:
+        item.mask = TCIF_DISABLED;
+        item.disabled = isDisabled(*page);
+        break;
+    case page_text:
+        setText(item, *page);
+        isResized = true;
+        break;
+    case page_text_color: setColors(item, data, TCIF_TEXTCOLOR); break;
+    case page_tab_color: setColors(item, data, TCIF_BKCOLOR | TCIF_TABCOLOR); break;
+    case page_picture:
+        removePicture(control, tab);
+        if (data.picture && *data.picture) addPicture(session, *page, item);
+        isResized = true;
+        break;
+    case page_tip: setTip(item, data); break;
+    default: break;
+    }
+    const auto changed = static_cast<int32_t>(askItem(control, TCM_SETITEMA, tab, item));
+    FN_CTLDATA* tabControl = isResized ? FN_CtlFromHwnd(control) : nullptr;
+    if (tabControl) FN_TabResize(session, tabControl);
+    return changed;
+}
+
+void FN_TabResize(obThis*, FN_CTLDATA* control) {
+    RECT area{};
+    GetClientRect(control->window, &area);
+    ask(control->window, TCM_ADJUSTRECT, 0, reinterpret_cast<intptr_t>(&area));
+    for (const FN_CTLDATA* page = control->firstChild; page; page = page->nextSibling)
+        MoveWindow(page->window, area.left, area.top, std::max(area.width(), 0), std::max(area.height(), 0), 1);
+}
+
+int32_t FN_TabSetCurSel(obThis*, FN_CTLDATA* control, int32_t tab) {
+    const HWND window = control->window;
+    const auto before = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
+    intptr_t answer = 0;
+    tellParent(window, TCN_SELCHANGING, before, tab, answer);
+    if (answer) return -1;
+    ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
+    if (ask(window, TCM_GETCURSEL) != tab) return -1;
+    tellParent(window, TCN_SELCHANGE, before, tab, answer);
+    return 1;
+}
+
+void FN_TabSelChanged(obThis* session, FN_CTLDATA* control) {
+    const HWND window = control->window, focus = GetFocus();
+    const auto tab = static_cast<int32_t>(ask(window, TCM_GETCURSEL));
+    ob_set_int_field(session, control->instance, selected_field, tab + 1);
+    const bool hadFocus = focus && IsChild(window, focus);
+    if (FN_CTLDATA* page = pageAt(*control, tab)) {
+        createPage(session, page);
+        constructPage(page);
+        if (!FN_ActObjCheck(session, control) || !FN_ActObjCheck(session, page)) return;   // a script has closed it
+        ShowWindow(page->window, SW_SHOW);
+        const HWND frame = FN_FindFrameWindow(window), first = FN_TabOrderBuild(session, frame);
+        if (hadFocus) SetFocus(control->next ? control->next : first);
+        for (const FN_CTLDATA* other = control->firstChild; other; other = other->nextSibling)
+            if (other != page) ShowWindow(other->window, SW_HIDE);
+    }
+}
+
+int32_t FN_TabMove(FN_CTLDATA* control, int32_t from, int32_t to) {
+    const HWND window = control->window;
+    const int32_t count = tabsOf(*control);
+    FN_CTLDATA* page = pageAt(*control, from);
+    if (from >= count || !page) return 0;
+    if (to < 0 || to >= count) to = count;
+    const intptr_t selected = ask(window, TCM_GETCURSEL);
+    TCITEMEXT item;
+    item.mask = TCIF_IMAGE | TCIF_PARAM | TCIF_VISIBLE | TCIF_DISABLED | TCIF_BKCOLOR | TCIF_TABCOLOR | TCIF_TEXTCOLOR;
+    askItem(window, TCM_GETITEMA, from, item);
+    setText(item, *page);
+    if (const UserObjectData& data = dataOf<UserObjectData>(*page); data.tip && *data.tip) setTip(item, data);
+    ask(window, TCM_DELETEITEM, static_cast<uintptr_t>(from));
+    if (from < to) --to;
+    askItem(window, TCM_INSERTITEMA, to, item);
+
+    FN_CTLDATA** link = &control->firstChild;
+    while (*link != page) link = &(*link)->nextSibling;
+    *link = page->nextSibling;
+    link = &control->firstChild;
+    for (int32_t i = 0; i < to && *link; ++i) link = &(*link)->nextSibling;
+    page->nextSibling = *link;
+    *link = page;
+    renumber(*control);
+    ask(window, TCM_SETCURSEL, static_cast<uintptr_t>(selected));
+    return 1;
+}
+
+void FN_TabCreateAllPages(obThis* session, FN_CTLDATA* control) {
+    for (int32_t tab = 0; FN_CTLDATA* page = FN_ActObjCheck(session, control) ? pageAt(*control, tab) : nullptr;
+         ++tab) {
+        createPage(session, page);
+        constructPage(page);
+    }
+}
+
+int32_t FN_TabHitTest(obThis* session, ob_obinst* instance) {
+    const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
+    if (!control) return -1;
+    TCHITTESTINFO test{};
+    GetCursorPos(&test.point);
+    ScreenToClient(control->window, &test.point);
+    const auto tab = static_cast<int32_t>(ask(control->window, TCM_HITTEST, 0, reinterpret_cast<intptr_t>(&test)));
+    return tab < 0 ? -1 : tab + 1;
+}
+
+}   // namespace application
+
+void FN_TabRenumber(HWND window) {
+    if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) renumber(*control);
+}

@@ -1,0 +1,41 @@
+#include "window/windows/message_parameters.h"
+
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/conversion.h"
+#include "sessions/runtime_data.h"
+#include "sysfunc/call.h"
+#include "window/object_fields.h"
+
+namespace {
+
+constexpr uint32_t text_field = 7, number_field = 8, object_field = 9;
+
+void set(obThis* session, std::string_view text, double number, ob_obinst* object, bool isNull) {
+    ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
+    if (!message) return;
+    if (isNull)
+        ob_set_ptr_field(session, message, text_field, nullptr);
+    else
+        setTextField(session, message, text_field, text);
+    ot_assign_lvalue_double(session, ob_instance_lv(session, message, number_field), number, isNull);
+    ot_assign_lvalue_obinst(session, ob_instance_lv(session, message, object_field), object, isNull || !object);
+}
+
+}   // namespace
+
+inline namespace application {
+
+void FN_MessageResetParms(obThis* session) {
+    set(session, "", 0, nullptr, false);
+}
+
+void setMessageParameter(obThis* session, OB_DATA_NODE* parameter) {
+    if (parameter->isNull()) return set(session, {}, 0, nullptr, true);
+    if (parameter->holdsObject()) return set(session, "", 0, parameter->instance, false);
+    if (sysfunc::isNumber(*parameter)) return set(session, "", ot_get_double_value(session, parameter), nullptr, false);
+    set(session, sysfunc::bytesOf(session, parameter), 0, nullptr, false);
+}
+
+}   // namespace application
