@@ -2,6 +2,7 @@
 
 #include "controls/tabs/tab_control.h"
 
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -228,6 +229,37 @@ TEST_F(Tabs, ScrollWhenTheyDontFit) {
     add("A label that is far longer than there is room for in the whole line of tabs");
     send(TCM_SETCURSEL, 7);
     EXPECT_EQ(first(), 7);
+}
+
+TEST_F(Tabs, MayBeDrawnByTheParent) {
+    struct Drawn {
+        uint32_t state;
+        RECT face;
+        uintptr_t value;
+    };
+    std::map<uint32_t, Drawn> drawn;
+    own = [&](uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+        if (message != WM_DRAWITEM) return 0;
+        const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(value);
+        EXPECT_EQ(word, 7u);
+        EXPECT_EQ(item.controlType, ODT_TAB);
+        drawn[item.itemId] = {item.state, item.place, item.itemData};
+        return 1;
+    };
+    makeTabs(TCS_OWNERDRAWFIXED, {"a", "b", "c"});
+    disable(2);
+    change(1, {.mask = TCIF_PARAM, .value = 99});
+    send(TCM_SETCURSEL, 1);
+    SetFocus(control);
+    serveMessages();
+    EXPECT_EQ(drawn[0].state, 0u);
+    EXPECT_EQ(drawn[1].state, ODS_SELECTED | ODS_FOCUS);
+    EXPECT_EQ(drawn[1].value, 99u);
+    EXPECT_EQ(drawn[2].state, ODS_DISABLED);
+    // The selected one reaches into the display area, the others keep away from their outline.
+    const RECT plain = placeOf(0), selected = placeOf(1);
+    EXPECT_EQ(drawn[0].face, (RECT{plain.left + 2, plain.top + 2, plain.right - 2, plain.bottom}));
+    EXPECT_EQ(drawn[1].face, (RECT{selected.left, selected.top, selected.right, selected.bottom + 2}));
 }
 
 TEST_F(Tabs, HaveTips) {

@@ -203,7 +203,7 @@ intptr_t TabControl::answerTabs(uint32_t message, int32_t index, intptr_t value)
         layOut();
         return 0;
     }
-    case TCM_SETITEMEXTRA: itemExtra_ = index; return 1;
+    case TCM_SETITEMEXTRA: return 1;   // nothing reads it
     case TCM_SETITEMSIZE: {
         const SIZE before = std::exchange(fixedSize_, {lowHalf(value), highHalf(value)});
         return halves(before.cx, before.cy);
@@ -278,11 +278,10 @@ void TabControl::read(const Tab& tab, TCITEMEXT& item) const {
 int32_t TabControl::insert(int32_t index, const TCITEMEXT& item) {
     Tab added;
     write(added, item);
-    tabs_.reserve(tabs_.size() + 1);
-    removeTips();
     tabs_.insert(tabs_.begin() + index, std::move(added));
     if (selected_ >= index) ++selected_;
     if (focused_ >= index) ++focused_;
+    hotTab_ = -1;
     layOut();
     return index;
 }

@@ -148,9 +148,7 @@ class TabControl : public platform::controls::Recorded<TabControl> {
     KZ_BITMAPLIST* images_ = nullptr;
     HWND tips_ = 0;
     SIZE padding_{6, 4};   // along and across the direction of reading
-    SIZE fixedSize_;       // this and the next are only remembered
-    bool hasFixedSize_ = false;
-    int32_t itemExtra_ = 4;
+    SIZE fixedSize_;       // only remembered
 
     bool redraws_ = true;   // otherwise nothing is laid out
     RECT client_;
