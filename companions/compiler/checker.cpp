@@ -6,6 +6,7 @@
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/class_references.h"
 #include "objmgr/classes/class_tables.h"
+#include "objmgr/classes/classes.h"
 #include "objmgr/classes/enumerations.h"
 #include "objmgr/classes/fields.h"
 #include "objmgr/classes/name_search.h"
@@ -187,6 +188,9 @@ ValuePtr Checker::knownName(Position at, const std::string& name) {
         return outer(at, 1, around != no_class ? around : names_.find("VelObject"));
     }
     if (ValuePtr value = shared(at, lower)) return value;
+    // Every window and menu has a variable of its name. A control or another field of that name is nearer.
+    if (isVariableOfClass(lower))
+        if (ValuePtr value = ownField(at, lower)) return value;
     if (ValuePtr value = globalVariable(at, lower)) return value;
     if (ValuePtr value = ownField(at, lower)) return value;
     return enumerationItem(at, lower);
@@ -231,6 +235,15 @@ ValuePtr Checker::shared(Position at, const std::string& name) {
     value->index = index;
     value->isConstant = declaration & field_constant;
     return value;
+}
+
+bool Checker::isVariableOfClass(const std::string& name) {
+    uint16_t groupId = no_group;
+    ob_class_hndl type = no_class;
+    if (ob_global_decl_search(session_, name.c_str(), &groupId, &type) == no_symbol || groupId == no_group)
+        return false;
+    const char* declared = isClass(type) ? ob_class_name(session_, {groupId, type}) : nullptr;
+    return declared && lowerCase(declared) == name;
 }
 
 ValuePtr Checker::globalVariable(Position at, const std::string& name) {

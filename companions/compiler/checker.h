@@ -64,6 +64,7 @@ private:
     // names
     ValuePtr name(Position at, const std::string& name);
     ValuePtr knownName(Position at, const std::string& name);   // null when it stands for nothing
+    bool isVariableOfClass(const std::string& name);
     ValuePtr shared(Position at, const std::string& name);
     ValuePtr self(Position at);
     ValuePtr outer(Position at, uint16_t levels, ob_class_hndl type);

@@ -4,6 +4,14 @@ end type
 type receiver from address within letter
 end type
 
+type orders from PushButton within letter   // not the window of this name
+   string Text = "Orders"
+end type
+
+event orders.Clicked ()
+   orders.Text += " by letter"
+end event
+
 type find from PushButton within letter
    string Text = "Find the letter"
 end type

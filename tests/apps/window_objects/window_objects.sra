@@ -33,5 +33,7 @@ event Open ()
 
    letter = create letter
    tree(letter, "")
+   event letter.orders.Clicked()
+   puts(letter.orders.Text)
    puts(letter.find.Text + ", " + letter.sender.find.Text + ", " + letter.account.ClassName())
 end event
