@@ -60,7 +60,7 @@ constexpr Measure measures[] = {
     {"userobject", 100, 60, 22, no_text, true},
 };
 constexpr Measure large_measure = {"", 350, 200, 22, no_text, true};   // tables, graphs, documents
-constexpr int32_t row_height = 26, between_rows = 6, margin = 16, top_margin = 12, tab_row = 34;
+constexpr int32_t row_height = 26, between_rows = 6, below_large = 4, margin = 16, top_margin = 12, tab_row = 34;
 
 // Where a class of the system wants to begin otherwise than its ancestor: a text, a number or else `true`.
 struct Looks {
@@ -302,8 +302,9 @@ private:
             }
             if (!hasX) box.x = left;
             if (!hasY) box.y = top + inset;
-            const bool dropsDown = measure.height > measure.line && (descendsFrom(control, "dropdownlist"));
-            bottom = std::max({bottom, top + row_height, dropsDown ? box.y + measure.line : box.bottom()});
+            const int32_t shownHeight = descendsFrom(control, "dropdownlist") ? measure.line : box.height;
+            const int32_t below = box.y + shownHeight + (shownHeight > row_height ? below_large : 0);
+            bottom = std::max({bottom, top + row_height, below});
             right = std::max(right, box.right());
             if (here && !isTab) place(*here->type, control, box, hasX, hasY);
             if (here && isTab) place(*here->type, control, box, true, true);
