@@ -25,7 +25,7 @@ rooms = {
     'sessions': [*base, 'objmgr', 'engine'],
     'development': [*base, 'objmgr', 'engine', 'sessions'],
     'sysfunc': running,
-    'debug': running,
+    'debug': [*running, 'sysfunc'],
     'appserver': running,
     'database': [*running, 'sysfunc'],
     'controls': [*running, 'sysfunc'],

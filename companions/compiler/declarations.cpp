@@ -602,7 +602,7 @@ uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& pro
                            : isOutside        ? routine_dll
                                               : routine_script,
                            isOutside ? prototype.library.c_str() : nullptr, alias.empty() ? nullptr : alias.c_str(), 0,
-                           0, accessOf(prototype.access), 0, 0, no_event_token, 0, exceptions.data(),
+                           0, accessOf(prototype.access), 0, isEvent, no_event_token, 0, exceptions.data(),
                            static_cast<uint16_t>(exceptions.size()), &status);
     if (index == no_symbol) names_.report(prototype.at, "There is no room for " + prototype.name);
     return index;

@@ -74,21 +74,22 @@ KZ_API void rt_set_target_line(obThis* session, uint32_t line);   // for `answer
 
 struct RT_WATCHPOINT {
     OB_DATA_NODE snapshot;   // with data of its own
-    OB_DATA_NODE* cell;
+    OB_DATA_NODE* cell;      // null once its routine has ended
     int32_t isField;
-    Near<ob_obinst> instance;   // registered; null for a variable, or when the object was destroyed
-    int32_t level;              // of calls, where the variable lives; 0 for one that outlives its routine
+    Near<ob_obinst> instance;   // is held; null for a variable, or when a script has destroyed the object
+    int32_t level;              // of calls, when it was set; 0 for one that outlives its routine
     int32_t id;
+    uint32_t item;               // of the array in the cell, from 1; 0 for the cell itself
+    const OB_DATA_NODE* frame;   // in which the variable lives; null for one that is in none
 };
 
 // What becomes of a watchpoint when the routine ends that runs now.
 enum RT_WATCH_KIND : int32_t {
-    watch_in_scope = 0,      // the debugger is told
-    watch_everywhere = 1,    // it stays; so does 2
-    watch_with_object = 3,   // it stays, and keeps the object of the field alive
+    watch_in_scope = 0,     // the debugger is told
+    watch_everywhere = 1,   // it stays, unless the variable was the routine's; so do 2 and 3
 };
 // An id of 0 takes the next number of the process. `remoteExtra` is for a session whose scripts run in a server. Null without a
-// debugger, and for a constant or an indirect field.
+// debugger, and for a constant or an indirect field. A watched field keeps its object, until a script destroys that.
 KZ_API RT_WATCHPOINT* rt_create_watchpoint(obThis* session, OB_VAR_INFO* variable, int32_t kind, int32_t remoteExtra,
                                            int32_t id);
 KZ_API void rt_delete_watchpoint(obThis* session, RT_WATCHPOINT* watch);   // nothing when it isn't in the list
@@ -100,6 +101,10 @@ KZ_API int32_t ob_dbg_pop_call_stack_ntimes(obThis* session, int32_t count);    
 KZ_API int32_t ob_dbg_push_call_stack_ntimes(obThis* session, int32_t count);   // and back
 KZ_API RT_DEBUG_LOCATION* ob_get_current_stack_location(obThis* session);   // the caller's; null when no routine runs
 KZ_API void rt_free_debug_location(obThis* session, RT_DEBUG_LOCATION* location);
+
+// ---- a session whose scripts run in an application server: breakpoints and watchpoints are also handed to the module "kzscr80.dll"
+
+KZ_API void rt_set_remote_debug(obThis* session, int32_t isRemote);
 
 // ---- ending a script, on the thread that runs it
 

@@ -55,10 +55,11 @@ KZ_API OB_VAR_INFO* ob_get_shared_vars_of_class(obThis* session, uint16_t groupI
 KZ_API OB_VAR_INFO* ob_named_global_var_info(obThis* session, const char* name);
 KZ_API OB_VAR_INFO* ob_named_shared_var_info(obThis* session, uint16_t groupId, const char* name);
 
-// Of an object. Constants and indirect fields have no place in it, and show their initial value unless `readsAll` is 1.
-KZ_API OB_VAR_INFO* ob_get_obinst_field_info(obThis* session, ob_obinst* instance, uint32_t* count, int32_t readsAll);
+// Of an object. Constants and indirect fields have no place in it: they show their initial value, or are left out on request.
+KZ_API OB_VAR_INFO* ob_get_obinst_field_info(obThis* session, ob_obinst* instance, uint32_t* count,
+                                             int32_t onlyInObject);
 KZ_API OB_VAR_INFO* ob_get_obinst_all_field_info(obThis* session, ob_obinst* instance, uint32_t* count,
-                                                 int32_t readsAll);   // with hidden ones
+                                                 int32_t onlyInObject);   // with hidden ones
 KZ_API OB_VAR_INFO* ob_named_field_info(obThis* session, ob_obinst* instance, const char* name);
 
 // Of a class, with initial values: the instance variables that its scripts may use, or all fields.
@@ -89,7 +90,8 @@ struct OB_ARRAY_INFO {
 
 // An unbounded array has one dimension, from 1 to the number of its items. Null when the cell holds no array.
 KZ_API OB_ARRAY_INFO* ob_get_array_info(obThis* session, const OB_DATA_NODE* cell);
-// The cell of an item, counted from 1 with the first subscript varying fastest. It belongs to the array; null when there is none.
+// The cell of an item, counted from 1 with the first subscript varying fastest. It belongs to the array; null behind the last one.
+// An unbounded array would grow: ask `ob_get_array_info` for its bounds first.
 KZ_API OB_DATA_NODE* ob_array_item(obThis* session, ob_narray* array, uint32_t item);
 // As scripts write them: "[10]", "[0 TO 5, 3]", "[]". The caller's; null for what is no array.
 KZ_API char* ob_get_array_bounds_string(obThis* session, uint32_t unused, const OB_DATA_NODE* cell);
@@ -126,7 +128,7 @@ KZ_API OB_CLASS_LIST_ENTRY* ob_get_enums_within_group(obThis* session, uint16_t 
 // Nested classes that an ancestor no longer declares.
 KZ_API ob_group_class_id* ob_get_orphaned_classes(obThis* session, uint16_t groupId, uint32_t* count);
 
-// ---- functions and events. A routine is named by its row in the class's function table
+// ---- functions and events. A routine is named by its row in the class's function table: count from 0 until none is there any more
 
 struct OB_EVENT_INFO {
     const char* name;
@@ -144,15 +146,15 @@ struct OB_ARG_INFO {
     char* bounds;   // of an array, as scripts write them. The caller's, too; null for others
 };
 struct ob_proto;
-// Every out-pointer may be null.
+// Every out-pointer may be null. `library` is that of an external function. Whether it is an event is told in two places.
 KZ_API OB_ARG_INFO* ob_get_proto_info(obThis* session, ob_group_class_id type, ob_vtable_id row,
                                       uint32_t* argumentCount, const char** name, const char** returnType,
-                                      uint32_t* access, const char** externalName, uint32_t* hasExternalName,
-                                      uint32_t* eventId, uint32_t* isEvent, uint32_t* isInherited);
+                                      uint32_t* access, const char** library, uint32_t* isEvent, uint32_t* eventId,
+                                      uint32_t* isEventToo, uint32_t* isInherited);
 KZ_API OB_ARG_INFO* ob_get_protoarg_info(obThis* session, ob_group_class_id type, ob_vtable_id row,
                                          uint32_t* argumentCount, const char** returnType, uint32_t* access);
-KZ_API ob_proto* ob_get_proto_name_info(obThis* session, ob_group_class_id type, ob_vtable_id row, const char** name,
-                                        uint32_t* isEvent);
+KZ_API const ob_proto* ob_get_proto_name_info(obThis* session, ob_group_class_id type, ob_vtable_id row,
+                                              const char** name, uint32_t* isEvent);
 // The exceptions that it declares: class handles in the group *groupId. The count.
 KZ_API uint32_t ob_get_proto_throws_info(obThis* session, ob_group_class_id type, ob_vtable_id row,
                                          const ob_class_hndl** exceptions, uint32_t* count, uint16_t* groupId);

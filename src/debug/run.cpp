@@ -9,7 +9,9 @@
 #include "sessions/lifetime.h"
 
 void rt_start_run(obThis* session) {
-    if (session->debug_resume) ob_set_mode(session, mode_debugging);
+    if (session->debug_resume && !session->running && session->mode != mode_deployed)
+        ob_set_mode(session, mode_debugging);
+    rt_InitBreakpointsForRun(session);
     ob_begin_run(session);
     session->halt = 0;
     LMI_StartRuntimeSession(session, session->heap);

@@ -3,7 +3,10 @@
 #include <exception>
 #include <vector>
 
+#include "debug/remote_debugger.h"
+#include "engine/loop/frames.h"
 #include "foundation/containers/list.h"
+#include "objmgr/classes/array_records.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/values/comparison.h"
 #include "objmgr/values/types.h"
@@ -17,8 +20,7 @@ void tell(obThis* session, RT_WATCHPOINT* watch) {
 }
 
 // Like the snapshot's, the data of a null cell isn't looked at.
-bool hasChanged(obThis* session, const RT_WATCHPOINT& watch) {
-    OB_DATA_NODE now = *watch.cell, before = watch.snapshot;
+bool hasChanged(obThis* session, OB_DATA_NODE now, OB_DATA_NODE before) {
     if (now.flags != before.flags || now.type != before.type) return true;
     if (now.isNull()) return false;
     if (now.isArray()) return now.value != before.value;
@@ -44,14 +46,48 @@ bool hasChanged(obThis* session, const RT_WATCHPOINT& watch) {
 }
 
 bool ownsData(const OB_DATA_NODE& value) {
-    return !value.isNull() && !value.isArray() && types::hasData(value);
+    return !value.isNull() && !value.isArray() && !value.isClassType() && types::hasData(value);
+}
+
+bool isRunning(const obThis* session, const OB_DATA_NODE* frame) {
+    OB_DATA_NODE* registers = session->interpreter ? session->interpreter->registers : nullptr;
+    while (registers > frame) registers = frames::headOf(registers).caller;   // newer frames lie higher
+    return registers == frame;
+}
+
+// The debugger may delete them when it hears of it.
+template <class Ended>
+void endWatches(obThis* session, Ended ended) {
+    std::vector<RT_WATCHPOINT*> left;
+    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints))
+        if (watch->cell && ended(*watch)) left.push_back(watch);
+    for (RT_WATCHPOINT* watch : left) watch->cell = nullptr;
+    for (RT_WATCHPOINT* watch : left) tell(session, watch);
+}
+
+bool hasLostFrame(const obThis* session, const RT_WATCHPOINT& watch) {
+    return watch.frame && !isRunning(session, watch.frame);
 }
 
 }   // namespace
 
+const OB_DATA_NODE* watchpoints::valueOf(const obThis* session, const RT_WATCHPOINT& watch) {
+    if (!watch.cell || hasLostFrame(session, watch)) return nullptr;
+    if (!watch.item) return watch.cell;
+    static const OB_DATA_NODE nothing = {{0}, cell_null, type_void};
+    ob_narray* array = watch.cell->isArray() ? watch.cell->array.get() : nullptr;
+    return array && array->holdsCells && watch.item <= array->itemCount() ? array->cellAt(watch.item - 1) : &nothing;
+}
+
+RT_WATCHPOINT* watchpoints::find(obThis* session, const OB_DATA_NODE* cell) {
+    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints))
+        if (cell && watch->cell == cell && !watch->item) return watch;
+    return nullptr;
+}
+
 void watchpoints::takeSnapshot(obThis* session, RT_WATCHPOINT* watch) {
     if (ownsData(watch->snapshot)) ot_free_val_ptr(session, &watch->snapshot);
-    watch->snapshot = *watch->cell;
+    watch->snapshot = *valueOf(session, *watch);
     if (ownsData(watch->snapshot)) ot_dup_value_data(session, &watch->snapshot);
 }
 
@@ -59,13 +95,20 @@ int32_t debugging::watchId(const RT_WATCHPOINT* watch) {
     return watch->id;
 }
 
+void debugging::forgetEndedFrames(obThis* session) try {
+    endWatches(session, [session](const RT_WATCHPOINT& watch) { return hasLostFrame(session, watch); });
+} catch (const std::exception&) {
+}
+
 RT_WATCHPOINT* rt_check_watchpoints(obThis* session) try {
+    debugging::forgetEndedFrames(session);
     RT_WATCHPOINT* changed = nullptr;
     std::vector<RT_WATCHPOINT*> gone;   // a list loses no item while it is walked
     for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints)) {
         if (watch->isField && !watch->instance) {
             gone.push_back(watch);
-        } else if (!changed && hasChanged(session, *watch)) {
+        } else if (!changed && watch->cell &&
+                   hasChanged(session, *watchpoints::valueOf(session, *watch), watch->snapshot)) {
             watchpoints::takeSnapshot(session, watch);
             changed = watch;
         }
@@ -80,10 +123,9 @@ RT_WATCHPOINT* rt_check_watchpoints(obThis* session) try {
 }
 
 void rt_watchpoints_leave_scope(obThis* session) try {
-    std::vector<RT_WATCHPOINT*> left;   // the debugger may delete them when it hears of it
-    for (RT_WATCHPOINT* watch : itemsOf<RT_WATCHPOINT>(debuggerOf(session).watchpoints))
-        if (watch->level && watch->level >= session->active_calls) left.push_back(watch);
-    for (RT_WATCHPOINT* watch : left) tell(session, watch);
+    endWatches(session, [session](const RT_WATCHPOINT& watch) {
+        return (watch.level && watch.level >= session->active_calls) || hasLostFrame(session, watch);
+    });
 } catch (const std::exception&) {
 }
 
@@ -93,6 +135,7 @@ void rt_delete_watchpoint(obThis* session, RT_WATCHPOINT* watch) {
     while (item && item != watch) item = shlist_get_next(list);
     if (!item) return;
     shlist_remove(list);
+    if (debuggerOf(session).isRemote) remote_debugger::clearWatchpoint(watch->id);
     if (watch->instance) ob_clear_instance_ref(session, &watch->instance);
     if (ownsData(watch->snapshot)) ot_free_val_ptr(session, &watch->snapshot);
     kzstg_fee(session->heap, watch);

@@ -151,7 +151,7 @@ protected:
     // The variable `a` of the function outer.
     void watchResult() {
         auto* watch = static_cast<RT_WATCHPOINT*>(kzstg_alc(session->heap, sizeof(RT_WATCHPOINT), session->work_pool));
-        *watch = {{}, ot_get_local_var(session, type_.group, 1), 0, {}, session->active_calls, 1};
+        *watch = {{}, ot_get_local_var(session, type_.group, 1), 0, {}, session->active_calls, 1, 0, nullptr};
         watchpoints::takeSnapshot(session, watch);
         shlist_insert(debuggerOf(session).watchpoints, watch);
     }

@@ -25,6 +25,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | Profile::|RegistryText::              # formats of settings: SettingsText calls them
     | printing::Page::                      # drawing hands over to it within its functions
     | drawing::Recording::                  # so it does to metafiles
+    | ^rt_external_halt$                    # the interpreter catches what it throws
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)

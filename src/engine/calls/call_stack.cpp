@@ -45,6 +45,7 @@ int32_t ob_open_routine_inst(obThis* session, OB_GROUP* group, ob_class_entry* e
         return 0;
     }
     TRACE(20, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n", group->id, entry->slot->handle, module);
+    if (debuggerOf(session).watchpoints) debugging::forgetEndedFrames(session);
     if (!frames::open(session, code, session->current_instance, arguments, static_cast<uint32_t>(argumentCount)))
         return 0;
     ++session->active_calls;

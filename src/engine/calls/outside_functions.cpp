@@ -427,6 +427,8 @@ int32_t call(obThis* session, OB_GROUP* group, const char* routine, OB_DATA_NODE
                                                type == type_real || type == type_double || type == type_decimal);
     } catch (const abi::__forced_unwind&) {   // the thread ends
         throw;
+    } catch (const debugging::Halt&) {
+        return 0;
     } catch (...) {   // of a C++ library; nobody here knows its classes
     }
     if (!returned.called) _rt_formatted_error(session, error_dll_entry_missing, routine);

@@ -24,6 +24,7 @@ struct DebuggerState {
     int32_t lastStopLevel;             // `active_calls` at the last stop
     int32_t runToLine;                 // for step_to_line
     const ob_pcode_blk* lastChecked;   // the routine of the last check, so that a line stops once
+    int32_t isRemote;                  // 1: scripts run in an application server, which has breakpoints of its own
 };
 
 inline DebuggerState& debuggerOf(obThis* session) {
@@ -45,5 +46,12 @@ KZ_API void rt_debug_stop(obThis* session);
 
 KZ_API RT_WATCHPOINT* rt_check_watchpoints(obThis* session);   // the first whose value has changed, or null
 namespace debugging {
+
 int32_t watchId(const RT_WATCHPOINT* watch);
-}
+// A new frame may take the place of one that ended without telling: its routine had begun before the debugger came.
+void forgetEndedFrames(obThis* session);
+
+// What `rt_external_halt` throws. The interpreter catches it where it called the debugger or a library.
+struct Halt {};
+
+}   // namespace debugging

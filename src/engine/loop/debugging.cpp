@@ -236,9 +236,14 @@ bool obey(obThis* session, int32_t answer) {
     return true;
 }
 
+// The session is idle meanwhile. The debugger may leave during the call.
 int32_t tell(obThis* session, RT_DEBUG_LOCATION* location) {
     const DebuggerState& debugger = debuggerOf(session);
-    return debugger.tell ? debugger.tell(location, debugger.argument) : answer_go_on;
+    if (!debugger.tell) return answer_go_on;
+    const int32_t mode = ob_set_mode(session, mode_idle);
+    const int32_t answer = debugger.tell(location, debugger.argument);
+    ob_set_mode(session, mode == mode_debugging && !debugger.breakpoints ? mode_running : mode);
+    return answer;
 }
 
 // After the outermost routine there is nothing to step to.
@@ -289,12 +294,12 @@ KZ_API void rt_debug_stop(obThis* session) {
     RT_DEBUG_LOCATION* location = rt_create_debug_location(session, session->exec_class, static_cast<uint32_t>(line),
                                                            currentRow(session), 0, nullptr, nullptr, 0);
     if (!location) return;
-    int32_t answer;
-    {
-        const SessionMode idle(session, mode_idle);
-        answer = tell(session, location);
-    }
+    const int32_t answer = tell(session, location);
     rt_free_debug_location(session, location);
-    debuggerOf(session).step = step_none;
-    obey(session, answer);
+    DebuggerState& state = debuggerOf(session);
+    state.lastStopLevel = session->active_calls;
+    if (answer == answer_go_on)
+        state.step = step_none;
+    else
+        obey(session, answer);
 }

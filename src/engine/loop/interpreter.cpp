@@ -148,6 +148,7 @@ Outcome run(obThis* session, const ob_pcode_blk& code, bool isExpression, EXPR_S
             interpreter::translate(session, frames::headOf(state.registers).code))
             return interpreter::runInstructions(session);
         return isWatched ? runWatched(session, code, callResult) : runUnwatched(session, code, callResult);
+    } catch (const debugging::Halt&) {   // the session's `halt` ends all callers too
     } catch (const std::exception&) {
         rt_error(session, error_no_memory);
     }
