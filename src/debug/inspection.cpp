@@ -185,9 +185,10 @@ OB_VAR_INFO* ob_named_shared_var_info(obThis* session, uint16_t groupId, const c
     return withinMemory(static_cast<OB_VAR_INFO*>(nullptr), [&]() -> OB_VAR_INFO* {
         OB_GROUP* group = name ? groupOf(session, groupId) : nullptr;
         OB_LOOKSYM* names = group ? groups::sharedVariablesOf(session, group) : nullptr;
-        const uint16_t index = names ? ob_looksym_reference(session, names, classes::LowerName(session, name)) : no_symbol;
+        const uint16_t index =
+            names ? ob_looksym_reference(session, names, classes::LowerName(session, name)) : no_symbol;
         const OB_LOOKUP_ENTRY* entry = names ? names->at(index) : nullptr;
-        if (!entry || !(entry->cell.flags & cell_initialised)) return nullptr;
+        if (!entry || !entry->isInUse() || standsForGlobal(*entry)) return nullptr;
         return one(session, describe(session, group, *names, index, ob_shared_lv(session, group, index)));
     });
 }
@@ -316,8 +317,8 @@ OB_VAR_INFO* ob_get_class_field_info(obThis* session, ob_group_class_id type, ui
 }
 OB_VAR_INFO* ob_get_instance_field_info(obThis* session, ob_group_class_id type, uint32_t* count) {
     return listClassFields(session, type, count, [](const OB_FIELD_INFO& field) {
-        return field.flags & cell_initialised &&
-               (!(field.attributes & field_is_inherited) || field.access != access_private);
+        const bool isOther = field.attributes & field_is_inherited && field.access == access_private;
+        return !(field.attributes & field_is_system) && !isOther;
     });
 }
 
