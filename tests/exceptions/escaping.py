@@ -25,10 +25,12 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | Profile::|RegistryText::              # formats of settings: SettingsText calls them
     | printing::Page::                      # drawing hands over to it within its functions
     | drawing::Recording::                  # so it does to metafiles
-    | ^rt_external_halt$                    # the interpreter catches what it throws
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)
+
+# Never returns to its caller: it ends the script that called, and the interpreter catches what it throws.
+ENDS_SCRIPTS = "rt_external_halt"
 
 # Faults of the code, like an index beyond the end of an array, and not of what it is given.
 FAULTS = "out_of_range", "logic_error", "bad_function_call", "bad_cast", "system_error"
@@ -113,7 +115,8 @@ class Module:
         self.functions = {}
         self.read_frames()
         self.starts = sorted(self.functions)
-        self.closed = {address for address, name in symbols(path, "-D") if not name.startswith("__cxa")} & self.functions.keys()
+        self.closed = {address for address, name in symbols(path, "-D") if not name.startswith("__cxa") and name != ENDS_SCRIPTS}
+        self.closed &= self.functions.keys()
         named = set(self.pointers.values()) & self.functions.keys() - self.closed
         for address, name in zip(named, demangled(self.names.get(address, "") for address in named)):
             if not CAUGHT_BY_CALLERS.search(name):
