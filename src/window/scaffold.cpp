@@ -450,14 +450,6 @@ __attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t
 }
 
 // ---- views/notifications.h
-__attribute__((weak)) void application::FN_ListViewGetDispInfo(NMLVDISPINFO*) {}
-__attribute__((weak)) void application::FN_ListViewDeleteSelected(const NMLVKEYDOWN*) {}
-__attribute__((weak)) void application::FN_ListViewEndLabelEdit(const NMLVDISPINFO*) {}
-__attribute__((weak)) void application::FN_ListViewDeleteItem(const NMLISTVIEW*) {}
-__attribute__((weak)) void application::FN_ListViewDragItems(HWND) {}
-__attribute__((weak)) int32_t application::FN_ListViewItemAtPointer(obThis*, ob_obinst*) {
-    return -1;
-}
 __attribute__((weak)) void application::FN_TreeViewGetDispInfo(NMTVDISPINFOA*) {}
 __attribute__((weak)) void application::FN_TreeViewDeleteSelected(const NMTVKEYDOWN*) {}
 __attribute__((weak)) void application::FN_TreeViewItemExpanding(const NMTREEVIEWA*, uint32_t*) {}

@@ -118,7 +118,7 @@ int32_t byValue(intptr_t first, intptr_t second, intptr_t sign) {
     return static_cast<int32_t>((first - second) * sign);
 }
 
-// ---- items and columns ------------------------------------------------------------------------------------------------------
+// ---- items and columns ----------------------------------------------------------------------------------------------
 
 TEST_F(ListViews, KeepItemsAndTellOfTheirEnd) {
     makeView(report);
@@ -257,7 +257,7 @@ TEST_F(ListViews, FindItems) {
     EXPECT_EQ(send(LVM_FINDITEMA, -1, reinterpret_cast<intptr_t>(&byItsValue)), 3);
 }
 
-// ---- places -------------------------------------------------------------------------------------------------------------------
+// ---- places ---------------------------------------------------------------------------------------------------------
 
 TEST_F(ListViews, ShowRowsBelowTheirHeadings) {
     makeView(report);
@@ -369,7 +369,7 @@ TEST_F(ListViews, FlowDownThenRightAsAList) {
     EXPECT_EQ(focus(), 0);
 }
 
-// ---- selection ------------------------------------------------------------------------------------------------------------------
+// ---- selection ------------------------------------------------------------------------------------------------------
 
 TEST_F(ListViews, SelectByKeys) {
     makeView(report | LVS_NOCOLUMNHEADER);
@@ -491,7 +491,7 @@ TEST_F(ListViews, FindWhatIsTyped) {
     releaseClock();
 }
 
-// ---- labels ----------------------------------------------------------------------------------------------------------------------
+// ---- labels ---------------------------------------------------------------------------------------------------------
 
 TEST_F(ListViews, EditALabelAfterASecondClick) {
     setClock(2026, 12, 24);
@@ -538,7 +538,7 @@ TEST_F(ListViews, EndEditingBeforeItemsMove) {
     }
 }
 
-// ---- headings ---------------------------------------------------------------------------------------------------------------------
+// ---- headings -------------------------------------------------------------------------------------------------------
 
 TEST_F(ListViews, FollowTheirHeadings) {
     makeView(report);
@@ -570,7 +570,7 @@ TEST_F(ListViews, FollowTheirHeadings) {
     EXPECT_EQ(placeOf(0).left, 92);
 }
 
-// ---- pictures ---------------------------------------------------------------------------------------------------------------------
+// ---- pictures -------------------------------------------------------------------------------------------------------
 
 TEST_F(ListViews, ShowSelectionByTheFocus) {
     makeView(report | LVS_NOCOLUMNHEADER | LVS_SHOWSELALWAYS);
@@ -625,7 +625,7 @@ TEST_F(ListViews, MakeAPictureForDragging) {
     EXPECT_EQ(send(LVM_CREATEDRAGIMAGE, 1, reinterpret_cast<intptr_t>(&corner)), 0);
 }
 
-// ---- anything at any time -------------------------------------------------------------------------------------------------------------
+// ---- anything at any time -------------------------------------------------------------------------------------------
 
 class AnyListViewMessage : public ListViews {
 protected:

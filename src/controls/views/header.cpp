@@ -62,7 +62,6 @@ class Header : public platform::controls::Recorded<Header> {
     int32_t count() const { return static_cast<int32_t>(items_.size()); }
     bool isItem(int64_t index) const { return index >= 0 && index < count(); }
     Heading& item(int32_t index) { return items_[static_cast<size_t>(index)]; }
-    HFONT font() const { return font_ ? font_ : static_cast<HFONT>(GetStockObject(ANSI_VAR_FONT)); }
     void redraw() const { InvalidateRect(window_, nullptr, 0); }
 
     RECT placeOf(int32_t index) const {
@@ -98,7 +97,7 @@ class Header : public platform::controls::Recorded<Header> {
 
     const HWND window_;
     uint32_t style_;
-    HFONT font_ = 0;
+    HFONT font_ = usualFont();
     RECT client_;
     std::vector<Heading> items_;
     Doing doing_ = Doing::nothing;
@@ -106,7 +105,7 @@ class Header : public platform::controls::Recorded<Header> {
     bool showsPressed_ = false;
 };
 
-// ---- items ----------------------------------------------------------------------------------------------------------------------
+// ---- items ----------------------------------------------------------------------------------------------------------
 
 void Header::set(Heading& own, const HDITEMA& given) {
     if (given.mask & HDI_WIDTH) own.width = std::max(0, given.width);
@@ -172,7 +171,7 @@ int32_t Header::hitTest(HDHITTESTINFO& hit) const {
     return found(-1, HHT_NOWHERE);
 }
 
-// ---- what the parent hears ------------------------------------------------------------------------------------------------------------
+// ---- what the parent hears ------------------------------------------------------------------------------------------
 
 intptr_t Header::notify(int32_t code, int32_t index, int32_t button, const HDITEMA* change) const {
     const auto id = static_cast<uint16_t>(GetDlgCtrlID(window_));
@@ -191,7 +190,7 @@ intptr_t Header::notifyWidth(int32_t code, int32_t button, int32_t width) const 
     return notify(code, active_, button, &change);
 }
 
-// ---- the mouse --------------------------------------------------------------------------------------------------------------------------
+// ---- the mouse ------------------------------------------------------------------------------------------------------
 
 void Header::drawLine() const {   // drawn twice it is gone
     if (lineX_ < 0) return;
@@ -309,7 +308,7 @@ bool Header::showCursor() const {
     return true;
 }
 
-// ---- painting -----------------------------------------------------------------------------------------------------------------------------
+// ---- painting -------------------------------------------------------------------------------------------------------
 
 void Header::changeStyle() {
     const uint32_t style = platform::controls::styleOf(window_);
@@ -321,7 +320,7 @@ void Header::paint() {
     PAINTSTRUCT paint;
     const HDC context = BeginPaint(window_, &paint);
     const int32_t saved = SaveDC(context);
-    SelectObject(context, font());
+    SelectObject(context, font_);
     SetBkMode(context, TRANSPARENT);
     SetTextColor(context, GetSysColor(IsWindowEnabled(window_) ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
     for (int32_t index = 0; index < count(); ++index)
@@ -388,7 +387,7 @@ void Header::paintItem(HDC context, int32_t index, const RECT& place) {
                                         : DT_LEFT));
 }
 
-// ---- messages ------------------------------------------------------------------------------------------------------------------------------
+// ---- messages -------------------------------------------------------------------------------------------------------
 
 intptr_t Header::answer(uint32_t message, uintptr_t word, intptr_t value) {
     const POINT point = platform::pointOf(value);
@@ -402,7 +401,7 @@ intptr_t Header::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case HDM_LAYOUT: {
         const auto& layout = *reinterpret_cast<const HDLAYOUT*>(value);
         const HDC context = GetDC(window_);
-        const HGDIOBJ before = SelectObject(context, font());
+        const HGDIOBJ before = SelectObject(context, font_);
         TEXTMETRICA metrics{};
         GetTextMetricsA(context, &metrics);
         SelectObject(context, before);
@@ -421,7 +420,7 @@ intptr_t Header::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_CREATE: return 0;
     case WM_SIZE: client_ = {0, 0, point.x, point.y}; return 0;
     case WM_SETFONT:
-        font_ = static_cast<HFONT>(word);
+        font_ = word ? static_cast<HFONT>(word) : usualFont();
         redraw();
         return 0;
     case WM_GETFONT: return font_;

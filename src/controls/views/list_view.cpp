@@ -61,7 +61,7 @@ ListView::~ListView() {
             if (each->list) KZImageList_Destroy(each->list);
 }
 
-// ---- what the parent hears --------------------------------------------------------------------------------------------------
+// ---- what the parent hears ------------------------------------------------------------------------------------------
 
 intptr_t ListView::notify(NMHDR& header, int32_t code) const {
     header = {window_, static_cast<uint16_t>(GetDlgCtrlID(window_)), code};
@@ -80,7 +80,7 @@ intptr_t ListView::notifyItem(int32_t code, int32_t index, intptr_t value) const
     return notify(told.header, code);
 }
 
-// ---- the window ----------------------------------------------------------------------------------------------------------------
+// ---- the window -----------------------------------------------------------------------------------------------------
 
 intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     const POINT point = platform::pointOf(value);
@@ -105,7 +105,7 @@ intptr_t ListView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         return 0;
     }
     case WM_SETFONT:
-        font_ = static_cast<HFONT>(word);
+        font_ = word ? static_cast<HFONT>(word) : usualFont();
         if (underlined_) DeleteObject(std::exchange(underlined_, 0));
         forgetSizes();
         layoutChanged();
@@ -203,7 +203,7 @@ ListView::Pictures& ListView::pictures(intptr_t kind) {
     return kind == LVSIL_NORMAL ? icons_ : kind == LVSIL_SMALL ? smallIcons_ : states_;
 }
 
-// ---- LVM_ -----------------------------------------------------------------------------------------------------------------------
+// ---- LVM_ -----------------------------------------------------------------------------------------------------------
 
 intptr_t ListView::answerList(uint32_t message, uintptr_t word, intptr_t value) {
     const auto color = static_cast<COLORREF>(value);

@@ -1,7 +1,7 @@
 // The list view, "KZListView32_80": items as icons, as a list, or as a table with columns.
 //
-// Everything is done by messages, and the parent hears by WM_NOTIFY. Items, columns and pictures count from 0; sub-item 0 is an
-// item's label, sub-item n its text in column n. Texts are UTF-8. Answers are 1 or, when nothing was done, 0, where nothing
+// Everything is done by messages, and the parent hears by WM_NOTIFY. Items, columns and pictures count from 0; sub-item 0 is
+// an item's label, sub-item n its text in column n. Texts are UTF-8. Answers are 1 or, when nothing was done, 0, where nothing
 // else is said.
 //
 // Who owns what. Texts that are handed in are copied. Instead of a text LPSTR_TEXTCALLBACK says that the parent has it: the
@@ -16,7 +16,7 @@
 #include "platform/controls.h"
 #include "platform/window.h"
 
-// ---- styles --------------------------------------------------------------------------------------------------------------
+// ---- styles ---------------------------------------------------------------------------------------------------------
 
 inline constexpr uint32_t LVS_ICON = 0, LVS_REPORT = 1, LVS_SMALLICON = 2, LVS_LIST = 3, LVS_TYPEMASK = 3,   // the view
     LVS_SINGLESEL = 0x0004, LVS_SHOWSELALWAYS = 0x0008, LVS_SHAREIMAGELISTS = 0x0040, LVS_NOLABELWRAP = 0x0080,
@@ -30,7 +30,7 @@ inline constexpr uint32_t LVS_EX_GRIDLINES = 0x0001, LVS_EX_SUBITEMIMAGES = 0x00
                           LVS_EX_ONECLICKACTIVATE = 0x0040, LVS_EX_TWOCLICKACTIVATE = 0x0080,
                           LVS_EX_UNDERLINEHOT = 0x0800, LVS_EX_UNDERLINECOLD = 0x1000;
 
-// ---- items ---------------------------------------------------------------------------------------------------------------
+// ---- items ----------------------------------------------------------------------------------------------------------
 
 inline constexpr uint32_t LVIF_TEXT = 1, LVIF_IMAGE = 2, LVIF_PARAM = 4, LVIF_STATE = 8;
 // A state also has the number of an overlay in bits 8 to 11 and that of a state picture in bits 12 to 15. These count from 1:
@@ -56,7 +56,7 @@ struct LVCOLUMNA {
     int32_t textCapacity, subItem;
 };
 
-// ---- messages ------------------------------------------------------------------------------------------------------------
+// ---- messages -------------------------------------------------------------------------------------------------------
 
 inline constexpr int32_t LVSIL_NORMAL = 0, LVSIL_SMALL = 1,
                          LVSIL_STATE = 2;   // KZ_BITMAPLIST*: icons, all other views, states
@@ -71,10 +71,9 @@ inline constexpr uint32_t
     LVM_INSERTITEMA = 0x1007,   // value: LVITEMA. Answers the index, or -1
     LVM_DELETEITEM = 0x1008,    // word: index
     LVM_DELETEALLITEMS = 0x1009, LVM_GETCALLBACKMASK = 0x100A, LVM_SETCALLBACKMASK = 0x100B,
-    LVM_GETNEXTITEM =
-        0x100C,               // word: index to start after, -1: from the first; value: LVNI_. Answers the index, or -1
-    LVM_FINDITEMA = 0x100D,   // word: as above; value: LVFINDINFOA. Answers the index, or -1
-    LVM_GETITEMRECT = 0x100E,       // word: index; value: RECT, whose `left` has one of LVIR_. In client coordinates
+    LVM_GETNEXTITEM = 0x100C,   // word: index to start after, -1 for the first; value: LVNI_. Answers the index, or -1
+    LVM_FINDITEMA = 0x100D,     // word: as above; value: LVFINDINFOA. Answers the index, or -1
+    LVM_GETITEMRECT = 0x100E,   // word: index; value: RECT, whose `left` has one of LVIR_. In client coordinates
     LVM_SETITEMPOSITION = 0x100F,   // word: index; value: x and y in two halves. Of the icon, from the content's corner
     LVM_GETITEMPOSITION = 0x1010,   // word: index; value: POINT, as above
     LVM_GETSTRINGWIDTHA = 0x1011,   // value: text
@@ -147,7 +146,7 @@ struct SortRecord {
 inline constexpr uint32_t LVM_SORTBYRECORD = 0x10C8,   // value: SortRecord
     LVM_PLACEITEM = 0x10C9;   // word: index; value: SortRecord. 0 when more than this item is out of order
 
-// ---- notifications: the value of WM_NOTIFY. Those of the NM_ codes have an NMHDR alone -------------------------------
+// ---- notifications: the value of WM_NOTIFY. Those of the NM_ codes have an NMHDR alone ------------------------------
 
 inline constexpr int32_t LVN_ITEMCHANGING = -100,   // what the person changes: NMLISTVIEW; not 0 refuses it
     LVN_ITEMCHANGED = -101,                         // NMLISTVIEW

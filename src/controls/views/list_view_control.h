@@ -186,7 +186,7 @@ class ListView : public platform::controls::Recorded<ListView> {
     uint32_t style_ = 0, extended_ = 0;
     COLORREF background_, textColor_, textBackground_;
     HBRUSH brush_ = 0;
-    HFONT font_ = 0, underlined_ = 0;
+    HFONT font_ = usualFont(), underlined_ = 0;
     HDC ruler_ = 0;   // has the font, for measuring
     int32_t textHeight_ = 1;
     bool redraws_ = true, isEnabled_ = true;

@@ -100,7 +100,7 @@ void ListView::endEdit() {
     const HWND edit = std::exchange(edit_, 0);
     if (GetFocus() == edit) SetFocus(window_);
     DestroyWindow(edit);
-    repaint(index);
+    repaintAll();   // the selection had the field's focus
 }
 
 void ListView::fitEditor() {

@@ -70,7 +70,7 @@ bool beginsWith(std::string_view text, std::string_view beginning) {
     return lengthOfBeginning(text, beginning) != std::string_view::npos;
 }
 
-// ---- texts ------------------------------------------------------------------------------------------------------------
+// ---- texts ----------------------------------------------------------------------------------------------------------
 
 const char* ListView::textOf(int32_t index, int32_t subItem) const {
     const Item& own = item(index);
@@ -131,7 +131,7 @@ bool ListView::setText(int32_t index, int32_t subItem, const char* text) {
     return true;
 }
 
-// ---- items ------------------------------------------------------------------------------------------------------------
+// ---- items ----------------------------------------------------------------------------------------------------------
 
 void ListView::countState(uint32_t state, int32_t by) {
     if (state & LVIS_SELECTED) selectedCount_ += by;
@@ -231,7 +231,7 @@ void ListView::deleteAll() {
     layoutChanged();
 }
 
-// ---- columns ------------------------------------------------------------------------------------------------------------
+// ---- columns --------------------------------------------------------------------------------------------------------
 
 intptr_t ListView::insertColumn(int32_t index, const LVCOLUMNA& given) {
     if (index < 0 || index > columnCount() || (index == 0 && columnCount())) return -1;
@@ -303,7 +303,7 @@ void ListView::moveColumn(int32_t from, int32_t to) {
     layoutChanged();
 }
 
-// ---- order ----------------------------------------------------------------------------------------------------------------
+// ---- order ----------------------------------------------------------------------------------------------------------
 
 // The comparison may be a script. When it changes the items, they stay as it left them.
 void ListView::sort(const SortRecord& by) {
@@ -375,7 +375,7 @@ bool ListView::placeItem(int32_t index, const SortRecord& by) {
     return true;
 }
 
-// ---- finding ----------------------------------------------------------------------------------------------------------------
+// ---- finding --------------------------------------------------------------------------------------------------------
 
 int32_t ListView::nextItem(int32_t start, uint32_t flags) {
     if (start < -1 || start >= count()) return -1;

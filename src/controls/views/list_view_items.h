@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "controls/views/list_view.h"
+#include "platform/drawing.h"
 
 namespace list_views {
 
@@ -79,6 +80,10 @@ struct Column {
     int32_t format = LVCFMT_LEFT, width = 10, subItem = 0;
     Label title;
 };
+
+inline HFONT usualFont() {   // until the control gets another one
+    return GetStockObject(ANSI_VAR_FONT);
+}
 
 struct Places {   // of one item, in the content
     RECT icon, label, state;

@@ -30,7 +30,7 @@ int32_t nearestMultiple(int32_t place, int32_t of) {   // a half goes up
 
 }   // namespace
 
-// ---- sizes ------------------------------------------------------------------------------------------------------------------
+// ---- sizes ----------------------------------------------------------------------------------------------------------
 
 SIZE ListView::textSize(std::string_view text) const {
     SIZE size;
@@ -45,7 +45,7 @@ SIZE ListView::wrappedSize(const char* text) const {
 }
 
 void ListView::measure() {
-    SelectObject(ruler_, font_ ? font_ : GetStockObject(ANSI_VAR_FONT));
+    SelectObject(ruler_, font_);
     textHeight_ = std::max(1, textSize("Sample").cy);
     rowHeight_ = std::max(smallIcons_.height + 1, textHeight_);
 }
@@ -99,7 +99,7 @@ SIZE ListView::labelSize(int32_t index) {
     return item(index).label = size;
 }
 
-// ---- columns ----------------------------------------------------------------------------------------------------------------
+// ---- columns --------------------------------------------------------------------------------------------------------
 
 int32_t ListView::columnLeft(int32_t column) const {
     int32_t left = 0;
@@ -167,7 +167,7 @@ void ListView::updateHeader() {
     ShowWindow(header_, SW_SHOWNA);
 }
 
-// ---- all items --------------------------------------------------------------------------------------------------------------
+// ---- all items ------------------------------------------------------------------------------------------------------
 
 void ListView::layoutChanged() {
     layoutIsOld_ = true;
@@ -219,7 +219,7 @@ void ListView::layOutList() {
     content_ = {0, 0, columns * width + room % width, std::min(rows, count()) * rowHeight_};
 }
 
-// ---- icons --------------------------------------------------------------------------------------------------------------------
+// ---- icons ----------------------------------------------------------------------------------------------------------
 
 POINT ListView::pointOf(POINT place) {
     const SIZE cell = iconCell();
@@ -330,7 +330,7 @@ bool ListView::moveItem(int32_t index, POINT point) {
     return true;
 }
 
-// ---- one item -----------------------------------------------------------------------------------------------------------------
+// ---- one item -------------------------------------------------------------------------------------------------------
 
 Places ListView::placesOf(int32_t index) {
     const SIZE label = labelSize(index), state = stateSize();
@@ -427,7 +427,7 @@ intptr_t ListView::hitTest(LVHITTESTINFO& hit) {
     return -1;
 }
 
-// ---- painting anew --------------------------------------------------------------------------------------------------------------
+// ---- painting anew --------------------------------------------------------------------------------------------------
 
 void ListView::remeasure(int32_t index) {
     Item& changed = item(index);

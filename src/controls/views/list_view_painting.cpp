@@ -66,7 +66,7 @@ void ListView::paint() {
     if (const RECT part = paint.paint.within(client_); !part.isEmpty()) {
         const int32_t saved = SaveDC(context);
         IntersectClipRect(context, part.left, part.top, part.right, part.bottom);
-        SelectObject(context, font_ ? font_ : GetStockObject(ANSI_VAR_FONT));
+        SelectObject(context, font_);
         SetBkMode(context, TRANSPARENT);
         paintItems(context, part);
         RestoreDC(context, saved);
@@ -96,7 +96,7 @@ void ListView::paintItems(HDC context, const RECT& part) {
     if (focus_ >= first && focus_ < end) paintOne(focus_, true, true);
 }
 
-// ---- pictures ---------------------------------------------------------------------------------------------------------------------
+// ---- pictures -------------------------------------------------------------------------------------------------------
 
 void ListView::paintPictures(HDC context, int32_t index) {
     const Places places = placesOf(index);
@@ -121,20 +121,19 @@ void ListView::paintPictures(HDC context, int32_t index) {
                        (isCut || isTinted ? ILD_BLEND50 : ILD_NORMAL) | (own.state & LVIS_OVERLAYMASK));
 }
 
-// ---- icons and lists ----------------------------------------------------------------------------------------------------------------
+// ---- icons and lists ------------------------------------------------------------------------------------------------
 
 void ListView::useFont(HDC context, int32_t index) {
     const bool isLink = has(LVS_EX_ONECLICKACTIVATE | LVS_EX_TWOCLICKACTIVATE) &&
                         has(index == hot_ ? LVS_EX_UNDERLINEHOT : LVS_EX_UNDERLINECOLD);
-    const HFONT usual = font_ ? font_ : static_cast<HFONT>(GetStockObject(ANSI_VAR_FONT));
     if (isLink && !underlined_) {
         LOGFONTA font;
-        if (GetObjectA(usual, sizeof font, &font)) {
+        if (GetObjectA(font_, sizeof font, &font)) {
             font.underline = 1;
             underlined_ = CreateFontIndirectA(&font);
         }
     }
-    SelectObject(context, isLink && underlined_ ? underlined_ : usual);
+    SelectObject(context, isLink && underlined_ ? underlined_ : font_);
 }
 
 void ListView::paintLabel(HDC context, int32_t index) {
@@ -158,7 +157,7 @@ void ListView::paintLabel(HDC context, int32_t index) {
     if (hasFocus_ && item(index).state & LVIS_FOCUSED) paintFocus(context, place, look);
 }
 
-// ---- rows of a table -------------------------------------------------------------------------------------------------------------------
+// ---- rows of a table ------------------------------------------------------------------------------------------------
 
 // Where the text of a cell stands, in the client area.
 RECT ListView::cellOf(int32_t index, int32_t column, int32_t picture) const {
@@ -254,7 +253,7 @@ intptr_t ListView::eraseGround(HDC context) const {
     return 1;
 }
 
-// ---- the picture of an item that is dragged ------------------------------------------------------------------------------------------
+// ---- the picture of an item that is dragged -------------------------------------------------------------------------
 
 KZ_BITMAPLIST* ListView::dragImage(int32_t index, POINT& corner) {
     if (!isItem(index)) return nullptr;
@@ -280,7 +279,7 @@ KZ_BITMAPLIST* ListView::dragImage(int32_t index, POINT& corner) {
         if (number)
             KZImageList_Draw(states_.list, number - 1, context, at(places.state).left, at(places.state).top, style);
         KZImageList_Draw(shownPictures().list, own.image, context, at(places.icon).left, at(places.icon).top, style);
-        SelectObject(context, font_ ? font_ : GetStockObject(ANSI_VAR_FONT));
+        SelectObject(context, font_);
         SetBkMode(context, TRANSPARENT);
         SetTextColor(context, color);
         RECT label = at(places.label);

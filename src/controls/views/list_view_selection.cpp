@@ -116,7 +116,7 @@ void ListView::moveTo(int32_t index, bool extends, bool keeps) {
     if (generation_ == generation) selectRange();
 }
 
-// ---- keys ---------------------------------------------------------------------------------------------------------------------
+// ---- keys -----------------------------------------------------------------------------------------------------------
 
 bool ListView::isWhollyVisible(int32_t index) {
     const Places places = placesOf(index);
@@ -200,7 +200,7 @@ void ListView::changeFocus(bool hasFocus) {
     if (selectedCount_ == 1 && isItem(focus_) && !(item(focus_).state & LVIS_SELECTED)) repaintAll();
 }
 
-// ---- searching by typing ----------------------------------------------------------------------------------------------------
+// ---- searching by typing --------------------------------------------------------------------------------------------
 
 void ListView::endSearch() {
     if (!std::exchange(isSearching_, false)) return;

@@ -1,0 +1,340 @@
+#include "window/views/list_view_items.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "foundation/memory/storage.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/values/arguments.h"
+#include "objmgr/values/values.h"
+#include "platform/input.h"
+#include "platform/text.h"
+#include "sysfunc/call.h"
+#include "sysfunc/layout_units.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/dragging/drag_state.h"
+#include "window/events/dispatch.h"
+#include "window/events/event_tokens.h"
+#include "window/views/notifications.h"
+
+namespace {
+
+constexpr char separator = '\t';
+
+// The fields of a ListViewEntry.
+enum EntryField : uint32_t {
+    has_focus = 0,   // and three more states, in the order of their bits
+    label = 4,
+    picture = 5,
+    overlay = 6,
+    state_picture = 7,
+    place_x = 8,
+    place_y = 9,
+    own_data = 10,
+};
+constexpr uint32_t state_count = 4, overlay_shift = 8, state_picture_shift = 12, number_mask = 15;
+
+intptr_t tell(HWND window, uint32_t message, intptr_t word = 0, const void* record = nullptr) {
+    return SendMessageA(window, message, static_cast<uintptr_t>(word), reinterpret_cast<intptr_t>(record));
+}
+
+// Where a field begins; npos when there is none.
+size_t placeOf(std::string_view text, int32_t field) {
+    size_t place = 0;
+    for (; field > 0 && place != std::string_view::npos; --field) {
+        place = text.find(separator, place);
+        if (place != std::string_view::npos) ++place;
+    }
+    return field < 0 ? std::string_view::npos : place;
+}
+
+}   // namespace
+
+// ---- texts ----------------------------------------------------------------------------------------------------------
+
+int32_t application::FN_ListViewFieldCount(std::string_view text) {
+    return 1 + static_cast<int32_t>(std::ranges::count(text, separator));
+}
+
+std::optional<std::string_view> application::FN_ListViewTextField(std::string_view text, int32_t field) {
+    const size_t place = placeOf(text, field);
+    if (place == std::string_view::npos) return std::nullopt;
+    return text.substr(place, text.find(separator, place) - place);
+}
+
+int32_t application::FN_ListViewSetTextField(FN_LVITEMDATA* record, int32_t field, std::string_view text) {
+    const auto old = FN_ListViewTextField(record->text, field);
+    if (!old) return 0;
+    record->text.replace(static_cast<size_t>(old->data() - record->text.data()), old->size(), text);
+    return 1;
+}
+
+void application::FN_ListViewPadFields(FN_LVITEMDATA* record, int32_t columns) {
+    const int32_t missing = columns - FN_ListViewFieldCount(record->text);
+    if (missing > 0) record->text.append(static_cast<size_t>(missing), separator);
+}
+
+int32_t application::FN_ListViewInsertField(FN_LVITEMDATA* record, int32_t field) {
+    std::string& text = record->text;
+    const size_t place = field == FN_ListViewFieldCount(text) ? text.size() : placeOf(text, field);
+    if (place == std::string::npos) return 0;
+    text.insert(place, 1, separator);
+    return 1;
+}
+
+int32_t application::FN_ListViewRemoveField(FN_LVITEMDATA* record, int32_t field) {
+    std::string& text = record->text;
+    const size_t place = placeOf(text, field);
+    if (place == std::string::npos) return 0;
+    const size_t end = text.find(separator, place);
+    if (end != std::string::npos)
+        text.erase(place, end - place + 1);
+    else
+        text.erase(place ? place - 1 : 0);
+    return 1;
+}
+
+int32_t application::FN_ListViewColumnCount(HWND window) {
+    LVCOLUMNA column{};
+    column.mask = LVCF_SUBITEM;
+    int32_t count = 0;
+    while (tell(window, LVM_GETCOLUMNA, count, &column)) ++count;
+    return count;
+}
+
+// ---- records --------------------------------------------------------------------------------------------------------
+
+FN_LVITEMDATA* application::FN_ListViewItemDataNew() {
+    auto* const record = new FN_LVITEMDATA;
+    record->data.set(0, long_flags | cell_null, type_any);
+    return record;
+}
+
+void application::FN_ListViewItemDataFree(obThis* session, FN_LVITEMDATA* record) {
+    if (!record) return;
+    rtDataFree(session, &record->data);
+    delete record;
+}
+
+FN_LVITEMDATA* application::recordOfItem(HWND window, int32_t index) {
+    LVITEMA item{};
+    item.mask = LVIF_PARAM;
+    item.item = index;
+    return tell(window, LVM_GETITEMA, 0, &item) ? reinterpret_cast<FN_LVITEMDATA*>(item.value) : nullptr;
+}
+
+int32_t application::FN_ListViewAddItem(obThis* session, FN_CTLDATA* control, const char* text, int32_t number) {
+    FN_LVITEMDATA* const record = FN_ListViewItemDataNew();
+    record->text = text ? text : "";
+    FN_ListViewPadFields(record, FN_ListViewColumnCount(control->window));
+    LVITEMA item{};
+    item.mask = LVIF_TEXT | LVIF_IMAGE | LVIF_PARAM | LVIF_STATE;
+    item.item = static_cast<int32_t>(tell(control->window, LVM_GETITEMCOUNT));
+    item.text = LPSTR_TEXTCALLBACK;
+    item.image = number - 1;
+    item.value = reinterpret_cast<intptr_t>(record);
+    const auto index = static_cast<int32_t>(tell(control->window, LVM_INSERTITEMA, 0, &item));
+    if (index < 0) FN_ListViewItemDataFree(session, record);
+    return index;
+}
+
+// ---- a script's structure -------------------------------------------------------------------------------------------
+
+void application::FN_ListViewStructToItem(obThis* session, FN_LVITEMEX* item, ob_obinst* entry, HWND window) {
+    const auto number = [&](uint32_t field) { return static_cast<uint32_t>(ob_get_int_field(session, entry, field)); };
+    LVITEMA& own = item->item;
+    own.state = (number(overlay) & number_mask) << overlay_shift | (number(state_picture) & number_mask)
+                                                                       << state_picture_shift;
+    for (uint32_t each = 0; each < state_count; ++each)
+        if (number(has_focus + each)) own.state |= 1u << each;
+    own.image = static_cast<int32_t>(number(picture)) - 1;
+    item->x = FN_ConvertUnits(static_cast<int32_t>(number(place_x)), horizontal_units_to_pixels);
+    item->y = FN_ConvertUnits(static_cast<int32_t>(number(place_y)), vertical_units_to_pixels);
+    own.text = LPSTR_TEXTCALLBACK;
+
+    auto* const record = reinterpret_cast<FN_LVITEMDATA*>(own.value);
+    OB_DATA_NODE cell;
+    FN_ListViewSetTextField(record, own.subItem, sysfunc::bytesOf(session, ob_get_field(session, entry, label, &cell)));
+    FN_ListViewPadFields(record, FN_ListViewColumnCount(window));
+    rtDataFree(session, &record->data);
+    rtDataCopy(session, &record->data, ob_get_field(session, entry, own_data, &cell), 1);
+}
+
+void application::FN_ListViewItemToStruct(obThis* session, const FN_LVITEMEX* item, ob_obinst* entry) {
+    const LVITEMA& own = item->item;
+    const auto* const record = reinterpret_cast<const FN_LVITEMDATA*>(own.value);
+    const auto set = [&](uint32_t field, int32_t value) { ob_set_int_field(session, entry, field, value); };
+    for (uint32_t each = 0; each < state_count; ++each) set(has_focus + each, own.state >> each & 1);
+    set(picture, own.image + 1);
+    set(overlay, own.state >> overlay_shift & number_mask);
+    set(state_picture, own.state >> state_picture_shift & number_mask);
+    set(place_x, FN_ConvertUnits(item->x, horizontal_pixels_to_units));
+    set(place_y, FN_ConvertUnits(item->y, vertical_pixels_to_units));
+
+    const std::string_view text = FN_ListViewTextField(record->text, own.subItem).value_or("");
+    char* const copy = sysfunc::newText(session, text.size());
+    std::ranges::copy(text, copy);
+    ob_set_ptr_field(session, entry, label, copy);
+    OB_DATA_NODE value;
+    rtDataCopy(session, &value, &record->data, 1);
+    ob_set_field(session, entry, own_data, &value);
+    rtDataFree(session, &value);   // its hold on an object; other data is the field's now
+}
+
+// ---- order ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Order {
+    obThis* session;
+    FN_CTLDATA* control;
+    int32_t type, column;
+};
+
+// Of the column and, where it is equal, of those after it.
+int32_t compareTexts(const FN_LVITEMDATA& first, const FN_LVITEMDATA& second, int32_t column) {
+    std::string_view a = first.text, b = second.text;
+    a.remove_prefix(std::min(placeOf(a, column), a.size()));
+    b.remove_prefix(std::min(placeOf(b, column), b.size()));
+    std::string one, other;
+    while (!a.empty() || !b.empty()) {
+        const size_t endOfA = std::min(a.find(separator), a.size()), endOfB = std::min(b.find(separator), b.size());
+        if (a.substr(0, endOfA) != b.substr(0, endOfB)) {
+            one = a.substr(0, endOfA);
+            other = b.substr(0, endOfB);
+            if (const int32_t order = lstrcmpiA(one.c_str(), other.c_str())) return order;
+        }
+        a.remove_prefix(std::min(endOfA + 1, a.size()));
+        b.remove_prefix(std::min(endOfB + 1, b.size()));
+    }
+    return 0;
+}
+
+int32_t FN_ListViewCompare(intptr_t first, intptr_t second, intptr_t order) {
+    const auto& by = *reinterpret_cast<const Order*>(order);
+    const int32_t result = compareTexts(*reinterpret_cast<const FN_LVITEMDATA*>(first),
+                                        *reinterpret_cast<const FN_LVITEMDATA*>(second), by.column);
+    return by.type == sort_ascending ? result : -result;
+}
+
+// The control's event decides. It knows the items by their places before all this.
+int32_t FN_ListViewCompare2(intptr_t first, intptr_t second, intptr_t order) {
+    const auto& by = *reinterpret_cast<const Order*>(order);
+    const int32_t one = reinterpret_cast<const FN_LVITEMDATA*>(first)->index + 1,
+                  other = reinterpret_cast<const FN_LVITEMDATA*>(second)->index + 1;
+    if (FN_InstEvent(by.session, by.control->instance, static_cast<uintptr_t>(by.column) + 1,
+                     static_cast<intptr_t>(platform::halves(one, other)), tokenOf("lvnsort")) != event_ran)
+        return 0;
+    const OB_DATA_NODE* const result = rtReturnValGet(by.session);
+    return result && !result->isNull() ? result->longValue : 0;
+}
+
+void numberItems(HWND window) {
+    const auto count = static_cast<int32_t>(tell(window, LVM_GETITEMCOUNT));
+    for (int32_t index = 0; index < count; ++index)
+        if (FN_LVITEMDATA* const record = recordOfItem(window, index)) record->index = index;
+}
+
+// Sorts all or, with an index, puts this item in its place among the others, when these are in order.
+void sortBy(const Order& order, int32_t index = -1) {
+    const HWND window = order.control->window;
+    const bool isEvent = order.type == sort_by_event;
+    if (isEvent) numberItems(window);
+    const list_views::SortRecord record{isEvent ? FN_ListViewCompare2 : FN_ListViewCompare,
+                                        reinterpret_cast<intptr_t>(&order),
+                                        static_cast<uint32_t>(order.type | order.column << 2)};
+    if (index < 0 || !tell(window, LVM_PLACEITEM, index, &record)) tell(window, LVM_SORTBYRECORD, 0, &record);
+}
+
+bool isOrder(int32_t type) {
+    return type >= sort_ascending && type <= sort_by_event;
+}
+
+}   // namespace
+
+int32_t application::FN_ListViewUserSort(obThis* session, FN_CTLDATA* control, int32_t column) {
+    return sortListView(session, control, sort_by_event, column);
+}
+
+int32_t application::sortListView(obThis* session, FN_CTLDATA* control, int32_t type, int32_t column) {
+    if (!isOrder(type)) return -1;
+    sortBy({session, control, type, column});
+    return 1;
+}
+
+void application::FN_ListViewResort(obThis* session, FN_CTLDATA* control) {
+    sortListView(session, control, dataOf<ListViewData>(*control).sortType, 0);
+}
+
+void application::placeNewItem(obThis* session, FN_CTLDATA* control, int32_t index) {
+    const int32_t type = dataOf<ListViewData>(*control).sortType;
+    if (isOrder(type)) sortBy({session, control, type, 0}, index);
+}
+
+// ---- what the control tells -----------------------------------------------------------------------------------------
+
+void application::FN_ListViewGetDispInfo(NMLVDISPINFO* wanted) {
+    LVITEMA& item = wanted->item;
+    if (!(item.mask & LVIF_TEXT) || !item.text || item.textCapacity <= 0) return;
+    item.text[0] = '\0';
+    const auto* const record = reinterpret_cast<const FN_LVITEMDATA*>(item.value);
+    const auto text = record ? FN_ListViewTextField(record->text, item.subItem) : std::nullopt;
+    if (!text) return;
+    const size_t length = std::min(text->size(), static_cast<size_t>(item.textCapacity) - 1);
+    item.text[text->copy(item.text, length)] = '\0';
+}
+
+void application::FN_ListViewDeleteSelected(const NMLVKEYDOWN* key) {
+    const HWND window = key->header.window;
+    FN_CTLDATA* const control = FN_CtlFromHwnd(window);
+    if (key->key != VK_DELETE || !control || !dataOf<ListViewData>(*control).deletesItems) return;
+    for (;;) {
+        const intptr_t selected = SendMessageA(window, LVM_GETNEXTITEM, static_cast<uintptr_t>(-1), LVNI_SELECTED);
+        if (selected < 0 || !tell(window, LVM_DELETEITEM, selected)) return;
+    }
+}
+
+void application::FN_ListViewEndLabelEdit(const NMLVDISPINFO* edited) {
+    const LVITEMA& item = edited->item;
+    if (item.item < 0 || !item.text || item.text == LPSTR_TEXTCALLBACK) return;
+    FN_LVITEMDATA* const record = recordOfItem(edited->header.window, item.item);
+    if (!record) return;
+    std::string label = item.text;
+    std::ranges::replace(label, separator, ' ');   // it would begin the next column
+    FN_ListViewSetTextField(record, 0, label);
+    LVITEMA asked{};
+    asked.text = LPSTR_TEXTCALLBACK;
+    tell(edited->header.window, LVM_SETITEMTEXTA, item.item, &asked);
+}
+
+void application::FN_ListViewDeleteItem(const NMLISTVIEW* deleted) {
+    if (obThis* const session = FN_RtFromHwnd(deleted->header.window))
+        FN_ListViewItemDataFree(session, reinterpret_cast<FN_LVITEMDATA*>(deleted->value));
+}
+
+int32_t application::FN_ListViewItemAtPointer(obThis* session, ob_obinst* listView) {
+    const FN_CTLDATA* const control = FN_CtlFromInst(session, listView);
+    if (!control) return -1;
+    LVHITTESTINFO hit{platform::pointOf(static_cast<intptr_t>(GetMessagePos())), 0, -1};
+    ScreenToClient(control->window, &hit.point);
+    const auto index = static_cast<int32_t>(tell(control->window, LVM_HITTEST, 0, &hit));
+    return index < 0 ? -1 : index + 1;
+}
+
+// What was dropped within the list view that it comes from goes where the pointer has gone.
+void application::FN_ListViewDragItems(HWND window) {
+    obThis* const session = FN_RtFromHwnd(window);
+    FN_CTLDATA* const control = FN_CtlFromHwnd(window);
+    if (!session || !control || partOf<DragState>(session).source != window ||
+        dataOf<ListViewData>(*control).keepsPlaces)
+        return;
+    const POINT from = partOf<DragState>(session).start, to = platform::pointOf(static_cast<intptr_t>(GetMessagePos()));
+    for (intptr_t index = -1;
+         (index = SendMessageA(window, LVM_GETNEXTITEM, static_cast<uintptr_t>(index), LVNI_SELECTED)) >= 0;) {
+        POINT place;
+        tell(window, LVM_GETITEMPOSITION, index, &place);
+        place = {place.x + to.x - from.x, place.y + to.y - from.y};
+        tell(window, LVM_SETITEMPOSITION32, index, &place);
+    }
+}
