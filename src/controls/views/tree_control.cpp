@@ -29,6 +29,7 @@ intptr_t TreeView::answer(uint32_t message, uintptr_t word, intptr_t value) {
         removeAll();
         return DefWindowProcA(window_, message, word, value);
     case WM_CREATE: return 0;
+    case TVM_EXPANDALL: expandAll(static_cast<HTREEITEM>(value)); return 0;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
     default: break;
     }

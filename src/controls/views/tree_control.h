@@ -25,6 +25,8 @@
 namespace views {
 
 inline constexpr uint32_t search_timer = 1000, edit_timer = 1001;
+inline constexpr uint32_t TVM_EXPANDALL =
+    0x1164;   // our own. value: an item with all below it, or 0 for the whole tree
 
 class TreeView : public platform::controls::Recorded<TreeView> {
     friend Recorded;
@@ -76,6 +78,7 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     void highlight(HTREEITEM handle, bool updateNow);   // as where something may be dropped
     void showFirst(HTREEITEM handle);
     bool expand(HTREEITEM handle, uintptr_t action);
+    void expandAll(HTREEITEM handle);
     void follow(TreeItem& item);   // with what is seen, after it was expanded or collapsed
 
     // ---- tree_layout.cpp ----
@@ -94,8 +97,10 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     RECT labelPlace(TreeItem& item);   // in the client area
     void layOut();                     // where anything has changed
     void countRows();
+    void endMeasuring();
     void countBelow(TreeItem& item, bool come);
     void placeBars();
+    void setBar(int32_t bar, const SCROLLINFO& info);
     bool isLaidOut(const TreeItem& item) const { return item.seenIn == layout_; }
     int32_t rowFromTop(const TreeItem& item) const;
     int32_t wholeRows() const { return client_.height() / rowHeight_; }
@@ -183,7 +188,10 @@ class TreeView : public platform::controls::Recorded<TreeView> {
          isPlacingBars_ = false;
     int32_t rows_ = 0, widest_ = 0, topRow_ = 0, scrolledX_ = 0;
     int32_t wheelRest_ = 0, sideWheelRest_ = 0;
-    HDC measuring_ = 0;
+    SCROLLINFO bars_[2]{{0, 0, -1, 0, 0, 0}, {0, 0, -1, 0, 0, 0}};   // as they were set last
+    HDC measuring_ = 0;                                              // while labels are measured
+    HFONT measuringFont_ = 0;
+    bool measuresMany_ = false;
 
     HWND editor_ = 0;
     HTREEITEM edited_ = 0, hot_ = 0, pressed_ = 0;   // `pressed_`: may be dragged away

@@ -1,7 +1,7 @@
 // What programs do with whole trees, by the messages of a tree view alone.
 
 #include "controls/classes.h"
-#include "controls/views/tree_view.h"
+#include "controls/views/tree_control.h"
 
 namespace {
 
@@ -11,6 +11,10 @@ intptr_t send(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
 
 HTREEITEM next(HWND window, uintptr_t way, HTREEITEM item) {
     return static_cast<HTREEITEM>(send(window, TVM_GETNEXTITEM, way, item));
+}
+
+bool isOwn(HWND window) {   // not another control behind the same name
+    return GetClassLongA(window, GCL_WNDPROC) == reinterpret_cast<intptr_t>(KZTreeProc);
 }
 
 bool isRoot(HTREEITEM item) {
@@ -32,26 +36,27 @@ void forEachBelow(HWND window, HTREEITEM start, Visit visit) {
     }
 }
 
-// The library's own control tells of each item that is expanded. Another one behind the same name tells only once for each, so the
-// parent hears of it from here.
-void expandItem(HWND window, HTREEITEM item) {
+}   // namespace
+
+// The library's own control tells of every change. Another one tells only of the first time that an item is expanded, so here the
+// parent hears of the others.
+bool views::setExpanded(HWND window, HTREEITEM item, bool expanded) {
     TVITEMA asked{.mask = TVIF_STATE, .item = item, .stateMask = TVIS_EXPANDED | TVIS_EXPANDEDONCE};
-    send(window, TVM_GETITEMA, 0, reinterpret_cast<intptr_t>(&asked));
-    if (asked.state & TVIS_EXPANDED) return;
-    const bool tells = GetClassLongA(window, GCL_WNDPROC) == reinterpret_cast<intptr_t>(KZTreeProc);
-    if (tells || !(asked.state & TVIS_EXPANDEDONCE)) {
-        send(window, TVM_EXPAND, TVE_EXPAND, item);
-        return;
-    }
-    NMTREEVIEWA told{{}, TVE_EXPAND, {}, asked, {}};
+    if (!send(window, TVM_GETITEMA, 0, reinterpret_cast<intptr_t>(&asked))) return false;
+    if (expanded && asked.state & TVIS_EXPANDED) return true;
+    const bool isFirst = expanded && !(asked.state & TVIS_EXPANDEDONCE);
+    const bool tells = isFirst || isOwn(window);
+    const uint32_t action = expanded ? TVE_EXPAND : TVE_COLLAPSE;
+    NMTREEVIEWA told{{}, action, {}, asked, {}};
     const auto notify = [&](int32_t code) {
+        if (tells) return intptr_t{0};
         told.header = {window, static_cast<uint32_t>(GetDlgCtrlID(window)), code};
         return send(GetParent(window), WM_NOTIFY, told.header.id, reinterpret_cast<intptr_t>(&told));
     };
-    if (!notify(TVN_ITEMEXPANDINGA) && send(window, TVM_EXPAND, TVE_EXPAND, item)) notify(TVN_ITEMEXPANDEDA);
+    if (notify(TVN_ITEMEXPANDINGA) || !send(window, TVM_EXPAND, action, item)) return false;
+    notify(TVN_ITEMEXPANDEDA);
+    return true;
 }
-
-}   // namespace
 
 int32_t KZTreeView_GetLevel(HWND window, HTREEITEM item) {
     int32_t level = 0;
@@ -60,7 +65,10 @@ int32_t KZTreeView_GetLevel(HWND window, HTREEITEM item) {
 }
 
 intptr_t KZTreeView_ExpandAll(HWND window, HTREEITEM item) {
-    forEachBelow(window, item, [&](HTREEITEM each) { expandItem(window, each); });
+    if (isOwn(window))
+        send(window, views::TVM_EXPANDALL, 0, isRoot(item) ? 0 : item);
+    else
+        forEachBelow(window, item, [&](HTREEITEM each) { views::setExpanded(window, each, true); });
     return isRoot(item) ? send(window, TVM_ENSUREVISIBLE, 0, next(window, TVGN_ROOT, 0)) : 0;
 }
 

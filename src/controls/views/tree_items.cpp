@@ -3,24 +3,24 @@
 namespace views {
 
 TreeItem* TreeItems::find(HTREEITEM handle) const {
-    const uint32_t place = (handle & (places - 1)) - first_handle;
+    const uint32_t place = handle & (places - 1);
     if (place >= used_) return nullptr;
     TreeItem& item = blocks_[place / block_size][place % block_size];
     return item.handle == handle ? &item : nullptr;
 }
 
 TreeItem* TreeItems::add() {
-    HTREEITEM handle = used_ + first_handle;
+    HTREEITEM handle = used_ | 1 << place_bits;
     if (!free_.empty()) {
         handle = free_.back();
         free_.pop_back();
     } else {
-        if (handle >= places) return nullptr;
+        if (used_ == places) return nullptr;
         if (used_ % block_size == 0) blocks_.push_back(std::make_unique<TreeItem[]>(block_size));
         free_.reserve(blocks_.size() * block_size);   // so that `free` needs no memory
         ++used_;
     }
-    const uint32_t place = (handle & (places - 1)) - first_handle;
+    const uint32_t place = handle & (places - 1);
     TreeItem& item = blocks_[place / block_size][place % block_size];
     item.handle = handle;
     ++count_;
@@ -28,8 +28,8 @@ TreeItem* TreeItems::add() {
 }
 
 void TreeItems::free(TreeItem* item) {
-    constexpr uint32_t uses = 0x7F;   // a handle stays a positive number for scripts
-    const uint32_t next = ((item->handle >> place_bits) + 1) & uses;
+    constexpr uint32_t most_uses = 0x7F;   // a handle stays a positive number for scripts
+    const uint32_t uses = item->handle >> place_bits, next = uses == most_uses ? 1 : uses + 1;
     free_.push_back((item->handle & (places - 1)) | next << place_bits);
     *item = TreeItem{};
     --count_;

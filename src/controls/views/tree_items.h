@@ -73,7 +73,7 @@ public:
     static TreeItem* behind(const TreeItem* item, const TreeItem* branch = nullptr);
 
 private:
-    static constexpr uint32_t block_size = 64, first_handle = 0x10000, place_bits = 24, places = 1 << place_bits;
+    static constexpr uint32_t block_size = 64, place_bits = 24, places = 1 << place_bits;
     TreeItem* lastIn(const TreeItem* parent, bool shown) const;
 
     TreeItem root_;

@@ -166,14 +166,23 @@ int32_t TreeView::labelWidth(TreeItem& item) {
     if (item.labelWidth != TreeItem::unknown) return item.labelWidth + label_air;
     const HTREEITEM handle = item.handle;
     const std::string_view label = labelOf(item);
-    const HDC context = measuring_ ? measuring_ : GetDC(window_);
-    const HGDIOBJ before = SelectObject(context, fontOf(item));
+    if (!measuring_) {
+        measuring_ = GetDC(window_);
+        measuringFont_ = 0;
+    }
+    if (const HFONT font = fontOf(item); font != measuringFont_) SelectObject(measuring_, measuringFont_ = font);
     SIZE size;
-    GetTextExtentPoint32A(context, label.data(), static_cast<int32_t>(label.size()), &size);
-    SelectObject(context, before);
-    if (!measuring_) ReleaseDC(window_, context);
+    GetTextExtentPoint32A(measuring_, label.data(), static_cast<int32_t>(label.size()), &size);
+    if (!measuresMany_) endMeasuring();
     if (item.handle == handle) item.labelWidth = size.cx;
     return size.cx + label_air;
+}
+
+void TreeView::endMeasuring() {
+    measuresMany_ = false;
+    if (!measuring_) return;
+    SelectObject(measuring_, GetStockObject(SYSTEM_FONT));
+    ReleaseDC(window_, std::exchange(measuring_, 0));
 }
 
 RECT TreeView::labelPlace(TreeItem& item) {
@@ -197,7 +206,7 @@ void TreeView::countRows() {
     for (TreeItem* each = top_; each; each = items_.parentOf(each))
         if (items_.parentOf(each) && !items_.parentOf(each)->isExpanded()) top_ = items_.parentOf(each);
     const uint32_t before = edits_;
-    measuring_ = GetDC(window_);
+    measuresMany_ = true;
     for (TreeItem* item = items_.firstRoot(); item; item = items_.nextShown(item)) {
         item->seenIn = layout_;
         item->row = rows_;
@@ -206,7 +215,7 @@ void TreeView::countRows() {
         ++rows_;
         if (edits_ != before) break;   // the parent was asked for a label, and changed something
     }
-    ReleaseDC(window_, std::exchange(measuring_, 0));
+    endMeasuring();
     isOld_ = isOld_ || edits_ != before;
 }
 
@@ -220,13 +229,13 @@ void TreeView::countBelow(TreeItem& item, bool come) {
     const bool isAbove = rowFromTop(item) < 0;
     int32_t count = 0, widest = 0;
     const bool wasLayingOut = std::exchange(isLayingOut_, true);
-    measuring_ = GetDC(window_);
+    measuresMany_ = true;
     for (TreeItem* each = item.first; each && edits_ == before; each = items_.nextShownIn(each, &item)) {
         each->seenIn = come ? layout_ : 0;
         widest = std::max(widest, labelLeft(*each) + labelWidth(*each));
         ++count;
     }
-    ReleaseDC(window_, std::exchange(measuring_, 0));
+    endMeasuring();
     isLayingOut_ = wasLayingOut;
     // Another row may be the widest now; or a label was asked for, and the answer changed something.
     if ((!come && widest >= widest_) || edits_ != before) structureChanged();
@@ -240,6 +249,7 @@ void TreeView::countBelow(TreeItem& item, bool come) {
 // How far below the top item; above it below 0.
 int32_t TreeView::rowFromTop(const TreeItem& item) const {
     if (rowsAreNumbered_ && !isOld_ && isLaidOut(item)) return item.row - topRow_;
+    if (!isOld_ && &item == items_.firstRoot()) return -topRow_;
     const TreeItem *down = top_, *up = top_;
     for (int32_t distance = 0; down || up; ++distance) {
         if (down == &item) return distance;
@@ -253,6 +263,13 @@ int32_t TreeView::rowFromTop(const TreeItem& item) const {
 bool TreeView::isSeen(const TreeItem& item) const {
     const int32_t row = rowFromTop(item);
     return row >= 0 && row < wholeRows();
+}
+
+void TreeView::setBar(int32_t bar, const SCROLLINFO& info) {
+    SCROLLINFO& now = bars_[bar];
+    if (now.maximum == info.maximum && now.page == info.page && now.position == info.position) return;
+    now = info;
+    SetScrollInfo(window_, bar, &info, !hasOldPixels_);
 }
 
 // A bar takes room, so that the other one may be needed as well.
@@ -271,12 +288,12 @@ void TreeView::placeBars() {
     constexpr uint32_t mask = SIF_RANGE | SIF_PAGE | SIF_POS;
     SCROLLINFO info{mask, 0, 0, 0, 0, 0};
     if (rows_ > page) info = {mask, 0, rows_ - 1, static_cast<uint32_t>(page), topRow_, 0};
-    SetScrollInfo(window_, SB_VERT, &info, !hasOldPixels_);
+    setBar(SB_VERT, info);
     const int32_t scrolled = std::clamp(scrolledX_, 0, std::max(0, excess));
     if (std::exchange(scrolledX_, scrolled) != scrolled) repaint();
     info = {mask, 0, 0, 0, 0, 0};
     if (excess > 0) info = {mask, 0, width + excess, static_cast<uint32_t>(std::max(0, width)), scrolledX_, 0};
-    SetScrollInfo(window_, SB_HORZ, &info, !hasOldPixels_);
+    setBar(SB_HORZ, info);
     isPlacingBars_ = false;
 }
 
@@ -358,8 +375,8 @@ bool TreeView::makeVisible(HTREEITEM handle) {
 }
 
 bool TreeView::scrollTo(int32_t row) {
-    TreeItem* item = top_;
-    int32_t reached = topRow_;
+    TreeItem* item = row > 0 ? top_ : items_.firstRoot();
+    int32_t reached = row > 0 ? topRow_ : 0;
     while (item && reached != row) {
         TreeItem* next = reached < row ? items_.nextShown(item) : items_.previousShown(item);
         if (!next) break;
@@ -417,8 +434,8 @@ bool TreeView::scrollSideways(uint32_t request, int32_t position, int32_t lines)
     const int32_t x = positionAfter(request, scrolledX_, position, stepsOf(window_, SB_HORZ, lines * side_step));
     if (x == scrolledX_) return false;
     scrolledX_ = x;
-    SetScrollPos(window_, SB_HORZ, x, 1);
     repaint();
+    placeBars();
     moveEditor();
     return true;
 }

@@ -93,6 +93,16 @@ bool TreeView::expand(HTREEITEM handle, uintptr_t action) {
     return true;
 }
 
+void TreeView::expandAll(HTREEITEM handle) {
+    const TreeItem* const branch = itemOf(handle);
+    for (TreeItem* item = branch ? itemOf(handle) : items_.firstRoot(); item;) {
+        const HTREEITEM each = item->handle;
+        if (!item->isExpanded()) expand(each, TVE_EXPAND);
+        if (itemOf(each) != item) return;
+        item = item->first ? item->first : TreeItems::behind(item, branch);
+    }
+}
+
 void TreeView::follow(TreeItem& item) {
     const HTREEITEM handle = item.handle;
     repaint();

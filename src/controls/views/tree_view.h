@@ -1,7 +1,7 @@
 // Tree views: windows of the class "KZTreeView32_80".
 //
 // Programs speak to a tree view by messages, and it tells its parent what happens by WM_NOTIFY, with a record that begins with
-// NMHDR. An item is named by its handle, a number that stays until the item is deleted and never is a small one (below 0x10000).
+// NMHDR. An item is named by its handle, a number that stays until the item is deleted, and is above 0xFFFFFF.
 //
 // Who owns what: the control copies the texts that it gets. An item's `value` is the program's, which frees what it stands for
 // when TVN_DELETEITEMA comes; that is sent once for each item, its children first, also when the window ends. The image lists
@@ -148,3 +148,11 @@ KZ_API int32_t KZTreeView_SetIntegralHeight(HWND window);                  // th
 KZ_API intptr_t KZTreeView_SortAllCB(HWND window, const TVSORTCB* sort);   // with all levels below
 
 KZ_API intptr_t KZTreeEditProc(HWND window, uint32_t message, uintptr_t word, intptr_t value);   // of the label editor
+
+namespace views {
+
+// Sees to it that the parent hears of it, whatever control stands behind the class name. False when nothing could be done; an item
+// that is expanded already may be expanded again.
+bool setExpanded(HWND window, HTREEITEM item, bool expanded);
+
+}   // namespace views
