@@ -285,7 +285,7 @@ private:
 
     void arrange(const DeclaredType& outer) {
         if (!arranged_.insert(outer.handle).second) return;
-        const bool isTab = descendsFrom(outer.handle, "tabcontrol");
+        if (descendsFrom(outer.handle, "tabcontrol")) return arrangePages(outer);
         int32_t top = top_margin, bottom = 0, left = margin, right = 0, lastTab = 0;
         for (const ob_class_hndl control : controlsOf(outer)) {
             const DeclaredType* here = declared(control);
@@ -306,15 +306,28 @@ private:
             const int32_t below = box.y + shownHeight + (shownHeight > row_height ? below_large : 0);
             bottom = std::max({bottom, top + row_height, below});
             right = std::max(right, box.right());
-            if (here && !isTab) place(*here->type, control, box, hasX, hasY);
-            if (here && isTab) place(*here->type, control, box, true, true);
+            if (here) place(*here->type, control, box, hasX, hasY);
             lastTab = std::max(lastTab, number(control, "taborder"));
-            if (here && measure.isTabStop && !isTab && !has(control, "taborder")) {
+            if (here && measure.isTabStop && !has(control, "taborder")) {
                 lastTab = lastTab / 10 * 10 + 10;
                 giveNumber(*here->type, "TabOrder", lastTab);
             }
         }
         completeContainer(outer, {0, 0, right, bottom});
+    }
+
+    // The pages of a tab control lie behind each other, and have the size of the largest.
+    void arrangePages(const DeclaredType& outer) {
+        Box largest;
+        for (const ob_class_hndl page : controlsOf(outer)) {
+            const DeclaredType* here = declared(page);
+            if (here) arrange(*here);
+            const Box box = sized(page, measureOf(page));
+            if (here) place(*here->type, page, box, true, true);
+            largest.width = std::max(largest.width, box.width);
+            largest.height = std::max(largest.height, box.height);
+        }
+        completeContainer(outer, largest);
     }
 
     // Given in the text, or by an ancestor that is no class of the system.

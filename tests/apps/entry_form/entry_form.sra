@@ -31,6 +31,12 @@ event Open ()
    puts("below the inherited ones: " + String(supplier.orders.Y > supplier.save.Y + supplier.save.Height))
    puts(String(supplier.orders.TabOrder) + " " + String(supplier.Height > c.Height) + " " + String(supplier.Centered))
 
+   shipping = create shipping
+   shipping s
+   s = shipping
+   puts("pages fit: " + String(s.book.Height > s.book.remark.Height and s.book.Height < s.book.remark.Height + 200 and s.book.Width > s.book.remark.Width))
+   puts("below the pages: " + String(s.ok.Y > s.book.Y + s.book.Height and s.book.receiver.name.TabOrder = 10))
+
    frame = create frame
    puts(frame.Control[1].ClassName() + " " + String(frame.Control[1].TypeOf() = IsSheetArea))
 
