@@ -23,6 +23,7 @@ struct FN_RUNTIME_DATA {
     int32_t isActive;       // 1 from the application object's creation to the session's end
     int32_t suspended;      // not 0: no event is fired
     int32_t isInProcess;    // 1: the host keeps the run time in its own process
+    int32_t isPlugin;       // 1: its window lies within one of the host
     uint32_t startTick;     // of the application; secondary sessions have their top session's
     uint32_t flags;         // given by the host
     char* commandLine;      // the record's; null for none
@@ -42,7 +43,7 @@ struct FN_RUNTIME_DATA {
     HWND helperWindow;          // of the host that runs a helper application
     HACCEL accelerators;        // of the active window
     HICON icon, smallIcon;      // of the application
-    HBRUSH pattern;             // every other pixel; 0 in a host's process
+    HBRUSH pattern;             // every other pixel; there with the first window, but not in a host's process
     int32_t runsMenuPopup;      // while a menu's event runs before it opens
     uint32_t lastActivity;      // tick of what the person did last
     uint32_t idleInterval;      // in seconds, until the event Idle; 0 for none

@@ -18,8 +18,11 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/assignment.h"
 #include "platform/clock.h"
+#include "platform/window.h"
+#include "platform/within_memory.h"
 #include "sessions/lifetime.h"
 #include "sysfunc/files.h"
+#include "window/active_objects.h"
 #include "window/message_loop.h"
 
 namespace {
@@ -39,6 +42,18 @@ void hold(obThis* session, ob_obinst* instance, Near<ob_obinst>& holder) {
     if (holder) ob_clear_instance_ref(session, &holder);
     holder = instance;
     ob_insert_instance_ref(session, instance, &holder);
+}
+
+// Nobody takes the messages of windows any more: what is open goes at once.
+void destroyWindows(obThis* session) {
+    if (FN_ActObjCountWindows(session) == 0) return;
+    if (!session->window_data->suspended) FN_RtTerminate(session, 1);
+    withinMemory(0, [&] {
+        for (HWND window : FN_WndList(session, 0))
+            if (IsWindow(window)) DestroyWindow(window);
+        return 0;
+    });
+    session->window_data->pendingLoopExits = 0;
 }
 
 // The last run ends in full before a restarted application begins.
@@ -87,7 +102,8 @@ int32_t FN_AppCreate(obThis* session, ob_group_class_id type) {
     if (uint32_t* message = ob_get_global_var_data(session, "message"); message && *message)
         hold(session, nearPointer<ob_obinst>(*message), data.message);
 
-    data.restart = data.suspended = data.loopNesting = data.responseWindows = 0;
+    data.restart = data.suspended = data.loopNesting = data.responseWindows = data.pendingLoopExits = 0;
+    data.runsMenuPopup = 0;
     session->ended_by_error = 0;
     data.startTick = startTickOf(session);
     data.ddeTimeout = usual_dde_timeout;
@@ -115,6 +131,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
         fireClose(session, 0);
     }
     if (fire && data.message) exitCode = ob_instance_lv(session, data.message, message_long_parameter)->longValue;
+    destroyWindows(session);
     OB_DATA_NODE* variable = variableOf(session, type);
     ob_destroy_obinst(session, data.application);
     ob_clear_instance_ref(session, &data.application);
@@ -160,5 +177,9 @@ int32_t FN_RtSuspended(obThis* session) {
 }
 
 void FN_RtTerminate(obThis* session, int32_t value) {
-    FN_RtSuspend(session, value);
+    if (!session->window_data) return;
+    withinMemory(0, [&] {
+        FN_WndCloseAll(session, value);
+        return 0;
+    });
 }

@@ -40,7 +40,7 @@ int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t field, int3
     FN_RUNTIME_DATA* data = session->window_data;
     if (data && data->isActive && instance && instance == data->application && field == link_timeout_field)
         data->ddeTimeout = ob_get_int_field(session, instance, link_timeout_field) * 1000;
-    if (!data || !data->isActive || !instance) return 1;
+    if (!data || !instance) return 1;
     const FN_SYSCLASS type = systemClassOf(session, instance);
     if (type == class_transaction) updateTransaction(session, instance, field);
     if (type == class_pipeline && field == definition_name_field) FN_PipelineLoad(session, instance);

@@ -4,14 +4,36 @@
 
 #include "objmgr/session/request.h"
 #include "objmgr/session/session_parts.h"
-#include "platform/message.h"
+#include "platform/clock.h"
+#include "platform/input.h"
+#include "platform/menu.h"
+#include "platform/sheets.h"
 #include "sessions/dispatch.h"
 #include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/runtime.h"
 
 namespace {
 
-class MessageHandler final : public FN_DISPATCH_HANDLER {
+constexpr uint32_t posted_routine = 0x808;   // to a window of an application; without one it comes too late
+
+bool isInput(uint32_t message) {
+    return (message >= WM_KEYDOWN && message <= 0x108) || (message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK);
+}
+
+// The keys of the active window's menu, and those with which people go from sheet to sheet.
+bool isMenuKey(const FN_RUNTIME_DATA& data, MSG& message) {
+    if (data.activeWindow && data.accelerators && TranslateAcceleratorA(data.activeWindow, data.accelerators, &message))
+        return true;
+    return data.sheetArea && TranslateMDISysAccel(data.sheetArea, &message);
+}
+
+}   // namespace
+
+class application::MessageHandler final : public FN_DISPATCH_HANDLER {
 public:
+    explicit MessageHandler(bool isPolled) : isPolled_(isPolled) {}
+
     void deleteThis(int32_t flags) override { platform::deleteObject(this, flags); }
     void setSession(obThis* session) override { session_ = session; }
     HRESULT dispatchMessage(int32_t* handled, int32_t* exitLoop) override {
@@ -19,10 +41,7 @@ public:
         MSG message;
         if (PeekMessageA(&message, 0, 0, 0, PM_REMOVE)) {
             *handled = 1;
-            if (message.message == WM_QUIT)
-                *exitLoop = 1;
-            else
-                DispatchMessageA(&message);
+            take(message, exitLoop);
         }
         // A script may have ended the session's window layer.
         FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
@@ -33,17 +52,34 @@ public:
         return S_OK;
     }
     void idle() override {}
+    bool hasQuit() const { return hasQuit_; }
 
 private:
-    obThis* session_ = nullptr;
-};
+    void take(MSG& message, int32_t* exitLoop) {
+        FN_RUNTIME_DATA* data = session_ ? session_->window_data : nullptr;
+        if (data && message.window && data->idleInterval && isInput(message.message))
+            data->lastActivity = GetTickCount();
+        if (message.message == WM_QUIT || (isPolled_ && !message.window && message.message == WM_USER)) {
+            hasQuit_ = true;
+            *exitLoop = 1;
+        } else if (message.window || message.message != posted_routine) {
+            if (data && isMenuKey(*data, message)) return;
+            TranslateMessage(&message);
+            DispatchMessageA(&message);
+        }
+    }
 
-}   // namespace
+    obThis* session_ = nullptr;
+    const bool isPolled_;
+    bool hasQuit_ = false;
+};
 
 inline namespace application {
 
-MessagesDispatched::MessagesDispatched(obThis* session)
-    : session_(session), outer_(partOf<DispatchState>(session).handler), handler_(new (std::nothrow) MessageHandler) {
+MessagesDispatched::MessagesDispatched(obThis* session, bool isPolled)
+    : session_(session),
+      outer_(partOf<DispatchState>(session).handler),
+      handler_(new (std::nothrow) MessageHandler(isPolled)) {
     if (handler_) ob_set_windows_dispatch_handler(session, handler_);
 }
 
@@ -53,16 +89,28 @@ MessagesDispatched::~MessagesDispatched() {
     handler_->deleteThis(1);
 }
 
+bool MessagesDispatched::hasQuit() const {
+    return handler_ && handler_->hasQuit();
+}
+
 int32_t FN_MessageLoop(obThis* session) {
-    const MessagesDispatched dispatched(session);
+    runMessages(session, false);
+    return 0;
+}
+
+bool runMessages(obThis* session, bool isPolled) {
+    const MessagesDispatched dispatched(session, isPolled);
     FN_RUNTIME_DATA& data = *session->window_data;
     ++data.loopNesting;
     ob_run_dispatch_loop(session, 0, 0);
     --data.loopNesting;
-    return 0;
+    return !dispatched.hasQuit();
 }
 
 void runLoop(obThis* session) {
+    // A script may close the last window and open the next one in the same event.
+    while (FN_ActObjCountWindows(session) > 0)
+        if (!runMessages(session, false)) return;
     const MessagesDispatched dispatched(session);
     ob_run_dispatch_loop(session, 1, 1);
 }
@@ -71,4 +119,9 @@ void runLoop(obThis* session) {
 
 int32_t FN_RunMessageLoop(obThis* session) {
     return FN_MessageLoop(session);
+}
+
+int32_t FN_PluginPollLoop(obThis* session) {
+    runMessages(session, true);
+    return 0;
 }

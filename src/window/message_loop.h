@@ -13,21 +13,26 @@ struct FN_DISPATCH_HANDLER;
 
 inline namespace application {   // within the library
 
-// For the length of a block the session's loops, and `Yield` in its scripts, dispatch the messages of the thread.
+class MessageHandler;
+
+// For the length of a block the session's loops, and `Yield` in its scripts, dispatch the messages of the thread. A polled loop
+// also ends with a message WM_USER to the thread.
 class MessagesDispatched {
 public:
-    explicit MessagesDispatched(obThis* session);
+    explicit MessagesDispatched(obThis* session, bool isPolled = false);
     ~MessagesDispatched();
     MessagesDispatched(const MessagesDispatched&) = delete;
     MessagesDispatched& operator=(const MessagesDispatched&) = delete;
+    bool hasQuit() const;
 
 private:
     obThis* session_;
     FN_DISPATCH_HANDLER* outer_;
-    FN_DISPATCH_HANDLER* handler_;   // null without memory
+    MessageHandler* handler_;   // null without memory
 };
 
 int32_t FN_MessageLoop(obThis* session);
+bool runMessages(obThis* session, bool isPolled);   // the same; false when the thread was told to quit
 // The loop that is right for what is open: until the last window closes, or until no request waits.
 void runLoop(obThis* session);
 

@@ -36,6 +36,8 @@ KZ_API int32_t FN_RuntimeDestroyMinimum(obThis* session);
 // A secondary session of a running one. 0 or E_FAIL.
 KZ_API HRESULT FN_RuntimeCreateChild(obThis* parent, obThis** out);
 
+KZ_API int32_t FN_PluginPollLoop(obThis* session);   // as `FN_RunMessageLoop`, and until the thread gets WM_USER
+
 KZ_API void FN_TerminateHelperApps();   // ends all that `FN_RunHelperApp` has begun
 
 // Run an application in a development session. 1 when it could be linked. The second also gives it a command line, and

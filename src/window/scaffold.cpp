@@ -121,8 +121,21 @@ static intptr_t passOn(HWND window, uint32_t message, uintptr_t word, intptr_t v
     const WNDPROC own = control_procedures::previous(window);
     return own ? CallWindowProcA(own, window, message, word, value) : DefWindowProcA(window, message, word, value);
 }
+static intptr_t takeMessage(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    constexpr uint32_t constructor = 76, open = 433;
+    if (message == WM_CREATE) {
+        if (!FN_WndCreate(window, reinterpret_cast<const CREATESTRUCTA*>(value))) return 0;
+        FN_EventBroadcast(window, constructor);
+        FN_WndEvent(window, 0, 0, open);
+        return 0;
+    }
+    if (message == WM_CLOSE) FN_WndClose(window);
+    const intptr_t result = passOn(window, message, word, value);
+    if (message == WM_NCDESTROY) FN_WndNcDestroy(window);
+    return result;
+}
 __attribute__((weak)) intptr_t FN_WindowWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
+    return withinMemory(intptr_t{0}, [&] { return takeMessage(window, message, word, value); });
 }
 __attribute__((weak)) intptr_t FN_UserCustomWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     return passOn(window, message, word, value);

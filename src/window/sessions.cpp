@@ -195,10 +195,9 @@ int32_t runApplication(obThis* session, HMODULE executable, const char* library,
     if (isLinked) {
         const std::unique_ptr<DisplacedApplication> displaced(new (std::nothrow) DisplacedApplication(session));
         FN_RUNTIME_DATA& data = *session->window_data;
-        while (FN_AppOpen(session, type)) {
-            runLoop(session);
-            if (!data.restart) break;
-        }
+        do
+            if (FN_AppOpen(session, type) || data.restart) runLoop(session);
+        while (data.restart);
         outcome.exitCode = FN_AppClose(session, 1);
         outcome.succeeded = !session->ended_by_error;
         kzstg_fee(session->heap, data.commandLine);

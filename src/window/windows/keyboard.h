@@ -15,6 +15,8 @@ int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t val
 int32_t FN_CtlMnemonic(HWND control, uint32_t character);                              // 1 when a control took it
 int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key);                            // 1 when it pressed a button
 int32_t FN_WndHasDefaultButton(HWND window);
+void FN_ButtonSetDefaultLook(HWND button, int32_t on);   // also in its object
+void FN_ButtonDrawDefault(HWND button, int32_t on);
 void FN_WndCloseDropDowns(HWND window);
 void FN_EditNotifyModified(HWND edit, HWND tested, uint32_t code);
 

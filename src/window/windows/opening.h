@@ -14,10 +14,10 @@ struct BuiltMenu {   // menus/menu_items.h
     std::vector<struct MenuItem*> items;
 };
 
-struct WindowCreation {   // the creation parameter; deleted at the end of WM_CREATE
+struct WindowCreation {   // the creation parameter
     obThis* session;
-    FN_CTLDATA* control;
-    BuiltMenu menu;
+    FN_CTLDATA* control;   // null once the window has entered it
+    BuiltMenu menu = {};
     int32_t sheetMenuPosition = -1;
     intptr_t callbackValue = 0;
     HMENU (*callback)(WindowCreation* creation, HWND window, int32_t one, intptr_t value, int32_t zero) = nullptr;
@@ -38,6 +38,7 @@ void FN_WndShow(obThis* session, HWND window);
 void FN_WndClose(HWND window);
 int32_t FN_WndNcDestroy(HWND window);   // 1 when nothing but DataStores is left
 
+void FN_SheetsArrange(HWND sheetArea, int32_t mode);   // ArrangeTypes of scripts
 void FN_WndMdiActivate(HWND sheet, HWND deactivated, HWND activated);
 void FN_WndActivated(HWND window);
 void FN_WndFrameResized(HWND frame);

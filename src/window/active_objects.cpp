@@ -1,0 +1,265 @@
+#include "window/active_objects.h"
+
+#include <algorithm>
+
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_parts.h"
+#include "platform/clock.h"
+#include "platform/window.h"
+#include "window/controls/creation.h"
+#include "window/menus/menu_items.h"
+#include "window/object_fields.h"
+#include "window/window_layer.h"
+#include "window/windows/window_data.h"
+
+namespace {
+
+constexpr uint32_t window_handle = 0;    // field of everything that is seen
+constexpr uint32_t window_enabled = 7;   // of a window
+
+std::vector<FN_CTLDATA*>& listOf(obThis* session) {
+    return partOf<ActiveObjects>(session).all;
+}
+
+bool isWindow(const FN_CTLDATA* control) {
+    return control->type == class_window;
+}
+
+FN_CTLKIND kindOf(FN_SYSCLASS type) {
+    switch (type) {
+    case class_picture_box:
+    case class_label:
+    case class_check_button:
+    case class_push_button:
+    case class_graph:
+    case class_option_button:
+    case class_link_label:
+    case class_picture_button:
+    case class_link_picture: return kind_button;
+    case class_rowscape:
+    case class_data_store: return kind_rowscape;
+    case class_drop_down_list:
+    case class_picture_drop_down_list: return kind_drop_down;
+    case class_text_area:
+    case class_text_field:
+    case class_masked_field: return kind_edit;
+    case class_text_list:
+    case class_picture_list: return kind_list;
+    case class_horizontal_scroll_bar:
+    case class_vertical_scroll_bar:
+    case class_horizontal_track_bar:
+    case class_vertical_track_bar: return kind_bar;
+    case class_user_object: return kind_user_object;
+    case class_line:
+    case class_oval:
+    case class_rectangle:
+    case class_round_rectangle: return kind_shape;
+    case class_ole_document:
+    case class_ole_control: return kind_ole;
+    case class_tab_control: return kind_tab;
+    case class_rich_text: return kind_rich_text;
+    case class_list_view: return kind_list_view;
+    case class_tree_view: return kind_tree_view;
+    case class_horizontal_progress_bar:
+    case class_vertical_progress_bar: return kind_progress;
+    default: return kind_other;
+    }
+}
+
+// Takes it off the list and lets go of its object, which may run the object's end. Nothing finds it any more by then.
+void remove(obThis* session, FN_CTLDATA* control) {
+    std::erase(listOf(session), control);
+    if (control->window && control->kind != kind_shape)
+        RemovePropA(control->window, window_layer::descriptorProperty());
+    if (control->instance) ob_clear_instance_ref(session, &control->instance);
+    FN_CtlFree(session, control);
+    delete control;
+}
+
+}   // namespace
+
+inline namespace application {
+
+// ---- entering and finding
+
+FN_CTLDATA* FN_ActObjAdd(obThis* session, FN_CTLDATA* control, HWND parent) {
+    listOf(session).push_back(control);
+    control->kind = kindOf(control->type);
+    control->session = session;
+    control->parent = parent;
+    ob_obinst* instance = control->instance;
+    if (control->type == class_data_store) {
+        ob_insert_local_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);
+    } else {
+        ob_set_ulong_field(session, instance, window_handle, control->window);
+        ob_insert_inst_ref_dbg(session, instance, &control->instance, "fnactobj", 0);
+    }
+    if (control->kind != kind_shape && control->window)
+        SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
+    return control;
+}
+
+FN_CTLDATA* FN_ActObjFindHwnd(obThis* session, HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    return control && control->session == session ? control : nullptr;
+}
+
+int32_t FN_ActObjHasHwnd(obThis* session, HWND window) {
+    return FN_ActObjFindHwnd(session, window) != nullptr;
+}
+
+FN_CTLDATA* FN_ActObjCheck(obThis* session, FN_CTLDATA* control) {
+    return std::ranges::count(listOf(session), control) ? control : nullptr;
+}
+
+FN_CTLDATA* FN_CtlFromHwnd(HWND window) {
+    return window ? nearPointer<FN_CTLDATA>(GetPropA(window, window_layer::descriptorProperty())) : nullptr;
+}
+
+FN_CTLDATA* FN_CtlFromInst(obThis* session, ob_obinst* instance) {
+    if (!instance || instance->isRemote()) return nullptr;
+    const auto& all = listOf(session);
+    if (all.empty()) return nullptr;
+    if (systemClassOf(session, instance) != class_data_store) {
+        FN_CTLDATA* control = FN_CtlFromHwnd(ob_get_ulong_field(session, instance, window_handle));
+        if (control && control->instance == instance) return control;
+    }
+    const auto found = std::ranges::find_if(all, [=](const FN_CTLDATA* each) { return each->instance == instance; });
+    return found == all.end() ? nullptr : *found;
+}
+
+obThis* FN_RtFromHwnd(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    return control ? control->session : nullptr;
+}
+
+FN_RUNTIME_DATA* FN_RtDataFromHwnd(HWND window) {
+    const obThis* session = FN_RtFromHwnd(window);
+    return session ? session->window_data : nullptr;
+}
+
+void* FN_GetFromHwnd(HWND window, int32_t what) {
+    switch (what) {
+    case 0:
+    case 1: return FN_RtFromHwnd(window);
+    case 2: return FN_RtDataFromHwnd(window);
+    case 3:
+    case 4: return FN_CtlFromHwnd(window);
+    default: return nullptr;
+    }
+}
+
+int32_t FN_ActObjCountWindows(obThis* session) {
+    return static_cast<int32_t>(
+        std::ranges::count_if(listOf(session), [](const FN_CTLDATA* each) { return each->type != class_data_store; }));
+}
+
+int32_t FN_ActObjCountOfWindow(obThis* session, HWND window) {
+    return static_cast<int32_t>(std::ranges::count_if(listOf(session), [=](const FN_CTLDATA* each) {
+        return each->window == window || (!isWindow(each) && each->parent == window);
+    }));
+}
+
+void FN_ActObjBroadcast(obThis* session, uint32_t type, uint32_t message, uintptr_t word, intptr_t value) {
+    const std::vector<FN_CTLDATA*> all = listOf(session);
+    for (FN_CTLDATA* each : all)
+        if (FN_ActObjCheck(session, each) && each->type == type && each->window)
+            SendMessageA(each->window, message, word, value);
+}
+
+FN_CTLDATA* FN_ActObjFindGraphPart(obThis*, ob_obinst*, int32_t*) {
+    return nullptr;   // there are no graphs
+}
+
+// ---- windows
+
+int32_t FN_ActObjRemoveWindow(obThis* session, HWND window) {
+    FN_MenuItemsRemove(session, window);
+    std::vector<FN_CTLDATA*>& all = listOf(session);
+    const std::vector<FN_CTLDATA*> before = all;
+    for (FN_CTLDATA* each : before) {
+        if (!FN_ActObjCheck(session, each) || isWindow(each) || each->parent != window) continue;
+        if (each->isOpenedAtRunTime && each->instance) ob_destroy_obinst(session, each->instance);
+        if (FN_ActObjCheck(session, each)) remove(session, each);
+    }
+    const auto own = std::ranges::find_if(all, [=](auto* each) { return isWindow(each) && each->window == window; });
+    if (own != all.end()) remove(session, *own);
+    return FN_ActObjCountWindows(session) == 0;
+}
+
+std::vector<HWND> FN_WndList(obThis* session, HWND parent) {
+    std::vector<HWND> result;
+    for (const FN_CTLDATA* each : listOf(session))
+        if (isWindow(each) && (!parent || each->parent == parent)) result.push_back(each->window);
+    return result;
+}
+
+std::vector<HWND> FN_WndListByType(obThis* session, uint32_t windowKind) {
+    std::vector<HWND> result;
+    for (FN_CTLDATA* each : listOf(session))
+        if (isWindow(each) && stateOf<WindowState>(*each).kind == windowKind) result.push_back(each->window);
+    return result;
+}
+
+void FN_WndCloseAll(obThis* session, int32_t suspend) {
+    session->halt = 1;
+    if (suspend) session->window_data->isActive = 0;
+    session->window_data->suspended = suspend;
+    for (HWND window : FN_WndList(session, 0)) PostMessageA(window, WM_CLOSE, 0, 0);
+}
+
+void FN_WndEnableOthers(obThis* session, HWND window, int32_t enable) {
+    for (HWND other : FN_WndList(session, 0)) {
+        FN_CTLDATA* control = FN_ActObjFindHwnd(session, other);
+        if (!control || other == window || stateOf<WindowState>(*control).kind == window_sheet) continue;
+        if (!enable || (control->instance && ob_get_int_field(session, control->instance, window_enabled)))
+            EnableWindow(other, enable);
+    }
+    if (session->window_data->isPlugin) {   // the host's window around it
+        HWND top = window;
+        while (GetWindowLongA(top, GWL_STYLE) & WS_CHILD) top = GetParent(top);
+        if (top != window) EnableWindow(top, enable);
+    }
+    if (const HWND host = session->window_data->helperWindow) EnableWindow(host, enable);
+}
+
+void FN_WndResponseDisable(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    const WindowState* state = windowStateOf(control);
+    if (state && state->kind == window_response) FN_WndEnableOthers(control->session, window, 0);
+}
+
+// ---- services
+
+void FN_IdleTouch(HWND window) {
+    FN_RUNTIME_DATA* data = FN_RtDataFromHwnd(window);
+    if (data && data->idleInterval) data->lastActivity = GetTickCount();
+}
+
+void FN_RichTextLoad() {}
+void FN_RichTextFree() {}
+
+}   // namespace application
+
+// ---- for hosts
+
+int32_t FN_RtHandle(obThis* session, HWND window) {
+    return FN_ActObjHasHwnd(session, window);
+}
+
+HWND FN_RtActiveWnd(obThis* session) {
+    return session->window_data && FN_ActObjCountWindows(session) > 0 ? session->window_data->activeWindow : 0;
+}
+
+void* FN_RtWndProp(HWND window, int32_t what) {
+    return FN_GetFromHwnd(window, what);
+}
+
+void FN_RtBroadcast(obThis* session, uint32_t type, uint32_t message, uintptr_t word, intptr_t value) {
+    withinMemory(0, [&] {
+        FN_ActObjBroadcast(session, type, message, word, value);
+        return 0;
+    });
+}

@@ -1,0 +1,228 @@
+#include "window/controls/creation.h"
+
+#include <string>
+
+#include "controls/look/control_look.h"
+#include "controls/masks/edit_mask.h"
+#include "controls/tabs/tab_control.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/values/array_values.h"
+#include "platform/parameters.h"
+#include "platform/sheets.h"
+#include "platform/user.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/controls/procedures.h"
+#include "window/dragging/user_objects.h"
+#include "window/menus/menu_items.h"
+#include "window/object_fields.h"
+#include "window/window_layer.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t first_sheet = 200;                                   // ids of the sheets in a frame
+constexpr uint32_t menu_name = 10, menu_object = 11, from_right = 36;   // fields of a window
+
+struct Wish {
+    uint32_t style, extendedStyle;
+    const char* text;
+    void* data = nullptr;
+};
+
+HWND create(obThis* session, const FN_CTLDATA& control, const Wish& wish, HWND parent, int32_t more = 0) {
+    return CreateWindowExA(wish.extendedStyle, control.windowClass.c_str(), wish.text ? wish.text : "", wish.style,
+                           control.x, control.y, control.width, control.height + more, parent, 0,
+                           session->window_data->executable, wish.data);
+}
+
+bool isActive(obThis* session) {
+    return session->window_data->isActive;
+}
+
+// The descriptor belongs to the list of open objects once the window has been told that it is there. When there is no window in
+// the end, it is gone either way.
+int32_t createWindow(obThis* session, FN_CTLDATA* control, HWND parent) {
+    constexpr int32_t usual_caption = 16;
+    window_layer::prepareForWindows(session);
+    const auto type = dataOf<WindowData>(*control).type;
+    WindowCreation creation{.session = session, .control = control};
+    if (isActive(session))
+        FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, control->instance));
+    Wish wish{control->style & ~WS_VISIBLE, control->extendedStyle, control->text, &creation};
+    if (type == type_response) {
+        wish.style &= ~(WS_HSCROLL | WS_VSCROLL | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX);
+        wish.extendedStyle |= WS_EX_DLGMODALFRAME;
+    } else if (type >= type_frame) {
+        wish.style &= ~(WS_HSCROLL | WS_VSCROLL);
+    }
+    NONCLIENTMETRICSA metrics;
+    const bool isKnown = SystemParametersInfoA(SPI_GETNONCLIENTMETRICS, sizeof metrics, &metrics, 0);
+    const HWND window = create(session, *control, wish, parent, isKnown ? metrics.captionHeight - usual_caption : 0);
+    if (creation.control) delete creation.control;   // it was never entered
+    return window != 0;
+}
+
+HWND createSheetArea(obThis* session, FN_CTLDATA& control, HWND parent) {
+    FN_CTLDATA* frame = FN_CtlFromHwnd(parent);
+    CLIENTCREATESTRUCT area{0, first_sheet};
+    Wish wish{control.style, control.extendedStyle | WS_EX_CLIENTEDGE, control.text, &area};
+    if (isActive(session) && frame && frame->type == class_window) {
+        area.windowMenu = stateOf<WindowState>(*frame).sheetMenu;
+        wish.style |= frame->style & (WS_HSCROLL | WS_VSCROLL);
+        const bool isFromRight = ob_get_int_field(session, frame->instance, from_right);
+        if (isFromRight && wish.style & WS_VSCROLL) wish.extendedStyle |= WS_EX_LEFTSCROLLBAR;
+    }
+    return create(session, control, wish, parent);
+}
+
+HWND createMaskedField(obThis* session, FN_CTLDATA& control, HWND parent) {
+    const auto& data = dataOf<MaskedFieldData>(control);
+    KZE_CREATEINFO info{.context = session->heap, .mask = data.mask, .type = data.type};
+    if (data.hasSpin) {
+        info.range = data.range;
+        info.increment = static_cast<int32_t>(data.increment);
+        if (data.usesCodes) info.codes = data.codes;
+    }
+    info.style = (data.skipsAhead ? mask_autoskip : 0) | (data.hasSpin ? mask_spin : 0) |
+                 (data.isDisplayOnly ? mask_only_codes : 0) | (data.usesCodes ? mask_uses_codes : 0);
+    return create(session, control, {control.style, control.extendedStyle, nullptr, &info}, parent);
+}
+
+HWND createControl(obThis* session, FN_CTLDATA& control, HWND parent) {
+    Wish wish{control.style, control.extendedStyle, control.text};
+    switch (control.type) {
+    case class_sheet_area: return createSheetArea(session, control, parent);
+    case class_masked_field: return createMaskedField(session, control, parent);
+    case class_user_object:
+        if (dataOf<UserObjectData>(control).type == UserObjectType::external)
+            wish.style = FN_CtlLoadExternal(session, &control);
+        break;
+    case class_text_field: wish.style &= ~WS_DISABLED; break;   // it is disabled when it has its text
+    case class_tab_control: wish.data = tabStyle(dataOf<TabControlData>(control).tabStyle); break;
+    default: break;
+    }
+    return create(session, control, wish, parent);
+}
+
+// The field that lists the controls within an object of the class; 0 for none.
+uint32_t controlsField(FN_SYSCLASS type) {
+    switch (type) {
+    case class_user_object: return 16;
+    case class_window: return 21;
+    case class_tab_control: return 12;
+    default: return 0;
+    }
+}
+
+bool isShape(FN_SYSCLASS type) {
+    return type == class_line || type == class_oval || type == class_rectangle || type == class_round_rectangle;
+}
+
+// What the presentation engine, the rich-text engine and other programs show can't be had.
+void tellMissing(obThis* session, ob_obinst* object) {
+    const char* name = nullptr;
+    if (object) object->getClassName(&name);
+    const char* kind = "of an unknown class";
+    switch (systemClassOf(session, object)) {
+    case class_rowscape: kind = "a Rowscape control"; break;
+    case class_data_store: kind = "a DataStore"; break;
+    case class_graph: kind = "a graph"; break;
+    case class_rich_text: kind = "a control for rich text"; break;
+    case class_ole_document:
+    case class_ole_control: kind = "a control of another program"; break;
+    default: break;
+    }
+    const std::string text = std::string("The window can't be opened: ") + (name ? name : "a control") + " is " + kind +
+                             ", which this system doesn't have.";
+    MessageBoxA(0, text.c_str(), "Open", MB_ICONERROR);
+}
+
+}   // namespace
+
+inline namespace application {
+
+int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
+    if (control->type == class_window) return createWindow(session, control, parent);
+    if (isShape(control->type)) {
+        control->window = parent;
+        return 1;
+    }
+    control->window = createControl(session, *control, parent);
+    if (!control->window) return 0;
+    FN_CtlPostCreate(session, control);
+    return 1;
+}
+
+FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
+    if (!parent) return nullptr;
+    const FN_SYSCLASS type = systemClassOf(session, parent);
+    const uint32_t controls = controlsField(type);
+    uint32_t count = 0;
+    ob_narray* items = controls ? ob_get_array_field(session, parent, controls, &count) : nullptr;
+    FN_CTLDATA* first = nullptr;
+    FN_CTLDATA** last = &first;
+    for (uint32_t i = 1; items && i <= count; ++i) {
+        const OB_DATA_NODE* item = ob_array_index(session, items, i, nullptr);
+        ob_obinst* object = item && !item->isNull() ? item->instance.get() : nullptr;
+        if (!object) continue;   // a place without a control
+        FN_CTLDATA* control = *last = new FN_CTLDATA;
+        last = &control->nextSibling;
+        const bool isKnown = FN_CtlDescInit(session, object, systemClassOf(session, object), control);
+        if (!isKnown) tellMissing(session, object);
+        bool isMade = isKnown && (!window || FN_CtlCreate(session, control, window));
+        if (isMade && !window) {
+            control->firstChild = FN_CtlCreateAll(session, object, 0);
+            if (control->firstChild == controls_failed) {
+                control->firstChild = nullptr;
+                isMade = false;
+            }
+        }
+        if (isMade) continue;
+        FN_CtlFreeAll(session, first);
+        return controls_failed;
+    }
+    if (window && type != class_tab_control && !isActive(session)) FN_WndShow(session, window);
+    return first;
+}
+
+void FN_CtlSubclass(obThis*, FN_CTLDATA* control) {
+    KZC_SubClass3D(control->window, 1, control->border);
+    if (control->type == class_user_object && dataOf<UserObjectData>(*control).type == UserObjectType::custom)
+        KZC_SubClassMain3D(control->window);
+    control_procedures::putBefore(*control);
+}
+
+void FN_CtlUnsubclass(obThis*, FN_CTLDATA* control) {
+    control_procedures::takeAway(*control);
+}
+
+void FN_CtlFree(obThis* session, FN_CTLDATA* control) {
+    FN_CtlResFree(session, control);
+    FN_CtlFreeExtra(session, control);
+}
+
+void FN_CtlFreeAll(obThis* session, FN_CTLDATA* first) {
+    while (first) {
+        FN_CTLDATA* next = first->nextSibling;
+        FN_CtlFreeAll(session, first->firstChild);
+        FN_CtlFree(session, first);
+        delete first;
+        first = next;
+    }
+}
+
+ob_obinst* FN_FieldGetObjectOrName(obThis* session, ob_obinst* window) {
+    ob_obinst* menu = ob_get_inst_field(session, window, menu_object);
+    if (!menu) return nullptr;
+    const auto* name = static_cast<const char*>(ob_get_ptr_field(session, window, menu_name));
+    const bool isBlank = std::string_view(name ? name : "").find_first_not_of(' ') == std::string_view::npos;
+    if (!isBlank) return menu;
+    ob_destroy_obinst(session, menu);   // which makes the field null
+    setTextField(session, window, menu_name, "");
+    return nullptr;
+}
+
+}   // namespace application

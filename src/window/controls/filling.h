@@ -1,0 +1,106 @@
+// Filling descriptors: what the fields of an object mean for its window.
+//
+// Each class has a function that reads its fields through `Fields`, in filling_simple.cpp, filling_texts.cpp and so on. The groups
+// of fields that many classes share stand here; each begins at a number that differs from class to class. So every function begins
+// with the numbers that it uses.
+//
+// The object is the truth, with two exceptions: places become whole pixels, and numbers that stand for no choice become 0. Both
+// are written back.
+
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "window/descriptor.h"
+
+namespace filling {
+
+class Fields {
+public:
+    Fields(obThis* session, FN_CTLDATA& control) : session_(session), control_(control), object_(control.instance) {}
+
+    FN_CTLDATA& control() { return control_; }
+
+    // ---- single fields
+    bool isSet(uint32_t field) const;
+    int32_t number(uint32_t field) const;   // also an item of an enumeration
+    uint32_t word(uint32_t field) const;    // of 32 bits, such as a colour
+    double real(uint32_t field) const;
+    const char* text(uint32_t field) const;         // the object's own; null for none
+    int32_t choice(uint32_t field, int32_t last);   // from 0 to `last`; others become 0, in the object too
+    ob_obinst* object(uint32_t field) const;
+
+    // ---- lists
+    std::vector<const char*> texts(uint32_t field) const;   // none for a single empty one
+    std::vector<int32_t> numbers(uint32_t field) const;
+    std::vector<int32_t> tabStops(uint32_t field) const;   // none for a single 0
+
+    // ---- groups
+    // What every control begins with: its window class, its style, its tag, whether it is seen, and its place in the tab order.
+    void begin(const char* windowClass, uint32_t style);
+    void place(uint32_t first);
+    void font(uint32_t first);
+    void colors(uint32_t first);   // of the text, then of what is behind it
+    void dragging();
+    void pointer(uint32_t field);
+    void enabled(uint32_t field);
+    void border(uint32_t type);   // also as styles
+    void borderIf(uint32_t flag, uint32_t type) { border(isSet(flag) ? static_cast<uint32_t>(number(type)) : 0); }
+    void onlyDrawnBorder(uint32_t type, uint32_t otherwise);   // of buttons, which can be sunken or raised
+    void style(uint32_t bits, bool on = true) {
+        if (on) control_.style |= bits;
+    }
+    void extendedStyle(uint32_t bits, bool on = true) {
+        if (on) control_.extendedStyle |= bits;
+    }
+
+    // The class's own records. What its life has brought stays when it is filled again.
+    template <class Data>
+    Data& data() {
+        auto fresh = std::make_unique<Data>();
+        Data& result = *fresh;
+        control_.data = std::move(fresh);
+        return result;
+    }
+    template <class State>
+    void state() {
+        if (!control_.state) control_.state = std::make_unique<State>();
+    }
+
+private:
+    obThis* session_;
+    FN_CTLDATA& control_;
+    ob_obinst* object_;
+};
+
+// By class. The last three in filling_simple.cpp are shapes without a window.
+void checkButton(Fields& fields);
+void optionButton(Fields& fields);
+void pushButton(Fields& fields);
+void pictureButton(Fields& fields);
+void pictureBox(Fields& fields);
+void label(Fields& fields);
+void groupFrame(Fields& fields);
+void line(Fields& fields);
+void closedShape(Fields& fields);
+void roundRectangle(Fields& fields);
+
+void textField(Fields& fields);
+void textArea(Fields& fields);
+void maskedField(Fields& fields);
+void textList(Fields& fields);
+void dropDownList(Fields& fields);
+
+void scrollBar(Fields& fields);
+void trackBar(Fields& fields);
+void progressBar(Fields& fields);
+
+void window(Fields& fields);
+void userObject(Fields& fields);
+void sheetArea(Fields& fields);
+void tabControl(Fields& fields);
+void listView(Fields& fields);
+void treeView(Fields& fields);
+
+}   // namespace filling

@@ -1,0 +1,147 @@
+// Controls that are made anew, since a property changed that their window can't change while it lives.
+//
+// The new window is made first, where that is possible, so that a failure leaves the old one. Descriptor and object stay.
+
+#include "objmgr/instances/instance_fields.h"
+#include "platform/list_controls.h"
+#include "platform/sheets.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/controls/creation.h"
+#include "window/window_layer.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t window_handle = 0;   // field of everything that is seen
+
+bool hasFocus(HWND window) {
+    const HWND focus = GetFocus();
+    return focus && (focus == window || IsChild(window, focus));
+}
+
+void passFocus(const FN_CTLDATA& control, HWND fresh) {
+    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(control.parent))) state->controlToFocus = fresh;
+    SetFocus(fresh);
+}
+
+struct ListMessages {
+    uint32_t count, textLength, text, data, add, setData;
+};
+constexpr ListMessages of_list = {LB_GETCOUNT, LB_GETTEXTLEN, LB_GETTEXT, LB_GETITEMDATA, LB_ADDSTRING, LB_SETITEMDATA};
+constexpr ListMessages of_drop_down = {CB_GETCOUNT,    CB_GETLBTEXTLEN, CB_GETLBTEXT,
+                                       CB_GETITEMDATA, CB_ADDSTRING,    CB_SETITEMDATA};
+
+void copyItems(HWND from, HWND to, const ListMessages& messages, uint32_t reset) {
+    const intptr_t count = SendMessageA(from, messages.count, 0, 0);
+    SendMessageA(to, reset, 0, 0);   // the first ones come from the object
+    for (intptr_t i = 0; i < count; ++i) {
+        const auto index = static_cast<uintptr_t>(i);
+        std::string text(static_cast<size_t>(std::max<intptr_t>(SendMessageA(from, messages.textLength, index, 0), 0)),
+                         0);
+        SendMessageA(from, messages.text, index, reinterpret_cast<intptr_t>(text.data()));
+        const intptr_t place = SendMessageA(to, messages.add, 0, reinterpret_cast<intptr_t>(text.c_str()));
+        if (place >= 0)
+            SendMessageA(to, messages.setData, static_cast<uintptr_t>(place),
+                         SendMessageA(from, messages.data, index, 0));
+    }
+}
+
+// The descriptor gets all that the fresh one has but its place among the others.
+void takeOver(FN_CTLDATA& control, FN_CTLDATA& fresh) {
+    fresh.next = control.next;
+    fresh.previous = control.previous;
+    fresh.nextSibling = control.nextSibling;
+    fresh.session = control.session;
+    fresh.kind = control.kind;
+    fresh.parent = control.parent;
+    fresh.isOpenedAtRunTime = control.isOpenedAtRunTime;
+    control = std::move(fresh);   // the object stays the same: its holder is not touched
+}
+
+HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
+    SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
+    ob_set_ulong_field(session, control->instance, window_handle, control->window);
+    FN_CtlSubclass(session, control);
+    SetWindowLongA(control->window, GWL_ID, id);
+    if (control->style & WS_VISIBLE) {
+        ShowWindow(control->window, SW_SHOW);
+        UpdateWindow(control->window);
+    }
+    return control->tabOrder ? FN_TabOrderBuild(session, control->parent) : 0;
+}
+
+}   // namespace
+
+inline namespace application {
+
+HWND FN_CtlRecreateDesc(obThis* session, FN_CTLDATA* control) {
+    if (control->type == class_text_area || control->type == class_masked_field)
+        return FN_CtlRecreateInPlace(session, control);
+    const HWND old = control->window, container = GetParent(old);
+    const bool hadFocus = hasFocus(old);
+    FN_CTLDATA fresh;
+    FN_CtlDescInit(session, control->instance, control->type, &fresh);
+    const uint32_t style = fresh.style;
+    fresh.style &= ~WS_VISIBLE;
+    if (!FN_CtlCreate(session, &fresh, container)) {
+        FN_CtlFree(session, &fresh);
+        return 0;
+    }
+    fresh.style = style;
+    if (control->kind == kind_list) copyItems(old, fresh.window, of_list, LB_RESETCONTENT);
+    if (control->kind == kind_drop_down) {
+        copyItems(old, fresh.window, of_drop_down, CB_RESETCONTENT);
+        SendMessageA(fresh.window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(fresh.text));
+    }
+    if (control->type == class_option_button) stateOf<OptionButtonState>(fresh) = stateOf<OptionButtonState>(*control);
+    SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOREDRAW | SWP_NOMOVE | SWP_NOSIZE);
+    const intptr_t id = GetWindowLongA(old, GWL_ID);
+    RemovePropA(old, window_layer::descriptorProperty());
+    FN_CtlUnsubclass(session, control);
+    if (hadFocus) passFocus(*control, fresh.window);
+    DestroyWindow(old);
+    FN_CtlFree(session, control);
+    takeOver(*control, fresh);
+    return settle(session, control, id);
+}
+
+HWND FN_CtlRecreateInPlace(obThis* session, FN_CTLDATA* control) {
+    const HWND old = control->window, container = GetParent(old), before = GetWindow(old, GW_HWNDPREV);
+    const bool hadFocus = hasFocus(old);
+    const intptr_t id = GetWindowLongA(old, GWL_ID);
+    FN_CTLDATA fresh;
+    FN_CtlDescInit(session, control->instance, control->type, &fresh);
+    RemovePropA(old, window_layer::descriptorProperty());
+    FN_CtlUnsubclass(session, control);
+    FN_CtlFree(session, control);
+    DestroyWindow(old);
+    control->window = 0;
+    if (!FN_CtlCreate(session, &fresh, container)) {
+        FN_CtlFree(session, &fresh);
+        return 0;
+    }
+    SetWindowPos(fresh.window, before, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOREDRAW | SWP_NOMOVE | SWP_NOSIZE);
+    if (hadFocus) passFocus(*control, fresh.window);
+    takeOver(*control, fresh);
+    return settle(session, control, id);
+}
+
+void FN_MdiSheetsReplaceObj(obThis* session, HWND old, HWND fresh) {
+    const HWND frame = session->window_data->activeWindow;
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame));
+    if (!state || state->kind != window_frame) return;
+    for (HWND sheet = GetWindow(GetDlgItem(frame, sheet_area_id), GW_CHILD); sheet;
+         sheet = GetWindow(sheet, GW_HWNDNEXT)) {
+        WindowState* own = GetWindow(sheet, GW_OWNER) ? nullptr : windowStateOf(FN_CtlFromHwnd(sheet));
+        if (own && own->controlToFocus == old) own->controlToFocus = fresh;
+    }
+}
+
+}   // namespace application
+
+HWND FN_CtlRecreate(obThis* session, HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    return control ? withinMemory(HWND{0}, [&] { return FN_CtlRecreateDesc(session, control); }) : 0;
+}

@@ -1,0 +1,65 @@
+// What a window shows before anything is painted on it: its ground, its icon while it is minimised, the pointer's shape.
+
+#include <utility>
+
+#include "platform/drawing.h"
+#include "platform/input.h"
+#include "platform/list_controls.h"
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/pictures/resource_cache.h"
+#include "window/windows/opening.h"
+
+inline namespace application {
+
+int32_t FN_WndEraseBkgnd(obThis*, FN_CTLDATA* control, HDC context) {
+    if (!control->background) return 0;
+    RECT inside;
+    GetClientRect(control->window, &inside);
+    const bool isDropDown = control->kind == kind_drop_down && control->style & CBS_DROPDOWN;
+    if (isDropDown) inside = inside.grownBy(-1, -1);
+    UnrealizeObject(control->background);
+    const COLORREF background = SetBkColor(context, FN_ColorFromWord(control->backColor));
+    const COLORREF text = SetTextColor(context, FN_ColorFromWord(control->textColor));
+    FillRect(context, &inside, control->background);
+    SetBkColor(context, background);
+    SetTextColor(context, text);
+    return 1;
+}
+
+int32_t FN_CtlEraseBkgnd(HWND window, HDC context) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return 0;
+    const bool isSimple = control->kind == kind_drop_down && (control->style & CBS_DROPDOWNLIST) == CBS_SIMPLE;
+    const FN_CTLDATA* parent = isSimple ? FN_CtlFromHwnd(GetParent(window)) : nullptr;
+    if (!parent) return FN_WndEraseBkgnd(control->session, control, context);
+    const HBRUSH brush = std::exchange(control->background, parent->background);
+    const uint32_t color = std::exchange(control->backColor, parent->backColor);
+    const int32_t painted = FN_WndEraseBkgnd(control->session, control, context);
+    control->background = brush;
+    control->backColor = color;
+    return painted;
+}
+
+int32_t FN_WndSetCursor(HWND window, int32_t hit) {
+    const FN_CTLDATA* control = hit == HTCLIENT ? FN_CtlFromHwnd(window) : nullptr;
+    if (control && control->type == class_sheet_area) control = FN_CtlFromHwnd(control->parent);
+    if (!control) return 0;
+    const auto cursor = control->cursor ? control->cursor : static_cast<HCURSOR>(GetClassLongA(window, GCL_HCURSOR));
+    if (!cursor) return 0;
+    SetCursor(cursor);
+    return 1;
+}
+
+void FN_WndPaintIcon(HWND window, HDC context) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return;
+    DefWindowProcA(window, WM_ICONERASEBKGND, context, 0);
+    RECT inside;
+    GetClientRect(window, &inside);
+    if (control->icon)
+        DrawIcon(context, (inside.width() - GetSystemMetrics(SM_CXICON)) / 2,
+                 (inside.height() - GetSystemMetrics(SM_CYICON)) / 2, control->icon);
+}
+
+}   // namespace application

@@ -1,0 +1,108 @@
+// Closing a window: its event Close, the windows within it, and what remains of it when the system has destroyed it.
+
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "platform/menu.h"
+#include "platform/sheets.h"
+#include "platform/thread.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/events/dispatch.h"
+#include "window/menus/menu_items.h"
+#include "window/toolbars/toolbars.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t event_close = 70;   // token
+constexpr uint32_t menu_name = 10;     // field of a window
+
+// Runs what waits for the window under that number.
+void dispatchPending(HWND window, uint32_t message) {
+    for (MSG waiting; PeekMessageA(&waiting, window, message, message, PM_REMOVE);) DispatchMessageA(&waiting);
+}
+
+// The frame shows the menu of its active sheet. A switch may still wait, and the old menu must live until then.
+void releaseMenu(obThis* session, FN_CTLDATA* control) {
+    WindowState& state = stateOf<WindowState>(*control);
+    const HWND window = control->window;
+    if (!state.menu) return;
+    if (state.kind == window_frame) {
+        dispatchPending(window, WM_FRAME_OLD_MENU);
+        if (GetMenu(window) != state.menu) DestroyMenu(state.menu);
+    } else if (state.kind == window_sheet) {
+        FN_CTLDATA* frame = FN_CtlFromHwnd(control->parent);
+        const WindowState* frameState = windowStateOf(frame);
+        if (!frameState || frameState->menu == state.menu) return;
+        for (MSG waiting; PeekMessageA(&waiting, GetDlgItem(frame->window, sheet_area_id), WM_MDISETMENU, WM_MDISETMENU,
+                                       PM_REMOVE);) {
+            DispatchMessageA(&waiting);
+            dispatchPending(frame->window, WM_FRAME_MENU_CHANGED);
+        }
+        dispatchPending(frame->window, WM_FRAME_OLD_MENU);
+        const auto* name = static_cast<const char*>(
+            control->instance ? ob_get_ptr_field(session, control->instance, menu_name) : nullptr);
+        if (name && *name && GetMenu(frame->window) != state.menu) DestroyMenu(state.menu);
+    }
+    if (state.accelerators) {
+        FN_RUNTIME_DATA& data = *session->window_data;
+        if (data.accelerators == state.accelerators) data.accelerators = 0;
+        DestroyAcceleratorTable(state.accelerators);
+    }
+}
+
+}   // namespace
+
+inline namespace application {
+
+void FN_WndClose(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    WindowState* state = windowStateOf(control);
+    if (!state) return;
+    obThis* session = control->session;
+    const WindowKind kind = state->kind;
+    HWND owner = GetWindow(window, GW_OWNER);
+    if (!owner || IsIconic(owner) || !IsWindowVisible(owner) || !IsWindowEnabled(owner)) owner = 0;
+    state->isClosing = true;
+    FN_WndEvent(window, 0, 0, event_close);
+    for (HWND within : FN_WndList(session, window)) {
+        const WindowState* other = windowStateOf(FN_CtlFromHwnd(within));
+        if (!other) continue;                                                     // closed with another one
+        const bool goesByItself = GetWindowLongA(within, GWL_STYLE) & WS_CHILD;   // with its parent
+        FN_WndClose(within);
+        if (kind == window_child && !goesByItself) DestroyWindow(within);
+    }
+    if (IsWindow(owner)) BringWindowToTop(owner);
+    if (kind == window_child) FN_WndFocusFirst(session, window);
+    if (kind == window_response) FN_WndEnableOthers(session, window, 1);
+}
+
+int32_t FN_WndNcDestroy(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    const WindowState* state = windowStateOf(control);
+    if (!state) return 0;
+    obThis* session = control->session;
+    FN_RUNTIME_DATA& data = *session->window_data;
+    const bool endsLoop = state->isOpened, isResponse = state->kind == window_response;
+    releaseMenu(session, control);
+    if (state->kind == window_frame) {
+        FN_MicroHelpDestroy(session, control);
+        if (state->toolbars) {
+            FN_ToolBarSetFlags(state->toolbars, 0, toolbars_with_own_workspace);
+            FN_ToolBarUninit(state->toolbars);
+        }
+    }
+    if (data.activeWindow == window) data.activeWindow = 0;
+    if (!data.restart && control->instance) ob_destroy_obinst(session, control->instance);
+    const int32_t isLast = FN_ActObjRemoveWindow(session, window);
+    if (!endsLoop || data.loopNesting == 0) return isLast;
+    // A response window ends its own loop, the last window that of the application, which runs around those of response windows.
+    const int32_t exits = isResponse + (isLast && data.loopNesting > data.responseWindows);
+    data.pendingLoopExits += exits;
+    if (exits) PostThreadMessageA(GetCurrentThreadId(), WM_NULL, 0, 0);   // wakes the loop
+    return isLast;
+}
+
+}   // namespace application

@@ -1,0 +1,34 @@
+// The look of the button that Enter presses.
+
+#include "objmgr/instances/instance_fields.h"
+#include "platform/controls.h"
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/windows/keyboard.h"
+
+inline namespace application {
+
+void FN_ButtonDrawDefault(HWND button, int32_t on) {
+    constexpr uint32_t low_byte = 0xFF;
+    FN_CTLDATA* control = FN_CtlFromHwnd(button);
+    if (!control) return;
+    if (control->type == class_picture_button) {
+        dataOf<PictureButtonData>(*control).showsDefault = on;
+    } else if (control->type == class_push_button) {
+        const auto style = static_cast<uint32_t>(GetWindowLongA(button, GWL_STYLE));
+        SendMessageA(button, BM_SETSTYLE, (on ? style | BS_DEFPUSHBUTTON : style & ~BS_DEFPUSHBUTTON) & low_byte, 0);
+    }
+    InvalidateRect(button, nullptr, 1);
+    UpdateWindow(button);
+}
+
+void FN_ButtonSetDefaultLook(HWND button, int32_t on) {
+    constexpr uint32_t is_default = 23;   // field
+    FN_CTLDATA* control = FN_CtlFromHwnd(button);
+    if (!control || !control->instance) return;
+    ob_set_int_field(control->session, control->instance, is_default, on);
+    FN_ButtonDrawDefault(button, on);
+}
+
+}   // namespace application

@@ -1,0 +1,92 @@
+// Which control of a window has the keyboard, and gets it back when the window becomes active again. Also: windows around and within.
+
+#include <cstring>
+
+#include "controls/classes.h"
+#include "controls/tooltip.h"
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/events/posted_events.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t focus_later = 0x800;   // to a window of an application; the word is the control
+
+}   // namespace
+
+inline namespace application {
+
+void FN_WndSaveFocus(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    WindowState* state = windowStateOf(control);
+    HWND focus = GetFocus();
+    if (!state || !focus || !IsChild(window, focus)) return;
+    while (focus && focus != window && !FN_ActObjHasHwnd(control->session, focus)) focus = GetParent(focus);
+    if (focus && focus != window) state->controlToFocus = focus;
+}
+
+void FN_WndRestoreFocus(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    const WindowState* state = windowStateOf(control);
+    const HWND wanted = state ? state->controlToFocus : 0;
+    if (!IsWindow(wanted) || (wanted != window && !IsChild(window, wanted)) || GetFocus() == wanted) return;
+    UpdateWindow(window);
+    if (state->toolbars)
+        FN_PostMessageQueued(window, focus_later, wanted, 0);
+    else
+        SetFocus(wanted);
+}
+
+void FN_WndSetLastFocus(HWND window) {
+    HWND above = GetParent(window);
+    while (above && !FN_CtlFromHwnd(above)) above = GetParent(above);
+    const FN_CTLDATA* found = FN_CtlFromHwnd(above);
+    if (found && found->type != class_window) found = FN_CtlFromHwnd(found->parent);
+    if (WindowState* state = windowStateOf(const_cast<FN_CTLDATA*>(found))) state->controlToFocus = window;
+}
+
+void FN_WndFocusFirst(obThis* session, HWND window) {
+    const HWND focus = GetFocus(), active = session->window_data->activeWindow;
+    if (focus && (focus == window || IsChild(window, focus)) && active) SetFocus(FN_TabOrderBuild(session, active));
+}
+
+HWND FN_FindFrameWindow(HWND window) {
+    constexpr char beginning[] = "FNWN";
+    for (HWND above = GetParent(window); above; above = GetParent(above)) {
+        char name[33] = "";
+        GetClassNameA(above, name, sizeof name);
+        if (std::strncmp(name, beginning, sizeof beginning - 1) == 0) return above;
+    }
+    return 0;
+}
+
+int32_t FN_WndSendToDescendants(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    int32_t answered = 0;
+    for (HWND child = GetWindow(window, GW_CHILD), next; child; child = next) {
+        next = GetWindow(child, GW_HWNDNEXT);
+        answered |= FN_WndSendToDescendants(child, message, word, value);
+        if (SendMessageA(child, message, word, value)) answered = 1;
+    }
+    return answered;
+}
+
+void FN_WndSendToUnownedChildren(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    for (HWND child = GetWindow(window, GW_CHILD), next; child; child = next) {
+        next = GetWindow(child, GW_HWNDNEXT);
+        if (!GetWindow(child, GW_OWNER)) SendMessageA(child, message, word, value);
+    }
+}
+
+HWND FN_TooltipWindowGet(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return 0;
+    WindowState* state = windowStateOf(control->type == class_window ? control : FN_CtlFromHwnd(control->parent));
+    if (!state) return 0;
+    if (!IsWindow(state->tooltip))
+        state->tooltip = CreateWindowExA(0, control_classes::tooltip, "", WS_POPUP | TTS_ALWAYSTIP, CW_USEDEFAULT,
+                                         CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, window, 0, nullptr, nullptr);
+    return state->tooltip;
+}
+
+}   // namespace application

@@ -1,0 +1,281 @@
+// Open, Close and their kin, and finding one's way among the sheets of a frame.
+//
+// A window lives in the script's variable: Open makes an object there and shows it. One that is open already comes to the front.
+// What is handed to it stands in the Message object while its first events run, and so does what a response window gives back.
+
+#include <string>
+
+#include "objmgr/errors.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/values/assignment.h"
+#include "objmgr/values/references.h"
+#include "platform/sheets.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "sysfunc/call.h"
+#include "window/active_objects.h"
+#include "window/windows/message_parameters.h"
+#include "window/windows/opening.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint32_t window_type = 19;   // field of a window
+constexpr int32_t done = 1, refused = -1;
+
+// ---- opening
+
+struct Request {
+    OB_DATA_NODE* variable = nullptr;
+    OB_DATA_NODE* parameter = nullptr;   // null for the functions without one
+    std::string className;
+    ob_obinst* parent = nullptr;   // or the frame
+    bool hasParent = false;
+    int32_t menuPosition = -1, arrangement = 0;   // of a sheet
+    bool isNull = false;                          // an argument that must not be
+};
+
+Request readRequest(obThis* session, int32_t count, bool hasParameter, bool isSheet) {
+    Arguments arguments(session, count);
+    Request request;
+    request.variable = arguments.cell();
+    request.isNull = arguments.anyNull();
+    if (hasParameter) request.parameter = arguments.cell();
+    const auto read = [&] {
+        OB_DATA_NODE* cell = arguments.cell();
+        request.isNull |= arguments.lastWasNull();
+        return cell;
+    };
+    OB_DATA_NODE* next = arguments.hasMore() ? read() : nullptr;
+    if (next && next->type == type_string) {
+        request.className = bytesOf(session, next);
+        next = arguments.hasMore() ? read() : nullptr;
+    }
+    if (next && !next->isNull()) request.parent = next->instance;
+    request.hasParent = next;
+    if (isSheet && arguments.hasMore()) request.menuPosition = arguments.shortNumber() - 1;
+    if (isSheet && arguments.hasMore()) request.arrangement = arguments.item();
+    request.isNull |= isSheet && arguments.lastWasNull();
+    return request;
+}
+
+ob_obinst* objectIn(obThis* session, const OB_DATA_NODE* variable) {
+    const OB_DATA_NODE* cell = variable->isReference() ? references::target(session, variable->reference) : variable;
+    return cell && !cell->isNull() ? cell->instance.get() : nullptr;
+}
+
+// Makes the object and hands it to `open`, which shows it; for a response window that ends when the window has closed.
+template <class Open>
+int32_t createAndOpen(obThis* session, const Request& request, Open open) {
+    const char* name = request.className.c_str();
+    ob_obinst* object = *name ? ot_create_obinst_with_name(session, request.variable, nullptr, name, nullptr)
+                              : ot_create_obinst_at_lval(session, request.variable, nullptr, nullptr);
+    int32_t result = refused;
+    if (object) {
+        const HeldObject window(session, object);
+        const bool isResponse = ob_get_int_field(session, object, window_type) == type_response;
+        const bool hasObject = request.parameter && request.parameter->holdsObject() && !request.parameter->isNull();
+        const HeldObject parameter(session, isResponse && hasObject ? request.parameter->instance.get() : nullptr);
+        result = open(object);
+        if (result == refused && window) ob_destroy_obinst(session, window);
+    }
+    LMI_StopRuntimeWorkUnit(session, session->heap);
+    return result;
+}
+
+int32_t openWindow(obThis* session, int32_t count, bool hasParameter) {
+    const Request request = readRequest(session, count, hasParameter, false);
+    if (request.isNull) return giveNull(session, type_integer);
+    const bool isNullParameter = hasParameter && request.parameter->isNull();
+    ob_obinst* present = objectIn(session, request.variable);
+    const FN_CTLDATA* open = FN_CtlFromInst(session, present);
+    if (present && !open) return giveInteger(session, refused, isNullParameter);
+    const FN_CTLDATA* parent = FN_CtlFromInst(session, request.parent);
+    if (request.hasParent && !parent) {
+        rt_error(session, error_null_object);
+        return giveInteger(session, refused);
+    }
+    if (open) {
+        BringWindowToTop(open->window);
+        return giveInteger(session, done, isNullParameter);
+    }
+    if (hasParameter) setMessageParameter(session, request.parameter);
+    const HWND parentWindow = parent ? parent->window : 0;
+    const int32_t result = createAndOpen(session, request, [&](ob_obinst* object) {
+        if (!hasParameter) FN_MessageResetParms(session);
+        return FN_WndOpen(session, object, parentWindow);
+    });
+    return giveInteger(session, result, isNullParameter);
+}
+
+int32_t openSheet(obThis* session, int32_t count, bool hasParameter) {
+    const Request request = readRequest(session, count, hasParameter, true);
+    if (request.isNull) return giveNull(session, type_integer);
+    const bool isNullParameter = hasParameter && request.parameter->isNull();
+    ob_obinst* present = objectIn(session, request.variable);
+    const FN_CTLDATA* open = FN_CtlFromInst(session, present);
+    if (present && !open) return giveInteger(session, refused, isNullParameter);
+    const FN_CTLDATA* frame = FN_CtlFromInst(session, request.parent);
+    if (!frame) {
+        rt_error(session, error_null_object);
+        return giveInteger(session, refused);
+    }
+    if (open) {
+        SendMessageA(GetParent(open->window), WM_MDIACTIVATE, open->window, 0);
+        return giveInteger(session, done, isNullParameter);
+    }
+    if (hasParameter) setMessageParameter(session, request.parameter);
+    const HWND frameWindow = frame->window;
+    const int32_t result = createAndOpen(session, request, [&](ob_obinst* object) {
+        return FN_WndOpenSheet(session, object, frameWindow, request.menuPosition, request.arrangement);
+    });
+    return giveInteger(session, result, isNullParameter);
+}
+
+// ---- closing
+
+int32_t close(HWND window) {
+    return SendMessageA(window, WM_CLOSE, 0, 0) ? refused : done;
+}
+
+bool isAround(HWND window, HWND other) {
+    while (other && other != window) other = GetParent(other);
+    return other != 0;
+}
+
+// ---- sheets
+
+// The frame whose function is called, or that of the sheet; null for another window.
+FN_CTLDATA* calledFrame(obThis* session) {
+    FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
+    const WindowState* state = windowStateOf(control);
+    if (state && state->kind == window_sheet) {
+        control = FN_CtlFromHwnd(GetParent(GetParent(control->window)));
+        state = windowStateOf(control);
+    }
+    return state && state->kind == window_frame ? control : nullptr;
+}
+
+int32_t giveWindow(obThis* session, HWND window) {
+    const FN_CTLDATA* control = FN_ActObjFindHwnd(session, window);
+    return giveObject(session, control ? control->instance.get() : nullptr, class_window);
+}
+
+HWND sheetFrom(HWND window) {   // titles of minimised sheets are owned by them
+    while (window && GetWindow(window, GW_OWNER)) window = GetWindow(window, GW_HWNDNEXT);
+    return window;
+}
+
+void layer(HWND area) {
+    RECT inside;
+    GetClientRect(area, &inside);
+    bool hasIcons = false;
+    for (HWND sheet = sheetFrom(GetWindow(area, GW_CHILD)), next; sheet; sheet = next) {
+        next = sheetFrom(GetWindow(sheet, GW_HWNDNEXT));
+        if (IsIconic(sheet)) {
+            hasIcons = true;
+            continue;
+        }
+        if (IsZoomed(sheet)) SendMessageA(area, WM_MDIRESTORE, sheet, 0);
+        MoveWindow(sheet, 0, 0, inside.width(), inside.height(), 1);
+    }
+    if (hasIcons) SendMessageA(area, WM_MDIICONARRANGE, 0, 0);
+}
+
+}   // namespace
+
+void application::FN_SheetsArrange(HWND area, int32_t mode) {
+    enum { layered = 1, cascaded = 2, icons = 3, tiled_across = 4 };
+    switch (mode) {
+    case layered: return layer(area);
+    case cascaded: SendMessageA(area, WM_MDICASCADE, MDITILE_SKIPDISABLED, 0); return;
+    case icons: SendMessageA(area, WM_MDIICONARRANGE, 0, 0); return;
+    case tiled_across: SendMessageA(area, WM_MDITILE, MDITILE_HORIZONTAL | MDITILE_SKIPDISABLED, 0); return;
+    default: SendMessageA(area, WM_MDITILE, MDITILE_VERTICAL | MDITILE_SKIPDISABLED, 0);
+    }
+}
+
+SYSTEM_FUNCTION(fnOpenWnd) {
+    return openWindow(session, count, false);
+}
+SYSTEM_FUNCTION(fnOpenWithParm) {
+    return openWindow(session, count, true);
+}
+SYSTEM_FUNCTION(fnOpenSheet) {
+    return openSheet(session, count, false);
+}
+SYSTEM_FUNCTION(fnOpenSheetWithParm) {
+    return openSheet(session, count, true);
+}
+
+SYSTEM_FUNCTION(fnCloseWnd) {
+    Arguments arguments(session, count);
+    ob_obinst* window = arguments.object();
+    if (arguments.anyNull()) return giveNull(session, type_integer);
+    FN_CTLDATA* control = FN_CtlFromInst(session, window);
+    const WindowState* state = windowStateOf(control);
+    if (!state) return giveInteger(session, refused);
+    if (state->isAskedToClose) return giveInteger(session, done);   // the answer of CloseQuery decides
+    FN_MessageResetParms(session);
+    return giveInteger(session, close(control->window));
+}
+
+SYSTEM_FUNCTION(fnCloseWithReturn) {
+    Arguments arguments(session, count);
+    ob_obinst* window = arguments.object();
+    const bool isNull = arguments.anyNull();
+    OB_DATA_NODE* value = arguments.cell();
+    if (isNull) return giveNull(session, type_integer);
+    FN_CTLDATA* control = FN_CtlFromInst(session, window);
+    const WindowState* state = windowStateOf(control);
+    const HWND running = session->window_data ? session->window_data->eventWindow : 0;
+    if (!state || state->kind != window_response || (running && isAround(control->window, GetParent(running))))
+        return giveInteger(session, refused);
+    const bool isNullValue = value->isNull();
+    setMessageParameter(session, value);
+    return giveInteger(session, close(control->window), isNullValue);
+}
+
+SYSTEM_FUNCTION(fnArrangeSheets) {
+    Arguments arguments(session, count);
+    const int32_t mode = arguments.item();
+    if (arguments.anyNull()) return giveNull(session, type_integer);
+    const FN_CTLDATA* frame = calledFrame(session);
+    if (!frame) return giveInteger(session, refused);
+    FN_SheetsArrange(GetDlgItem(frame->window, sheet_area_id), mode);
+    return giveInteger(session, done);
+}
+
+SYSTEM_FUNCTION(fnGetActiveSheet) {
+    const FN_CTLDATA* frame = calledFrame(session);
+    const HWND area = frame ? GetDlgItem(frame->window, sheet_area_id) : 0;
+    return giveWindow(session, area ? static_cast<HWND>(SendMessageA(area, WM_MDIGETACTIVE, 0, 0)) : 0);
+}
+
+SYSTEM_FUNCTION(fnGetFirstSheet) {
+    const FN_CTLDATA* frame = calledFrame(session);
+    const HWND area = frame ? GetDlgItem(frame->window, sheet_area_id) : 0;
+    return giveWindow(session, area ? sheetFrom(GetWindow(area, GW_CHILD)) : 0);
+}
+
+SYSTEM_FUNCTION(fnGetNextSheet) {
+    Arguments arguments(session, count);
+    ob_obinst* sheet = arguments.object();
+    if (arguments.anyNull()) return giveNull(session, class_window);
+    const FN_CTLDATA* control = FN_CtlFromInst(session, sheet);
+    const bool isSheet = control && calledFrame(session);
+    return giveWindow(session, isSheet ? sheetFrom(GetWindow(control->window, GW_HWNDNEXT)) : 0);
+}
+
+SYSTEM_FUNCTION(fnParentWindow) {
+    FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
+    if (!control) return giveWindow(session, 0);
+    HWND parent = GetParent(control->window);
+    if (const WindowState* state = windowStateOf(control); state && state->kind == window_sheet)
+        parent = GetParent(parent);
+    return giveWindow(session, parent);
+}

@@ -1,0 +1,305 @@
+#include "window/windows/opening.h"
+
+#include <utility>
+
+#include "controls/dialog_helpers.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/call_frames.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/menu.h"
+#include "platform/sheets.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "sysfunc/layout_units.h"
+#include "window/active_objects.h"
+#include "window/controls/creation.h"
+#include "window/events/posted_events.h"
+#include "window/message_loop.h"
+#include "window/tabs/tab_pages.h"
+#include "window/toolbars/toolbars.h"
+#include "window/window_layer.h"
+#include "window/windows/keyboard.h"
+
+namespace {
+
+constexpr uint32_t lay_out_pages = 0x809;   // to a tab control
+constexpr uint32_t first_control_id = 1000;
+constexpr uint32_t size_anew = 10;   // flags of `FN_ToolBarSize`
+
+// ---- the parent of a window that is opened without one. 0 for a top-level window
+
+constexpr HWND no_parent_found = 0xFFFFFFFF;
+
+HWND usualParent(obThis* session, WindowType type) {
+    const FN_RUNTIME_DATA& data = *session->window_data;
+    if (type != type_child && type != type_popup && type != type_response) return data.helperWindow;
+    if (FN_ActObjHasHwnd(session, data.activeWindow)) return data.activeWindow;
+    if (data.helperWindow) return data.helperWindow;
+    return type == type_child ? no_parent_found : GetActiveWindow();
+}
+
+// While a response window is opened and runs, it counts; the window that was active before gets its place back.
+class ResponseWindow {
+public:
+    ResponseWindow(obThis* session, bool isOne)
+        : data_(isOne ? session->window_data : nullptr), before_(session->window_data->activeWindow) {
+        if (!data_) return;
+        if (const HWND focus = GetFocus()) SendMessageA(focus, WM_CANCELMODE, 0, 0);
+        if (const HWND capture = GetCapture()) SendMessageA(capture, WM_CANCELMODE, 0, 0);
+        ++data_->responseWindows;
+    }
+    ~ResponseWindow() {
+        if (!data_) return;
+        if (!data_->activeWindow && IsWindow(before_)) data_->activeWindow = before_;
+        --data_->responseWindows;
+    }
+    ResponseWindow(const ResponseWindow&) = delete;
+    ResponseWindow& operator=(const ResponseWindow&) = delete;
+
+private:
+    FN_RUNTIME_DATA* data_;
+    HWND before_;
+};
+
+// ---- within WM_CREATE
+
+WindowKind kindOf(WindowType type, bool isSheet) {
+    if (isSheet) return window_sheet;
+    return type <= type_response ? static_cast<WindowKind>(type) : window_frame;
+}
+
+void shortenSystemMenu(HWND window) {   // a response window has one size
+    const HMENU menu = GetSystemMenu(window, 0);
+    constexpr uint32_t task_list = 0xF130;
+    for (uint32_t command : {SC_RESTORE, SC_SIZE, SC_MINIMIZE, SC_MAXIMIZE, task_list})
+        DeleteMenu(menu, command, MF_BYCOMMAND);
+    for (uint32_t i = 0; i < 2; ++i)   // what is left over: lines
+        if (GetMenuState(menu, 1, MF_BYPOSITION) & MF_SEPARATOR) DeleteMenu(menu, 1, MF_BYPOSITION);
+}
+
+FN_CTLDATA* sheetAreaOf(FN_CTLDATA* frame) {
+    FN_CTLDATA* child = frame->firstChild;
+    while (child && child->type != class_sheet_area) child = child->nextSibling;
+    return child;
+}
+
+void addToolbars(obThis* session, FN_CTLDATA* frame) {
+    enum : uint32_t { micro_help_height = 8, shows_texts = 1, shows_tips = 2 };   // of the sheet area, the application
+    WindowState& state = stateOf<WindowState>(*frame);
+    FN_CTLDATA* area = sheetAreaOf(frame);
+    if (!area) return;
+    const int32_t bottom =
+        dataOf<WindowData>(*frame).type == type_frame_with_help
+            ? FN_MicroHelpCreate(session, frame, area->instance)
+            : FN_ConvertUnits(ob_get_int_field(session, area->instance, micro_help_height), vertical_units_to_pixels);
+    state.toolbars = FN_ToolBarInit(session->heap, session, area->window, bottom);
+    if (!state.toolbars) return;
+    const bool isAlone = frame->firstChild == area && !area->nextSibling;
+    FN_ToolBarSetFlags(state.toolbars, isAlone ? 0 : toolbars_with_own_workspace, toolbars_with_own_workspace);
+    ob_obinst* application = session->window_data->application;
+    if (!application) return;
+    if (ob_get_int_field(session, application, shows_texts)) FN_ToolBarShowText(state.toolbars, 1);
+    if (ob_get_int_field(session, application, shows_tips)) FN_ToolBarShowTips(state.toolbars, 1);
+}
+
+HMENU sheetMenuOf(HMENU menu, int32_t position) {
+    const int32_t count = GetMenuItemCount(menu);
+    if (position >= 0) return GetSubMenu(menu, position);
+    HMENU last = 0, beforeLast = 0;
+    for (int32_t i = 0; i < count; ++i)
+        if (const HMENU below = GetSubMenu(menu, i)) {
+            beforeLast = last;
+            last = below;
+        }
+    return beforeLast ? beforeLast : last;
+}
+
+// A sheet without a menu shares that of its frame, and then the place where all sheets are listed is the frame's too.
+void shareSheetMenu(HWND frame, HMENU menu, HMENU sheetMenu) {
+    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(frame))) state->sheetMenu = sheetMenu;
+    for (HWND sheet = GetWindow(GetDlgItem(frame, sheet_area_id), GW_CHILD); sheet;
+         sheet = GetWindow(sheet, GW_HWNDNEXT)) {
+        WindowState* state = GetWindow(sheet, GW_OWNER) ? nullptr : windowStateOf(FN_CtlFromHwnd(sheet));
+        if (state && state->menu == menu) state->sheetMenu = sheetMenu;
+    }
+}
+
+void addMenu(obThis* session, FN_CTLDATA* control, WindowCreation& creation, HWND frame) {
+    const HWND window = control->window;
+    WindowState& state = stateOf<WindowState>(*control);
+    const bool isSheet = state.kind == window_sheet;
+    const WindowState* frameState = isSheet ? windowStateOf(FN_CtlFromHwnd(frame)) : nullptr;
+    const bool isShared = !creation.menu.bar && frameState;
+    state.menu = isShared ? frameState->menu : creation.menu.bar;
+    if (isShared) {
+        state.accelerators = frameState->accelerators;
+    } else if (state.menu) {
+        state.accelerators = FN_MenuAccelTable(session, &creation.menu, window);
+        if (control->extendedStyle & WS_EX_RIGHT) runFromRightToLeft(state.menu);
+        if (!isSheet) {
+            SetMenu(window, state.menu);
+            session->window_data->accelerators = state.accelerators;
+        }
+    }
+    if (!state.menu || creation.callback || (!isSheet && state.kind != window_frame)) return;
+    state.sheetMenu = sheetMenuOf(state.menu, creation.sheetMenuPosition);
+    if (isShared) {
+        shareSheetMenu(frame, state.menu, state.sheetMenu);
+        SetWindowLongA(window, GWL_EXSTYLE, control->extendedStyle);
+    }
+    FN_ToolBarBuildFromMenu(session, window, &creation.menu);
+    if (state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
+}
+
+// ---- controls
+
+void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
+    constexpr uint32_t is_cancel = 22;   // field
+    auto& data = dataOf<PushButtonData>(*button);
+    if (data.isCancel && !state.cancelButton) {
+        state.cancelButton = button->window;
+    } else if (data.isCancel) {
+        data.isCancel = false;
+        ob_set_int_field(session, button->instance, is_cancel, 0);
+    }
+    if (!data.isDefault) return;
+    if (state.defaultButton) {
+        FN_ButtonSetDefaultLook(button->window, 0);
+    } else {
+        state.defaultButton = state.shownDefaultButton = button->window;
+    }
+}
+
+}   // namespace
+
+inline namespace application {
+
+int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
+    auto* control = new FN_CTLDATA;
+    FN_FieldGetWN(session, window, control);
+    const WindowType type = dataOf<WindowData>(*control).type;
+    const bool isRefused =
+        session->window_data->isPlugin && (type == type_main || type == type_frame || type == type_frame_with_help);
+    if (!parent) parent = usualParent(session, type);
+    if (isRefused || parent == no_parent_found) {
+        delete control;
+        return window_refused;
+    }
+    const ResponseWindow response(session, type == type_response);
+    if (session->window_data->isPlugin && type == type_child)
+        control->style = (control->style & ~(WS_CAPTION | WS_THICKFRAME)) | WS_BORDER;
+    if (!FN_CtlCreate(session, control, parent) || !FN_ActObjCheck(session, control)) return window_refused;
+    FN_WndOpened(session, control);
+    return window_opened;
+}
+
+int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
+    const bool isSheet = GetDlgCtrlID(created->parent) == sheet_area_id;
+    auto* creation = static_cast<WindowCreation*>(created->creationData);
+    if (isSheet)
+        creation = reinterpret_cast<WindowCreation*>(static_cast<MDICREATESTRUCTA*>(created->creationData)->value);
+    if (!creation) return 0;   // somebody else has made a window of this class
+    const HWND parent = isSheet ? GetParent(created->parent) : created->parent;
+    obThis* session = creation->session;
+    FN_CTLDATA* control = std::exchange(creation->control, nullptr);
+    control->window = window;
+    FN_ActObjAdd(session, control, parent);
+    WindowState& state = stateOf<WindowState>(*control);
+    state.kind = kindOf(dataOf<WindowData>(*control).type, isSheet);
+    if (state.kind != window_child) session->window_data->activeWindow = window;
+
+    FN_CtlResCreate(session, control);
+    control->firstChild = FN_CtlCreateAll(session, control->instance, window);
+    if (control->firstChild == controls_failed) {
+        control->firstChild = nullptr;
+        DestroyWindow(window);
+        return 0;
+    }
+    state.controlToFocus = window;
+    if (control->firstChild) {
+        FN_CtlCreateChildren(session, window, control->firstChild);
+        state.controlToFocus = FN_TabOrderBuild(session, window);
+    }
+    if (state.kind == window_response) shortenSystemMenu(window);
+    if (state.kind == window_frame) addToolbars(session, control);
+    if (const WindowState* frame = isSheet ? windowStateOf(FN_CtlFromHwnd(parent)) : nullptr)
+        state.toolbars = frame->toolbars;
+    if (creation->callback) {
+        state.hasCustomToolbar = true;
+        state.sheetMenu = creation->callback(creation, window, 1, creation->callbackValue, 0);
+        FN_ToolBarBuildFromMenu(session, window, &creation->menu);
+        if (state.toolbars) FN_ToolBarSize(state.toolbars, size_anew);
+    }
+    addMenu(session, control, *creation, parent);
+    return 1;
+}
+
+int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first) {
+    WindowState* state = windowStateOf(FN_CtlFromHwnd(parent));
+    int32_t count = 0;
+    uint32_t id = first_control_id;
+    bool hasGroups = false;
+    for (FN_CTLDATA* control = first; control; control = control->nextSibling, ++count) {
+        FN_ActObjAdd(session, control, parent);
+        if (control->kind == kind_shape) continue;
+        if (state && (control->type == class_push_button || control->type == class_picture_button))
+            takeRole(session, control, *state);
+        if (control->type == class_option_button && !std::exchange(hasGroups, true))
+            FN_RadioGroupsBuild(GetParent(control->window));
+        if (control->type == class_tab_control) {
+            count += FN_CtlCreateChildren(session, parent, control->firstChild);
+            FN_TabResize(session, control);
+            FN_PostMessageQueued(control->window, lay_out_pages, 0, 0);
+        }
+        if (control->type == class_user_object) {
+            count += FN_CtlCreateChildren(session, parent, control->firstChild);
+            if (control->firstChild && control->style & (WS_HSCROLL | WS_VSCROLL)) FN_WndScrollRange(control->window);
+        }
+        if (control->type == class_sheet_area)
+            SetWindowLongA(control->window, GWL_ID, sheet_area_id);
+        else if (control->type != class_option_button)
+            SetWindowLongA(control->window, GWL_ID, id++);
+        FN_CtlSubclass(session, control);
+    }
+    return count;
+}
+
+void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
+    const HWND window = control->window;
+    WindowState& state = stateOf<WindowState>(*control);
+    if (dataOf<WindowData>(*control).isCentered) shCenterWindow(window);
+    BringWindowToTop(window);
+    FN_WndShow(session, window);
+    if (!FN_ActObjCheck(session, control)) return;   // an event has closed it
+    state.isOpened = true;
+    if (state.kind == window_response) {
+        LMI_StopRuntimeWorkUnit(session, session->heap);
+        ob_push_call_depth_mark(session);
+        FN_MessageLoop(session);
+        ob_free_call_depth_marks(session);
+        return;
+    }
+    if (state.kind == window_child && !session->window_data->isPlugin) FN_WndRestoreFocus(window);
+    if (control->style & WS_HSCROLL && control->extendedStyle & WS_EX_RTLREADING) FN_WndHScroll(window, SB_RIGHT);
+}
+
+void FN_WndShow(obThis* session, HWND window) {
+    FN_CTLDATA* control = FN_ActObjFindHwnd(session, window);
+    if (!control || !(control->style & WS_VISIBLE)) return;
+    const int32_t wanted = session->window_data->showCommand;
+    int32_t command = SW_SHOW;
+    if (wanted != -1 && FN_ActObjCountOfWindow(session, window) == FN_ActObjCountWindows(session)) {
+        if (wanted != SW_SHOWNORMAL && wanted != SW_SHOWDEFAULT) command = wanted;
+    } else if (control->type == class_window) {
+        const WindowShape shape = dataOf<WindowData>(*control).shape;
+        if (shape == shape_minimized) command = SW_SHOWMINIMIZED;
+        if (shape == shape_maximized) command = SW_SHOWMAXIMIZED;
+    }
+    ShowWindow(window, command);
+    UpdateWindow(window);
+}
+
+}   // namespace application

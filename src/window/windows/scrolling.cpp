@@ -1,0 +1,102 @@
+// Scrolling windows and user objects that are larger than what is seen of them.
+
+#include "platform/window.h"
+#include "sysfunc/layout_units.h"
+#include "window/active_objects.h"
+#include "window/pictures/drawing.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+struct Direction {
+    int32_t bar;
+    uint32_t style;
+    bool isHorizontal;
+};
+constexpr Direction across{SB_HORZ, WS_HSCROLL, true}, down{SB_VERT, WS_VSCROLL, false};
+
+ScrollRange* rangeOf(FN_CTLDATA& control, const Direction& direction) {
+    const auto pick = [&](auto& state) { return direction.isHorizontal ? &state.horizontal : &state.vertical; };
+    if (control.type == class_window) return pick(stateOf<WindowState>(control));
+    return control.type == class_user_object ? pick(stateOf<UserObjectState>(control)) : nullptr;
+}
+
+const ScrollSteps& stepsOf(FN_CTLDATA& control) {
+    return control.type == class_window ? dataOf<WindowData>(control).steps : dataOf<UserObjectData>(control).steps;
+}
+
+void setRange(FN_CTLDATA& control, const Direction& direction) {
+    constexpr int32_t lines_in_all = 100, usual_lines_per_page = 10;
+    ScrollRange& range = *rangeOf(control, direction);
+    const ScrollSteps& steps = stepsOf(control);
+    const int32_t units = direction.isHorizontal ? steps.unitsPerColumn : steps.unitsPerLine;
+    int32_t lines = direction.isHorizontal ? steps.columnsPerPage : steps.linesPerPage;
+    if (units) {
+        range.line =
+            FN_ConvertUnits(units, direction.isHorizontal ? horizontal_units_to_pixels : vertical_units_to_pixels);
+        range.maximum = lines_in_all * range.line;
+    } else {
+        RECT inside, outside;
+        GetClientRect(control.window, &inside);
+        GetWindowRect(control.window, &outside);
+        range.line = (direction.isHorizontal ? inside.width() : inside.height()) / lines_in_all;
+        range.maximum = direction.isHorizontal ? control.width - outside.width() : control.height - outside.height();
+        const WindowState* state = windowStateOf(&control);
+        if (!direction.isHorizontal && state && state->kind == window_sheet && state->menu)
+            range.maximum -= GetSystemMetrics(SM_CYMENU);
+    }
+    range.line = std::max(range.line, 1);
+    range.maximum = std::max(range.maximum, 0);
+    if (lines < 1 || lines > lines_in_all) lines = usual_lines_per_page;
+    range.page = lines * range.line;
+    range.position = std::min(range.position, range.maximum);
+    SetScrollRange(control.window, direction.bar, 0, range.maximum, 0);
+    SetScrollPos(control.window, direction.bar, range.position, 1);
+}
+
+void scroll(HWND window, uintptr_t code, const Direction& direction) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    ScrollRange* range = control ? rangeOf(*control, direction) : nullptr;
+    if (!range) return;
+    const auto thumb = static_cast<int32_t>(code >> 16 & 0xFFFF);
+    int32_t wanted = range->position;
+    switch (code & 0xFFFF) {
+    case SB_LINEUP: wanted -= range->line; break;
+    case SB_LINEDOWN: wanted += range->line; break;
+    case SB_PAGEUP: wanted -= range->page; break;
+    case SB_PAGEDOWN: wanted += range->page; break;
+    case SB_THUMBTRACK: wanted = thumb; break;
+    case SB_TOP: wanted = 0; break;
+    case SB_BOTTOM: wanted = range->maximum; break;
+    default: return;
+    }
+    wanted = std::clamp(wanted, 0, range->maximum);
+    const int32_t move = wanted - range->position;
+    if (move == 0) return;
+    range->position = wanted;
+    FN_DrawObjScroll(window, direction.isHorizontal, -move);
+    ScrollWindow(window, direction.isHorizontal ? -move : 0, direction.isHorizontal ? 0 : -move, nullptr, nullptr);
+    SetScrollPos(window, direction.bar, wanted, 1);
+    UpdateWindow(window);
+}
+
+}   // namespace
+
+inline namespace application {
+
+void FN_WndHScroll(HWND window, uintptr_t code) {
+    scroll(window, code, across);
+}
+
+void FN_WndVScroll(HWND window, uintptr_t code) {
+    scroll(window, code, down);
+}
+
+void FN_WndScrollRange(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control || !rangeOf(*control, across)) return;
+    for (const Direction& direction : {across, down})
+        if (control->style & direction.style) setRange(*control, direction);
+}
+
+}   // namespace application

@@ -1,0 +1,146 @@
+// Sheets: windows within a frame. Which one is active decides the frame's menu, keys and toolbars.
+
+#include "platform/sheets.h"
+#include "objmgr/instances/instance_fields.h"
+#include "platform/menu.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/toolbars/toolbars.h"
+#include "window/window_layer.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t window_shape = 20;   // field of a window
+constexpr uint32_t size_anew = 10;      // flags of `FN_ToolBarSize`
+
+HWND areaOf(HWND frame) {
+    return GetDlgItem(frame, sheet_area_id);
+}
+
+// The frame, also for one of its sheets; null when there is none.
+FN_CTLDATA* frameOf(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    const WindowState* state = windowStateOf(control);
+    if (state && state->kind == window_sheet) {
+        control = FN_CtlFromHwnd(GetParent(GetParent(window)));
+        state = windowStateOf(control);
+    }
+    return state && state->kind == window_frame ? control : nullptr;
+}
+
+struct Place {
+    int32_t x = CW_USEDEFAULT, y = CW_USEDEFAULT, width = CW_USEDEFAULT, height = CW_USEDEFAULT;
+};
+
+Place placeOf(obThis* session, FN_CTLDATA& control, HWND frame, int32_t arrangement, bool hasMenu) {
+    enum { cascaded = 0, layered = 1 };
+    auto& data = dataOf<WindowData>(control);
+    if (arrangement != cascaded && arrangement != layered) {
+        if (data.shape == shape_minimized) control.style |= WS_MINIMIZE;
+        if (data.shape == shape_maximized) control.style |= WS_MAXIMIZE;
+        return {.width = control.width, .height = control.height - (hasMenu ? GetSystemMetrics(SM_CYMENU) : 0)};
+    }
+    data.shape = shape_normal;
+    if (arrangement == cascaded) {
+        ob_set_int_field(session, control.instance, window_shape, shape_normal);
+        return {};
+    }
+    RECT inside;
+    GetClientRect(areaOf(frame), &inside);
+    return {0, 0, inside.width(), inside.height()};
+}
+
+void showMenuOf(FN_CTLDATA* control, HWND frame) {
+    WindowState& state = stateOf<WindowState>(*control);
+    const HWND area = areaOf(frame);
+    if (state.menu == GetMenu(frame))
+        SendMessageA(area, WM_MDIREFRESHMENU, 0, 0);
+    else if (state.menu)
+        SendMessageA(area, WM_MDISETMENU, state.menu, state.sheetMenu);
+    SendMessageA(frame, WM_FRAME_MENU_CHANGED, 0, 0);
+    if (state.toolbars) {
+        FN_ToolSetActivate(state.toolbars, control->window, state.kind == window_frame);
+        FN_ToolBarSize(state.toolbars, size_anew);
+    }
+    control->session->window_data->accelerators = state.accelerators;
+}
+
+}   // namespace
+
+inline namespace application {
+
+int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, int32_t sheetMenuPosition,
+                        int32_t arrangement) {
+    const FN_CTLDATA* frame = frameOf(frameOrSheet);
+    if (!frame) return window_refused;
+    window_layer::prepareForWindows(session);
+    auto* control = new FN_CTLDATA;
+    FN_FieldGetWN(session, window, control);
+    if (dataOf<WindowData>(*control).type >= type_frame) {
+        delete control;
+        return window_refused;
+    }
+    WindowCreation creation{.session = session, .control = control};
+    creation.sheetMenuPosition = sheetMenuPosition;
+    FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, window));
+    control->windowClass = "FNWND380";
+    control->style &= ~WS_POPUP;
+    control->extendedStyle |= WS_EX_MDICHILD;
+    const Place place = placeOf(session, *control, frame->window, arrangement, creation.menu.bar != 0);
+    const uint32_t extendedStyle = control->extendedStyle;
+    const MDICREATESTRUCTA wish{.className = control->windowClass.c_str(),
+                                .title = control->text ? control->text : "",
+                                .owner = session->window_data->executable,
+                                .x = place.x,
+                                .y = place.y,
+                                .width = place.width,
+                                .height = place.height,
+                                .style = control->style | WS_VISIBLE | WS_CLIPCHILDREN,
+                                .value = reinterpret_cast<intptr_t>(&creation)};
+    const auto sheet =
+        static_cast<HWND>(SendMessageA(areaOf(frame->window), WM_MDICREATE, 0, reinterpret_cast<intptr_t>(&wish)));
+    if (creation.control) delete creation.control;   // it was never entered
+    WindowState* state = windowStateOf(FN_ActObjFindHwnd(session, sheet));
+    if (!state) return window_refused;
+    state->isOpened = true;
+    SetWindowLongA(sheet, GWL_EXSTYLE, extendedStyle);
+    return window_opened;
+}
+
+void FN_WndMdiActivate(HWND sheet, HWND, HWND activated) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(sheet);
+    FN_CTLDATA* frame = frameOf(sheet);
+    if (!control || !frame) return;
+    if (activated == sheet)
+        showMenuOf(control, frame->window);
+    else if (!activated)   // it was the last one
+        showMenuOf(frame, frame->window);
+}
+
+void FN_WndActivated(HWND window) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    WindowState* state = windowStateOf(control);
+    if (!state) return;
+    FN_RUNTIME_DATA& data = *control->session->window_data;
+    data.activeWindow = window;
+    data.accelerators = state->accelerators;
+    if (state->kind == window_frame) {
+        data.sheetArea = areaOf(window);
+        const auto active = static_cast<HWND>(SendMessageA(data.sheetArea, WM_MDIGETACTIVE, 0, 0));
+        if (const WindowState* sheet = windowStateOf(FN_CtlFromHwnd(active))) data.accelerators = sheet->accelerators;
+    } else if (state->kind != window_sheet || !state->toolbars) {
+        data.sheetArea = 0;
+    }
+}
+
+void FN_WndFrameResized(HWND frame) {
+    FN_CTLDATA* control = FN_CtlFromHwnd(frame);
+    const WindowState* state = windowStateOf(control);
+    if (!state) return;
+    if (state->toolbars) FN_ToolBarSize(state->toolbars, 0);
+    FN_MicroHelpLayout(control->session, frame);
+}
+
+}   // namespace application
