@@ -168,6 +168,13 @@ ValuePtr Checker::intrinsic(Position at, const Call& call, Arguments& arguments)
     case takes_value: break;
     case takes_array: {
         if (!first.isArray && !first.isAny()) return nullptr;
+        if (arguments[0]->kind == ValueKind::call && !arguments[0]->call->upperBound.empty()) {
+            Call bound;
+            bound.name = opcode == SM_UPPERBOUND ? arguments[0]->call->upperBound : arguments[0]->call->lowerBound;
+            ValuePtr object = std::move(arguments[0]->operands[0]);
+            arguments.erase(arguments.begin());   // a dimension is left, or nothing
+            return objectCall(at, bound, std::move(object), std::move(arguments));
+        }
         ValuePtr value = makeValue(ValueKind::operation, at, result);
         value->opcode = opcode;
         if (arguments.size() == 2) take(1, type_integer);

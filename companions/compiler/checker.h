@@ -75,6 +75,7 @@ private:
     ValuePtr constantList(Position at, const ValueType& type, const OB_DATA_NODE& cell, OB_GROUP* group);
     ValuePtr asCodeHasIt(ValuePtr literal);
     ValuePtr property(Position at, ValuePtr object, OB_GROUP* group, ob_class_hndl type, const std::string& name);
+    ValuePtr itemOfProperty(Position at, ValuePtr property, ValuePtr position);
     ValuePtr enumerationItem(Position at, const std::string& name);
     // Several enumerations may have an item of one name. The one of a type, and an item made that of the type wanted.
     std::optional<uint32_t> itemOf(uint16_t enumeration, const std::string& name);

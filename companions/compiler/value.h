@@ -68,6 +68,8 @@ struct CallTarget {
     // Of a function that reads a field: it stands for the field, and this one writes it. Empty when none does.
     bool readsField = false;
     std::string writer;
+    // Of an array: the functions that give one item and the bounds, so that nobody needs the whole. Empty when there are none.
+    std::string itemReader, lowerBound, upperBound;
 };
 
 struct Value {

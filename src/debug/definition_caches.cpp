@@ -1,6 +1,5 @@
-// The objects by which scripts look at classes, as far as a class keeps them for the next question.
-//
-// So far nothing makes such objects, and every class has null there.
+// What the entry of a class could keep of its descriptions: nothing, since sessions share the entries. Each session of types has
+// lists of its own (reflection/class_members.h).
 
 #include "objmgr/upper_layers.h"
 

@@ -123,6 +123,7 @@ KZ_API obThis* ob_mgr_restart(obThis* session) {
 }
 
 KZ_API void ob_mgr_terminate(obThis* session) {
+    ob_end_typeinfo_sessions(session);   // they use its classes
     while (session->lent_to) takeGroupsFrom(session->lent_to);
     if (session->request_queue) session->request_queue->cancelAll();   // while what posted calls hold is still there
     forgetTimers(session);
@@ -197,6 +198,7 @@ void sessions::ob_begin_run(obThis* session) {
 
 void sessions::ob_end_run(obThis* session) {
     if (session->request_queue) session->request_queue->cancelAll();
+    ob_free_typeinfo_sessions(session);
     if (session->shares_groups)   // the parent's run goes on
         destroyOwnObjects(session);
     else

@@ -127,18 +127,22 @@ const char* valueOf(obThis* session, ob_group_class_id type, const Path& path, c
     return nullptr;
 }
 
+PropertyPairs pairsOf(obThis* session, ob_group_class_id type, const Path& path) {
+    PropertyPairs pairs;
+    OB_GROUP* group = groupOf(session, type.group);
+    if (!group) return pairs;
+    LoadLocked locked;
+    const OB_PROPERTIES* properties = find(session, group, type.handle, path, false);
+    for (uint32_t i = 0; properties && i < countOf(properties->pairs); ++i) {
+        const Pair pair = pairAt(properties->pairs, i);
+        pairs.emplace_back(pair.name, pair.value);
+    }
+    return pairs;
+}
+
 // The receiver is outside code, so it is called without the lock.
 void addAll(obThis* session, ob_group_class_id type, const Path& path, PropertyPairList* out) {
-    std::vector<std::pair<std::string, std::string>> pairs;
-    if (OB_GROUP* group = groupOf(session, type.group)) {
-        LoadLocked locked;
-        const OB_PROPERTIES* properties = find(session, group, type.handle, path, false);
-        for (uint32_t i = 0; properties && i < countOf(properties->pairs); ++i) {
-            const Pair pair = pairAt(properties->pairs, i);
-            pairs.emplace_back(pair.name, pair.value);
-        }
-    }
-    for (const auto& [name, value] : pairs) {
+    for (const auto& [name, value] : pairsOf(session, type, path)) {
         objects::Counted<IString> nameText, valueText;
         CreateString(name.c_str(), nameText.out());
         CreateString(value.c_str(), valueText.out());
@@ -266,6 +270,11 @@ void OB_PROPERTY_LIST::add(const char* name, const char* value) {
     const uint32_t namePosition = store(name), valuePosition = store(value);
     if (namePosition != no_position && valuePosition != no_position)
         addPair(session->heap, *this, namePosition, valuePosition);
+}
+
+PropertyPairs properties::propertiesOf(obThis* session, ob_group_class_id type, std::optional<ob_vtable_id> row,
+                                       std::optional<uint32_t> argument, std::optional<uint32_t> field) {
+    return pairsOf(session, type, {row, argument, field});
 }
 
 OB_PROPERTY_SET* properties::ob_read_group_properties(obThis* session, OB_GROUP* group) {
