@@ -598,9 +598,10 @@ uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& pro
     const uint16_t index =
         ob_type_proto_decl(session_, group_, type, lowerCase(prototype.name).c_str(), isEvent, result, no_symbol,
                            arguments.data(), static_cast<uint16_t>(arguments.size()),
-                           prototype.isRemote ? routine_remote
-                           : isOutside        ? routine_dll
-                                              : routine_script,
+                           prototype.isRemote   ? routine_remote
+                           : prototype.isNative ? routine_system_dll
+                           : isOutside          ? routine_dll
+                                                : routine_script,
                            isOutside ? prototype.library.c_str() : nullptr, alias.empty() ? nullptr : alias.c_str(), 0,
                            0, accessOf(prototype.access), 0, isEvent, no_event_token, 0, exceptions.data(),
                            static_cast<uint16_t>(exceptions.size()), &status);

@@ -241,9 +241,10 @@ private:
 
     void origin(Prototype& out) {
         for (;;) {
-            if (takeWord("library"))
+            if (atWord("library") || atWord("native")) {
+                out.isNative = take().is("native");
                 out.library = text("the name of the library");
-            else if (takeWord("rpcfunc"))
+            } else if (takeWord("rpcfunc"))
                 out.isRemote = true;
             else if (takeWord("alias")) {
                 expectWord("for", "after 'alias'");
@@ -251,7 +252,7 @@ private:
             } else
                 break;
         }
-        if (out.library.empty() && !out.isRemote) expected("'library' or 'rpcfunc'");
+        if (out.library.empty() && !out.isRemote) expected("'library', 'native' or 'rpcfunc'");
     }
 
     std::string text(std::string_view what) {

@@ -305,6 +305,7 @@ struct Prototype {
     std::vector<TypeName> throwing;
     // Only among external prototypes.
     std::string library;
+    bool isNative = false;   // it gets its arguments from the session, like the system's own functions
     bool isRemote = false;   // rpcfunc
     std::string alias;
     // Only of events in a type: `event open for kzm_open` has the token of a system event.

@@ -11,6 +11,7 @@
 #include "engine/calls/routine_execution.h"
 #include "engine/calls/script_calls.h"
 #include "engine/embedded_sql.h"
+#include "engine/error_records.h"
 #include "engine/loop/debug_stops.h"
 #include "engine/loop/interpreter.h"
 #include "foundation/process/oscall.h"
@@ -156,9 +157,27 @@ HRESULT runOutside(obThis* session, PreparedCall& call, ob_obinst* instance) {
     return done ? S_OK : E_FAIL;
 }
 
+// A function of a module. What it throws, a script can catch.
+int32_t callModule(obThis* session, const PreparedCall& call, OB_NATIVE_FUNC function) try {
+    return function(session, call.argumentCount);
+} catch (const std::bad_alloc&) {
+    throw;
+} catch (const std::exception& fault) {
+    const errors::Record record(session, errors::makeRecord(session, fault.what(), error_dll_entry_missing,
+                                                            errors::placeOf(session, 0), false));
+    if (record) rt_error_using_struct(session, record.get(), nullptr);
+    return 0;
+}
+
 HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
     Called called(session, call, instance);
     if (!called) return not_started;
+    const bool isOurs = call.group == session->typedef_group;
+    if (session->secured && !isOurs) {
+        _rt_formatted_error(session, error_secured_dll, call.name);
+        endOutermost(session, call);
+        return E_FAIL;
+    }
     TRACE(30, "Executing system dll function\n");
     OB_NATIVE_FUNC function = call.prototype->address;
     if (!function)
@@ -170,7 +189,7 @@ HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
         const ReadArguments arguments(session, call.argumentCount ? call.arguments : nullptr, call.groups);
         session->active_call_args = call.arguments;   // so that the objects in them live
         session->active_call_argc = call.argumentCount;
-        done = function(session, call.argumentCount);
+        done = isOurs ? function(session, call.argumentCount) : callModule(session, call, function);
     }
     endOutermost(session, call);
     return done && !session->halt ? S_OK : E_FAIL;

@@ -62,7 +62,8 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
 // Of a function that is no script.
 TextAccess accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
     const Row found = rowOf(session, type->group, type->handle, row);
-    if (!found.prototype || found.prototype->kind() != routine_system_dll) return 0;
+    if (!found.prototype || found.prototype->kind() != routine_system_dll || found.group != session->typedef_group)
+        return 0;
     ob_proto_entry& routine = found.entry->protos[found.prototype - found.entry->protoRecords];
     OB_NATIVE_FUNC function = __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE);
     if (!function) {
