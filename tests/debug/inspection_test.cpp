@@ -87,7 +87,8 @@ protected:
 
 TEST_F(Inspection, TellsTheFieldsOfClassesAndObjects) {
     EXPECT_EQ(list(ob_get_class_field_info, type),
-              "string proxyname\nlong hidden\nlong kept\nstring name base\ninteger most placeless\nlong table[0 TO 3, "
+              "classdefinition classdefinition placeless\nstring proxyname\nlong hidden\nlong kept\nstring name "
+              "base\ninteger most placeless\nlong table[0 TO 3, "
               "2]\nn_child next\n"
               "hue tint green\n");
     EXPECT_EQ(list(ob_get_class_field_info, ob_group_class_id{type.group, type_long}), "");
