@@ -129,6 +129,7 @@ static intptr_t takeMessage(HWND window, uint32_t message, uintptr_t word, intpt
         FN_WndEvent(window, 0, 0, open);
         return 0;
     }
+    if (message == WM_NOTIFY) return FN_CtlNotifyWm(window, message, word, reinterpret_cast<NMHDR*>(value));
     if (message == WM_CLOSE) FN_WndClose(window);
     const intptr_t result = passOn(window, message, word, value);
     if (message == WM_NCDESTROY) FN_WndNcDestroy(window);

@@ -288,9 +288,13 @@ intptr_t ListView::answerItems(uint32_t message, uintptr_t word, intptr_t value)
     }
     case LVM_SETITEMCOUNT: return 0;   // there is always room
     case LVM_GETSELECTEDCOUNT: return selectedCount_;
-    case LVM_SORTITEMS: sort({reinterpret_cast<LVCOMPARE>(value), static_cast<intptr_t>(word)}); return 1;
-    case LVM_SORTBYRECORD: sort(recordAt<const SortRecord>(value)); return 1;
-    case LVM_PLACEITEM: return placeItem(index, recordAt<const SortRecord>(value));
+    case LVM_SORTITEMS: {
+        SortRecord by{reinterpret_cast<LVCOMPARE>(value), static_cast<intptr_t>(word)};
+        sort(by);
+        return 1;
+    }
+    case LVM_SORTBYRECORD: sort(recordAt<SortRecord>(value)); return 1;
+    case LVM_PLACEITEM: return placeItem(index, recordAt<SortRecord>(value));
 
     case LVM_GETCOLUMNA: return getColumn(index, recordAt<LVCOLUMNA>(value));
     case LVM_SETCOLUMNA: return setColumn(index, recordAt<const LVCOLUMNA>(value));
@@ -368,6 +372,6 @@ intptr_t KZListViewProc(HWND window, uint32_t message, uintptr_t word, intptr_t 
 }
 
 int32_t KZListView_SortItems(HWND window, LVCOMPARE compare, intptr_t sortValue) {
-    const list_views::SortRecord record{compare, sortValue};
+    list_views::SortRecord record{compare, sortValue};
     return static_cast<int32_t>(SendMessageA(window, LVM_SORTBYRECORD, 0, reinterpret_cast<intptr_t>(&record)));
 }

@@ -139,7 +139,8 @@ namespace list_views {
 struct SortRecord {
     LVCOMPARE compare;
     intptr_t sortValue;
-    uint32_t order = 0;   // 0: without a name
+    uint32_t order = 0;              // 0: without a name
+    int32_t first = 0, second = 0;   // out, for `compare`: where both items stood before the sort
 };
 
 }   // namespace list_views

@@ -66,8 +66,8 @@ class ListView : public platform::controls::Recorded<ListView> {
     bool getColumn(int32_t index, LVCOLUMNA& asked) const;
     bool deleteColumn(int32_t index);
     void moveColumn(int32_t from, int32_t to);   // places as they are seen
-    void sort(const SortRecord& by);
-    bool placeItem(int32_t index, const SortRecord& by);   // false: all have to be sorted
+    void sort(SortRecord& by);
+    bool placeItem(int32_t index, SortRecord& by);   // false: all have to be sorted
     int32_t nextItem(int32_t start, uint32_t flags);
     int32_t findItem(int32_t start, const LVFINDINFOA& wanted);
 

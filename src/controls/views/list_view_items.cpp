@@ -306,9 +306,9 @@ void ListView::moveColumn(int32_t from, int32_t to) {
 // ---- order ----------------------------------------------------------------------------------------------------------
 
 // The comparison may be a script. When it changes the items, they stay as it left them.
-void ListView::sort(const SortRecord& by) {
+void ListView::sort(SortRecord& by) {
     endEdit();
-    if (count() < 2 || !by.compare) return;
+    if (!by.compare) return;
     struct Sorted {
         intptr_t value;
         int32_t index;
@@ -318,6 +318,8 @@ void ListView::sort(const SortRecord& by) {
     for (int32_t index = 0; index < count(); ++index) all.push_back({item(index).value, index});
     const uint32_t generation = generation_;
     mergeSort(all, [&](const Sorted& a, const Sorted& b) {
+        by.first = a.index;
+        by.second = b.index;
         return generation_ == generation && by.compare(a.value, b.value, by.sortValue) < 0;
     });
     if (generation_ != generation) return;
@@ -344,14 +346,16 @@ void ListView::sort(const SortRecord& by) {
 }
 
 // One item that came to others which are in this order already goes to its place, behind all that are equal.
-bool ListView::placeItem(int32_t index, const SortRecord& by) {
+bool ListView::placeItem(int32_t index, SortRecord& by) {
     if (!isItem(index) || !by.compare || !by.order || order_ != by.order || newItems_ != 1 || !hasRows()) return false;
     const uint32_t generation = generation_;
     const intptr_t value = item(index).value;
     int32_t low = 0, high = count() - 1;   // among the others
     while (low < high) {
         const int32_t middle = (low + high) / 2;
-        const bool isBefore = by.compare(value, item(middle + (middle >= index)).value, by.sortValue) < 0;
+        by.first = index;
+        by.second = middle + (middle >= index);
+        const bool isBefore = by.compare(value, item(by.second).value, by.sortValue) < 0;
         if (generation_ != generation) return true;
         if (isBefore)
             high = middle;

@@ -18,6 +18,7 @@
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 #include "window/tabs/tab_pages.h"
+#include "window/views/list_view_items.h"
 
 namespace {
 
@@ -143,14 +144,9 @@ void setUpListView(obThis* session, FN_CTLDATA& control) {
     give(LVSIL_NORMAL, large_width, data.large, 0);
     give(LVSIL_SMALL, small_width, data.small, 1);
     give(LVSIL_STATE, state_width, data.state, 1);
-    for (size_t i = 0; i < data.items.size(); ++i) {
-        LVITEMA item{};
-        item.mask = LVIF_TEXT | LVIF_IMAGE;
-        item.item = static_cast<int32_t>(i);
-        item.text = const_cast<char*>(data.items[i]);
-        item.image = (i < data.pictureOfItem.size() ? data.pictureOfItem[i] : 0) - 1;
-        tell(control, LVM_INSERTITEMA, 0, addressOf(&item));
-    }
+    for (size_t i = 0; i < data.items.size(); ++i)
+        FN_ListViewAddItem(session, &control, data.items[i], i < data.pictureOfItem.size() ? data.pictureOfItem[i] : 0);
+    FN_ListViewResort(session, &control);
 }
 
 void setUpTreeView(obThis* session, FN_CTLDATA& control) {

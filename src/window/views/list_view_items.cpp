@@ -190,6 +190,7 @@ struct Order {
     obThis* session;
     FN_CTLDATA* control;
     int32_t type, column;
+    list_views::SortRecord record{};   // for the control, which tells there what it compares
 };
 
 // Of the column and, where it is equal, of those after it.
@@ -219,32 +220,23 @@ int32_t FN_ListViewCompare(intptr_t first, intptr_t second, intptr_t order) {
 }
 
 // The control's event decides. It knows the items by their places before all this.
-int32_t FN_ListViewCompare2(intptr_t first, intptr_t second, intptr_t order) {
+int32_t FN_ListViewCompare2(intptr_t, intptr_t, intptr_t order) {
     const auto& by = *reinterpret_cast<const Order*>(order);
-    const int32_t one = reinterpret_cast<const FN_LVITEMDATA*>(first)->index + 1,
-                  other = reinterpret_cast<const FN_LVITEMDATA*>(second)->index + 1;
-    if (FN_InstEvent(by.session, by.control->instance, static_cast<uintptr_t>(by.column) + 1,
-                     static_cast<intptr_t>(platform::halves(one, other)), tokenOf("lvnsort")) != event_ran)
+    const auto items = static_cast<intptr_t>(platform::halves(by.record.first + 1, by.record.second + 1));
+    if (FN_InstEvent(by.session, by.control->instance, static_cast<uintptr_t>(by.column) + 1, items,
+                     tokenOf("lvnsort")) != event_ran)
         return 0;
     const OB_DATA_NODE* const result = rtReturnValGet(by.session);
     return result && !result->isNull() ? result->longValue : 0;
 }
 
-void numberItems(HWND window) {
-    const auto count = static_cast<int32_t>(tell(window, LVM_GETITEMCOUNT));
-    for (int32_t index = 0; index < count; ++index)
-        if (FN_LVITEMDATA* const record = recordOfItem(window, index)) record->index = index;
-}
-
 // Sorts all or, with an index, puts this item in its place among the others, when these are in order.
-void sortBy(const Order& order, int32_t index = -1) {
+void sortBy(Order order, int32_t index = -1) {
     const HWND window = order.control->window;
-    const bool isEvent = order.type == sort_by_event;
-    if (isEvent) numberItems(window);
-    const list_views::SortRecord record{isEvent ? FN_ListViewCompare2 : FN_ListViewCompare,
-                                        reinterpret_cast<intptr_t>(&order),
-                                        static_cast<uint32_t>(order.type | order.column << 2)};
-    if (index < 0 || !tell(window, LVM_PLACEITEM, index, &record)) tell(window, LVM_SORTBYRECORD, 0, &record);
+    order.record = {order.type == sort_by_event ? FN_ListViewCompare2 : FN_ListViewCompare,
+                    reinterpret_cast<intptr_t>(&order), static_cast<uint32_t>(order.type | order.column << 2)};
+    if (index < 0 || !tell(window, LVM_PLACEITEM, index, &order.record))
+        tell(window, LVM_SORTBYRECORD, 0, &order.record);
 }
 
 bool isOrder(int32_t type) {

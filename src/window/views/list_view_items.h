@@ -16,7 +16,6 @@
 struct FN_LVITEMDATA {
     OB_DATA_NODE data;   // is registered with an object that it holds, so the record never moves
     std::string text;    // a field for each column, with a tab between two
-    int32_t index = 0;   // of the item, while a script sorts
 };
 
 // An item on its way between the control and a script's structure.
