@@ -367,17 +367,20 @@ void Declarations::setInitial(OB_DATA_NODE& cell, const ValueType& type, const V
     cell.setNull(false);
 }
 
-// Of a field that an ancestor declares; `type_none` when the class has it itself, or nobody.
-uint16_t Declarations::inheritedType(ob_class_hndl type, const std::string& name) {
+// Of a field that an ancestor declares; unknown when the class has it itself, or nobody.
+ValueType Declarations::inheritedType(ob_class_hndl type, const std::string& name) {
     uint16_t fieldType = type_none, image = 0, marks = 0;
-    if (ob_type_field_search(session_, group_, type, name.c_str(), &fieldType, &image) != no_symbol) return type_none;
+    if (ob_type_field_search(session_, group_, type, name.c_str(), &fieldType, &image) != no_symbol)
+        return simpleType(type_none);
     OB_GROUP* group = group_;
     int32_t isArray = 0, status = 0;
     OB_DATA_NODE* cell = nullptr;
     const OB_ARRAY_DEF* bounds = nullptr;
     ob_type_field_ref(session_, &group, &type, name.c_str(), group_, type, &fieldType, &isArray, &marks, &cell, &bounds,
                       &status);
-    return cell && !status ? fieldType : uint16_t{type_none};
+    ValueType known = cell && !status ? names_.typeOf(fieldType) : simpleType(type_none);
+    known.isArray = isArray;
+    return known;
 }
 
 void Declarations::declareField(ob_class_hndl type, const Variable& field) {
@@ -400,10 +403,10 @@ void Declarations::declareField(ob_class_hndl type, const Variable& field) {
             ob_get_field_symtab(session_, group_, type)->at(symbol)->cell.flags |= cell_initialised;
     }
     if (symbol == no_symbol) {
-        const uint16_t known = inheritedType(type, lowerCase(field.name));
-        return names_.report(field.at, known == type_none ? "The field " + field.name + " is declared already"
-                                                          : "The ancestor's field " + field.name + " has the type " +
-                                                                names_.text(names_.typeOf(known)));
+        const ValueType known = inheritedType(type, lowerCase(field.name));
+        return names_.report(
+            field.at, known.isKnown() ? "The ancestor's field " + field.name + " has the type " + names_.text(known)
+                                      : "The field " + field.name + " is declared already");
     }
     if (!field.initial) {
         if (field.isConstant) names_.report(field.at, "The constant " + field.name + " has no value");

@@ -27,7 +27,13 @@ public:
             const std::string owner = lowerCase(routine.owner.empty() ? names_.group->nameText() : routine.owner);
             const std::string name = lowerCase(head.name);
             const DeclaredType* type = typeNamed(owner);
-            if (!type || (!head.result.name.empty() && !head.arguments.empty())) continue;
+            if (!type) continue;
+            const DeclaredType* meant = routine.owner.empty() ? typeNamed(lowerCase(head.result.name)) : nullptr;
+            if (meant && !meant->type->within.empty()) {
+                names_.report(head.at, "The event of " + head.result.name + " is written as 'event " +
+                                           head.result.name + "." + head.name + "'");
+                continue;
+            }
             if (const Prototype* own = declaredIn(*type->type, name)) {
                 take(head, own->result, own->arguments);
             } else {
@@ -114,7 +120,23 @@ private:
                 argument.shape.dimensions.push_back({dimension.lower, dimension.upper});
             arguments.push_back(std::move(argument));
         }
+        if (!head.arguments.empty() && !areAlike(head.arguments, arguments) && !names_.tolerant)
+            return names_.report(head.at, "The event " + head.name + " has " + listOf(arguments));
         take(head, named(event.returnType), arguments);
+    }
+
+    // Whoever fires the event through the ancestor hands over what is declared there.
+    bool areAlike(const std::vector<Argument>& own, const std::vector<Argument>& declared) const {
+        return std::ranges::equal(own, declared, [&](const Argument& a, const Argument& b) {
+            return names_.find(a.type.name) == names_.find(b.type.name) && a.passing == b.passing &&
+                   a.shape.isArray == b.shape.isArray;
+        });
+    }
+    static std::string listOf(const std::vector<Argument>& arguments) {
+        if (arguments.empty()) return "no arguments";
+        std::string list;
+        for (const Argument& one : arguments) list += (list.empty() ? "" : ", ") + one.type.name + " " + one.name;
+        return "the arguments (" + list + ")";
     }
 
     SourceFile& file_;

@@ -151,6 +151,8 @@ private:
         common.access = heading;
         while (!atTypedName() || isAccessWord(peek()) || peek().lower == "constant" || isSplitAccess(peek().lower)) {
             const Token word = peek();
+            if (word.kind == TokenKind::word && atSign("=", 1))
+                fail(word.at, "the type is missing before '" + word.spelling + "', as in 'string Title = \"Orders\"'");
             if (isAccessWord(word))
                 common.access = accessOf(word);
             else if (word.is("constant"))

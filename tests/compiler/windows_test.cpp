@@ -17,6 +17,13 @@ TEST(WindowsTest, MistakesAreTold) {
          "4: expected 'end type' for line 3, found 'type'\n"},
         {window + "type ok from PushButton within w_test\n" + end + "event ok.Clickd ()\nend event\n",
          "5: there is no event Clickd: a new one is declared in the type first\n"},
+        {window + "event MouseMove (long x)\nend event\nevent Timer (long x)\nend event\n",
+         "3: the event MouseMove has the arguments (unsignedlong flags, integer xpos, integer ypos)\n"
+         "5: the event Timer has no arguments\n"},
+        {window + "type ok from PushButton within w_test\n" + end + "event ok Clicked ()\nend event\n",
+         "5: the event of ok is written as 'event ok.Clicked'\n"},
+        {"global type w_test from Window\n Title = \"Orders\"\nend type\n",
+         "2: the type is missing before 'Title', as in 'string Title = \"Orders\"'\n"},
         {window + "type item from Menu within w_test\n" + end,
          "3: within a window there are only controls, and item is none\n"},
         {window + "type title from PushButton within w_test\n" + end,
