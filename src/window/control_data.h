@@ -113,6 +113,9 @@ struct TreeViewData : FN_CTLDATA::Data {
     ViewPictures pictures, state;
     int32_t sortType = 0, inputMethod = 0;
 };
+struct LevelPictures {   // of a tree's items, by number; 0 is none
+    int32_t picture = 0, selected = 0, state = 0, overlay = 0;
+};
 struct TreeViewState : FN_CTLDATA::State {
     ~TreeViewState() override {
         if (images) KZImageList_Destroy(images);
@@ -120,6 +123,8 @@ struct TreeViewState : FN_CTLDATA::State {
     }
     std::string editedText, shownText;
     KZ_BITMAPLIST *images = nullptr, *stateImages = nullptr;
+    std::vector<LevelPictures> levels;   // from the root's items on
+    std::vector<uint32_t> numbers;       // the handle of each item that scripts know (views/tree_view_items.h)
 };
 
 // ---- bars

@@ -13,7 +13,6 @@
 #include "window/pictures/resource_cache.h"
 #include "window/tabs/tab_pages.h"
 #include "window/toolbars/toolbars.h"
-#include "window/views/notifications.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
@@ -460,18 +459,5 @@ __attribute__((weak)) int32_t application::FN_MicroHelpSet(HWND, const char*) {
 __attribute__((weak)) void application::FN_MicroHelpLayout(obThis*, HWND) {}
 __attribute__((weak)) void application::FN_MicroHelpDestroy(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t, intptr_t) {
-    return {};
-}
-
-// ---- views/notifications.h
-__attribute__((weak)) void application::FN_TreeViewGetDispInfo(NMTVDISPINFOA*) {}
-__attribute__((weak)) void application::FN_TreeViewDeleteSelected(const NMTVKEYDOWN*) {}
-__attribute__((weak)) void application::FN_TreeViewItemExpanding(const NMTREEVIEWA*, uint32_t*) {}
-__attribute__((weak)) void application::FN_TreeViewItemRefresh(const NMTVDISPINFOA*) {}
-__attribute__((weak)) void application::FN_TreeViewDeleteItem(const NMTREEVIEWA*) {}
-__attribute__((weak)) int32_t application::FN_TreeViewItemHandle(obThis*, FN_CTLDATA*, HTREEITEM) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_TreeViewItemAtPointer(obThis*, ob_obinst*) {
     return {};
 }

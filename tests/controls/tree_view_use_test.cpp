@@ -19,6 +19,11 @@ protected:
         serveMessages();
         heard.clear();
     }
+    static std::string textOfWindow(HWND window) {
+        char text[100] = "";
+        GetWindowTextA(window, text, sizeof text);
+        return text;
+    }
     std::string hit(int32_t x, int32_t y) const {
         TVHITTESTINFO test{{x, y}};
         const auto item = static_cast<HTREEITEM>(send(TVM_HITTEST, 0, reinterpret_cast<intptr_t>(&test)));
@@ -310,6 +315,41 @@ TEST_F(Trees, OpenOneBranchAtATime) {
     EXPECT_EQ(shown(), "a b c d");
     click(on("d"));
     EXPECT_EQ(shown(), "a d e");
+}
+
+TEST_F(Trees, TakeClicksBesideTheLabel) {
+    makeTree(TVS_FULLROWSELECT | TVS_DISABLEDRAGDROP | TVS_TRACKSELECT);
+    fill({"a", "b"});
+    click(on("b", 150));
+    EXPECT_EQ(selected(), "b");
+    EXPECT_EQ(pixelAt(200, 10 + row + 2), pixelOf(COLOR_HIGHLIGHT));
+    const auto line = [&] { return pixelAt(10 + 3, 10 + row - 2); };
+    moveMouse(on("a"));
+    EXPECT_EQ(line(), pixelOf(COLOR_HIGHLIGHT));
+    moveMouse(ControlTest::at(300, 200));
+    EXPECT_EQ(line(), pixelOf(COLOR_WINDOW));
+}
+
+TEST_F(Trees, ShowWholeLabelsThatAreCutOff) {
+    makeTree(usual, {10, 10, 110, 110});
+    fill({"short", "Donaudampfschifffahrtsgesellschaft & Co.", "Grundschule am Mühlbach"});
+    const auto tip = [&](POINT point) {
+        moveMouse(point);
+        for (int32_t time = 0; time < 9; ++time) {
+            serveMessages();
+            advanceClock(100);
+        }
+        const HWND window = FindWindowA(control_classes::tooltip, nullptr);
+        return window && IsWindowVisible(window) ? textOfWindow(window) : "";
+    };
+    EXPECT_EQ(tip(on("short")), "");
+    EXPECT_EQ(tip(on("Donaudampfschifffahrtsgesellschaft & Co.")), "Donaudampfschifffahrtsgesellschaft & Co.");
+    EXPECT_EQ(tip(on("Grundschule am Mühlbach")), "Grundschule am Mühlbach");
+    EXPECT_EQ(tip(on("short")), "");
+    SetWindowLongA(control, GWL_STYLE, GetWindowLongA(control, GWL_STYLE) | TVS_NOTOOLTIPS);
+    EXPECT_EQ(tip(on("Grundschule am Mühlbach")), "");
+    DestroyWindow(control);
+    EXPECT_EQ(FindWindowA(control_classes::tooltip, nullptr), 0u);
 }
 
 TEST_F(Trees, ShowWhatIsSelected) {

@@ -26,6 +26,7 @@ intptr_t TreeView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     case WM_DESTROY:
         endEdit(true);
         isEnding_ = true;
+        if (tip_) DestroyWindow(std::exchange(tip_, 0));
         removeAll();
         return DefWindowProcA(window_, message, word, value);
     case WM_CREATE: return 0;
@@ -35,7 +36,11 @@ intptr_t TreeView::answer(uint32_t message, uintptr_t word, intptr_t value) {
     }
     if (message >= TVM_INSERTITEMA && message <= TVM_SETTEXTCOLOR) return answerTree(message, word, value);
     if (message >= WM_KEYFIRST && message <= WM_TIMER) return answerInput(message, word, value);
-    if (message >= WM_MOUSEFIRST && message < WM_MOUSEWHEEL) return answerInput(message, word, value);
+    if (message >= WM_MOUSEFIRST && message < WM_MOUSEWHEEL) {
+        tellTip(message, word, value);
+        return answerInput(message, word, value);
+    }
+    if (message == WM_NOTIFY) return answerTip(*reinterpret_cast<NMHDR*>(value));
     if (message == WM_SETFOCUS || message == WM_KILLFOCUS || message == WM_CAPTURECHANGED || message == WM_MOUSELEAVE)
         return answerInput(message, word, value);
     return answerView(message, word, value);

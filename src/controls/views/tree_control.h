@@ -6,6 +6,7 @@
 //     tree_painting.cpp   rows as they are seen
 //     tree_input.cpp      keys, mouse, finding an item by typing
 //     tree_editor.cpp     editing a label
+//     tree_tip.cpp        whole labels, for those that are cut off
 //
 // Rows have no stored places. An item's place is counted from the top item, the first row that is seen; the layout knows how many
 // rows there are, how wide they are, and which one the top item is. Expanding or collapsing an item changes these numbers by what
@@ -25,8 +26,7 @@
 namespace views {
 
 inline constexpr uint32_t search_timer = 1000, edit_timer = 1001;
-inline constexpr uint32_t TVM_EXPANDALL =
-    0x1164;   // our own. value: an item with all below it, or 0 for the whole tree
+inline constexpr uint32_t TVM_EXPANDALL = 0x1164;   // our own. value: an item with all below it, or 0 for all
 
 class TreeView : public platform::controls::Recorded<TreeView> {
     friend Recorded;
@@ -104,7 +104,6 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     bool isLaidOut(const TreeItem& item) const { return item.seenIn == layout_; }
     int32_t rowFromTop(const TreeItem& item) const;
     int32_t wholeRows() const { return client_.height() / rowHeight_; }
-    bool isSeen(const TreeItem& item) const;
     bool makeVisible(HTREEITEM handle);
     void fillLastPage();
     void setTop(TreeItem* item);
@@ -145,9 +144,14 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     // ---- tree_editor.cpp ----
     HWND edit(HTREEITEM handle);
     void endEdit(bool cancel);
-    void moveEditor();
-    void fitEditor();
+    void moveEditor();   // with its item
+    void fitEditor();    // to its text
     intptr_t answerCommand(uintptr_t word, intptr_t value);
+
+    // ---- tree_tip.cpp ----
+    void tellTip(uint32_t message, uintptr_t word, intptr_t value);   // what the mouse does
+    void moveTip(HTREEITEM handle);                                   // to another label; 0: to none
+    intptr_t answerTip(NMHDR& header);
 
     const HWND window_;
     uint32_t style_;
@@ -192,6 +196,10 @@ class TreeView : public platform::controls::Recorded<TreeView> {
     HDC measuring_ = 0;                                              // while labels are measured
     HFONT measuringFont_ = 0;
     bool measuresMany_ = false;
+
+    HWND tip_ = 0;           // shows labels that are cut off
+    HTREEITEM tipped_ = 0;   // whose label that is
+    std::string tipText_;
 
     HWND editor_ = 0;
     HTREEITEM edited_ = 0, hot_ = 0, pressed_ = 0;   // `pressed_`: may be dragged away

@@ -260,11 +260,6 @@ int32_t TreeView::rowFromTop(const TreeItem& item) const {
     return rows_;
 }
 
-bool TreeView::isSeen(const TreeItem& item) const {
-    const int32_t row = rowFromTop(item);
-    return row >= 0 && row < wholeRows();
-}
-
 void TreeView::setBar(int32_t bar, const SCROLLINFO& info) {
     SCROLLINFO& now = bars_[bar];
     if (now.maximum == info.maximum && now.page == info.page && now.position == info.position) return;
@@ -389,6 +384,7 @@ bool TreeView::scrollTo(int32_t row) {
     repaint();
     placeBars();
     moveEditor();
+    moveTip(0);
     return true;
 }
 
