@@ -140,10 +140,12 @@ void ListView::countState(uint32_t state, int32_t by) {
 
 void ListView::storeState(int32_t index, uint32_t state) {
     Item& own = item(index);
+    const bool wasOnlyOne = selectedCount_ == 1;
     countState(own.state, -1);
     countState(state, 1);
     own.state = state;
     repaint(index);
+    if (wasOnlyOne != (selectedCount_ == 1)) repaint(focus_);   // its line comes or goes
 }
 
 intptr_t ListView::insertItem(const LVITEMA& given) {

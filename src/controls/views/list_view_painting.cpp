@@ -51,7 +51,8 @@ ListView::Look ListView::lookOf(int32_t index) const {
 }
 
 void ListView::paintFocus(HDC context, const RECT& place, const Look& look) const {
-    const RECT line = look.isFilled ? place.grownBy(-1, -1) : place;   // within the selection
+    if (look.isFilled && selectedCount_ == 1) return;   // one selected item shows by itself where the keys are
+    const RECT line = look.isFilled ? place.grownBy(-1, -1) : place;
     DrawFocusRect(context, &line);
 }
 
