@@ -1,6 +1,7 @@
 // Fields that are no plain variables: declared again, with initial values, and those that are functions in truth.
 
 #include "fixture.h"
+#include "objmgr/session/session_memory.h"
 
 namespace {
 
@@ -71,6 +72,24 @@ TEST_F(FieldsTest, LoseThoseWithInitialValuesWhenTheyAreDeclaredAnew) {
     EXPECT_EQ(imageIndex(base, baseClass, "il_limit"), -1);
     EXPECT_EQ(imageIndex(base, baseClass, "il_other"), 0);
     EXPECT_EQ(ob_get_field_symtab(session, base, baseClass)->at(other)->cell.type, type_string);
+}
+
+TEST_F(FieldsTest, KeepTheirTextsInTheGroupWhileARoutineIsCompiled) {
+    const uint16_t caption = field(base, baseClass, "is_caption", type_string);
+    OB_DATA_NODE& cell = ob_get_field_symtab(session, base, baseClass)->at(caption)->cell;
+    cell.text = ob_dup_string(session, "main");
+    cell.setNull(false);
+    ob_routine open{};
+    open.constants = ob_init_conpool(session, 100, base->pool);
+    ob_set_mode(session, mode_compiling);
+    session->current_routine = &open;
+    EXPECT_EQ(ob_build_instance_image(session, base, baseClass), 0);
+    EXPECT_EQ(session->current_routine, &open);
+    session->current_routine = nullptr;
+    OB_GROUP* group = base;
+    const OB_DATA_NODE& value = ob_get_class_entry(session, &group, baseClass)->image[0];
+    EXPECT_EQ(value.style(), const_style);
+    EXPECT_TRUE(value.value & position_in_group);
 }
 
 TEST_F(FieldsTest, NameTheFunctionsOfIndirectOnes) {

@@ -344,7 +344,11 @@ int32_t ob_build_instance_image(obThis* session, OB_GROUP* group, ob_class_hndl 
     ClassPlace place = definitionOf(session, group, type);
     if (!entryOf(place) || !entryOf(place)->definition) return field_unresolved;
     CurrentGroup current(session, place.group);
-    return buildImage(session, place);
+    // A class may become known while a routine is compiled. Its values are constants of the group all the same.
+    ob_routine* const open = std::exchange(session->current_routine, nullptr);
+    const int32_t status = buildImage(session, place);
+    session->current_routine = open;
+    return status;
 }
 
 int32_t ob_field_requires_update_notification(obThis* session, OB_GROUP* group, ob_class_hndl type,
