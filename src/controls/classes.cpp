@@ -38,6 +38,7 @@ struct OwnClass {
 
 // In the order in which they are registered.
 constexpr OwnClass classes[] = {
+    {image_browser, shImageBrowserWnd, CS_GLOBALCLASS, 0},
     // Fields
     {masked_edit, KZE_SuperEditWndProc, CS_GLOBALCLASS | CS_DBLCLKS, platform::controls::Edit::extra_bytes, 0, needed,
      IDC_IBEAM},
@@ -45,6 +46,10 @@ constexpr OwnClass classes[] = {
     // Tabs
     {tab_control, KZTCProc, CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW, one_word, 0},
     // Choices that drop down from a toolbar
+    {color_well, KZWellProc, CS_GLOBALCLASS},
+    {color_well_grid, KZWellChildProc, CS_GLOBALCLASS | CS_SAVEBITS},
+    {drop_down_palette, KZButtonDDProc, CS_GLOBALCLASS},
+    {drop_down_palette_grid, KZButtonDDChildProc, CS_GLOBALCLASS | CS_SAVEBITS},
     // Trees
     {tree_view, KZTreeProc, CS_GLOBALCLASS | CS_DBLCLKS, one_word, 0},
     // Lists, and the headings of their columns
@@ -53,6 +58,8 @@ constexpr OwnClass classes[] = {
     // Tips
     {tooltip, KZTooltipProc, CS_GLOBALCLASS},
     // Commands that drop down, and lists with check boxes
+    {command_palette, KZCPaletteProc, CS_GLOBALCLASS, one_word, COLOR_BTNFACE + 1, later},
+    {command_palette_grid, KZCPaletteChildProc, CS_GLOBALCLASS | CS_SAVEBITS, one_word, COLOR_BTNFACE + 1, later},
     {check_list, checkListProcedure, CS_GLOBALCLASS | CS_DBLCLKS, check_list_extra_bytes, 0, later},
     // Older tabs
     {old_tab_control, kzTabProc, CS_GLOBALCLASS, one_word, COLOR_BTNFACE + 1, needed | later},

@@ -12,6 +12,7 @@
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 #include "window/tabs/tab_pages.h"
+#include "window/toolbars/tool_items.h"
 #include "window/toolbars/toolbars.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
@@ -315,6 +316,33 @@ __attribute__((weak)) void application::FN_DragStop(HWND) {}
 // ---- pictures/resource_cache.h
 
 // ---- tabs/tab_pages.h
+
+// ---- toolbars/tool_items.h
+__attribute__((weak)) uint32_t FN_ToolItemGetExtents(FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) void FN_ToolBarPaintItem(FN_TOOLSET*, FN_TOOLITEM*, HDC, HDC, HDC) {}
+__attribute__((weak)) HWND FN_ToolBarTipsControl(FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) HWND FN_ToolBarSetDropDown(FN_TOOLSET*, HWND) {
+    return {};
+}
+__attribute__((weak)) HWND FN_ToolBarGetFrame(FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) int32_t FN_ToolItemGetState(FN_TOOLSET*, HWND, uint16_t) {
+    return -1;
+}
+__attribute__((weak)) int32_t FN_ToolItemSetState(FN_TOOLSET*, HWND, uint16_t, uint16_t) {
+    return -1;
+}
+__attribute__((weak)) int32_t FN_ToolItemGetColor(FN_TOOLSET*, HWND, uint16_t) {
+    return -1;
+}
+__attribute__((weak)) void FN_ToolItemSetColor(FN_TOOLSET*, HWND, uint16_t, uint32_t) {}
+__attribute__((weak)) void FN_ToolItemSetItem(FN_TOOLSET*, HWND, uint16_t, uint16_t, const char*) {}
+__attribute__((weak)) void FN_ToolItemLoad(FN_TOOLSET*, FN_TOOLITEM*, uint16_t) {}
 
 // ---- toolbars/toolbars.h
 __attribute__((weak)) FN_TOOLSET* application::FN_ToolBarInit(STG_CONTEXT*, obThis*, HWND, int32_t) {

@@ -24,6 +24,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | OS_SAVE::|save_as::|::\w+Writer::     # formats of tables: OS_SAVE calls them
     | Profile::|RegistryText::              # formats of settings: SettingsText calls them
     | reflection::                          # descriptions of classes: built-in functions ask them
+    | ColorWell::|ButtonPalette::           # what drops down from toolbars: DropDown calls them
     | printing::Page::                      # drawing hands over to it within its functions
     | drawing::Recording::                  # so it does to metafiles
     | error_category::|^std::|__gnu_cxx::   # the standard library's

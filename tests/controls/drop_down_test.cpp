@@ -1,0 +1,261 @@
+// What drops down from a toolbar: colours, further buttons, commands of the settings.
+//
+// The toolbar is this test's own, as long as the window layer has none: the functions before the tests go when it has them.
+
+#include <cstring>
+#include <map>
+
+#include "control_fixture.h"
+#include "controls/choices/colors.h"
+#include "controls/classes.h"
+#include "controls/dialog_helpers.h"
+#include "foundation/objects/registry.h"
+#include "platform/counted.h"
+#include "platform/menu.h"
+#include "window/toolbars/button_palette.h"
+#include "window/toolbars/color_well.h"
+
+struct FN_TOOLSET {
+    HWND frame = 0, dropDown = 0;
+    uint32_t color = 0;
+    uint16_t shown = 0;
+    std::string text;
+    std::vector<uint16_t> painted;   // ids of those that were pressed or disabled then: id + state * 1000
+};
+
+uint32_t FN_ToolItemGetExtents(FN_TOOLSET*) {
+    return platform::halves(24, 22);
+}
+void FN_ToolBarPaintItem(FN_TOOLSET* set, FN_TOOLITEM* item, HDC context, HDC, HDC) {
+    if (item->state & (tool_pressed | tool_disabled))
+        set->painted.push_back(static_cast<uint16_t>(item->id + (item->state & 3) * 1000));
+    FillRect(context, &item->place, GetSysColorBrush(item->state & tool_pressed ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+}
+HWND FN_ToolBarTipsControl(FN_TOOLSET*) {
+    return 0;
+}
+HWND FN_ToolBarSetDropDown(FN_TOOLSET* set, HWND window) {
+    return set->dropDown = window;
+}
+HWND FN_ToolBarGetFrame(FN_TOOLSET* set) {
+    return set->frame;
+}
+int32_t FN_ToolItemGetState(FN_TOOLSET*, HWND, uint16_t) {
+    return -1;
+}
+int32_t FN_ToolItemSetState(FN_TOOLSET*, HWND, uint16_t, uint16_t) {
+    return 0;
+}
+int32_t FN_ToolItemGetColor(FN_TOOLSET* set, HWND, uint16_t) {
+    return static_cast<int32_t>(set->color);
+}
+void FN_ToolItemSetColor(FN_TOOLSET* set, HWND, uint16_t, uint32_t color) {
+    set->color = color;
+}
+void FN_ToolItemSetItem(FN_TOOLSET* set, HWND, uint16_t, uint16_t shown, const char* text) {
+    set->shown = shown;
+    set->text = text ? text : "its own";
+}
+void FN_ToolItemLoad(FN_TOOLSET*, FN_TOOLITEM*, uint16_t) {}
+
+namespace {
+
+class DropDownTest : public ControlTest {
+protected:
+    DropDownTest() {
+        own = [this](uint32_t message, uintptr_t word, intptr_t value) -> intptr_t {
+            if (message == WM_COMMAND) commands.push_back(static_cast<uint32_t>(word));
+            if (message == WM_MENUSELECT) selected.push_back(static_cast<uint32_t>(word));
+            if (message != WM_NOTIFY) return 0;
+            const auto& told = *reinterpret_cast<const KZ_WELL_NOTIFY*>(value);
+            if (told.header.code == well_chosen) chosen.push_back(told.color);
+            return told.header.code == well_hides_transparent && hidesTransparent;
+        };
+        toolbar.frame = parent;
+    }
+
+    // The window with the cells
+    template <class Creation>
+    HWND open(const char* name, const char* grid, Creation& creation) {
+        creation.button.toolbar = &toolbar;
+        creation.button.owner = parent;
+        creation.button.id = 5;
+        if (creation.button.place == RECT{}) creation.button.place = {200, 200, 224, 222};
+        control = CreateWindowExA(0, name, "", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, parent, 5, nullptr, &creation);
+        testing_platform::serveMessages();
+        return FindWindowA(grid, nullptr);
+    }
+    static POINT in(HWND window, int32_t x, int32_t y) {
+        POINT point{x, y};
+        ClientToScreen(window, &point);
+        return point;
+    }
+    static void drag(POINT from, POINT to) {
+        testing_platform::pressButton(from);
+        testing_platform::moveMouse(to);
+        testing_platform::releaseButton(to);
+        testing_platform::serveMessages();
+    }
+
+    FN_TOOLSET toolbar;
+    std::vector<uint32_t> commands, selected, chosen;
+    bool hidesTransparent = false;
+};
+
+TEST_F(DropDownTest, AColourIsChosenWhereTheButtonIsReleased) {
+    KZ_WELL_CREATE creation;
+    toolbar.color = 0x0000FF;
+    const HWND grid = open(control_classes::color_well, control_classes::color_well_grid, creation);
+    ASSERT_TRUE(grid);
+    EXPECT_EQ(creation.color, 0x0000FFu);
+    EXPECT_EQ(toolbar.dropDown, control);
+    EXPECT_EQ(GetFocus(), control);
+    RECT all;
+    GetClientRect(grid, &all);
+    const int32_t step = (all.right - 4) / 10;   // 10 letters and 100 pixels, and a margin
+    drag(in(grid, 8, 8), in(grid, 8 + 6 * step, 8));
+    EXPECT_EQ(toolbar.color, 0xFF0000u);
+    EXPECT_EQ(chosen, std::vector<uint32_t>{0xFF0000});
+    EXPECT_FALSE(IsWindow(grid));
+    EXPECT_FALSE(IsWindow(control));
+    EXPECT_EQ(toolbar.dropDown, 0u);
+}
+
+TEST_F(DropDownTest, NothingIsChosenOutsideOrWithoutTheFocus) {
+    KZ_WELL_CREATE creation;
+    hidesTransparent = true;
+    HWND grid = open(control_classes::color_well, control_classes::color_well_grid, creation);
+    RECT all;
+    GetClientRect(grid, &all);
+    drag(in(grid, 8, 8), in(grid, 8 + 5 * (all.right - 4) / 10, all.bottom - 8));   // where "Transparent" would be
+    EXPECT_FALSE(IsWindow(grid));
+    grid = open(control_classes::color_well, control_classes::color_well_grid, creation);
+    EXPECT_TRUE(IsWindow(grid));
+    SetFocus(parent);
+    EXPECT_FALSE(IsWindow(grid));
+    EXPECT_TRUE(chosen.empty());
+}
+
+TEST_F(DropDownTest, StandsBesideItsButtonWithinTheScreen) {
+    const RECT area = platform::workArea();
+    struct {
+        int32_t direction;
+        RECT button;
+        POINT corner;   // of a grid of 100 x 50
+    } const rows[] = {
+        {0, {200, 200, 224, 222}, {200, 222}},
+        {1, {200, 200, 224, 222}, {100, 200}},
+        {2, {200, 200, 224, 222}, {200, 150}},
+        {3, {200, 200, 224, 222}, {224, 200}},
+        {0, {area.right - 24, 200, area.right, 222}, {area.right - 100, 222}},
+        {3, {200, area.bottom - 22, 224, area.bottom}, {224, area.bottom - 50}},
+    };
+    for (const auto& row : rows) {
+        const RECT place = choices::placeBeside({.place = row.button, .direction = row.direction}, {100, 50});
+        EXPECT_EQ((POINT{place.left, place.top}), row.corner) << row.direction;
+    }
+}
+
+TEST_F(DropDownTest, AButtonTakesThePlaceOfTheToolbars) {
+    FN_TOOLITEM items[5];
+    FN_TOOLITEM* all[5];
+    for (uint16_t i = 0; i < 5; ++i) {
+        items[i].id = 100 + i;
+        items[i].text = "Item,The tip";
+        all[i] = &items[i];
+    }
+    items[1].state = tool_disabled;
+    BUTTONDD_CREATEINFO creation;
+    creation.count = 5;
+    creation.columns = 3;
+    creation.items = all;
+    const auto drop = [&] {
+        return open(control_classes::drop_down_palette, control_classes::drop_down_palette_grid, creation);
+    };
+    HWND grid = drop();
+    RECT client;
+    GetClientRect(grid, &client);
+    EXPECT_EQ(client, (RECT{0, 0, 3 * 24 + 4, 2 * 22 + 4}));
+    EXPECT_EQ(items[4].place, (RECT{26, 24, 50, 46}));
+
+    testing_platform::click(in(grid, 30, 10));   // the disabled one
+    testing_platform::serveMessages();
+    EXPECT_TRUE(IsWindow(grid));
+    drag(in(grid, 10, 10), in(grid, 10, 200));   // released outside
+    EXPECT_FALSE(IsWindow(grid));
+    EXPECT_EQ(toolbar.shown, 0);
+
+    selected.clear();
+    grid = drop();
+    drag(in(grid, 10, 10), in(grid, 30, 30));
+    EXPECT_EQ(selected, (std::vector<uint32_t>{100 | 0x80000000, 104 | 0x80000000, 0xFFFF0000}));
+    EXPECT_EQ(toolbar.shown, 104);
+    EXPECT_EQ(toolbar.text, "its own");
+    EXPECT_EQ(commands, std::vector<uint32_t>{104});
+    EXPECT_FALSE(IsWindow(grid));
+}
+
+// ---- settings in memory -------------------------------------------------------------------------------------------------
+
+class Settings final : public platform::CountedObject<Settings, IRegistry> {
+public:
+    explicit Settings(std::map<std::string, std::string> values) : values_(std::move(values)) {}
+    HRESULT OpenKey(IString* name, uint32_t, IRegistry** out) override {
+        const char* text;
+        name->GetText(&text);
+        if (std::strcmp(text, "Palettes\\Palette1") != 0) return E_FAIL;
+        AddRef();
+        *out = this;
+        return S_OK;
+    }
+    HRESULT QueryString(IString* name, IString** text) override {
+        const char* key;
+        name->GetText(&key);
+        const auto found = values_.find(key);
+        return found == values_.end() ? E_FAIL : CreateString(found->second.c_str(), text);
+    }
+    HRESULT CreateKey(IString*, uint32_t, IRegistry**) override { return E_NOTIMPL; }
+    HRESULT DeleteKey(IString*) override { return E_NOTIMPL; }
+    HRESULT EnumKeys(uint32_t, IString**) override { return E_NOTIMPL; }
+    HRESULT EnumStringValues(uint32_t, IString**, IString**) override { return E_NOTIMPL; }
+    HRESULT EnumValues(uint32_t, IString**, uint32_t*, void*, uint32_t*) override { return E_NOTIMPL; }
+    HRESULT SetString(IString*, IString*) override { return E_NOTIMPL; }
+    HRESULT SetLong(IString*, int32_t) override { return E_NOTIMPL; }
+    HRESULT SetValue(IString*, uint32_t, const void*, uint32_t) override { return E_NOTIMPL; }
+    HRESULT QueryLong(IString*, int32_t*) override { return E_NOTIMPL; }
+    HRESULT QueryValue(IString*, uint32_t*, void*, uint32_t*) override { return E_NOTIMPL; }
+    HRESULT DeleteValue(IString*) override { return E_NOTIMPL; }
+
+private:
+    const std::map<std::string, std::string> values_;
+};
+
+TEST_F(DropDownTest, CommandsComeFromTheSettings) {
+    platform::Counted<IServiceContext> services;
+    KZ_CreateContext(services.out());
+    platform::Counted<IRegistry> settings;
+    *settings.out() = new Settings({{"000", "1,x,101,Bold, and large"},
+                                    {"001", "1,x,102,Italic"},
+                                    {"002", "2,tail"},
+                                    {"003", "1,x,103,never read"}});
+    services->SetService(IRegistry::id, settings.get());
+    KZ_CPALETTE_CREATE creation;
+    creation.services = services.get();
+    const HMENU menu = CreateMenu();
+    AppendMenuA(menu, MF_STRING | MF_GRAYED, 102, "Italic");
+    SetMenu(parent, menu);
+
+    const HWND grid = open(control_classes::command_palette, control_classes::command_palette_grid, creation);
+    RECT client;
+    GetClientRect(grid, &client);
+    EXPECT_EQ(client, (RECT{0, 0, 4 * 24 + 4, 22 + 4}));
+    testing_platform::shotOf(grid);
+    EXPECT_EQ(toolbar.painted, std::vector<uint16_t>{2102});
+    testing_platform::click(in(grid, 10, 10));
+    testing_platform::serveMessages();
+    EXPECT_EQ(toolbar.shown, 101);
+    EXPECT_EQ(toolbar.text, "Bold, and large");
+    EXPECT_EQ(commands, std::vector<uint32_t>{101});
+}
+
+}   // namespace
