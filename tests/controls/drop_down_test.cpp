@@ -1,10 +1,12 @@
-// What drops down from a toolbar: colours, further buttons, commands of the settings.
+// What drops down from a toolbar: colours, further buttons, commands of the settings. And the
+// window with the library's pictures.
 //
 // The toolbar is this test's own, as long as the window layer has none: the functions before the tests go when it has them.
 
 #include <cstring>
 #include <map>
 
+#include "../session_fixture.h"
 #include "control_fixture.h"
 #include "controls/choices/colors.h"
 #include "controls/classes.h"
@@ -12,6 +14,8 @@
 #include "foundation/objects/registry.h"
 #include "platform/counted.h"
 #include "platform/menu.h"
+#include "window/pictures/image_browser.h"
+#include "window/pictures/resource_cache.h"
 #include "window/toolbars/button_palette.h"
 #include "window/toolbars/color_well.h"
 
@@ -193,6 +197,34 @@ TEST_F(DropDownTest, AButtonTakesThePlaceOfTheToolbars) {
     EXPECT_EQ(toolbar.text, "its own");
     EXPECT_EQ(commands, std::vector<uint32_t>{104});
     EXPECT_FALSE(IsWindow(grid));
+}
+
+TEST_F(DropDownTest, APictureIsChosenWhereItWasPressed) {
+    const TestSession session;
+    make(control_classes::image_browser, WS_VSCROLL, {0, 0, 200 + GetSystemMetrics(SM_CXVSCROLL), 100});
+    EXPECT_EQ(shImageBrowserInit(nullptr, &toolbar, session, control, "no picture"), -1);
+    int32_t first, last;
+    GetScrollRange(control, SB_VERT, &first, &last);
+    EXPECT_EQ(last, (462 + 7) / 8 - 4);   // 8 in a row, 4 rows at once
+    const auto name = [&] {
+        char text[11];
+        shImageBrowserGetSelectedText(control, text, sizeof text);
+        return std::string(text);
+    };
+    EXPECT_EQ(name(), "");
+    drag(in(control, 10, 10), in(control, 60, 40));
+    EXPECT_EQ(name(), "");
+    EXPECT_TRUE(commands.empty());
+    testing_platform::click(in(control, 4 + 24 + 5, 30));
+    testing_platform::serveMessages();
+    EXPECT_EQ(name(), std::string(FN_ResGetBitmapName(9)).substr(0, 10));   // the buffer has 11 bytes
+    EXPECT_EQ(commands, std::vector<uint32_t>{7 | 1 << 16});
+
+    const std::string lastName = FN_ResGetBitmapName(461);
+    shImageBrowserInit(nullptr, &toolbar, session, control, lastName.c_str());
+    EXPECT_EQ(name(), lastName.substr(0, 10));
+    EXPECT_EQ(GetScrollPos(control, SB_VERT), last);
+    DestroyWindow(control);   // while the session is there
 }
 
 // ---- settings in memory -------------------------------------------------------------------------------------------------

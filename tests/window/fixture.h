@@ -62,6 +62,19 @@ public:
         EXPECT_TRUE(found) << name;
         return found ? found->window : 0;
     }
+    // What a function of this open object returns, which is a text.
+    std::string call(const std::string& name, const std::string& function) {
+        uint16_t groupId = no_group;
+        const ob_class_hndl type = ob_search_class_in_liblist(session(), name.c_str(), &groupId);
+        if (const int32_t status = rtRoutineExecByName(session(), function.c_str(), {groupId, type},
+                                                       control(name)->instance, class_of_instance, 0, nullptr, 0, 0, 1))
+            return "status " + std::to_string(status);
+        OB_DATA_NODE* const result = rtReturnValGet(session());
+        if (!result || result->isNull()) return "null";
+        const std::string text = static_cast<const char*>(ot_get_valptr(session(), result));
+        rtReturnValFree(session());
+        return text;
+    }
     std::string text(const std::string& name) { return textOf(window(name)); }
 
     static std::string textOf(HWND window) {

@@ -1,0 +1,49 @@
+// The control whose function a script calls, as the functions of fields and lists see it: by its messages.
+
+#pragma once
+
+#include "platform/message.h"
+#include "platform/window.h"
+#include "sysfunc/call.h"
+#include "window/active_objects.h"
+
+class CalledControl {
+public:
+    explicit CalledControl(obThis* session) : session_(session) {
+        ob_obinst* object = sysfunc::calledObject(session);
+        isNull_ = !object;
+        control_ = object ? FN_CtlFromInst(session, object) : nullptr;
+    }
+
+    bool isNull() const { return isNull_; }   // the reference through which it was called
+    bool isOpen() const { return control_; }
+    FN_CTLDATA* operator->() const { return control_; }
+    FN_CTLDATA& operator*() const { return *control_; }
+    HWND window() const { return control_ ? control_->window : 0; }
+    uint32_t style() const { return static_cast<uint32_t>(GetWindowLongA(window(), GWL_STYLE)); }
+
+    // -1 while it isn't open, like the error of most messages.
+    intptr_t send(uint32_t message, intptr_t word = 0, intptr_t value = 0) const {
+        return control_ ? SendMessageA(control_->window, message, static_cast<uintptr_t>(word), value) : -1;
+    }
+    intptr_t send(uint32_t message, intptr_t word, const char* text) const {
+        return send(message, word, reinterpret_cast<intptr_t>(text));
+    }
+
+    // Null when an argument was null, or the control. Else what `value` answers.
+    template <class Value>
+    int32_t giveInteger(const sysfunc::Arguments& arguments, Value value) const {
+        if (isNull_ || arguments.anyNull()) return sysfunc::giveNull(session_, type_integer);
+        return sysfunc::giveInteger(session_, static_cast<int32_t>(value()));
+    }
+    template <class Value>
+    int32_t giveLong(const sysfunc::Arguments& arguments, Value value) const {
+        if (isNull_ || arguments.anyNull()) return sysfunc::giveNull(session_, type_long);
+        return sysfunc::giveLong(session_, value());
+    }
+
+private:
+    obThis* session_;
+    FN_CTLDATA* control_;
+    bool isNull_;
+};

@@ -1,0 +1,143 @@
+// Lists, drop-down lists and text fields of applications, as scripts use them.
+
+#include "controls/masks/edit_mask.h"
+#include "fixture.h"
+#include "platform/file.h"
+#include "platform/list_controls.h"
+#include "window/lists/lists.h"
+
+namespace {
+
+struct Case {
+    std::string script, result;
+};
+
+// Opens a window with one control, `c`, and runs the scripts one after the other as functions of the window.
+void expect(const std::string& type, const std::string& fields, const std::vector<Case>& cases,
+            const std::function<void(Application&)>& byHand = {}) {
+    std::string prototypes, functions;
+    for (size_t i = 0; i < cases.size(); ++i) {
+        const std::string head = "function string Test" + std::to_string(i) + " ()\n";
+        const bool isBody = cases[i].script.find("return") != std::string::npos;
+        prototypes += " " + head;
+        functions += "public " + head + (isBody ? " " : " return String(") + cases[i].script + (isBody ? "" : ")") +
+                     "\nend function\n";
+    }
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw", "global type main from Window\nend type\ntype c from " + type + " within main\n" + fields +
+                          "end type\ntype path from Label within main\nend type\nforward prototypes\n" + prototypes +
+                          "end prototypes\n" + functions}});
+    Application::Steps steps;
+    for (size_t i = 0; i < cases.size(); ++i)
+        steps.push_back([&, i] {
+            EXPECT_EQ(application.call("main", "Test" + std::to_string(i)), cases[i].result) << cases[i].script;
+        });
+    steps.push_back([&] {
+        if (byHand) byHand(application);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    });
+    application.run(std::move(steps));
+}
+
+TEST(ListTest, ScriptsFillSearchAndSelect) {
+    expect("TextList", "",
+           {{"c.AddItem(\"Bern\") + c.AddItem(\"Rom\") * 10 + c.AddItem(\"Berlin\") * 100", "321"},
+            {"c.FindItem(\"ber\", 0) + c.FindItem(\"ber\", 1) * 10", "31"},
+            {"c.SelectItem(\"ro\", 0)", "2"},
+            {"return c.SelectedItem() + String(c.SelectedIndex()) + String(c.State(2))", "Rom21"},
+            {"c.SelectItem(\"Ulm\", 0)", "0"},
+            {"c.SelectItem(0)", "0"},
+            {"c.SelectedIndex()", "-1"},
+            {"return c.Text(3) + \"|\" + c.Text(9) + \"|\" + c.Text(0)", "Berlin||"},
+            {"c.InsertItem(\"Ulm\", 1)", "1"},
+            {"c.DeleteItem(1)", "3"},
+            {"c.DeleteItem(9)", "-1"},
+            {"c.TotalSelected()", "-1"},
+            {"c.SetTop(1) + c.Top()", "2"},
+            {"integer none\n SetNull(none)\n return String(IsNull(c.DeleteItem(none)))", "true"},
+            {"c.Reset() + c.TotalItems()", "1"}});
+    expect("TextList", " boolean MultipleSelection = TRUE\n boolean Sorted = TRUE\n",
+           {{"c.AddItem(\"b\") + c.InsertItem(\"a\", 2)", "2"},   // in its order, not where it was to go
+            {"c.SelectItem(1)", "-1"},
+            {"c.SetState(1, TRUE) + c.SetState(2, TRUE) + c.TotalSelected()", "4"},
+            {"c.SetState(0, FALSE)", "-1"},
+            {"c.TotalSelected()", "2"}});
+}
+
+TEST(ListTest, ShowsFilesAndFolders) {
+    const TemporaryFolder folder;
+    CreateDirectoryA((folder.path() + "/old").c_str());
+    const std::string pattern = "\"" + folder.path() + "/*.txt\"";
+    expect("TextList", "",
+           {{"c.DirList(" + pattern + ", 16, path)", "true"},
+            {"return c.Text(1) + c.Text(2)", "[..][old]"},
+            {"string s\n c.SelectItem(2)\n boolean b\n b = c.DirSelect(s)\n return s + String(b)", "old\\true"},
+            {"c.DirList(\"/no/such/folder/*\", 16)", "false"}},
+           [&](Application& application) {
+               EXPECT_NE(application.text("path").find(folder.path().substr(5)), std::string::npos);
+           });
+}
+
+TEST(ListTest, PicturesBelongToTheirItems) {
+    const std::string add = "c.AddPicture(\"" TEST_DATA "/../../samples/orders/parcel.bmp\")";
+    expect("PictureList", "",
+           {{add, "1"},
+            {add, "2"},
+            {"c.AddItem(\"one\", 2)", "1"},
+            {"c.AddPicture(\"no such picture.bmp\")", "-1"},
+            {"c.DeletePicture(3)", "-1"},
+            {"c.DeletePicture(1)", "1"},
+            {"c.DeletePictures()", "1"},
+            {"c.DeletePictures()", "-1"}},
+           [](Application& application) { EXPECT_EQ(SendMessageA(application.window("c"), LB_GETITEMDATA, 0, 0), 2); });
+}
+
+TEST(DropDownListTest, ItsFieldIsEdited) {
+    expect("DropDownList", " boolean AllowEditing = TRUE\n",
+           {{"c.AddItem(\"one\") + c.InsertItem(\"two\", 1)", "2"},
+            {"c.SelectItem(2)", "2"},
+            {"c.SelectText(2, 2)", "2"},
+            {"return c.SelectedText() + String(c.SelectedStart()) + String(c.SelectedLength())", "ne22"},
+            {"c.Copy()", "2"},
+            {"c.ReplaceText(\"xyz\")", "3"},
+            {"c.Paste()", "2"},
+            {"c.SelectItem(\"nothing\", 0)", "0"},
+            {"return c.Text", "oxyzne"}});
+    expect("DropDownList", " boolean AllowEditing = FALSE\n", {{"c.Clear()", "-1"}, {"c.Position()", "-1"}});
+}
+
+TEST(FieldTest, TextIsSelectedAndReplaced) {
+    expect("TextField", "",
+           {{"c.ReplaceText(\"abcdef\")", "6"},
+            {"c.SelectText(3, 2)", "2"},
+            {"return c.SelectedText() + String(c.Position()) + String(c.SelectedLength())", "cd32"},
+            {"c.SelectText(5, 20)", "2"},
+            {"c.Cut() + c.Paste()", "4"},
+            {"c.CanUndo()", "true"},
+            {"c.Undo()", "1"}});
+}
+
+TEST(FieldTest, LinesAreCountedFromOne) {
+    expect("TextArea", "",
+           {{"c.LineCount()", "0"},
+            {"c.ReplaceText(\"one~r~nthree~r~n\")", "12"},
+            {"c.LineCount()", "3"},
+            {"c.SelectText(6, 3)", "3"},
+            {"return c.TextLine() + String(c.LineLength()) + String(c.SelectedLine())", "three52"},
+            {"return c.SelectedText()", "thr"},   // as before
+            {"c.SelectText(13, 0)", "0"},
+            {"return \"<\" + c.TextLine() + \">\"", "<>"}});
+}
+
+TEST(FieldTest, AMaskGivesValuesOfItsType) {
+    expect("MaskedField", "",
+           {{"c.SetMask(MaskDecimal, \"#,##0.00\")", "1"},
+            {"return c.Mask", "#,##0.00"},
+            {"decimal d\n integer i\n i = c.GetData(d)\n return String(i)", "1"},
+            {"string s\n return String(c.GetData(s))", "-1"},
+            {"integer i = 7\n return String(c.SetMask(MaskDate, \"dd.mm.yyyy\"))", "1"},
+            {"decimal d = 7\n return String(c.GetData(d)) + String(d)", "-17"}});
+}
+
+}   // namespace
