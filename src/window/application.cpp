@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "engine/calls/call_stack.h"
 #include "engine/calls/routine_execution.h"
@@ -142,6 +143,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
 
 void FN_SessionEnd(obThis* session) {
     FN_RUNTIME_DATA& data = *session->window_data;
+    delete std::exchange(data.dispatched, nullptr);
     FN_FileCloseAll(session);
     for (char** name = data.libraries; name && *name; ++name) kzstg_fee(session->heap, *name);
     kzstg_fee(session->heap, data.libraries);

@@ -1,8 +1,10 @@
 // Applications beside the running one: each has a session and a thread of its own, until the process ends them.
 //
-// The thread runs the session's requests. The first one fires the application's open event.
+// The thread runs the session's requests. The first one fires the application's open event. One that is asked for again comes to
+// the front.
 
 #include <new>
+#include <string>
 #include <vector>
 
 #include "engine/calls/routine_execution.h"
@@ -10,10 +12,12 @@
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/values.h"
 #include "platform/lock.h"
+#include "platform/window.h"
 #include "platform/within_memory.h"
 #include "sessions/dispatch.h"
 #include "sessions/request_queue.h"
 #include "window/application.h"
+#include "window/message_loop.h"
 #include "window/runtime.h"
 
 namespace {
@@ -21,8 +25,27 @@ namespace {
 constexpr ob_vtable_id open_event{21};
 constexpr size_t most_listed = 10;   // those beyond run unlisted, and end with the process
 
+struct Helper {
+    std::string name;
+    obThis* session;
+};
 constinit CRITICAL_SECTION helpers_lock;
-constinit std::vector<obThis*> helpers;
+constinit std::vector<Helper> helpers;
+
+// The session of that name, once its window is open. Null for none.
+obThis* bringToFront(const char* name) {
+    obThis* found = nullptr;
+    HWND window = 0;
+    {
+        Locked locked(helpers_lock);
+        for (const Helper& helper : helpers)
+            if (helper.name == name && !found) {
+                found = helper.session;
+                window = found->window_data->activeWindow;
+            }
+    }
+    return window && BringWindowToTop(window) ? found : nullptr;   // its thread gets messages: not under the lock
+}
 
 class OpenRequest : public Request {
 public:
@@ -30,7 +53,8 @@ public:
         : commandLine_{{nearAddress(ob_dup_string(session, commandLine))}, pointer_flags, type_string} {}
 
     HRESULT execute(obThis* session) override {
-        const FN_RUNTIME_DATA& data = *session->window_data;
+        FN_RUNTIME_DATA& data = *session->window_data;
+        data.dispatched = new (std::nothrow) MessagesDispatched(session);   // for as long as the application lives
         rtRoutineExec(session, data.applicationClass, data.application, class_of_instance, 0, &commandLine_, 1,
                       open_event, 1, 1);
         return S_OK;
@@ -46,6 +70,8 @@ private:
 
 obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* const* libraries, int32_t libraryCount,
                         int32_t machineCode, const char* commandLine, obThis* parent, int32_t* status) {
+    *status = 0;
+    if (obThis* running = application ? bringToFront(application) : nullptr) return running;
     STG_CONTEXT* context = kzstg_begin(0);
     *status = context ? 2 : 1;
     if (!context) return nullptr;
@@ -57,11 +83,12 @@ obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* c
         return nullptr;
     }
     *status = 0;
+    session->window_data->helperWindow = GetActiveWindow();
     kzstg_set_pool_name(context, nullptr, "HelperApplication");
     {
         Locked locked(helpers_lock);
         withinMemory([&]() -> HRESULT {
-            if (helpers.size() < most_listed) helpers.push_back(session);
+            if (helpers.size() < most_listed) helpers.push_back({application ? application : "", session});
             return S_OK;
         });
     }
@@ -75,10 +102,10 @@ obThis* FN_RunHelperApp(HMODULE instance, const char* application, const char* c
 }
 
 void FN_TerminateHelperApps() {
-    std::vector<obThis*> ending;
+    std::vector<Helper> ending;
     {
         Locked locked(helpers_lock);
         ending.swap(helpers);
     }
-    for (obThis* session : ending) ob_deactivate_session(session, 1);
+    for (const Helper& helper : ending) ob_deactivate_session(helper.session, 1);
 }

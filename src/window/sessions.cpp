@@ -17,9 +17,13 @@
 #include "objmgr/groups/library_list.h"
 #include "objmgr/groups/link.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
 #include "objmgr/session/parents.h"
+#include "objmgr/values/assignment.h"
 #include "platform/module.h"
 #include "platform/near_stack.h"
+#include "platform/within_memory.h"
 #include "sessions/dispatch.h"
 #include "sessions/lifetime.h"
 #include "sessions/process_manager.h"
@@ -27,6 +31,7 @@
 #include "window/application.h"
 #include "window/message_loop.h"
 #include "window/runtime.h"
+#include "window/windows/opening.h"
 
 namespace {
 
@@ -188,18 +193,21 @@ ob_group_class_id prepareRun(obThis* session, HMODULE executable, const char* li
     return ob_class_reference(session, group, application);
 }
 
-int32_t runApplication(obThis* session, HMODULE executable, const char* library, const char* application,
-                       const char* commandLine, uint32_t flags, Outcome& outcome) {
+void takeIcons(obThis* session, void* icon, void* smallIcon) {   // handles, as hosts have them
+    session->window_data->icon = static_cast<HICON>(reinterpret_cast<uintptr_t>(icon));
+    session->window_data->smallIcon = static_cast<HICON>(reinterpret_cast<uintptr_t>(smallIcon));
+}
+
+// Links the application, and lets `run` work with it.
+template <class Run>
+int32_t withApplication(obThis* session, HMODULE executable, const char* library, const char* application,
+                        const char* commandLine, uint32_t flags, Run run) {
     const ob_group_class_id type = prepareRun(session, executable, library, application, commandLine, flags);
     const bool isLinked = type.group != no_group;
     if (isLinked) {
         const std::unique_ptr<DisplacedApplication> displaced(new (std::nothrow) DisplacedApplication(session));
         FN_RUNTIME_DATA& data = *session->window_data;
-        do
-            if (FN_AppOpen(session, type) || data.restart) runLoop(session);
-        while (data.restart);
-        outcome.exitCode = FN_AppClose(session, 1);
-        outcome.succeeded = !session->ended_by_error;
+        run(type, data);
         kzstg_fee(session->heap, data.commandLine);
         data.commandLine = nullptr;
     }
@@ -209,12 +217,57 @@ int32_t runApplication(obThis* session, HMODULE executable, const char* library,
     return isLinked;
 }
 
+int32_t runApplication(obThis* session, HMODULE executable, const char* library, const char* application,
+                       const char* commandLine, uint32_t flags, Outcome& outcome) {
+    const auto run = [&](ob_group_class_id type, const FN_RUNTIME_DATA& data) {
+        do
+            if (FN_AppOpen(session, type) || data.restart) runLoop(session);
+        while (data.restart);
+        outcome.exitCode = FN_AppClose(session, 1);
+        outcome.succeeded = !session->ended_by_error;
+    };
+    return withApplication(session, executable, library, application, commandLine, flags, run);
+}
+
+// The window stands in the variable of its class, as if a script had opened it. 1 or -1.
+int32_t openWindow(obThis* session, ob_group_class_id type, int32_t suspended) {
+    constexpr uint32_t window_type = 19;   // field
+    session->window_data->suspended = suspended;
+    ob_obinst* created = ob_create_obinst(session, type);
+    if (!created) return window_refused;
+    const HeldObject window(session, created);
+    ot_assign_global_var_obinst(session, ob_class_name(session, type), created);
+    if (ob_get_int_field(session, created, window_type) == type_child)   // there is no window for it to lie in
+        ob_set_int_field(session, created, window_type, type_popup);
+    const int32_t result = FN_WndOpen(session, created, 0);
+    if (result == window_refused && window) ob_destroy_obinst(session, window);
+    return result;
+}
+
 }   // namespace
 
-int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application, void*,
-                          void*, uint32_t flags) {
+int32_t FN_RunApplication(obThis* session, HMODULE executable, const char* library, const char* application, void* icon,
+                          void* smallIcon, uint32_t flags) {
     Outcome unused;
+    takeIcons(session, icon, smallIcon);
     return runApplication(session, executable, library, application, nullptr, flags, unused);
+}
+
+int32_t FN_RunWindow(obThis* session, HMODULE executable, const char* library, const char* application, uint32_t flags,
+                     ob_group_class_id window, int32_t suspended) {
+    int32_t result = 0;
+    const auto run = [&](ob_group_class_id type, const FN_RUNTIME_DATA& data) {
+        do {
+            if (!FN_AppCreate(session, type)) break;
+            result = withinMemory(window_refused, [&] { return openWindow(session, window, suspended); });
+            if (result == window_refused) break;
+            runLoop(session);
+        } while (data.restart);
+        FN_AppClose(session, 0);
+        session->window_data->suspended = 0;
+    };
+    withApplication(session, executable, library, application, nullptr, flags, run);
+    return result;
 }
 
 int32_t FN_RunApplicationChecked(obThis* session, const char* library, const char* application, const char* commandLine,
@@ -251,8 +304,9 @@ int32_t FN_RunLibraries(const char* folder, const char* libraries, const char* a
     return 0;
 }
 
-int32_t FN_StartCorvaneDebug(obThis* session, HMODULE executable, const char* library, const char* application, void*,
-                             void*, uint32_t flags, void*) {
+int32_t FN_StartCorvaneDebug(obThis* session, HMODULE executable, const char* library, const char* application,
+                             void* icon, void* smallIcon, uint32_t flags, void*) {
+    takeIcons(session, icon, smallIcon);
     if (!displacedByDebugger) displacedByDebugger = new (std::nothrow) DisplacedApplication(session);
     const int32_t isLinked = prepareRun(session, executable, library, application, nullptr, flags).group != no_group;
     session->window_data->isActive = isLinked;

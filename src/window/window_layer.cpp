@@ -3,7 +3,10 @@
 #include <iterator>
 
 #include "controls/look/control_look.h"
+#include "foundation/files/settings.h"
 #include "foundation/process/attach.h"
+#include "foundation/text/multibyte.h"
+#include "objmgr/upper_layers.h"
 #include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/lock.h"
@@ -12,6 +15,7 @@
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
 #include "window/controls/procedures.h"
+#include "window/runtime.h"
 #include "window/windows/opening.h"
 
 namespace {
@@ -108,4 +112,14 @@ int32_t FN_Uninit(obThis* session) {
     kzstg_fee(session->heap, data);
     session->window_data = nullptr;
     return 1;
+}
+
+int32_t FN_GetDataStoreHWNDUsage() {
+    static const bool haveWindows = [] {
+        char value[10] = "";
+        const bool isInServer = KZROI_TxnServerWhich() == 1;
+        OS_UtilGetProfStr("DataStore Behavior", "UseHwnd", isInServer ? "NO" : "YES", value, sizeof value);
+        return text::compareTextNoCase(value, "YES") == 0;
+    }();
+    return haveWindows;
 }

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "../compiler/fixture.h"
+#include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
 #include "platform/testing_screen.h"
 #include "platform/window.h"
@@ -28,25 +29,26 @@ public:
 
     explicit Application(const Compiled::Sources& sources) : compiled_(sources) { EXPECT_EQ(compiled_.messages, ""); }
 
-    // The exit code. `steps` are done one after the other.
-    int32_t run(Steps steps) {
-        obThis* session = compiled_.session();
-        ob_end_run(session);
-        FN_Init(session, session->heap, 0, 0);
-        steps_ = std::move(steps);
-        next_ = 0;
-        current_ = this;
-        const uint32_t timer = SetTimer(0, 0, 10, &takeStep);
-        int32_t exitCode = 0, succeeded = 0;
-        FN_RunApplicationChecked(session, compiled_.library().c_str(), "test", "", &exitCode, &succeeded);
-        KillTimer(0, timer);
-        EXPECT_EQ(next_, steps_.size()) << "the application ended too early";
-        EXPECT_EQ(FN_ActObjCountWindows(session), 0);
-        FN_Uninit(session);
-        return exitCode;
+    // `steps` are done one after the other.
+    void run(Steps steps) {
+        run(std::move(steps), [this] {
+            int32_t exitCode = 0, succeeded = 0;
+            FN_RunApplicationChecked(session(), compiled_.library().c_str(), "test", "", &exitCode, &succeeded);
+        });
+    }
+    // Opens this window in place of firing the application's open event. What `FN_RunWindow` answers.
+    int32_t runWindow(const std::string& name, Steps steps) {
+        int32_t result = 0;
+        run(std::move(steps), [&] {
+            uint16_t group = no_group;
+            const ob_class_hndl type = ob_search_class_in_liblist(session(), name.c_str(), &group);
+            result = FN_RunWindow(session(), nullptr, compiled_.library().c_str(), "test", 0, {group, type}, 0);
+        });
+        return result;
     }
 
     obThis* session() { return compiled_.session(); }
+    const std::string& library() const { return compiled_.library(); }
 
     // The open object of a class with this name; null for none.
     FN_CTLDATA* control(const std::string& name) {
@@ -76,6 +78,11 @@ public:
         return text;
     }
     std::string text(const std::string& name) { return textOf(window(name)); }
+    std::string title(const std::string& name) {   // of the object
+        constexpr uint32_t title_field = 9;
+        const auto* text = static_cast<const char*>(ob_get_ptr_field(session(), control(name)->instance, title_field));
+        return text ? text : "";
+    }
 
     static std::string textOf(HWND window) {
         char text[400] = "";
@@ -84,6 +91,24 @@ public:
     }
 
 private:
+    void run(Steps steps, const std::function<void()>& application) {
+        const LiveCounts before = liveCounts();
+        obThis* session = compiled_.session();
+        ob_end_run(session);
+        ob_end_run(session);
+        FN_Init(session, session->heap, 0, 0);
+        steps_ = std::move(steps);
+        next_ = 0;
+        current_ = this;
+        const uint32_t timer = SetTimer(0, 0, 10, &takeStep);
+        application();
+        KillTimer(0, timer);
+        EXPECT_EQ(next_, steps_.size()) << "the application ended too early";
+        EXPECT_EQ(FN_ActObjCountWindows(session), 0);
+        FN_Uninit(session);
+        EXPECT_EQ(liveCounts(), before);
+    }
+
     static void takeStep(HWND, uint32_t, uint32_t, uint32_t) {
         Application& self = *current_;
         if (self.next_ < self.steps_.size()) return self.steps_[self.next_++]();

@@ -2,30 +2,145 @@
 
 #include "fixture.h"
 
+#include "platform/controls.h"
+#include "window/windows/opening.h"
+
 namespace {
 
-const std::string application_source =
-    "global type test from Application\nend type\n"
-    "event Open ()\n Open(main)\nend event\n";
+const std::string opens_main = "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n";
 
-TEST(OpeningTest, WindowWithControlsOpensAndCloses) {
-    Application application({{"test.sra", application_source},
+void close(HWND window) {
+    SendMessageA(window, WM_CLOSE, 0, 0);
+}
+
+TEST(OpeningTest, ControlsStandInTheirWindow) {
+    Application application({{"test.sra", opens_main},
                              {"main.srw",
-                              "global type main from Window\n string Title = \"Orders\"\nend type\n"
+                              "global type main from Window\n string Title = \"Orders\"\n integer Width = 1400\n"
+                              " integer Height = 1000\nend type\n"
                               "type caption from Label within main\n string Text = \"Name\"\nend type\n"
                               "type name from TextField within main\n string Text = \"Bert\"\nend type\n"
+                              "type paid from CheckButton within main\n boolean Checked = true\nend type\n"
+                              "type size from DropDownList within main\n string Items[] = {\"S\", \"M\"}\n"
+                              " string Text = \"M\"\nend type\n"
                               "type find from PushButton within main\n string Text = \"&Find\"\nend type\n"}});
     application.run({[&] {
                          EXPECT_EQ(application.text("main"), "Orders");
                          EXPECT_EQ(application.text("name"), "Bert");
-                         EXPECT_EQ(application.text("find"), "&Find");
-                         EXPECT_EQ(treeOf(application.window("main")),
-                                   "FNWND380 \"Orders\" id 0 at 417, 221 size 190 x 140 style 16CF0000 00000000 focus\n"
-                                   "  button \"Name\" id 1000 at 16, 17 size 35 x 16 style 5400000B 00000000\n"
-                                   "  edit \"Bert\" id 1001 at 16, 46 size 150 x 22 style 54000080 00000200\n"
-                                   "  button \"&Find\" id 1002 at 16, 76 size 80 x 26 style 54000000 00000000\n");
+                         EXPECT_EQ(application.text("size"), "M");
+                         EXPECT_EQ(SendMessageA(application.window("paid"), BM_GETCHECK, 0, 0), 1);
+                         EXPECT_EQ(GetDlgItem(application.window("main"), 1004), application.window("find"));
+                         EXPECT_EQ(FN_CtlFromInst(application.session(), application.control("find")->instance),
+                                   application.control("find"));
                      },
-                     [&] { SendMessageA(application.window("main"), WM_CLOSE, 0, 0); }});
+                     [&] { close(application.window("main")); }});
+}
+
+TEST(OpeningTest, TabRingFollowsTheNumbersAndTheFirstDefaultButtonStays) {
+    Application application(
+        {{"test.sra", opens_main},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type a from PushButton within main\n integer TabOrder = 3\n boolean DefaultButton = true\nend type\n"
+          "type b from PushButton within main\n integer TabOrder = 3\n boolean DefaultButton = true\nend type\n"
+          "type c from PushButton within main\n integer TabOrder = 1\nend type\n"
+          "type d from PushButton within main\n integer TabOrder = 2\n boolean Visible = false\nend type\n"}});
+    application.run({[&] {
+                         const HWND a = application.window("a"), b = application.window("b"),
+                                    c = application.window("c");
+                         EXPECT_EQ(application.control("c")->next, b);
+                         EXPECT_EQ(application.control("b")->next, a);
+                         EXPECT_EQ(application.control("a")->next, c);
+                         EXPECT_EQ(application.control("c")->previous, a);
+                         EXPECT_EQ(stateOf<WindowState>(*application.control("main")).defaultButton, a);
+                         EXPECT_EQ(GetWindowLongA(b, GWL_STYLE) & BS_DEFPUSHBUTTON, 0);
+                     },
+                     [&] { close(application.window("main")); }});
+}
+
+TEST(OpeningTest, ResponseWindowGivesItsAnswerBack) {
+    Application application({{"test.sra", opens_main},
+                             {"main.srw",
+                              "global type main from Window\n event long Asks ()\nend type\n"
+                              "event long Asks ()\n integer result = Open(ask)\n"
+                              " Title = String(result) + Message.TextParameter\n return 0\nend event\n"
+                              "event Open ()\n PostEvent(\"Asks\")\nend event\n"},
+                             {"ask.srw",
+                              "global type ask from Window\n WindowType WindowType = WindowResponse\n"
+                              " event long Leave ()\nend type\n"
+                              "event long Leave ()\n return CloseWithReturn(this, \"x\")\nend event\n"}});
+    application.run({[] {},
+                     [&] {
+                         EXPECT_EQ(FN_RtRespCnt(application.session()), 1);
+                         upper_layers::postEvent(application.session(), application.control("ask")->instance, "Leave");
+                     },
+                     [] {},
+                     [&] {
+                         EXPECT_EQ(application.title("main"), "1x");
+                         EXPECT_TRUE(IsWindowEnabled(application.window("main")));
+                         EXPECT_EQ(application.control("ask"), nullptr);
+                         close(application.window("main"));
+                     }});
+}
+
+TEST(OpeningTest, SheetsLieInTheirFrame) {
+    Application application(
+        {{"test.sra", opens_main},
+         {"bar.srm",
+          "global type bar from Menu\nend type\ntype file from Menu within bar\n string Text = \"&File\"\nend type\n"
+          "type leave from Menu within file\n string Text = \"E&xit\"\nend type\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrameWithHelp\n string MenuName = \"bar\"\n"
+          " integer Width = 2800\n integer Height = 1600\nend type\n"
+          "type area from SheetArea within main\nend type\n"
+          "event Open ()\n integer results[]\n results[1] = OpenSheet(one, this)\n"
+          " results[2] = OpenSheet(two, this, 0, SheetFull)\n results[3] = OpenSheet(main, this)\n"
+          " Title = String(results[1]) + String(results[2]) + String(results[3]) + GetActiveSheet().Title\nend "
+          "event\n"},
+         {"one.srw", "global type one from Window\n string Title = \"One\"\nend type\n"},
+         {"two.srw", "global type two from one\n string Title = \"Two\"\nend type\n"}});
+    application.run({[&] {
+        const HWND main = application.window("main"), two = application.window("two");
+        EXPECT_EQ(application.title("main"), "111Two");
+        EXPECT_EQ(GetParent(GetParent(two)), main);
+        EXPECT_EQ(FN_WndListByType(application.session(), window_sheet).size(), 2u);
+        FN_SheetsArrange(GetDlgItem(main, sheet_area_id), 4);
+        close(main);
+    }});
+}
+
+TEST(OpeningTest, HostsRunASingleWindow) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowChild\n string Title = \"Alone\"\n"
+          "end type\n"}});
+    EXPECT_EQ(application.runWindow("main", {[&] {
+                                                 EXPECT_EQ(application.text("main"), "Alone");
+                                                 EXPECT_EQ(GetParent(application.window("main")), 0u);
+                                                 uint32_t count = 0;
+                                                 OB_VAR_INFO* windows = FN_RtWndInfo(application.session(), &count);
+                                                 ASSERT_EQ(count, 1u);
+                                                 EXPECT_STREQ(windows->name, "main");
+                                                 ob_free_memory(application.session(), windows);
+                                             },
+                                             [&] { close(application.window("main")); }}),
+              1);
+}
+
+// A control that can't be had keeps its window shut, and says so.
+TEST(OpeningTest, MissingControlsAreNamed) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n integer result = Open(main)\n"
+          " if result <> -1 or IsValid(main) then MessageBox(\"\", \"open\")\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\ntype ok from PushButton within main\nend type\n"
+          "type sales from GraphControl within main\nend type\n"}});
+    application.run({});
+    const std::vector<Box> boxes = takeBoxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(boxes[0].text, "The window can't be opened: sales is a graph, which this system doesn't have.");
 }
 
 }   // namespace

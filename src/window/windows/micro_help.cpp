@@ -51,7 +51,6 @@ void drawText(const FN_CTLDATA& frame, HDC context, RECT place, const std::strin
 }
 
 void paint(HWND line, HDC context) {
-    constexpr uint32_t size_grip = 32761;   // the system's picture of a corner to pull at
     FN_CTLDATA* frame = FN_CtlFromHwnd(GetParent(line));
     const WindowState* state = windowStateOf(frame);
     if (!state) return;
@@ -61,7 +60,7 @@ void paint(HWND line, HDC context) {
     RECT place;
     GetClientRect(line, &place);
     BITMAP size{};
-    if (const HBITMAP grip = IsZoomed(frame->window) ? 0 : platform::systemBitmap(size_grip)) {
+    if (const HBITMAP grip = IsZoomed(frame->window) ? 0 : platform::systemBitmap(OBM_SIZE)) {
         GetObjectA(grip, sizeof size, &size);
         const HDC source = CreateCompatibleDC(context);
         const HGDIOBJ before = SelectObject(source, grip);
@@ -69,6 +68,7 @@ void paint(HWND line, HDC context) {
                SRCCOPY);
         SelectObject(source, before);
         DeleteDC(source);
+        DeleteObject(grip);
     }
     drawText(*frame, context, {place.left, place.top + 2, place.right - size.width, place.bottom}, state->helpText);
     SelectObject(context, font);

@@ -197,7 +197,7 @@ int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
 }
 
 int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
-    const bool isSheet = GetDlgCtrlID(created->parent) == sheet_area_id;
+    const bool isSheet = created->extendedStyle & WS_EX_MDICHILD;
     auto* creation = static_cast<WindowCreation*>(created->creationData);
     if (isSheet)
         creation = reinterpret_cast<WindowCreation*>(static_cast<MDICREATESTRUCTA*>(created->creationData)->value);
@@ -289,10 +289,11 @@ void FN_WndOpened(obThis* session, FN_CTLDATA* control) {
 void FN_WndShow(obThis* session, HWND window) {
     FN_CTLDATA* control = FN_ActObjFindHwnd(session, window);
     if (!control || !(control->style & WS_VISIBLE)) return;
-    const int32_t wanted = session->window_data->showCommand;
+    const int32_t wanted = session->window_data->showCommand;   // for the application's first window
+    const bool hasWish = wanted != -1 && wanted != SW_SHOWNORMAL && wanted != SW_SHOWDEFAULT;
     int32_t command = SW_SHOW;
-    if (wanted != -1 && FN_ActObjCountOfWindow(session, window) == FN_ActObjCountWindows(session)) {
-        if (wanted != SW_SHOWNORMAL && wanted != SW_SHOWDEFAULT) command = wanted;
+    if (hasWish && FN_ActObjCountOfWindow(session, window) == FN_ActObjCountWindows(session)) {
+        command = wanted;
     } else if (control->type == class_window) {
         const WindowShape shape = dataOf<WindowData>(*control).shape;
         if (shape == shape_minimized) command = SW_SHOWMINIMIZED;

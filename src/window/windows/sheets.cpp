@@ -139,7 +139,13 @@ void FN_WndFrameResized(HWND frame) {
     FN_CTLDATA* control = FN_CtlFromHwnd(frame);
     const WindowState* state = windowStateOf(control);
     if (!state) return;
-    if (state->toolbars) FN_ToolBarSize(state->toolbars, 0);
+    if (state->toolbars) {
+        FN_ToolBarSize(state->toolbars, 0);
+    } else {   // nothing else stands around the sheets
+        RECT inside;
+        GetClientRect(frame, &inside);
+        MoveWindow(areaOf(frame), 0, 0, inside.width(), inside.height() - state->helpLineHeight, 1);
+    }
     FN_MicroHelpLayout(control->session, frame);
 }
 

@@ -1,0 +1,59 @@
+// What Open, Close and their kin answer.
+
+#include "fixture.h"
+
+namespace {
+
+// Runs the script in the event Open of a main window; the texts that it hands to Note come back.
+std::string notesOf(const std::string& script) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n event long Work ()\nend type\nforward prototypes\n subroutine Note (any "
+          "value)\nend prototypes\n"
+          "public subroutine Note (any value)\n if IsNull(value) then\n  Title += \"null \"\n else\n"
+          "  Title += String(value) + \" \"\n end if\nend subroutine\n"
+          "event Open ()\n PostEvent(\"Work\")\nend event\n"
+          "event long Work ()\n " +
+              script + "\n return 0\nend event\n"},
+         {"other.srw",
+          "global type other from Window\n string Title = \"Other\"\nend type\n"
+          "event Open ()\n main.Note(Message.TextParameter + String(Message.NumberParameter))\nend event\n"},
+         {"frame.srw",
+          "global type frame from Window\n WindowType WindowType = WindowFrame\nend type\n"
+          "type area from SheetArea within frame\nend type\n"}});
+    std::string notes;
+    application.run({[] {},
+                     [&] {
+                         notes = application.title("main");
+                         for (HWND window : FN_WndList(application.session(), 0))
+                             if (IsWindow(window)) SendMessageA(window, WM_CLOSE, 0, 0);
+                     }});
+    return notes;
+}
+
+TEST(OpenFunctionsTest, AnswerWhetherItWorked) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Note(Open(other))\n Note(Open(other))\n Note(Close(other))\n Note(IsValid(other))\n Note(Close(other))",
+         "0 1 1 1 false -1 "},
+        {"other = create other\n Note(Open(other))\n Note(Close(other))\n destroy other", "-1 -1 "},
+        {"Note(OpenWithParm(other, 2.5))\n Note(Message.TextParameter = \"\")\n Note(OpenWithParm(other, \"x\"))",
+         "2.5 1 true 1 "},
+        {"string none\n SetNull(none)\n Note(OpenWithParm(other, none))\n Note(Message.TextParameter)\n "
+         "Note(IsValid(other))",
+         "null null null true "},
+        {"Window any_window\n Note(Open(any_window, \"other\"))\n Note(any_window.Title)\n Note(IsValid(other))\n"
+         " Note(any_window.ParentWindow() = this)",
+         "0 1 Other false false "},
+        {"Note(Open(other, this))\n Note(other.ParentWindow() = this)", "0 1 false "},
+        {"Note(CloseWithReturn(this, 1))\n Note(ArrangeSheets(ArrangeCascade))\n Note(IsValid(GetFirstSheet()))",
+         "-1 -1 false "},
+        {"Open(frame)\n Note(IsValid(frame.GetFirstSheet()))\n Note(OpenSheetWithParm(other, 7, frame))\n"
+         " Note(frame.GetFirstSheet() = other)\n Note(IsValid(frame.GetNextSheet(other)))\n"
+         " Note(other.ArrangeSheets(ArrangeCascade))\n Note(other.ParentWindow() = frame)",
+         "false 7 1 true false 1 true "},
+    };
+    for (const auto& [script, notes] : cases) EXPECT_EQ(notesOf(script), notes) << script;
+}
+
+}   // namespace
