@@ -1,7 +1,8 @@
-// Lists, drop-down lists and text fields of applications, as scripts use them.
+// Lists, drop-down lists, text fields and bars of applications, as scripts use them.
 
 #include "controls/masks/edit_mask.h"
 #include "fixture.h"
+#include "platform/bars.h"
 #include "platform/file.h"
 #include "platform/list_controls.h"
 #include "window/lists/lists.h"
@@ -138,6 +139,26 @@ TEST(FieldTest, AMaskGivesValuesOfItsType) {
             {"string s\n return String(c.GetData(s))", "-1"},
             {"integer i = 7\n return String(c.SetMask(MaskDate, \"dd.mm.yyyy\"))", "1"},
             {"decimal d = 7\n return String(c.GetData(d)) + String(d)", "-17"}});
+}
+
+TEST(FieldTest, RemembersTheModeOfItsInputMethod) {
+    setInputMethod(true, "nihongo");
+    expect("TextField", "",
+           {{"c.SetIMEModeProp(5)", "1"},
+            {"c.GetIMEModeProp()", "5"},
+            {"IMEGetMode(Handle(c))", "5"},
+            {"IMESetMode(Handle(c), 12)", "-1"},
+            {"IMESetMode(Handle(c), 0)", "5"},
+            {"IMEGetMode(Handle(c)) * 100 + c.GetIMEModeProp()", "500"},
+            {"return IMEGetCompositionText(Handle(c))", "nihongo"}});
+    setInputMethod(false);
+}
+
+TEST(BarTest, MovesByStepsAndOffsets) {
+    expect("HorizontalProgressBar", "", {{"c.SetRange(0, 200) + c.OffsetPos(150) + c.StepIt()", "3"}},
+           [](Application& application) { EXPECT_EQ(SendMessageA(application.window("c"), PBM_GETPOS, 0, 0), 160); });
+    expect("HorizontalTrackBar", "", {{"c.SetSelectionRange(20, 60)", "1"}},
+           [](Application& application) { EXPECT_EQ(SendMessageA(application.window("c"), TBM_GETSELEND, 0, 0), 60); });
 }
 
 }   // namespace
