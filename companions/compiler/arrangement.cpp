@@ -35,7 +35,7 @@ constexpr Measure measures[] = {
     {"label", 10, 16, 16, 2, false},
     {"linklabel", 10, 16, 16, 2, false},
     {"pushbutton", 80, 26, 26, 24, true},
-    {"picturepushbutton", 80, 26, 26, 24, true},
+    {"picturepushbutton", 80, 26, 26, 44, true},
     {"checkbutton", 20, 18, 18, 24, true},
     {"optionbutton", 20, 18, 18, 24, true},
     {"textfield", 150, 22, 22, no_text, true},
@@ -356,7 +356,8 @@ private:
             giveNumber(type, "Width", FN_ConvertUnits(box.width, horizontal_pixels_to_units));
         if (box.height != before.height)
             giveNumber(type, "Height", FN_ConvertUnits(box.height, vertical_pixels_to_units));
-        const bool isPicture = descendsFrom(control, "picturebox") || descendsFrom(control, "picturepushbutton");
+        const bool isPicture = descendsFrom(control, "picturebox") ||
+                               (descendsFrom(control, "picturepushbutton") && text(control, "text").empty());
         if (isOwnSize && isPicture && !has(control, "naturalsize"))
             give(type, "boolean", "NaturalSize", BooleanLiteral{true});
         for (const Looks& one : looks) {
