@@ -135,7 +135,7 @@ function(add_test_folders where)
         gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
         # Scripts run once more without being translated into the loop's instructions, and once as machine code from
         # the first call on. They must do the same.
-        if(name MATCHES "^(loop|compiler|calls|apps)$")
+        if(name MATCHES "^(loop|compiler|calls|apps|debug)$")
             gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST TEST_SUFFIX .plain
                                  PROPERTIES TIMEOUT 120 ENVIRONMENT PLAIN_FORM=1)
             gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST TEST_SUFFIX .machine

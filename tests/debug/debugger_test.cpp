@@ -57,6 +57,30 @@ public function long Run ()
 end function
 )";
 
+constexpr const char* late = R"(global type n_late from NonVisualObject
+end type
+external prototypes
+   subroutine debuggerArrives () library "rari80.dll"
+end prototypes
+public function long Began ()
+   long a = 5
+   debuggerArrives()
+   a = 6
+   return a
+end function
+public function long After (long n)
+   long b = n
+   return b
+end function
+public function long Run ()
+   long all
+   all = Began()
+   return all + After(all)
+end function
+)";
+
+std::function<void()> arrive;   // what the function does that they call
+
 std::string show(obThis* session, const OB_DATA_NODE& value, const char* itemName) {
     char text[40];
     if (value.isArray()) {
@@ -103,7 +127,9 @@ std::string showLocals(obThis* session) {
 
 class Debugger : public testing::Test {
 protected:
-    Debugger() : application_(Compiled::Sources{{"n_debug.sru", source}}), session(application_.session()) {
+    Debugger()
+        : application_(Compiled::Sources{{"n_debug.sru", source}, {"n_late.sru", late}}),
+          session(application_.session()) {
         EXPECT_EQ(application_.messages, "");
         type = ob_global_reference(session, "n_debug", nullptr);
         OB_ROUTINE_SHAPE shape;
@@ -221,6 +247,19 @@ TEST_F(Debugger, WatchesVariablesItemsAndFields) {
     EXPECT_EQ(lines, "16 24!3 26!2 end2 end3 ");
 }
 
+// A routine that began before the debugger came doesn't tell when it ends, and another one may have its place then.
+TEST_F(Debugger, NoticesThatAWatchedRoutineHasEnded) {
+    arrive = [&] {
+        attach([](RT_DEBUG_LOCATION&) { return answer_go_on; });
+        OB_VAR_INFO* a = ob_named_local_var_info(session, "a");
+        EXPECT_EQ(show(session, a->value, nullptr), "5");
+        EXPECT_NE(rt_create_watchpoint(session, a, watch_everywhere, 0, 4), nullptr);
+        ob_free_memory(session, a);
+    };
+    EXPECT_EQ(application_.call("n_late", "Run"), "12");
+    EXPECT_EQ(lines, "end4 ");
+}
+
 TEST_F(Debugger, WatchesAFieldUntilItsObjectIsDestroyed) {
     ob_obinst* made;
     ASSERT_TRUE(rt_create_obinst(session, "n_debug", &made));
@@ -252,3 +291,7 @@ TEST_F(Debugger, EndsAScriptFromWithinAStop) {
 }
 
 }   // namespace
+
+KZ_API void debuggerArrives() {
+    arrive();
+}

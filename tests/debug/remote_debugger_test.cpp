@@ -12,7 +12,16 @@ external prototypes
    function integer setup (string server, uint port, string a, string b, string c) native "rari80.dll" alias for "rt_corvanedebugsetup"
    function integer choose (string components[], ref string answer) native "rari80.dll" alias for "rt_setselectedcomponents"
    function integer release () native "rari80.dll" alias for "rt_corvanedebugrelease"
+   subroutine fail () native "kzscr80.dll" alias for "outOfPaper"
 end prototypes
+public function string Fails ()
+   try
+      fail()
+   catch (RuntimeError problem)
+      return problem.GetText()
+   end try
+   return "nothing"
+end function
 public function string Run ()
    string chosen[] = {"bank::teller", "alone"}, none[], answer
    integer first, second
@@ -54,6 +63,10 @@ TEST_F(RemoteDebugger, IsSetUpByScripts) {
     FreeLibrary(kept);
 }
 
+TEST_F(RemoteDebugger, WhatItsFunctionsThrowIsAnErrorOfTheScript) {
+    EXPECT_EQ(application_.call("n_remote", "Fails").substr(0, 12), "out of paper");
+}
+
 TEST_F(RemoteDebugger, HearsOfBreakpointsAndWatchedVariables) {
     const RT_DEBUG_CALLBACKS callbacks = {[](RT_DEBUG_LOCATION*, void*) { return int32_t{answer_go_on}; }, nullptr};
     rt_start_debug(session, &callbacks, nullptr);
@@ -63,14 +76,14 @@ TEST_F(RemoteDebugger, HearsOfBreakpointsAndWatchedVariables) {
     uint16_t row = 0;
     while (ob_get_proto_name_info(session, type, static_cast<ob_vtable_id>(row), &name, nullptr) && strcmp(name, "run"))
         ++row;
-    EXPECT_EQ(rt_breakpoint(session, 1, type, static_cast<ob_vtable_id>(row), 11, 0, nullptr, 5), 1);
-    EXPECT_EQ(rt_breakpoint(session, 1, type, static_cast<ob_vtable_id>(row), 12, 99, nullptr, 0), 0);
-    EXPECT_EQ(rt_breakpoint(session, 0, type, static_cast<ob_vtable_id>(row), 11, 0, nullptr, 0), 1);
+    EXPECT_EQ(rt_breakpoint(session, 1, type, static_cast<ob_vtable_id>(row), 20, 0, nullptr, 5), 1);
+    EXPECT_EQ(rt_breakpoint(session, 1, type, static_cast<ob_vtable_id>(row), 21, 99, nullptr, 0), 0);
+    EXPECT_EQ(rt_breakpoint(session, 0, type, static_cast<ob_vtable_id>(row), 20, 0, nullptr, 0), 1);
     OB_VAR_INFO variable = {};
     variable.name = "count";
     variable.value = {{5}, long_flags, type_long};
     rt_delete_watchpoint(session, rt_create_watchpoint(session, &variable, watch_everywhere, 3, 8));
-    EXPECT_EQ(notes(), "breakpoint 11\nbreakpoint 12\nno breakpoint 11\nwatch count 8 3\nno watch 8\n");
+    EXPECT_EQ(notes(), "breakpoint 20\nbreakpoint 21\nno breakpoint 20\nwatch count 8 3\nno watch 8\n");
 
     RT_DEBUG_LOCATION location = {type, static_cast<ob_vtable_id>(row), 11, nullptr, 0, 0, nullptr, 5, session},
                       back = {};

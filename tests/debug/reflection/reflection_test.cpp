@@ -1,6 +1,7 @@
 // Scripts ask what classes declare.
 
 #include "../../compiler/fixture.h"
+#include "debug/reflection/lookups.h"
 
 namespace {
 
@@ -244,6 +245,75 @@ TEST(Reflection, AnObjectWithoutADescriptionGivesNull) {
    s += String(IsNull(c.Name))
 )"),
               "truetrue-1truetruetruetrue");
+}
+
+constexpr const char* window = R"(global type w_main from Window
+   string Title = "main"
+end type
+type ok from PushButton within w_main
+   string Text = "OK"
+end type
+type s_place structure
+   long X
+end type
+)";
+
+TEST(Reflection, DescribesClassesWithinOthers) {
+    Compiled application({{"w_main.srw", window}, {"n_asks.sru", R"(global type n_asks from NonVisualObject
+end type
+public function string Run ()
+   string s
+   ClassDefinition c, ok
+   VariableDefinition all[]
+   long i
+   c = FindClassDefinition("w_main")
+   for i = 1 to UpperBound(c.NestedClasses)
+      s += c.NestedClasses[i].Name + " "
+   end for
+   ok = FindClassDefinition("w_main`ok")
+   s += ok.WithInClass.Name + " " + ok.DataTypeOf + " "
+   all = c.Variables
+   for i = 1 to UpperBound(all)
+      if all[i].IsControl then s += "control " + all[i].Name
+      if all[i].Name = "title" and all[i].OverridesAncestorValue then s += all[i].Name + " = " + String(all[i].InitialValue) + " "
+   end for
+   return s + String(c.IsVisualType) + String(c.NestedClasses[1].IsStructure)
+end function
+)"}});
+    ASSERT_EQ(application.messages, "");
+    EXPECT_EQ(application.call("n_asks", "Run"),
+              "w_main`s_place w_main`ok w_main pushbutton title = main control oktruetrue");
+}
+
+// Native code may keep a description longer than the run, or even than the session.
+TEST(Reflection, DescriptionsOutliveTheirRun) {
+    std::vector<reflection::TypeDefinition*> kept;
+    std::string name;
+    const Compiled other(Compiled::Sources{{"n_far.sru", "global type n_far from NonVisualObject\nend type\n"}});
+    {
+        Compiled application(Compiled::Sources{{"n_base.sru", base}});
+        obThis* session = application.session();
+        kept.push_back(reflection::findClass(reflection::sessionFor(session, {}), "n_base"));
+        kept.push_back(reflection::findClass(reflection::sessionFor(session, {other.library()}), "n_far"));
+        for (reflection::TypeDefinition* one : kept) {
+            ASSERT_NE(one, nullptr);
+            one->addReference();
+        }
+        EXPECT_EQ(ob_is_group_locked(session, kept[0]->group()), 1);
+        const char* library = other.library().c_str();
+        TypeInfoSession* before = ob_get_typeinfo_session(session, &library, 1);
+        EXPECT_EQ(before, &kept[1]->types());
+        ob_end_run(session);
+        EXPECT_NE(ob_get_typeinfo_session(session, &library, 1), before);
+        for (reflection::TypeDefinition* one : kept) {
+            EXPECT_EQ(one->getName(name), 0);
+            EXPECT_TRUE(name == "n_base" || name == "n_far");
+        }
+    }
+    for (reflection::TypeDefinition* one : kept) {
+        EXPECT_EQ(one->getName(name), reflection::definition_missing);
+        EXPECT_EQ(one->release(), 0);
+    }
 }
 
 }   // namespace

@@ -1,5 +1,6 @@
 // The module through which a session's scripts are debugged in an application server, for tests: it notes who calls it with what.
 
+#include <stdexcept>
 #include <string>
 
 #include "velmorandine/debugger.h"
@@ -22,6 +23,10 @@ KZ_API const char* takeNotes() {
     taken = notes;
     notes.clear();
     return taken.c_str();
+}
+
+KZ_API int32_t outOfPaper(obThis*, int32_t) {   // a native function for scripts
+    throw std::runtime_error("out of paper");
 }
 
 KZ_API int16_t dbg_InitCorvaneDebug(obThis*, const char* server, uint32_t port, const char* a, const char* b,
