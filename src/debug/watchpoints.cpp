@@ -14,9 +14,14 @@
 
 namespace {
 
+// Unless the debugger has deleted it when it heard of another one.
 void tell(obThis* session, RT_WATCHPOINT* watch) {
     const DebuggerState& debugger = debuggerOf(session);
-    if (debugger.tellOfWatch) debugger.tellOfWatch(watch, debugger.argument);
+    for (const RT_WATCHPOINT* one : itemsOf<RT_WATCHPOINT>(debugger.watchpoints)) {
+        if (one != watch) continue;
+        if (debugger.tellOfWatch) debugger.tellOfWatch(watch, debugger.argument);
+        return;
+    }
 }
 
 // Like the snapshot's, the data of a null cell isn't looked at.
@@ -55,7 +60,6 @@ bool isRunning(const obThis* session, const OB_DATA_NODE* frame) {
     return registers == frame;
 }
 
-// The debugger may delete them when it hears of it.
 template <class Ended>
 void endWatches(obThis* session, Ended ended) {
     std::vector<RT_WATCHPOINT*> left;
