@@ -17,6 +17,7 @@
 #include "objmgr/classes/function_tables.h"
 #include "objmgr/classes/prototypes.h"
 #include "objmgr/classes/routines.h"
+#include "objmgr/classes/system_events.h"
 #include "objmgr/classes/variables.h"
 #include "objmgr/groups/constant_pool.h"
 #include "objmgr/groups/global_symbols.h"
@@ -522,10 +523,6 @@ void Declarations::declareRoutines(ob_class_hndl type, const std::string& name, 
     ob_type_process_protos(session_, group_, type);
     for (const auto& [index, prototype] : declared)
         if (index != no_symbol && !names_.tolerant) checkResult(type, index, *prototype);
-    for (const Prototype& event : *events)
-        if (!event.token.empty() &&
-            !ob_modify_event(session_, {group_->id, type}, lowerCase(event.name).c_str(), event.token.c_str()))
-            names_.report(event.at, "There is no system event " + event.token);
     // An interface class declares what another process runs.
     if (names_.tolerant || std::string_view(group_->entryName ? group_->entryName : "").ends_with(".xxy")) return;
     for (const auto& [index, prototype] : withoutBody)
@@ -597,6 +594,8 @@ uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& pro
     const bool isEvent = prototype.kind == RoutineKind::event, isOutside = !prototype.library.empty();
     // Names are kept in lower case, but a library has its function under the name as it was written.
     const std::string alias = prototype.alias.empty() && isOutside ? prototype.name : prototype.alias;
+    const int32_t token = prototype.token.empty() ? no_event_token : FN_SysEvtSrch(prototype.token.c_str());
+    if (token < 0) names_.report(prototype.at, "There is no system event " + prototype.token);
     int32_t status = 0;
     const uint16_t index =
         ob_type_proto_decl(session_, group_, type, lowerCase(prototype.name).c_str(), isEvent, result, no_symbol,
@@ -606,8 +605,8 @@ uint16_t Declarations::declarePrototype(ob_class_hndl type, const Prototype& pro
                            : isOutside          ? routine_dll
                                                 : routine_script,
                            isOutside ? prototype.library.c_str() : nullptr, alias.empty() ? nullptr : alias.c_str(), 0,
-                           0, accessOf(prototype.access), 0, isEvent, no_event_token, 0, exceptions.data(),
-                           static_cast<uint16_t>(exceptions.size()), &status);
+                           0, accessOf(prototype.access), 0, isEvent, static_cast<uint16_t>(token), 0,
+                           exceptions.data(), static_cast<uint16_t>(exceptions.size()), &status);
     if (index == no_symbol) names_.report(prototype.at, "There is no room for " + prototype.name);
     return index;
 }

@@ -3,8 +3,10 @@
 #include "objmgr/session/session.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/values.h"
-#include "platform/message.h"
+#include "platform/input.h"
 #include "platform/user.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
 #include "sysfunc/call.h"
 #include "sysfunc/conversions.h"
 
@@ -62,15 +64,26 @@ int32_t buttonNumber(int32_t answer, int32_t buttons) {
     }
 }
 
+// What the person is doing with the mouse or in a menu ends first.
+void cancelModes() {
+    if (const HWND focus = GetFocus()) SendMessageA(focus, WM_CANCELMODE, 0, 0);
+    if (const HWND capture = GetCapture()) SendMessageA(capture, WM_CANCELMODE, 0, 0);
+}
+
+HWND ownerFor(const FN_RUNTIME_DATA* data) {
+    return data && data->isActive && IsWindowVisible(data->activeWindow) ? data->activeWindow : 0;
+}
+
 // While a box is open its thread may run scripts, but shows no second one. A request to end the thread, which would
 // close the box at once, waits until the user has answered.
-int32_t showBox(const char* text, const char* title, uint32_t style) {
+int32_t showBox(obThis* session, const char* text, const char* title, uint32_t style) {
     thread_local bool isShown = false;
-    if (isShown) return not_shown;
+    cancelModes();
+    if (isShown || GetCapture()) return not_shown;
     isShown = true;
     MSG quit;
     const bool hasToQuit = PeekMessageA(&quit, 0, WM_QUIT, WM_QUIT, PM_REMOVE);
-    const int32_t answer = MessageBoxA(0, text, title, style);
+    const int32_t answer = MessageBoxA(ownerFor(session->window_data), text, title, style);
     if (hasToQuit) PostQuitMessage(0);
     isShown = false;
     return answer;
@@ -95,5 +108,5 @@ SYSTEM_FUNCTION(fnMessageBox) {
         FN_FormatData(session, cell, shown, sizeof shown - 1);
     const uint32_t style =
         MB_TASKMODAL | iconStyle(icon) | buttonStyle(buttons) | defaultStyle(chosen) | directionStyle(session);
-    return giveInteger(session, buttonNumber(showBox(text ? text : "", title, style), buttons));
+    return giveInteger(session, buttonNumber(showBox(session, text ? text : "", title, style), buttons));
 }

@@ -25,6 +25,7 @@
 #include "sysfunc/files.h"
 #include "window/active_objects.h"
 #include "window/message_loop.h"
+#include "window/timers.h"
 
 namespace {
 
@@ -144,6 +145,7 @@ int32_t FN_AppClose(obThis* session, int32_t fire) {
 void FN_SessionEnd(obThis* session) {
     FN_RUNTIME_DATA& data = *session->window_data;
     delete std::exchange(data.dispatched, nullptr);
+    timers::stopIdle(session);
     FN_FileCloseAll(session);
     for (char** name = data.libraries; name && *name; ++name) kzstg_fee(session->heap, *name);
     kzstg_fee(session->heap, data.libraries);

@@ -4,10 +4,12 @@
 #include "window/controls/creation.h"
 #include "window/controls/procedures.h"
 #include "window/controls/updates.h"
+#include "window/dde/conversation_messages.h"
 #include "window/descriptor.h"
 #include "window/dragging/dragging.h"
 #include "window/events/dispatch.h"
 #include "window/events/posted_events.h"
+#include "window/lists/lists.h"
 #include "window/menus/menu_items.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
@@ -150,88 +152,7 @@ __attribute__((weak)) intptr_t FN_CheckBoxWnd(HWND window, uint32_t message, uin
 __attribute__((weak)) intptr_t FN_CommandButtonWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     return passOn(window, message, word, value);
 }
-__attribute__((weak)) intptr_t FN_DataStoreWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_RowscapeWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_DropDownEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_DropDownListWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_DropDownMainWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_EditMaskWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_GraphWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_GroupBoxWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_HScrollBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_ListBoxWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_ListViewWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_MDIClientWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_MultiLineEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
 __attribute__((weak)) intptr_t FN_OleControlWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_PictureWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_RadioButtonWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_RichTextEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_SingleLineEditWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_StaticTextWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_TabControlWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_TreeViewWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_UserExternalWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_UserVBXWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_VScrollBarWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t application::FN_HTrackBarWnd(HWND window, uint32_t message, uintptr_t word,
-                                                            intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t application::FN_VTrackBarWnd(HWND window, uint32_t message, uintptr_t word,
-                                                            intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t application::FN_ProgressBarWnd(HWND window, uint32_t message, uintptr_t word,
-                                                              intptr_t value) {
     return passOn(window, message, word, value);
 }
 
@@ -399,32 +320,6 @@ __attribute__((weak)) int32_t application::FN_ToolGroupSetRow(FN_TOOLSET*, uint3
 }
 
 // ---- windows/keyboard.h
-__attribute__((weak)) intptr_t application::FN_CtlDefaultProc(HWND, uint32_t, uintptr_t, intptr_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_CtlKeyDown(HWND, uint32_t, uintptr_t, intptr_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_CtlMnemonic(HWND, uint32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_WndDefaultCancelKey(HWND, uintptr_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_WndHasDefaultButton(HWND) {
-    return {};
-}
-__attribute__((weak)) void application::FN_WndCloseDropDowns(HWND) {}
-__attribute__((weak)) void application::FN_EditNotifyModified(HWND, HWND, uint32_t) {}
-__attribute__((weak)) void application::FN_RadioGroupsBuild(HWND) {}
-__attribute__((weak)) int32_t application::FN_RadioCheckInGroup(FN_CTLDATA*, int32_t) {
-    return {};
-}
-__attribute__((weak)) void application::FN_GroupBoxFocus(HWND) {}
-__attribute__((weak)) void application::FN_CtlNotifyBefore(obThis*, FN_CTLDATA*, uintptr_t, intptr_t) {}
-__attribute__((weak)) intptr_t application::FN_CtlNotifyAfter(obThis*, FN_CTLDATA*, uintptr_t, intptr_t) {
-    return {};
-}
 
 // ---- windows/opening.h
 __attribute__((weak)) int32_t application::FN_WndOpen(obThis*, ob_obinst*, HWND) {
@@ -489,3 +384,10 @@ __attribute__((weak)) void application::FN_MicroHelpDestroy(obThis*, FN_CTLDATA*
 __attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t, intptr_t) {
     return {};
 }
+
+// ---- dde/conversation_messages.h
+__attribute__((weak)) void application::FN_DdeMessage(HWND, uint32_t, uintptr_t, intptr_t) {}
+
+// ---- lists/lists.h
+__attribute__((weak)) void application::FN_ListBoxSetExtent(obThis*, FN_CTLDATA*) {}
+__attribute__((weak)) void application::FN_ComboSetExtent(obThis*, FN_CTLDATA*) {}

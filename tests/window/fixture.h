@@ -29,12 +29,13 @@ public:
 
     explicit Application(const Compiled::Sources& sources) : compiled_(sources) { EXPECT_EQ(compiled_.messages, ""); }
 
-    // `steps` are done one after the other.
-    void run(Steps steps) {
-        run(std::move(steps), [this] {
-            int32_t exitCode = 0, succeeded = 0;
+    // `steps` are done one after the other. The exit code.
+    int32_t run(Steps steps) {
+        int32_t exitCode = 0, succeeded = 0;
+        run(std::move(steps), [&] {
             FN_RunApplicationChecked(session(), compiled_.library().c_str(), "test", "", &exitCode, &succeeded);
         });
+        return exitCode;
     }
     // Opens this window in place of firing the application's open event. What `FN_RunWindow` answers.
     int32_t runWindow(const std::string& name, Steps steps) {

@@ -152,7 +152,7 @@ TEST_F(ListViewTest, TellsWhatAPersonDoes) {
         typeText("neu");
         typeKey(VK_RETURN);
         serveMessages();
-        EXPECT_EQ(call(application, "Test1"), "neu c !-b=neu");
+        EXPECT_EQ(call(application, "Test1"), "neu c !-a=neu");
     };
     expect({{"view.DeleteItems()\n Heard = \"\"\n return \"\"", ""},
             {"return Labels() + Heard", ""},

@@ -143,28 +143,19 @@ int32_t FN_WndEvent(HWND window, uintptr_t word, intptr_t value, uint32_t token)
 
 namespace {
 
-// A page of a tab control hears of its constructor once, and of all else only after that.
-bool isPageToTell(FN_CTLDATA& page, uint32_t token) {
-    if (!page.state) return false;
-    auto& state = stateOf<UserObjectState>(page);
-    if (token != tokenOf("constructor")) return state.wasConstructed;
-    return !std::exchange(state.wasConstructed, true);
+std::vector<FN_CTLDATA*> childrenOf(const FN_CTLDATA* control) {   // a script may open and close any of them
+    std::vector<FN_CTLDATA*> children;
+    for (FN_CTLDATA* child = control->firstChild; child; child = child->nextSibling) children.push_back(child);
+    return children;
 }
 
-void tellChildren(obThis* session, FN_CTLDATA* control, uint32_t token) {
-    std::vector<FN_CTLDATA*> children;   // a script may open and close any of them
-    for (FN_CTLDATA* child = control->firstChild; child; child = child->nextSibling) children.push_back(child);
-    const bool arePages = control->type == class_tab_control;
-    for (FN_CTLDATA* child : children) {
-        if (!FN_ActObjCheck(session, child) || !child->window) continue;
-        if (arePages && !isPageToTell(*child, token)) continue;
-        const bool hasChildren =
-            child->type == class_tab_control || (child->type == class_user_object && child->state &&
-                                                 (arePages || stateOf<UserObjectState>(*child).hasControls));
-        if (hasChildren)
-            FN_EventBroadcast(child->window, token);
-        else
-            FN_InstEvent(session, child->instance, 0, 0, token);
+// A page hears of its constructor once, and of all else only after that: it may be created long after the tab control.
+void tellPages(obThis* session, const FN_CTLDATA* tabControl, uint32_t token) {
+    for (FN_CTLDATA* page : childrenOf(tabControl)) {
+        if (!FN_ActObjCheck(session, page) || !page->window || !page->state) continue;
+        bool& wasConstructed = stateOf<UserObjectState>(*page).wasConstructed;
+        const bool isMeant = token == tokenOf("constructor") ? !std::exchange(wasConstructed, true) : wasConstructed;
+        if (isMeant) FN_EventBroadcast(page->window, token);
     }
 }
 
@@ -178,9 +169,19 @@ void FN_EventBroadcast(HWND window, uint32_t token) {
         FN_InstEvent(session, control->instance, 0, 0, token);
         if (!FN_ActObjCheck(session, control)) return;   // its script has closed it
     }
-    if (control->type == class_tab_control && control->data && dataOf<TabControlData>(*control).createsOnDemand)
-        return;   // the pages are told when they are created
-    tellChildren(session, control, token);
+    if (control->type == class_tab_control) {   // pages that are created on demand are told then
+        if (!control->data || !dataOf<TabControlData>(*control).createsOnDemand) tellPages(session, control, token);
+        return;
+    }
+    for (FN_CTLDATA* child : childrenOf(control)) {
+        if (!FN_ActObjCheck(session, child) || !child->window) continue;
+        if (child->type == class_user_object) {
+            FN_EventBroadcast(child->window, token);
+            continue;
+        }
+        FN_InstEvent(session, child->instance, 0, 0, token);
+        if (child->type == class_tab_control && FN_ActObjCheck(session, child)) tellPages(session, child, token);
+    }
 }
 
 // ---- messages that the script may deal with

@@ -8,8 +8,14 @@
 struct FN_TRIGGER;
 struct RT_POSTED_ROUTINE;
 
-// Messages to the window layer's windows, with the address of a record. They count only when this layer has posted them.
+// Messages that this layer sends and posts to windows of applications. The value of some is a record or a menu: these count only
+// when they were posted by `believed_values::postOwn`.
+inline constexpr uint32_t message_set_focus = 0x800,   // to the window in the word, when what waits has been done
+    message_drag_drop = 0x801;                         // enter, leave and within follow
 inline constexpr uint32_t message_trigger = 0x805, message_posted_routine = 0x808;
+inline constexpr uint32_t message_lay_out_pages = 0x809;   // to a tab control
+inline constexpr uint32_t message_redraw_menu_bar = 0x80A,
+                          message_destroy_menu = 0x80B;   // which nobody shows any more
 
 KZ_API int32_t fnHandleTriggerEventMsg(FN_TRIGGER* trigger);
 KZ_API int32_t FN_PostedRoutine(obThis* session, ob_obinst* instance, void* routine);   // 1 when it was posted

@@ -1,0 +1,104 @@
+// The person at the machine: beeps, keys that are held down, the pointer's shape, the clipboard; and colours as numbers.
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "objmgr/session/session_parts.h"
+#include "platform/global.h"
+#include "platform/input.h"
+#include "platform/message.h"
+#include "platform/pictures.h"
+#include "platform/user.h"
+#include "sysfunc/call.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint16_t pointer_shape = 16454;   // enumeration
+
+struct PointerShape {   // a part of the session: as the script last set it
+    int32_t shape = 0;
+};
+
+uint32_t cursorFor(int32_t shape) {
+    switch (shape) {
+    case 1: return IDC_CROSS;
+    case 2: return IDC_IBEAM;
+    case 3: return IDC_SIZENESW;
+    case 4: return IDC_SIZENS;
+    case 5: return IDC_SIZENWSE;
+    case 6: return IDC_SIZEWE;
+    case 7: return IDC_UPARROW;
+    case 8: return IDC_WAIT;
+    case 10: return IDC_SIZEALL;
+    default: return IDC_ARROW;
+    }
+}
+
+std::string clipboardText() {
+    const HGLOBAL data = GetClipboardData(CF_TEXT);
+    const auto* text = static_cast<const char*>(data ? GlobalLock(data) : nullptr);
+    if (!text) return "";
+    std::string copy(text, strnlen(text, GlobalSize(data)));
+    GlobalUnlock(data);
+    return copy;
+}
+
+void setClipboardText(std::string_view text) {
+    const HGLOBAL data = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(text.size() + 1));
+    void* block = data ? GlobalLock(data) : nullptr;
+    if (!block) return;
+    std::memcpy(block, text.data(), text.size());
+    GlobalUnlock(data);
+    EmptyClipboard();
+    if (!SetClipboardData(CF_TEXT, data)) GlobalFree(data);
+}
+
+}   // namespace
+
+SYSTEM_FUNCTION(fnBeep) {
+    constexpr int32_t most_beeps = 10;
+    Arguments arguments(session, count);
+    const int32_t wanted = arguments.number();
+    if (arguments.anyNull()) return giveInteger(session, 0, true);
+    for (int32_t i = 0; i < std::min(wanted, most_beeps); ++i) MessageBeep(MB_OK);
+    return giveInteger(session, 1);
+}
+
+SYSTEM_FUNCTION(fnKeyDown) {
+    Arguments arguments(session, count);
+    const int32_t key = arguments.item();
+    return giveBoolean(session, !arguments.anyNull() && GetKeyState(key) < 0, arguments.anyNull());
+}
+
+SYSTEM_FUNCTION(fnRgb) {
+    Arguments arguments(session, count);
+    const int32_t red = arguments.number(), green = arguments.number(), blue = arguments.number();
+    return giveLong(session, (red & 0xFF) | (green & 0xFF) << 8 | (blue & 0xFF) << 16, arguments.anyNull());
+}
+
+// Until the pointer moves to a window that has a shape of its own.
+SYSTEM_FUNCTION(fnSetPointer) {
+    Arguments arguments(session, count);
+    const int32_t shape = arguments.item();
+    if (arguments.anyNull()) return giveNull(session, pointer_shape);
+    SetCursor(LoadCursorA(nullptr, platform::atomName(static_cast<uint16_t>(cursorFor(shape)))));
+    return giveItem(session, std::exchange(partOf<PointerShape>(session).shape, shape), pointer_shape);
+}
+
+// What it held before.
+SYSTEM_FUNCTION(fnClipboardSys) {
+    Arguments arguments(session, count);
+    const bool isChanged = arguments.hasMore();
+    const std::string_view text = isChanged ? arguments.text() : std::string_view();
+    if (arguments.anyNull()) return giveNullText(session);
+    std::string before;
+    if (OpenClipboard(0)) {
+        before = clipboardText();
+        if (isChanged) setClipboardText(text);
+        CloseClipboard();
+    }
+    return giveText(session, before);
+}

@@ -1,0 +1,157 @@
+#include "window/controls/control_messages.h"
+
+#include <cstring>
+
+#include "controls/input_modes.h"
+#include "foundation/text/storage_text.h"
+#include "objmgr/instances/instance_fields.h"
+#include "platform/controls.h"
+#include "platform/window.h"
+#include "sysfunc/layout_units.h"
+#include "window/windows/keyboard.h"
+
+using namespace control_messages;
+
+namespace {
+
+enum : uint32_t {   // fields of everything that has a window
+    visible = 2,
+    place_x = 3,
+    place_y = 4,
+    width = 5,
+    height = 6,
+};
+constexpr uint32_t text_of_field = 24, is_default = 23, is_undecided = 28;
+
+struct Object {
+    FN_CTLDATA* control;
+    obThis* session;
+    ob_obinst* instance;
+
+    explicit Object(HWND window) : control(FN_CtlFromHwnd(window)) {
+        session = control ? control->session : nullptr;
+        instance = control ? control->instance.get() : nullptr;
+    }
+    explicit operator bool() const { return instance != nullptr; }
+    void set(uint32_t field, int32_t value) const { ob_set_int_field(session, instance, field, value); }
+    void setText(uint32_t field, const char* text) const {
+        ob_set_ptr_field(session, instance, field, kzstg_strdup(session->heap, text, session->lvalue_pool));
+    }
+};
+
+}   // namespace
+
+// ---- messages
+
+intptr_t Message::byEvent(uint32_t token) const {
+    return FN_WndDefault(control_procedures::previous(window), window, number, word, value, token);
+}
+
+intptr_t Message::byEvent(OwnMessages own) const {
+    if (number < WM_USER) return byEvent(FN_WmToToken(number));
+    return byEvent(own ? own(number - WM_USER) : no_event);
+}
+
+intptr_t Message::toControl() const {
+    return FN_CallOldProc(control_procedures::previous(window), window, number, word, value);
+}
+
+void control_messages::keepFields(const Message& message) {
+    if (message.number == WM_MOVE) FN_CtlMoved(message.window, place_x, place_y);
+    if (message.number == WM_SIZE) FN_CtlSized(message.window, width, height);
+    if (message.number == WM_SHOWWINDOW) FN_CtlShown(message.window, visible, message.word != 0);
+}
+
+intptr_t control_messages::answerUsual(const Message& message, OwnMessages own) {
+    switch (message.number) {
+    case WM_MOVE:
+    case WM_SIZE:
+    case WM_SHOWWINDOW: keepFields(message); break;
+    default:
+        if (FN_CtlDefaultProc(message.window, message.number, message.word, message.value)) return 0;
+    }
+    return message.byEvent(own);
+}
+
+inline namespace application {
+
+// ---- fields
+
+void FN_CtlMoved(HWND window, uint32_t fieldX, uint32_t fieldY) {
+    const Object object(window);
+    if (!object) return;
+    RECT place{};
+    GetWindowRect(window, &place);
+    POINT corner{place.left, place.top};
+    const bool isChild = (static_cast<uint32_t>(GetWindowLongA(window, GWL_STYLE)) & WS_CHILD) != 0;
+    if (isChild) ScreenToClient(GetParent(window), &corner);
+    object.set(fieldX, FN_ConvertUnits(corner.x, horizontal_pixels_to_units));
+    object.set(fieldY, FN_ConvertUnits(corner.y, vertical_pixels_to_units));
+}
+
+void FN_CtlSized(HWND window, uint32_t fieldWidth, uint32_t fieldHeight) {
+    const Object object(window);
+    if (!object) return;
+    RECT place{};
+    GetWindowRect(window, &place);
+    object.set(fieldWidth, FN_ConvertUnits(place.width(), horizontal_pixels_to_units));
+    object.set(fieldHeight, FN_ConvertUnits(place.height(), vertical_pixels_to_units));
+}
+
+void FN_CtlShown(HWND window, uint32_t field, int32_t shown) {
+    const Object object(window);
+    if (!object) return;
+    object.set(field, shown);
+    if (shown)
+        object.control->style |= WS_VISIBLE;
+    else
+        object.control->style &= ~WS_VISIBLE;
+}
+
+void FN_CtlSetIntField(HWND window, uint32_t field, int32_t value) {
+    const Object object(window);
+    if (!object) return;
+    object.set(field, value);
+    if (object.control->type == class_check_button) object.set(is_undecided, value == 2);
+}
+
+void FN_CtlSetTextField(HWND window, const char* text) {
+    if (const Object object(window); object) object.setText(text_of_field, text);
+}
+
+void FN_CtlSetTextCopy(HWND window, const char* text, uint32_t field) {
+    const Object object(window);
+    if (!object) return;
+    if (object.control->type == class_label || object.control->type == class_link_label) {
+        auto& label = stateOf<LabelState>(*object.control);
+        label.text = text ? text : "";
+        label.hasText = true;
+    }
+    object.setText(field, text ? text : "");
+}
+
+// ---- the parent
+
+void FN_CtlNotifyParent(HWND window, uint32_t code) {
+    if (!FN_CtlFromHwnd(window)) return;
+    SendMessageA(GetParent(window), WM_COMMAND, platform::halves(GetDlgCtrlID(window), static_cast<int32_t>(code)),
+                 window);
+}
+
+// ---- input methods
+
+void FN_CtlSetImeMode(HWND window, uint32_t field) {
+    const Object object(window);
+    const int32_t mode = object ? ob_get_int_field(object.session, object.instance, field) : 0;
+    if (mode) SetIMEModeToIMM(window, mode);
+}
+
+void FN_CtlImeNotify(HWND window, uint32_t field, uintptr_t code) {
+    constexpr uintptr_t opened_or_closed = 8;   // the input method
+    constexpr int32_t kept_closed = 3;
+    const Object object(window);
+    if (code == opened_or_closed && object && ob_get_int_field(object.session, object.instance, field) == kept_closed)
+        FN_CtlSetImeMode(window, field);
+}
+
+}   // namespace application

@@ -1,0 +1,48 @@
+#include "window/windows/close_queries.h"
+
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/events/dispatch.h"
+#include "window/windows/window_data.h"
+
+namespace {
+
+// Engines of the presentation keep their object in the first word of their window.
+bool refuses(HWND window) {
+    for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
+        const FN_CTLDATA* control = FN_CtlFromHwnd(child);
+        if (!control) continue;
+        if (control->kind == kind_user_object && refuses(child)) return true;
+        if (control->kind == kind_rowscape && GetWindowLongA(child, 0) &&
+            !SendMessageA(child, WM_QUERYENDSESSION, 0, 0))
+            return true;
+    }
+    return false;
+}
+
+}   // namespace
+
+inline namespace application {
+
+int32_t FN_WndQueryClose(HWND window) {
+    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window))) state->isAskedToClose = true;
+    const intptr_t answer = FN_WndDefault(nullptr, window, WM_NULL, 0, 0, tokenOf("closequery"));
+    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(window))) state->isAskedToClose = false;
+    return !answer && !refuses(window);
+}
+
+int32_t FN_WndQueryChildWindows(HWND window) {
+    obThis* session = FN_RtFromHwnd(window);
+    if (!session) return 1;
+    for (const HWND within : FN_WndList(session, window))
+        if (IsChild(window, within) && !SendMessageA(within, WM_QUERYENDSESSION, 0, 0)) return 0;
+    return 1;
+}
+
+void FN_WndEndSessionClose(HWND window) {
+    obThis* session = FN_RtFromHwnd(window);
+    if (!session) return;
+    for (const HWND within : FN_WndList(session, window)) FN_WndEvent(within, 0, 0, tokenOf("close"));
+}
+
+}   // namespace application

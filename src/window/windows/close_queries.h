@@ -1,0 +1,14 @@
+// Whether a window may close, and the end of the person's session.
+
+#pragma once
+
+#include "platform/types.h"
+
+inline namespace application {   // within the library
+
+// 0 when somebody refuses: the script, or data that isn't accepted yet.
+int32_t FN_WndQueryClose(HWND window);          // the window itself and what lies in it
+int32_t FN_WndQueryChildWindows(HWND window);   // windows of the application that are its children
+void FN_WndEndSessionClose(HWND window);        // tells them that they close now
+
+}   // namespace application

@@ -1,0 +1,99 @@
+// What the window layer does around the event of a control's notification (keyboard.h): before it the object's fields follow the
+// control, after it the class does its own part.
+
+#include <string>
+
+#include "foundation/text/storage_text.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/upper_layers.h"
+#include "platform/bars.h"
+#include "platform/controls.h"
+#include "platform/list_controls.h"
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/controls/control_messages.h"
+#include "window/events/dispatch.h"
+#include "window/events/running_event.h"
+#include "window/windows/keyboard.h"
+
+using namespace running_event;
+using platform::highHalf;
+using platform::lowHalf;
+
+namespace {
+
+constexpr uint32_t position_of_track_bar = 14, position_of_scroll_bar = 15;
+
+std::string textOf(HWND window) {
+    std::string text(static_cast<size_t>(GetWindowTextLengthA(window)), '\0');
+    GetWindowTextA(window, text.data(), static_cast<int32_t>(text.size() + 1));
+    return text;
+}
+
+std::string chosenText(HWND dropDown) {
+    const auto item = static_cast<uintptr_t>(SendMessageA(dropDown, CB_GETCURSEL, 0, 0));
+    const intptr_t length = SendMessageA(dropDown, CB_GETLBTEXTLEN, item, 0);
+    if (length < 0) return "";
+    std::string text(static_cast<size_t>(length), '\0');
+    SendMessageA(dropDown, CB_GETLBTEXT, item, reinterpret_cast<intptr_t>(text.data()));
+    return text;
+}
+
+bool isTrackBar(const FN_CTLDATA* control) {
+    return control->type == class_horizontal_track_bar || control->type == class_vertical_track_bar;
+}
+
+void followBar(const FN_CTLDATA* control, uintptr_t word) {
+    const uint16_t code = lowHalf(static_cast<intptr_t>(word));
+    const auto position = static_cast<int16_t>(highHalf(static_cast<intptr_t>(word)));
+    const uint32_t field = isTrackBar(control) ? position_of_track_bar : position_of_scroll_bar;
+    if (code == SB_THUMBPOSITION || code == SB_THUMBTRACK) {
+        ob_set_int_field(control->session, control->instance, field, position);
+        if (code == SB_THUMBTRACK && !isTrackBar(control)) SetScrollPos(control->window, SB_CTL, position, 1);
+    } else if (code <= SB_PAGEDOWN && isTrackBar(control)) {
+        ob_set_int_field(control->session, control->instance, field,
+                         static_cast<int32_t>(SendMessageA(control->window, TBM_GETPOS, 0, 0)));
+    }
+}
+
+}   // namespace
+
+inline namespace application {
+
+void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t) {
+    const uint16_t code = highHalf(static_cast<intptr_t>(word));
+    const HWND window = control->window;
+    switch (control->kind) {
+    case kind_drop_down:
+        if (code == CBN_SELCHANGE) FN_CtlSetTextField(window, chosenText(window).c_str());
+        if (code == CBN_EDITCHANGE || code == CBN_EDITUPDATE) FN_CtlSetTextField(window, textOf(window).c_str());
+        break;
+    case kind_bar: followBar(control, word); break;
+    case kind_edit:
+        if (code == EN_UPDATE) FN_CtlSetTextField(window, textOf(window).c_str());
+        break;
+    case kind_button:
+        if (control->type == class_option_button && code == BN_CLICKED) FN_RadioCheckInGroup(control, 1);
+        break;
+    default: break;
+    }
+    tellMessage(session, {{message_processed, 0}, {message_result, 0}});
+}
+
+intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value) {
+    const uint16_t code = highHalf(static_cast<intptr_t>(word));
+    if (control->kind == kind_drop_down && code == CBN_SELCHANGE) {
+        int32_t answer = 0;
+        FN_InstEvent(session, control->instance, word, value, tokenOf("cbnmodified"), &answer);
+        return answer;
+    }
+    if (code == BN_CLICKED && (control->type == class_link_label || control->type == class_link_picture)) {
+        const char* link =
+            control->type == class_link_label ? dataOf<LabelData>(*control).link : dataOf<PictureData>(*control).link;
+        if (link && *link) shRunDefltBrowser(link);
+    }
+    return 0;
+}
+
+}   // namespace application

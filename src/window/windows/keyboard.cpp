@@ -1,0 +1,272 @@
+#include "window/windows/keyboard.h"
+
+#include <utility>
+
+#include "controls/tabs/tab_control.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/upper_layers.h"
+#include "platform/bars.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/list_controls.h"
+#include "platform/text.h"
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/controls/creation.h"
+#include "window/dragging/dragging.h"
+#include "window/events/dispatch.h"
+#include "window/events/posted_events.h"
+#include "window/tabs/tab_pages.h"
+#include "window/window_layer.h"
+#include "window/windows/opening.h"
+#include "window/windows/option_groups.h"
+
+namespace {
+
+constexpr uint32_t rowscape_gets_focus = 0x052D, rowscape_closes_list = 0x0542, rowscape_mnemonic = 0x0545;
+
+thread_local intptr_t answer_to_letter = 0;   // with Alt; the menu would open next
+
+bool isDown(int32_t key) {
+    return GetKeyState(key) < 0;
+}
+
+bool isUsable(HWND window) {
+    return window && IsWindowEnabled(window) && IsWindowVisible(window);
+}
+
+WindowState* windowAround(HWND control) {
+    return windowStateOf(FN_CtlFromHwnd(FN_FindFrameWindow(control)));
+}
+
+// ---- the tab key
+
+bool goToNext(HWND window, uintptr_t key, intptr_t value) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return false;
+    if (control->type == class_option_button && !control->tabOrder) {   // on from the place of its frame
+        if (const HWND group = stateOf<OptionButtonState>(const_cast<FN_CTLDATA&>(*control)).group) {
+            SendMessageA(group, WM_KEYDOWN, key, value);
+            return true;
+        }
+    }
+    HWND target = isDown(VK_SHIFT) ? control->previous : control->next;
+    if (!IsWindow(target)) {
+        const WindowState* around = windowAround(window);
+        target = around ? around->firstInTabOrder : 0;
+    }
+    if (!target) return false;
+    const FN_CTLDATA* next = FN_CtlFromHwnd(target);
+    if (next && next->type == class_rowscape && target != window) SendMessageA(target, rowscape_gets_focus, 0, 0);
+    SetFocus(target);
+    return true;
+}
+
+FN_CTLDATA* firstTabControl(FN_CTLDATA* parent) {
+    for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
+        if (child->type == class_tab_control) return child;
+        if (child->type != class_user_object) continue;
+        if (FN_CTLDATA* within = firstTabControl(child)) return within;
+    }
+    return nullptr;
+}
+
+FN_CTLDATA* tabControlFor(HWND window) {
+    for (; window; window = GetParent(window)) {
+        FN_CTLDATA* control = FN_CtlFromHwnd(window);
+        if (!control) continue;
+        if (control->type == class_tab_control) return control;
+        if (control->type == class_window) return firstTabControl(control);
+    }
+    return nullptr;
+}
+
+bool canBeChosen(HWND tabControl, intptr_t tab) {
+    TCITEMEXT item;
+    item.mask = TCIF_VISIBLE | TCIF_DISABLED;
+    return SendMessageA(tabControl, TCM_GETITEMA, static_cast<uintptr_t>(tab), reinterpret_cast<intptr_t>(&item)) &&
+           item.visible && !item.disabled;
+}
+
+bool turnPage(HWND window) {
+    FN_CTLDATA* control = tabControlFor(window);
+    const intptr_t count = control ? SendMessageA(control->window, TCM_GETITEMCOUNT, 0, 0) : 0;
+    if (count < 2) return false;
+    const intptr_t step = isDown(VK_SHIFT) ? count - 1 : 1;
+    intptr_t tab = SendMessageA(control->window, TCM_GETCURSEL, 0, 0);
+    for (intptr_t i = 0; i < count; ++i) {
+        tab = (tab + step) % count;
+        if (!canBeChosen(control->window, tab)) continue;
+        FN_TabSetCurSel(control->session, control, static_cast<int32_t>(tab));
+        break;
+    }
+    return true;
+}
+
+// ---- letters that stand for controls
+
+// Where the object has its text; 0 for classes that no letter stands for. The field changes under the descriptor.
+uint32_t textFieldOf(FN_SYSCLASS type) {
+    switch (type) {
+    case class_push_button:
+    case class_picture_button: return 21;
+    case class_label:
+    case class_link_label:
+    case class_check_button:
+    case class_group_frame:
+    case class_option_button: return 23;
+    default: return 0;
+    }
+}
+
+bool isMarked(const char* text, uint32_t letter) {
+    for (; text && *text; ++text) {
+        if (*text != '&') continue;
+        if (*++text == '&') continue;   // one that is shown
+        if (platform::lowerCode(platform::characterAt(text).code) == letter) return true;
+        if (!*text) break;
+    }
+    return false;
+}
+
+void press(HWND button) {
+    FN_PostMessageQueued(button, WM_KEYDOWN, VK_SPACE, 0);
+    FN_PostMessageQueued(button, WM_KEYUP, VK_SPACE, 0);
+}
+
+using TakesLetter = bool (*)(FN_CTLDATA& control, uint32_t letter);
+
+bool takesAccelerator(FN_CTLDATA& control, uint32_t letter) {
+    if (!control.accelerator || platform::lowerCode(control.accelerator) != letter) return false;
+    SetFocus(control.window);
+    return true;
+}
+
+bool takesMnemonic(FN_CTLDATA& control, uint32_t letter) {
+    const uint32_t field = letter == ' ' ? 0 : textFieldOf(control.type);
+    if (!field ||
+        !isMarked(static_cast<const char*>(ob_get_ptr_field(control.session, control.instance, field)), letter))
+        return false;
+    const bool isOnlyFocused = control.type == class_group_frame || control.type == class_option_button;
+    const HWND window = control.window;
+    SetFocus(window);
+    if (!isOnlyFocused) press(window);
+    return true;
+}
+
+bool findControl(FN_CTLDATA* parent, uint32_t letter, TakesLetter takes) {
+    for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
+        if (child->kind == kind_shape || !child->instance || !isUsable(child->window)) continue;
+        if (takes(*child, letter)) return true;
+        if (child->type == class_user_object || child->type == class_tab_control) {
+            if (findControl(child, letter, takes)) return true;
+        } else if (child->type == class_rowscape && SendMessageA(child->window, rowscape_mnemonic, letter, 0)) {
+            return true;
+        }
+    }
+    return false;
+}
+
+// ---- what a control's procedure asks first
+
+void colorAnew(HWND window) {
+    if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) FN_CtlResCreate(control->session, control);
+    for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
+        SendMessageA(child, WM_SYSCOLORCHANGE, 0, 0);
+}
+
+void closeDropDown(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return;
+    if (control->kind == kind_drop_down && control->style & CBS_DROPDOWN) SendMessageA(window, CB_SHOWDROPDOWN, 0, 0);
+    if (control->type == class_rowscape) SendMessageA(window, rowscape_closes_list, 0, 0);
+    if (control->type == class_tab_control || control->type == class_user_object) FN_WndCloseDropDowns(window);
+}
+
+}   // namespace
+
+inline namespace application {
+
+intptr_t FN_CtlDefaultProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    switch (message) {
+    case WM_SYSCOLORCHANGE: colorAnew(window); return 0;
+    case WM_CANCELMODE: FN_DragStop(window); return 0;
+    case WM_NCDESTROY: RemovePropA(window, window_layer::descriptorProperty()); return 0;
+    case WM_NCMOUSEMOVE:
+    case WM_NCLBUTTONDOWN:
+    case WM_NCRBUTTONDOWN:
+    case WM_NCMBUTTONDOWN:
+    case WM_RBUTTONDOWN:
+    case WM_MBUTTONDOWN: FN_IdleTouch(window); return 0;
+    case WM_KEYDOWN: return FN_CtlKeyDown(window, message, word, value);
+    case WM_CHAR: return FN_CtlMnemonic(window, static_cast<uint32_t>(word));
+    case WM_SYSKEYDOWN: answer_to_letter = 0; return SendMessageA(GetParent(window), message, word, value) == 0;
+    case WM_SYSCHAR: return answer_to_letter = FN_CtlMnemonic(window, static_cast<uint32_t>(word));
+    case WM_SYSCOMMAND: return std::exchange(answer_to_letter, 0);
+    case WM_MOUSEMOVE: FN_IdleTouch(window); return FN_DragMouseMove(window, value);
+    case WM_LBUTTONDOWN:
+        FN_IdleTouch(window);
+        return FN_CtlDragAuto(window) ? FN_DragBegin(window, static_cast<uint32_t>(value)) : 0;
+    case WM_LBUTTONUP:
+    case WM_RBUTTONUP: return FN_DragFinish(window);
+    case WM_LBUTTONDBLCLK: return FN_CtlDragAuto(window);
+    case WM_CAPTURECHANGED: FN_DragStopIfLost(window); return 0;
+    default: return 0;
+    }
+}
+
+int32_t FN_CtlKeyDown(HWND window, uint32_t message, uintptr_t key, intptr_t value) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    switch (key) {
+    case VK_TAB:
+        if (isDown(VK_CONTROL) ? turnPage(window) : goToNext(window, key, value)) return 1;
+        break;
+    case VK_LEFT:
+    case VK_UP:
+    case VK_RIGHT:
+    case VK_DOWN:
+        if (!control || control->type != class_option_button) break;
+        if (const HWND next = option_groups::next(window, key == VK_RIGHT || key == VK_DOWN)) SetFocus(next);
+        return 1;
+    default: break;
+    }
+    const HWND parent = GetParent(window);
+    return parent && SendMessageA(parent, message, key, value) != 0;
+}
+
+int32_t FN_CtlMnemonic(HWND window, uint32_t character) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    FN_CTLDATA* around = control ? FN_CtlFromHwnd(control->parent) : nullptr;
+    if (!around) return 0;
+    const uint32_t letter = platform::lowerCode(character);
+    return findControl(around, letter, takesAccelerator) || findControl(around, letter, takesMnemonic);
+}
+
+int32_t FN_WndDefaultCancelKey(HWND window, uintptr_t key) {
+    const WindowState* state = windowStateOf(FN_CtlFromHwnd(window));
+    if (!state || isDown(VK_CONTROL) || (key != VK_RETURN && key != VK_ESCAPE)) return 0;
+    const HWND button = key == VK_RETURN ? state->shownDefaultButton : state->cancelButton;
+    if (!isUsable(button)) return 0;
+    SendMessageA(button, WM_KEYDOWN, VK_SPACE, 0);
+    PostMessageA(button, WM_CHAR, ' ', 0);
+    PostMessageA(button, WM_KEYUP, VK_SPACE, 0);
+    return 1;
+}
+
+int32_t FN_WndHasDefaultButton(HWND control) {
+    const WindowState* state = windowAround(control);
+    return state && isUsable(state->shownDefaultButton);
+}
+
+void FN_WndCloseDropDowns(HWND window) {
+    for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
+        if (!GetWindow(child, GW_OWNER)) closeDropDown(child);
+}
+
+void FN_EditNotifyModified(HWND edit, HWND tested, uint32_t code) {
+    if (!FN_CtlFromHwnd(edit) || !SendMessageA(tested, EM_GETMODIFY, 0, 0)) return;
+    SendMessageA(tested, EM_SETMODIFY, 0, 0);
+    SendMessageA(GetParent(edit), WM_COMMAND, platform::halves(GetDlgCtrlID(edit), static_cast<int32_t>(code)), edit);
+}
+
+}   // namespace application

@@ -1,0 +1,146 @@
+#include "window/windows/option_groups.h"
+
+#include <algorithm>
+#include <tuple>
+#include <vector>
+
+#include "objmgr/instances/instance_fields.h"
+#include "platform/controls.h"
+#include "platform/window.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/windows/keyboard.h"
+
+namespace {
+
+constexpr uint32_t automatic = 25;   // field: a click chooses the button and clears the others
+
+struct Button {
+    FN_CTLDATA* control;
+    HWND group;
+    POINT place;
+};
+
+RECT placeOf(HWND window) {
+    RECT place{};
+    GetWindowRect(window, &place);
+    return place;
+}
+
+bool isAutomatic(const FN_CTLDATA* control) {
+    return control->instance && ob_get_int_field(control->session, control->instance, automatic);
+}
+
+// Frames may lie in each other: the one whose left edge is nearest counts.
+HWND frameAround(const FN_CTLDATA* parent, const RECT& button) {
+    HWND nearest = 0;
+    int32_t shortest = 0x7FFF;
+    for (const FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
+        if (child->type != class_group_frame) continue;
+        const RECT frame = placeOf(child->window);
+        if (!frame.contains({button.left, button.top}) || button.left - frame.left >= shortest) continue;
+        shortest = button.left - frame.left;
+        nearest = child->window;
+    }
+    return nearest;
+}
+
+OptionButtonState& stateOfButton(const FN_CTLDATA* control) {
+    return static_cast<OptionButtonState&>(*control->state);
+}
+
+template <class Visit>
+void eachOfGroup(HWND button, Visit visit) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(button);
+    if (!control || control->type != class_option_button) return;
+    const OptionButtonState group = stateOfButton(control);
+    if (group.firstId < 0) return;
+    for (int32_t id = group.firstId; id <= group.lastId; ++id)
+        if (const HWND other = GetDlgItem(GetParent(button), id); FN_CtlFromHwnd(other)) visit(other);
+}
+
+std::vector<HWND> groupOf(HWND button) {
+    std::vector<HWND> group;
+    eachOfGroup(button, [&](HWND other) { group.push_back(other); });
+    return group;
+}
+
+// The window layer chooses it itself: the platform knows no frames.
+void makePlain(const FN_CTLDATA* control) {
+    const auto style = static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE));
+    if ((style & 0xF) == BS_AUTORADIOBUTTON)
+        SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>((style & ~0xFu) | BS_RADIOBUTTON));
+}
+
+void number(std::vector<Button>& buttons) {
+    int32_t id = 1;
+    for (auto first = buttons.begin(); first != buttons.end();) {
+        const auto end =
+            std::find_if(first, buttons.end(), [&](const Button& each) { return each.group != first->group; });
+        const int32_t firstId = id, lastId = id + static_cast<int32_t>(end - first) - 1;
+        for (; first != end; ++first) {
+            stateOfButton(first->control).group = first->group;
+            stateOfButton(first->control).firstId = firstId;
+            stateOfButton(first->control).lastId = lastId;
+            SetWindowLongA(first->control->window, GWL_ID, id++);
+        }
+    }
+}
+
+}   // namespace
+
+HWND option_groups::next(HWND button, bool forwards) {
+    std::vector<HWND> group = groupOf(button);
+    if (!forwards) std::ranges::reverse(group);
+    const auto own = std::ranges::find(group, button);
+    if (own == group.end()) return 0;
+    std::rotate(group.begin(), own, group.end());
+    const auto found = std::find_if(group.begin() + 1, group.end(),
+                                    [](HWND other) { return IsWindowEnabled(other) && IsWindowVisible(other); });
+    return found == group.end() ? 0 : *found;
+}
+
+inline namespace application {
+
+void FN_RadioGroupsBuild(HWND window) {
+    const FN_CTLDATA* parent = FN_CtlFromHwnd(window);
+    if (!parent) return;
+    std::vector<Button> buttons;
+    for (FN_CTLDATA* child = parent->firstChild; child; child = child->nextSibling) {
+        if (child->type != class_option_button || !child->window || !child->state) continue;
+        const RECT place = placeOf(child->window);
+        buttons.push_back({child, frameAround(parent, place), {place.left, place.top}});
+    }
+    std::ranges::sort(buttons, {}, [](const Button& each) {   // those without a frame come last
+        return std::tuple(!each.group, each.group, each.place.x, each.place.y);
+    });
+    if (!buttons.empty() && buttons[0].group)
+        for (const Button& each : buttons)
+            if (isAutomatic(each.control)) makePlain(each.control);
+    number(buttons);
+}
+
+int32_t FN_RadioCheckInGroup(FN_CTLDATA* button, int32_t clicked) {
+    if (!clicked || !button->state || stateOfButton(button).firstId < 0) return 0;
+    const HWND window = button->window;
+    eachOfGroup(window, [&](HWND other) {
+        if (isAutomatic(FN_CtlFromHwnd(other))) SendMessageA(other, BM_SETCHECK, other == window, 0);
+    });
+    const FN_CTLDATA* still = FN_CtlFromHwnd(window);
+    return still && isAutomatic(still);
+}
+
+void FN_GroupBoxFocus(HWND group) {
+    const FN_CTLDATA* frame = FN_CtlFromHwnd(group);
+    const FN_CTLDATA* parent = frame ? FN_CtlFromHwnd(GetParent(group)) : nullptr;
+    const FN_CTLDATA* button = parent ? parent->firstChild : nullptr;
+    while (button && (button->type != class_option_button || !button->state || stateOfButton(button).group != group))
+        button = button->nextSibling;
+    if (!button) return;
+    const std::vector<HWND> buttons = groupOf(button->window);
+    const auto checked =
+        std::ranges::find_if(buttons, [](HWND each) { return SendMessageA(each, BM_GETCHECK, 0, 0) != 0; });
+    if (!buttons.empty()) SetFocus(checked == buttons.end() ? buttons[0] : *checked);
+}
+
+}   // namespace application

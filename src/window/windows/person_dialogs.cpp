@@ -1,0 +1,149 @@
+// What a script opens over its active window for a moment: the choice of a colour, and help.
+//
+// Help files need a program that shows them, and there is none here; pages of the web open in the browser. A text of the script's
+// own stands in a small window below the control, until the person presses a key or a button.
+
+#include <algorithm>
+#include <string>
+
+#include "foundation/text/multibyte.h"
+#include "objmgr/classes/arrays.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+#include "platform/common_dialogs.h"
+#include "platform/drawing.h"
+#include "platform/font.h"
+#include "platform/input.h"
+#include "platform/user.h"
+#include "platform/window.h"
+#include "sysfunc/call.h"
+#include "window/active_objects.h"
+
+using namespace sysfunc;
+
+namespace {
+
+// ---- colours
+
+constexpr uint32_t custom_color_count = 16;
+constexpr COLORREF white = 0xFFFFFF;
+
+ob_narray* customColorsIn(obThis* session, const OT_REFPAK* variable) {
+    return variable ? arrayIn(session, references::target(session, variable)) : nullptr;
+}
+
+// A bounded array gets as many as it has room for.
+void keepCustomColors(obThis* session, ob_narray* array, const COLORREF* colors) {
+    const bool canGrow = ot_is_array_unbounded(session, array) != 0;
+    const uint32_t count =
+        canGrow ? custom_color_count : std::min(ot_array_num_items(session, array), custom_color_count);
+    for (uint32_t i = 0; i < count; ++i)
+        if (OB_DATA_NODE* item = ot_array_index(session, array, i)) item->set(colors[i], long_flags, type_long);
+}
+
+// ---- help
+
+bool endsWith(std::string_view name, std::string_view end) {
+    return name.size() > end.size() &&
+           text::compareTextNoCase(std::string(name.substr(name.size() - end.size())).c_str(), end.data()) == 0;
+}
+
+bool isWebPage(std::string_view file) {
+    return endsWith(file, ".htm") || endsWith(file, ".html");
+}
+
+uint32_t helpCommand(int32_t command, bool hasTopic) {   // 0 for what makes no sense
+    if (hasTopic) return command == 1 ? HELP_CONTEXT : command == 2 ? HELP_PARTIALKEY : 0;
+    return command == 3 ? HELP_FINDER : HELP_CONTENTS;
+}
+
+intptr_t answerNote(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    switch (message) {
+    case WM_KEYDOWN:
+    case WM_LBUTTONDOWN:
+    case WM_RBUTTONDOWN: ReleaseCapture(); return 0;
+    case WM_CAPTURECHANGED: DestroyWindow(window); return 0;
+    default: {
+        WNDCLASSA found{};
+        GetClassInfoA(nullptr, "static", &found);
+        return CallWindowProcA(found.procedure, window, message, word, value);
+    }
+    }
+}
+
+bool showNote(HWND owner, POINT top, const std::string& text) {
+    constexpr int32_t widest = 320, margin = 4;
+    RECT place{0, 0, widest, 0};
+    const HDC context = GetDC(owner);
+    DrawTextA(context, text.c_str(), -1, &place, DT_CALCRECT | DT_WORDBREAK);
+    ReleaseDC(owner, context);
+    const int32_t width = place.width() + 2 * margin, height = place.height() + 2 * margin;
+    const HWND note = CreateWindowExA(WS_EX_TOOLWINDOW, "static", text.c_str(), WS_POPUP | WS_BORDER, top.x - width / 2,
+                                      top.y, width, height, owner, 0, nullptr, nullptr);
+    if (!note) return false;
+    SetWindowLongA(note, GWL_WNDPROC, reinterpret_cast<intptr_t>(answerNote));
+    ShowWindow(note, SW_SHOWNA);
+    SetCapture(note);
+    return true;
+}
+
+}   // namespace
+
+// 1 when the person has chosen one.
+SYSTEM_FUNCTION(fnChooseColor) {
+    Arguments arguments(session, count);
+    OT_REFPAK* color = arguments.variable();
+    OT_REFPAK* customColors = arguments.hasMore() ? arguments.variable() : nullptr;
+    const OB_DATA_NODE* before = color ? references::target(session, color) : nullptr;
+    const HWND owner = FN_RtActiveWnd(session);
+    if (!before || !FN_ActObjHasHwnd(session, owner)) return giveInteger(session, -1);
+
+    COLORREF colors[custom_color_count];
+    std::ranges::fill(colors, white);
+    if (ob_narray* array = customColorsIn(session, customColors))
+        for (uint32_t i = 0; i < std::min(ot_array_num_items(session, array), custom_color_count); ++i)
+            if (const OB_DATA_NODE* item = ot_array_index(session, array, i)) colors[i] = item->value;
+    CHOOSECOLORA dialog{owner, before->isNull() ? white : before->value, colors, CC_FULLOPEN | CC_RGBINIT};
+    if (!ChooseColorA(&dialog)) return giveInteger(session, 0);
+    ot_assign_ref_long(session, color, static_cast<int32_t>(dialog.result), 0);
+    if (ob_narray* array = customColorsIn(session, customColors)) keepCustomColors(session, array, colors);
+    return giveInteger(session, 1);
+}
+
+SYSTEM_FUNCTION(fnShowHelp) {
+    if (refuses(session, "ShowHelp")) return 0;
+    Arguments arguments(session, count);
+    const std::string file(arguments.text());
+    const int32_t command = arguments.item();
+    const bool hasTopic = arguments.hasMore();
+    const OB_DATA_NODE* topic = hasTopic ? arguments.cell() : nullptr;
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    const std::string page = file.substr(0, file.find('>'));   // the name of a window may follow
+    if (isWebPage(page)) return giveInteger(session, !hasTopic && platform::openInBrowser(page.c_str()) ? 1 : -1);
+    const uint32_t wanted = helpCommand(command, hasTopic);
+    const bool isShown =
+        !file.empty() && wanted && WinHelpA(GetActiveWindow(), file.c_str(), wanted, topic ? topic->value : 0);
+    return giveInteger(session, isShown ? 1 : -1);
+}
+
+SYSTEM_FUNCTION(fnShowPopupHelp) {
+    if (refuses(session, "ShowPopupHelp")) return 0;
+    Arguments arguments(session, count);
+    const std::string text(arguments.text());
+    const FN_CTLDATA* control = FN_CtlFromInst(session, arguments.object());
+    const int32_t topic = arguments.number();
+    if (arguments.anyNull()) return giveInteger(session, -1, true);
+    const HWND owner = FN_RtActiveWnd(session);
+    if (!control || !FN_ActObjHasHwnd(session, owner)) return giveInteger(session, -1);
+    RECT place{};
+    GetWindowRect(control->window, &place);
+    const int32_t middle = (place.left + place.right) / 2;
+    bool isShown = false;
+    if (endsWith(text, ".hlp")) {
+        WinHelpA(owner, text.c_str(), HELP_SETPOPUP_POS, platform::halves(middle, (place.top + place.bottom) / 2));
+        isShown = WinHelpA(owner, text.c_str(), HELP_CONTEXTPOPUP, static_cast<uint32_t>(topic)) != 0;
+    } else if (text.find("::/") == std::string::npos) {
+        isShown = showNote(owner, {middle, place.bottom}, text);
+    }
+    return giveInteger(session, isShown ? 1 : -1);
+}
