@@ -140,6 +140,18 @@ TEST_F(DropDownTest, NothingIsChosenOutsideOrWithoutTheFocus) {
     EXPECT_TRUE(chosen.empty());
 }
 
+TEST_F(DropDownTest, KeysChooseToo) {
+    KZ_WELL_CREATE creation;
+    open(control_classes::color_well, control_classes::color_well_grid, creation);
+    press({VK_RIGHT, VK_RIGHT, VK_DOWN, VK_LEFT, VK_RETURN});   // from black: white, red, green, olive's neighbour
+    EXPECT_EQ(chosen, std::vector<uint32_t>{0x008080});
+    EXPECT_FALSE(IsWindow(control));
+    open(control_classes::color_well, control_classes::color_well_grid, creation);
+    press({VK_LEFT, VK_ESCAPE});
+    EXPECT_EQ(chosen.size(), 1u);
+    EXPECT_FALSE(IsWindow(control));
+}
+
 TEST_F(DropDownTest, StandsBesideItsButtonWithinTheScreen) {
     const RECT area = platform::workArea();
     struct {

@@ -79,7 +79,7 @@ intptr_t DropDown::answerOwner(HWND window, uint32_t message, uintptr_t word, in
         SetWindowLongA(window, 0, 0);
         delete handle;
     }
-    return choice->answer(message, word, value);
+    return withinMemory(intptr_t{0}, [&] { return choice->answer(message, word, value); });
 }
 
 intptr_t DropDown::answer(uint32_t message, uintptr_t word, intptr_t value) {
@@ -88,6 +88,8 @@ intptr_t DropDown::answer(uint32_t message, uintptr_t word, intptr_t value) {
         if (static_cast<HWND>(word) != window_) close();
         return 0;
     case WM_CLOSE: close(); return 0;
+    case WM_GETDLGCODE: return DLGC_WANTALLKEYS;
+    case WM_KEYDOWN: pressKey(static_cast<int32_t>(word)); return 0;
     case WM_DESTROY:
         isClosing_ = true;
         FN_ToolBarSetDropDown(button_.toolbar, 0);
@@ -105,6 +107,34 @@ void DropDown::close() {
     isClosing_ = true;
     if (std::exchange(isPressed_, false) && GetCapture() == grid_) ReleaseCapture();
     DestroyWindow(window_);
+}
+
+// Arrows lead from cell to cell, Enter and the space bar choose, and Escape leaves all as it is.
+void DropDown::pressKey(int32_t key) {
+    const std::optional<size_t> current = over_ ? over_ : selected_;
+    switch (key) {
+    case VK_ESCAPE: return close();
+    case VK_RETURN:
+    case VK_SPACE:
+        if (!current || !isEnabled(*current)) return;
+        select(current);
+        PostMessageA(window_, WM_CLOSE, 0, 0);
+        return choose(*current);
+    case VK_LEFT:
+    case VK_RIGHT:
+    case VK_UP:
+    case VK_DOWN: {
+        const bool isBack = key == VK_LEFT || key == VK_UP, isUpright = key == VK_UP || key == VK_DOWN;
+        const size_t from = current.value_or(isBack ? 0 : cells_.size() - 1);
+        for (size_t i = 1; i < cells_.size(); ++i) {   // on from the other end
+            const size_t next = (from + (isBack ? cells_.size() - i : i)) % cells_.size();
+            if ((isUpright && cells_[next].place.left != cells_[from].place.left) || !isEnabled(next)) continue;
+            return moveOver(next);
+        }
+        return;
+    }
+    default: return;
+    }
 }
 
 // ---- the grid ---------------------------------------------------------------------------------------------------------

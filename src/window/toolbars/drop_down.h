@@ -2,7 +2,8 @@
 //
 // Two windows belong to it. The caller makes the first: it isn't seen, has the focus, and ends the choice when it loses that. The
 // second shows the cells beside the button, in front of everything. The person presses a cell, or drags to another one; where the
-// button is released is chosen. Both windows share one record, which lasts as long as one of its messages is answered.
+// button is released is chosen. Keys do the same. Both windows share one record, which lasts as long as one of its messages is
+// answered.
 
 #pragma once
 
@@ -82,6 +83,7 @@ private:
     void moveOver(std::optional<size_t> cell);
     void redraw(std::optional<size_t> cell) const;
     void release(POINT point);
+    void pressKey(int32_t key);
     void close();
 
     const HWND window_;
