@@ -49,6 +49,7 @@ public:
     }
 
     obThis* session() { return compiled_.session(); }
+    std::string show(OB_DATA_NODE& value) { return compiled_.show(value); }
     const std::string& library() const { return compiled_.library(); }
 
     // The open object of a class with this name; null for none.
