@@ -103,6 +103,7 @@ const Variable* fieldIn(const Type& type, const char* name) {
 
 template <class Value>
 void give(Type& type, const char* valueType, const char* name, Value value) {
+    if (fieldIn(type, lowerCase(name).c_str())) return;   // what stands there counts, also 0
     Variable field;
     field.at = field.type.at = type.at;
     field.type.name = valueType;
@@ -272,8 +273,7 @@ private:
             const OB_ROOM room = ob_room_of_text(shown.c_str(), text(control, "fontface").c_str(),
                                                  number(control, "fontheight"), number(control, "fontweight"));
             width = std::max(width, room.width + measure.besideText);
-            height = std::max(
-                height, room.height + (measure.height > measure.line - 1 && shown.find('\n') != shown.npos ? 2 : 0));
+            height = std::max(height, room.height);
             // A new text may be longer than the ancestor's.
             if (here && fieldIn(*here->type, "text") && !fieldIn(*here->type, "width"))
                 box.width = std::max(box.width, width);
