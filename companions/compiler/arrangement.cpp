@@ -60,7 +60,8 @@ constexpr Measure measures[] = {
     {"userobject", 100, 60, 22, no_text, true},
 };
 constexpr Measure large_measure = {"", 350, 200, 22, no_text, true};   // tables, graphs, documents
-constexpr int32_t row_height = 26, between_rows = 6, below_large = 4, margin = 16, top_margin = 12, tab_row = 34;
+constexpr int32_t row_height = 26, between_rows = 6, below_large = 4, margin = 16, top_margin = 12, tab_row = 34,
+                  least_window = 250;
 
 // Where a class of the system wants to begin otherwise than its ancestor: a text, a number or else `true`.
 struct Looks {
@@ -382,6 +383,7 @@ private:
         OB_ROOM room = {content.width + margin, content.height + top_margin};
         if (!content.width) room = isFrame ? OB_ROOM{1000, 700} : isWindow ? OB_ROOM{400, 250} : OB_ROOM{0, 0};
         if (descendsFrom(outer.handle, "tabcontrol")) room = {content.width + 8, content.height + tab_row};
+        if (isWindow) room.width = std::max(room.width, least_window);   // for its title
         if (isWindow)
             room = ob_room_of_window(room, number(outer.handle, "titlebar"), number(outer.handle, "resizable"),
                                      !text(outer.handle, "menuname").empty());
