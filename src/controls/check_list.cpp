@@ -47,7 +47,8 @@ private:
     std::string textOf(uintptr_t index) const;
 
     intptr_t add(uint32_t message, uintptr_t word, intptr_t value);
-    void useWidest();
+    void showWidth(int32_t widest);   // so that the items can be scrolled to their ends
+    void findWidest();
     int32_t widthOf(const char* text) const;
     void draw(const DRAWITEMSTRUCT& drawn) const;
     void drawText(const DRAWITEMSTRUCT& drawn, const RECT& place) const;
@@ -103,14 +104,19 @@ intptr_t CheckList::add(uint32_t message, uintptr_t word, intptr_t value) {
         return index;
     }
     pass(LB_SETITEMDATA, static_cast<uintptr_t>(index), static_cast<intptr_t>(address));
-    if (width > widest_) useWidest();
+    if (width > widest_) showWidth(width);
     return index;
 }
 
-void CheckList::useWidest() {
-    widest_ = 0;
-    for (const auto& [address, item] : items_) widest_ = std::max(widest_, item->width);
-    pass(LB_SETHORIZONTALEXTENT, static_cast<uintptr_t>(items_.empty() ? 0 : widest_ + box_width));
+void CheckList::showWidth(int32_t widest) {
+    widest_ = widest;
+    pass(LB_SETHORIZONTALEXTENT, static_cast<uintptr_t>(widest ? widest + box_width : 0));
+}
+
+void CheckList::findWidest() {
+    int32_t widest = 0;
+    for (const auto& [address, item] : items_) widest = std::max(widest, item->width);
+    showWidth(widest);
 }
 
 // ---- drawing: as in every list, with a box before the text ----------------------------------------------------------
@@ -203,13 +209,13 @@ intptr_t CheckList::answer(uint32_t message, uintptr_t word, intptr_t value) {
         const int32_t width = item ? item->width : 0;
         const intptr_t left = pass(message, word, value);
         if (left >= 0) items_.erase(address);
-        if (left >= 0 && width == widest_) useWidest();
+        if (left >= 0 && width == widest_) findWidest();
         return left;
     }
     case LB_RESETCONTENT: {
         const intptr_t answer = pass(message, word, value);
         items_.clear();
-        useWidest();
+        findWidest();
         return answer;
     }
     case LB_GETITEMDATA: {

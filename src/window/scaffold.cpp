@@ -9,7 +9,6 @@
 #include "window/dragging/dragging.h"
 #include "window/events/dispatch.h"
 #include "window/events/posted_events.h"
-#include "window/lists/lists.h"
 #include "window/menus/menu_items.h"
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
@@ -388,6 +387,3 @@ __attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t
 // ---- dde/conversation_messages.h
 __attribute__((weak)) void application::FN_DdeMessage(HWND, uint32_t, uintptr_t, intptr_t) {}
 
-// ---- lists/lists.h
-__attribute__((weak)) void application::FN_ListBoxSetExtent(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_ComboSetExtent(obThis*, FN_CTLDATA*) {}

@@ -66,6 +66,17 @@ TEST(ListTest, ScriptsFillSearchAndSelect) {
             {"c.TotalSelected()", "2"}});
 }
 
+TEST(ListTest, LongItemsCanBeScrolledTo) {
+    const std::string add = "c.AddItem(Fill(\"long \", 400))";
+    for (const auto& [type, message] :
+         {std::pair("TextList", LB_GETHORIZONTALEXTENT), std::pair("DropDownList", CB_GETHORIZONTALEXTENT)})
+        expect(type, " boolean HScrollBar = TRUE\n", {{add, "1"}}, [&](Application& application) {
+            if (message == CB_GETHORIZONTALEXTENT) SendMessageA(application.window("c"), CB_SHOWDROPDOWN, 1, 0);
+            shotOf(application.window("main"));
+            EXPECT_GT(SendMessageA(application.window("c"), message, 0, 0), 1000) << type;
+        });
+}
+
 TEST(ListTest, ShowsFilesAndFolders) {
     const TemporaryFolder folder;
     CreateDirectoryA((folder.path() + "/old").c_str());
