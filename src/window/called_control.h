@@ -1,4 +1,6 @@
 // The control whose function a script calls, as the functions of fields and lists see it: by its messages.
+//
+// A message may run an event, and that may close the window. So the descriptor is used only before the first one that does.
 
 #pragma once
 
@@ -13,18 +15,19 @@ public:
         ob_obinst* object = sysfunc::calledObject(session);
         isNull_ = !object;
         control_ = object ? FN_CtlFromInst(session, object) : nullptr;
+        if (control_) window_ = control_->window;
     }
 
     bool isNull() const { return isNull_; }   // the reference through which it was called
     bool isOpen() const { return control_; }
     FN_CTLDATA* operator->() const { return control_; }
     FN_CTLDATA& operator*() const { return *control_; }
-    HWND window() const { return control_ ? control_->window : 0; }
-    uint32_t style() const { return static_cast<uint32_t>(GetWindowLongA(window(), GWL_STYLE)); }
+    HWND window() const { return window_; }
+    uint32_t style() const { return static_cast<uint32_t>(GetWindowLongA(window_, GWL_STYLE)); }
 
     // -1 while it isn't open, like the error of most messages.
     intptr_t send(uint32_t message, intptr_t word = 0, intptr_t value = 0) const {
-        return control_ ? SendMessageA(control_->window, message, static_cast<uintptr_t>(word), value) : -1;
+        return window_ ? SendMessageA(window_, message, static_cast<uintptr_t>(word), value) : -1;
     }
     intptr_t send(uint32_t message, intptr_t word, const char* text) const {
         return send(message, word, reinterpret_cast<intptr_t>(text));
@@ -45,5 +48,6 @@ public:
 private:
     obThis* session_;
     FN_CTLDATA* control_;
+    HWND window_ = 0;
     bool isNull_;
 };

@@ -386,4 +386,3 @@ __attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t
 
 // ---- dde/conversation_messages.h
 __attribute__((weak)) void application::FN_DdeMessage(HWND, uint32_t, uintptr_t, intptr_t) {}
-

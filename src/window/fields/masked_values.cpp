@@ -70,9 +70,9 @@ SYSTEM_FUNCTION(fnEDITSetMask) {
     const CalledControl field(session);
     return field.giveInteger(arguments, [&] {
         if (!field.isOpen()) return failed;
-        KZE_FmtSetMask(field.window(), mask.data(), type);
         ob_set_int_field(session, field->instance, type_field, type);
         ob_set_ptr_field(session, field->instance, mask_field, made(ob_dup_string(session, mask.data())));
+        KZE_FmtSetMask(field.window(), mask.data(), type);
         return 1;
     });
 }
