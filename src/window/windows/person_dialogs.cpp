@@ -57,33 +57,36 @@ uint32_t helpCommand(int32_t command, bool hasTopic) {   // 0 for what makes no 
     return command == 3 ? HELP_FINDER : HELP_CONTENTS;
 }
 
+// Gone with the next key or click, here or anywhere else.
 intptr_t answerNote(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    switch (message) {
-    case WM_KEYDOWN:
-    case WM_LBUTTONDOWN:
-    case WM_RBUTTONDOWN: ReleaseCapture(); return 0;
-    case WM_CAPTURECHANGED: DestroyWindow(window); return 0;
-    default: {
-        WNDCLASSA found{};
-        GetClassInfoA(nullptr, "static", &found);
-        return CallWindowProcA(found.procedure, window, message, word, value);
+    const bool isLeft = message == WM_ACTIVATE && platform::lowHalf(static_cast<intptr_t>(word)) == WA_INACTIVE;
+    if (isLeft || message == WM_KEYDOWN || message == WM_SYSKEYDOWN || message == WM_LBUTTONDOWN ||
+        message == WM_RBUTTONDOWN) {
+        PostMessageA(window, WM_CLOSE, 0, 0);
+        return 0;
     }
-    }
+    WNDCLASSA found{};
+    GetClassInfoA(nullptr, "static", &found);
+    return CallWindowProcA(found.procedure, window, message, word, value);
 }
 
 bool showNote(HWND owner, POINT top, const std::string& text) {
-    constexpr int32_t widest = 320, margin = 4;
+    constexpr int32_t widest = 320, frame = 1;
+    const HGDIOBJ font = GetStockObject(DEFAULT_GUI_FONT);
     RECT place{0, 0, widest, 0};
     const HDC context = GetDC(owner);
+    const HGDIOBJ before = SelectObject(context, font);
     DrawTextA(context, text.c_str(), -1, &place, DT_CALCRECT | DT_WORDBREAK);
+    SelectObject(context, before);
     ReleaseDC(owner, context);
-    const int32_t width = place.width() + 2 * margin, height = place.height() + 2 * margin;
+    const int32_t width = place.width() + 2 * frame, height = place.height() + 2 * frame;
     const HWND note = CreateWindowExA(WS_EX_TOOLWINDOW, "static", text.c_str(), WS_POPUP | WS_BORDER, top.x - width / 2,
                                       top.y, width, height, owner, 0, nullptr, nullptr);
     if (!note) return false;
+    SendMessageA(note, WM_SETFONT, font, 0);
     SetWindowLongA(note, GWL_WNDPROC, reinterpret_cast<intptr_t>(answerNote));
-    ShowWindow(note, SW_SHOWNA);
-    SetCapture(note);
+    ShowWindow(note, SW_SHOW);
+    SetFocus(note);
     return true;
 }
 

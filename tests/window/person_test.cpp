@@ -1,0 +1,51 @@
+// Functions by which a script turns to the person at the machine.
+
+#include "fixture.h"
+#include "platform/input.h"
+#include "platform/testing.h"
+#include "platform/user.h"
+
+namespace {
+
+TEST(PersonTest, PointerClipboardKeysAndColours) {
+    const struct {
+        const char *script, *result;
+    } cases[] = {
+        {"return String(RGB(1, 2, 259))", "197121"},
+        {"PointerShape old = SetPointer(PointerHourGlass)\n"
+         " return String(old = PointerArrow) + String(SetPointer(PointerArrow) = PointerHourGlass)",
+         "truetrue"},
+        {"Clipboard(\"Grüße\")\n return Clipboard(\"\") + Clipboard()", "Grüße"},
+        {"return String(Beep(25)) + String(KeyDown(KeyShift)) + String(KeyDown(17))", "1falsetrue"},
+        {"long own[] = {5}, color = 3\n return String(ChooseColor(color, own)) + String(color) + \" \" + "
+         "String(own[1]) + \" \" + String(UpperBound(own)) + String(ChooseColor(color))",
+         "1255 5 160"},
+        {"return String(ShowHelp(\"shop.hlp\", HelpContents)) + String(ShowPopupHelp(\"Press it.\", find, 0))", "-11"},
+        {"integer answer = MessageBox(\"Shop\", 4711, IconQuestion, ButtonsYesNoCancel)\n return String(answer)", "2"},
+    };
+    std::string tests;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        tests += "public function string Test" + std::to_string(i) + " ()\n " + cases[i].script + "\nend function\n";
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type find from PushButton within main\nend type\n" +
+              tests}});
+    application.run({[&] {
+        const int32_t beeps = beepsSoFar();
+        pressKey(VK_CONTROL);
+        serveMessages();
+        answerColorDialog(0xFF);
+        for (size_t i = 0; i < std::size(cases); ++i) {
+            if (i == 6) testing_platform::answerBoxes({IDNO});
+            EXPECT_EQ(application.call("main", "Test" + std::to_string(i)), cases[i].result) << cases[i].script;
+            if (i == 4) answerColorDialog(0xFFFFFFFF);
+        }
+        EXPECT_EQ(beepsSoFar() - beeps, 10);
+        releaseKey(VK_CONTROL);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
+}   // namespace
