@@ -1,0 +1,131 @@
+// A script may close its window, or destroy what it is called for, in any event: nothing that comes after relies on it.
+
+#include "fixture.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+
+namespace {
+
+struct Case {
+    const char* event;   // with the control's name
+    std::function<void(Application&)> cause;
+};
+
+void typeAt(Application& application, const char* control, int32_t key) {
+    SetFocus(application.window(control));
+    typeKey(key);
+}
+
+const Case cases[] = {
+    {"Open", {}},
+    {"Activate", {}},
+    {"Resize", {}},
+    {"ShowWindow", {}},
+    {"name.Constructor", {}},
+    {"name.FocusGained", {}},
+    {"KeyDown", [](Application& a) { typeAt(a, "name", VK_F5); }},
+    {"Other", [](Application& a) { SendMessageA(a.window("main"), WM_USER + 80, 0, 0); }},
+    {"MousePressed", [](Application& a) { SendMessageA(a.window("main"), WM_LBUTTONDOWN, 1, 0x20002); }},
+    {"MouseReleased", [](Application& a) { SendMessageA(a.window("main"), WM_LBUTTONUP, 0, 0x20002); }},
+    {"CloseQuery", [](Application& a) { SendMessageA(a.window("main"), WM_CLOSE, 0, 0); }},
+    {"name.FocusLost", [](Application& a) { typeAt(a, "name", VK_TAB); }},
+    {"name.Modified",
+     [](Application& a) {
+         SetFocus(a.window("name"));
+         typeText("x");
+         typeKey(VK_TAB);
+     }},
+    {"name.Other", [](Application& a) { SendMessageA(a.window("name"), WM_USER + 80, 0, 0); }},
+    {"find.Clicked", [](Application& a) { clickOn(a.window("find")); }},
+    {"agreed.Clicked", [](Application& a) { typeAt(a, "agreed", VK_SPACE); }},
+    {"small.Clicked", [](Application& a) { clickOn(a.window("small")); }},
+    {"fruits.SelChanged", [](Application& a) { typeAt(a, "fruits", VK_DOWN); }},
+    {"sizes.SelChanged", [](Application& a) { typeAt(a, "sizes", VK_DOWN); }},
+    {"sizes.FocusGained", [](Application& a) { SetFocus(a.window("sizes")); }},
+    {"volume.LineDown", [](Application& a) { typeAt(a, "volume", VK_RIGHT); }},
+    {"pages.SelChanging", {}},
+    {"pages.SelChanged", {}},
+    {"tree.SelChanged", [](Application& a) { typeAt(a, "tree", VK_DOWN); }},
+    {"items.ItemChanged", [](Application& a) { typeAt(a, "items", VK_DOWN); }},
+    {"items.KeyDown", [](Application& a) { typeAt(a, "items", VK_F5); }},
+    {"mark.Clicked",
+     [](Application& a) {
+         SetFocus(a.window("name"));
+         pressKey(VK_CONTROL);
+         typeKey('M');
+         releaseKey(VK_CONTROL);
+     }},
+};
+
+constexpr char window[] = R"(
+global type main from Window
+   integer Width = 2500, Height = 2500
+   string MenuName = "main_menu"
+end type
+type name from TextField within main
+end type
+type find from PushButton within main
+   string Text = "Find"
+end type
+type agreed from CheckButton within main
+end type
+type small from OptionButton within main
+end type
+type large from OptionButton within main
+end type
+type fruits from TextList within main
+   string Items[] = {"Apple", "Pear"}
+end type
+type sizes from DropDownList within main
+   string Items[] = {"Small", "Large"}
+end type
+type volume from HorizontalTrackBar within main
+end type
+type items from ListViewControl within main
+   string Items[] = {"One", "Two"}
+end type
+type tree from TreeViewControl within main
+end type
+type pages from TabControl within main
+   integer Width = 900, Height = 300
+end type
+type first from UserObject within pages
+   string Text = "First"
+end type
+type second from UserObject within pages
+   string Text = "Second"
+end type
+)";
+constexpr char menu[] = R"(
+global type main_menu from Menu
+end type
+type file from Menu within main_menu
+   string Text = "&File"
+end type
+type mark from Menu within file
+   string Text = "&Mark~tCtrl+M"
+end type
+)";
+
+TEST(ClosingTest, AScriptClosesItsWindowInAnyEvent) {
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.event);
+        const bool isOther = std::string_view(each.event).ends_with("Other");   // comes with every message
+        const std::string condition = isOther ? "if Message.Number = 1104 then " : "";
+        const std::string script =
+            "event " + std::string(each.event) + " ()\n " + condition + "Close(main)\nend event\n";
+        const bool isOfMenu = script.find("mark.") != std::string::npos;
+        Application application(
+            {{"test.sra",
+              "global type test from Application\nend type\n"
+              "event Open ()\n Open(main)\n if not IsValid(main) then return\n main.tree.InsertItemLast(0, \"a\", 0)\n"
+              " main.tree.InsertItemLast(0, \"b\", 0)\nend event\n"},
+             {"main_menu.srm", menu + (isOfMenu ? script : "")},
+             {"main.srw", window + (isOfMenu ? "" : script)}});
+        Application::Steps steps;
+        if (each.cause) steps.push_back([&] { each.cause(application); });
+        application.run(std::move(steps));
+    }
+}
+
+}   // namespace
