@@ -11,6 +11,13 @@ namespace {
 
 constexpr char opens_main[] = "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n";
 
+void withAlt(char letter) {
+    pressKey(VK_MENU);
+    pressKey(letter, std::string(1, letter));
+    releaseKey(letter);
+    releaseKey(VK_MENU);
+}
+
 // Scripts write down what happens in the window's tag.
 class Events : public Application {
 public:
@@ -148,12 +155,6 @@ event agreed.Clicked ()
 end event
 )");
     const auto focus = [&] { return events.nameOf(GetFocus()); };
-    const auto withAlt = [](char letter) {
-        pressKey(VK_MENU);
-        pressKey(letter, std::string(1, letter));
-        releaseKey(letter);
-        releaseKey(VK_MENU);
-    };
     events.run({
         [&] {
             for (const char* name : {"small", "large", "red", "blue"}) SetFocus(events.window(name));
@@ -334,6 +335,11 @@ end event
             EXPECT_EQ(GetScrollPos(wheel, SB_CTL), 30);
             withControl('M');
         },
+        [&] {
+            EXPECT_EQ(events.take(), "mark ");
+            withAlt('F');
+        },
+        [&] { typeText("m"); },
         [&] {
             EXPECT_EQ(events.take(), "mark ");
             events.close();
