@@ -102,7 +102,7 @@ KZ_API int32_t ob_dbg_push_call_stack_ntimes(obThis* session, int32_t count);   
 KZ_API RT_DEBUG_LOCATION* ob_get_current_stack_location(obThis* session);   // the caller's; null when no routine runs
 KZ_API void rt_free_debug_location(obThis* session, RT_DEBUG_LOCATION* location);
 
-// ---- a session whose scripts run in an application server: breakpoints and watchpoints are also handed to the module "kzscr80.dll"
+// ---- scripts in an application server: the module "kzscr80.dll" also gets the breakpoints and watchpoints
 
 KZ_API void rt_set_remote_debug(obThis* session, int32_t isRemote);
 

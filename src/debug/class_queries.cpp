@@ -3,7 +3,7 @@
 
 #include <exception>
 
-#include "debug/described_variables.h"
+#include "debug/hand_out.h"
 #include "objmgr/classes/ancestry.h"
 #include "objmgr/classes/arrays.h"
 #include "objmgr/classes/class_place.h"

@@ -24,6 +24,7 @@
 #include "objmgr/upper_layers.h"
 #include "objmgr/values/arguments.h"
 #include "sessions/lifetime.h"
+#include "sysfunc/call.h"
 
 using classes::ClassPlace;
 
@@ -223,7 +224,7 @@ RT_WATCHPOINT* rt_create_watchpoint(obThis* session, OB_VAR_INFO* variable, int3
 
 // ---- stops that scripts and others ask for
 
-int32_t rt_debug_break(obThis* session, int32_t) {
+SYSTEM_FUNCTION(rt_debug_break) {
     ot_no_return_val(session);
     if (!debuggerOf(session).tell) return 1;
     debuggerOf(session).step = step_into;   // unless the answer says otherwise

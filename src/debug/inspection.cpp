@@ -8,7 +8,7 @@
 
 #include <exception>
 
-#include "debug/described_variables.h"
+#include "debug/hand_out.h"
 #include "debug/watchpoints.h"
 #include "engine/loop/frames.h"
 #include "foundation/text/multibyte.h"
@@ -32,6 +32,11 @@
 using namespace inspection;
 
 namespace {
+
+// Names that begin with this byte are the system's own, and nobody is shown them.
+bool isHidden(const char* name) {
+    return *name == 1;
+}
 
 const char* itemNameOf(obThis* session, OB_GROUP* group, const OB_DATA_NODE& value) {
     if (!value.isClassType() || value.isArray() || value.isNull() || value.style() == ptr_style) return nullptr;
@@ -195,7 +200,10 @@ OB_VAR_INFO* ob_named_shared_var_info(obThis* session, uint16_t groupId, const c
 
 // ---- fields
 
-OB_VAR_INFO inspection::describe(obThis* session, const OB_FIELD_INFO& field, uint16_t index, ob_obinst* instance) {
+namespace {
+
+// By its place in the object. The instance is null for a field that has none there, and for one of a class.
+OB_VAR_INFO describe(obThis* session, const OB_FIELD_INFO& field, uint16_t index, ob_obinst* instance) {
     OB_GROUP* group = groupOf(session, field.askedGroup);
     OB_VAR_INFO info = {};
     info.index = field.attributes & (field_is_constant | field_is_indirect) ? no_symbol : index;
@@ -221,8 +229,6 @@ OB_VAR_INFO inspection::describe(obThis* session, const OB_FIELD_INFO& field, ui
     }
     return info;
 }
-
-namespace {
 
 // The fields of a class, freed at the end.
 class Fields {
@@ -267,7 +273,7 @@ OB_VAR_INFO* listFields(obThis* session, ob_obinst* instance, int32_t onlyInObje
         for (const OB_FIELD_INFO& field : Fields(session, ob_get_obinst_class_hndl(session, instance), onlyInObject)) {
             const bool isThere = isInObject(field);
             if (withHidden || !isHidden(field.name))
-                found.push_back(inspection::describe(session, field, index, isThere ? instance : nullptr));
+                found.push_back(describe(session, field, index, isThere ? instance : nullptr));
             index += isThere;
         }
         return handOut(session, found, count);
@@ -283,7 +289,7 @@ OB_VAR_INFO* listClassFields(obThis* session, ob_group_class_id type, uint32_t* 
         std::vector<OB_VAR_INFO> found;
         uint16_t index = 0;
         for (const OB_FIELD_INFO& field : Fields(session, type, 0)) {
-            if (accepts(field)) found.push_back(inspection::describe(session, field, index, nullptr));
+            if (accepts(field)) found.push_back(describe(session, field, index, nullptr));
             index += isInObject(field);
         }
         return handOut(session, found, count);
@@ -304,8 +310,7 @@ OB_VAR_INFO* ob_named_field_info(obThis* session, ob_obinst* instance, const cha
         if (!instance || !name) return nullptr;
         uint16_t index = 0;
         for (const OB_FIELD_INFO& field : Fields(session, ob_get_obinst_class_hndl(session, instance), 1)) {
-            if (equalNames(field.name, name))
-                return one(session, inspection::describe(session, field, index, instance));
+            if (equalNames(field.name, name)) return one(session, describe(session, field, index, instance));
             ++index;
         }
         return nullptr;

@@ -77,6 +77,13 @@ public function long Run ()
    all = Began()
    return all + After(all)
 end function
+public function long Stops ()
+   long n = 1
+   DebugBreak()
+   n = 2
+   n = 3
+   return n
+end function
 )";
 
 std::function<void()> arrive;   // what the function does that they call
@@ -245,6 +252,13 @@ TEST_F(Debugger, WatchesVariablesItemsAndFields) {
     rt_breakpoint(session, 1, type, price, 16, 0, nullptr, 0);
     EXPECT_EQ(application_.call("n_debug", "Run"), "216");
     EXPECT_EQ(lines, "16 24!3 26!2 end2 end3 ");
+}
+
+TEST_F(Debugger, StopsWhereAScriptAsksForIt) {
+    EXPECT_EQ(application_.call("n_late", "Stops"), "3");
+    attach([&](RT_DEBUG_LOCATION&) { return lines == "23 " ? int32_t{answer_step_over} : int32_t{answer_go_on}; });
+    EXPECT_EQ(application_.call("n_late", "Stops"), "3");
+    EXPECT_EQ(lines, "23 24 ");
 }
 
 // A routine that began before the debugger came doesn't tell when it ends, and another one may have its place then.
