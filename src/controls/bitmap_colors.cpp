@@ -1,14 +1,35 @@
 #include "controls/bitmap_colors.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "platform/window.h"
 #include "platform/within_memory.h"
 
+namespace {
+
+// Pictures in full colours are no signs of buttons, and sixteen colours would spoil them.
+bool hasSixteenColors(HBITMAP bitmap, const BITMAP& measures) {
+    if (measures.bitsPerPixel <= 4) return true;
+    std::vector<uint32_t> pixels(static_cast<size_t>(measures.width) * static_cast<size_t>(measures.height)), colors;
+    const HDC screen = GetDC(0);
+    BITMAPINFOHEADER header{sizeof(BITMAPINFOHEADER), measures.width, measures.height, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
+    GetDIBits(screen, bitmap, 0, static_cast<uint32_t>(measures.height), pixels.data(), &header, DIB_RGB_COLORS);
+    ReleaseDC(0, screen);
+    for (const uint32_t pixel : pixels) {
+        if (std::ranges::find(colors, pixel) != colors.end()) continue;
+        if (colors.size() == 16) return false;
+        colors.push_back(pixel);
+    }
+    return true;
+}
+
+}   // namespace
+
 void bitmap_colors::exchange(HBITMAP bitmap, Exchange exchanged, void* own) {
     withinMemory(0, [&] {
         BITMAP measures{};
-        if (!GetObjectA(bitmap, sizeof measures, &measures)) return 0;
+        if (!GetObjectA(bitmap, sizeof measures, &measures) || !hasSixteenColors(bitmap, measures)) return 0;
         struct {
             BITMAPINFOHEADER header;
             uint8_t colors[16][4];   // blue, green, red

@@ -1,4 +1,4 @@
-// The colours of a bitmap that has sixteen: signs and pictures of buttons follow those of the system.
+// The colours of a bitmap that has sixteen: signs and pictures of buttons follow those of the system. One with more stays as it is.
 
 #pragma once
 

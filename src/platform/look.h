@@ -27,6 +27,9 @@ EdgeLook edgeLookOf(HWND window);   // as it is shown now, with the focus
 // Lines around a field, from outside inwards, as windows with an edge have them: 1 or 2 pixels.
 void drawFieldEdge(HDC context, const RECT& box, int32_t width, EdgeLook look, bool enabled);
 
+// The picture of a disabled button: grey, and near to the ground. A new bitmap; pixels of the colour `ground` stay as they are.
+HBITMAP fadedPicture(HBITMAP picture, COLORREF ground);
+
 // Asks for one WM_MOUSELEAVE when the pointer leaves the client area of this window, after a WM_MOUSEMOVE there.
 void tellWhenLeft(HWND window);
 

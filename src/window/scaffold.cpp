@@ -13,8 +13,6 @@
 #include "window/pictures/drawing.h"
 #include "window/pictures/resource_cache.h"
 #include "window/tabs/tab_pages.h"
-#include "window/toolbars/tool_items.h"
-#include "window/toolbars/toolbars.h"
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
@@ -236,87 +234,6 @@ __attribute__((weak)) void application::FN_DragStop(HWND) {}
 // ---- pictures/resource_cache.h
 
 // ---- tabs/tab_pages.h
-
-// ---- toolbars/tool_items.h
-__attribute__((weak)) uint32_t FN_ToolItemGetExtents(FN_TOOLSET*) {
-    return {};
-}
-__attribute__((weak)) void FN_ToolBarPaintItem(FN_TOOLSET*, FN_TOOLITEM*, HDC, HDC, HDC) {}
-__attribute__((weak)) HWND FN_ToolBarTipsControl(FN_TOOLSET*) {
-    return {};
-}
-__attribute__((weak)) HWND FN_ToolBarSetDropDown(FN_TOOLSET*, HWND) {
-    return {};
-}
-__attribute__((weak)) HWND FN_ToolBarGetFrame(FN_TOOLSET*) {
-    return {};
-}
-__attribute__((weak)) int32_t FN_ToolItemGetState(FN_TOOLSET*, HWND, uint16_t) {
-    return -1;
-}
-__attribute__((weak)) int32_t FN_ToolItemSetState(FN_TOOLSET*, HWND, uint16_t, uint16_t) {
-    return -1;
-}
-__attribute__((weak)) int32_t FN_ToolItemGetColor(FN_TOOLSET*, HWND, uint16_t) {
-    return -1;
-}
-__attribute__((weak)) void FN_ToolItemSetColor(FN_TOOLSET*, HWND, uint16_t, uint32_t) {}
-__attribute__((weak)) void FN_ToolItemSetItem(FN_TOOLSET*, HWND, uint16_t, uint16_t, const char*) {}
-__attribute__((weak)) void FN_ToolItemLoad(FN_TOOLSET*, FN_TOOLITEM*, uint16_t) {}
-
-// ---- toolbars/toolbars.h
-__attribute__((weak)) FN_TOOLSET* application::FN_ToolBarInit(STG_CONTEXT*, obThis*, HWND, int32_t) {
-    return {};
-}
-__attribute__((weak)) void application::FN_ToolBarUninit(FN_TOOLSET*) {}
-__attribute__((weak)) uint32_t application::FN_ToolBarFlags(const FN_TOOLSET*) {
-    return {};
-}
-__attribute__((weak)) void application::FN_ToolBarSetFlags(FN_TOOLSET*, uint32_t, uint32_t) {}
-__attribute__((weak)) void application::FN_ToolBarSize(FN_TOOLSET*, uint32_t) {}
-__attribute__((weak)) void application::FN_ToolBarShowText(FN_TOOLSET*, int32_t) {}
-__attribute__((weak)) void application::FN_ToolBarShowTips(FN_TOOLSET*, int32_t) {}
-__attribute__((weak)) void application::FN_ToolBarActivate(FN_TOOLSET*, int32_t) {}
-__attribute__((weak)) FN_TOOLSET* application::FN_ToolBarFromHwnd(HWND) {
-    return {};
-}
-__attribute__((weak)) void application::FN_ToolSetActivate(FN_TOOLSET*, HWND, int32_t) {}
-__attribute__((weak)) void application::FN_ToolBarBuildFromMenu(obThis*, HWND, const BuiltMenu*) {}
-__attribute__((weak)) void application::FN_ToolItemMenuUpdate(obThis*, MenuItem*, uint32_t) {}
-__attribute__((weak)) void application::FN_ToolBarRemoveAll(obThis*, HWND) {}
-__attribute__((weak)) void application::FN_ToolBarDropEmptyGroups(obThis*, HWND) {}
-__attribute__((weak)) void application::FN_ToolBarDestroyAll(obThis*, HWND) {}
-__attribute__((weak)) void application::FN_ToolBarSetTitles(FN_TOOLSET*, const char*, int32_t) {}
-__attribute__((weak)) void application::FN_ToolBarWindowNotify(HWND, uint32_t, intptr_t) {}
-__attribute__((weak)) int32_t application::FN_ToolBarGetInfo(obThis*, HWND, uint32_t, int32_t*, int32_t*,
-                                                             const char**) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ToolBarGetFloatPos(obThis*, HWND, uint32_t, RECT*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ToolBarGetFixedPos(obThis*, HWND, uint32_t, int32_t*, int32_t*) {
-    return {};
-}
-__attribute__((weak)) void application::FN_ToolBarSetFloatPos(FN_TOOLSET*, uint32_t, const RECT*) {}
-__attribute__((weak)) int32_t application::FN_WorkSpaceHasToolbar(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_WorkSpaceRect(obThis*, HWND, int32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ToolGroupShow(FN_TOOLSET*, uint32_t, int32_t, int32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ToolGroupMove(FN_TOOLSET*, uint32_t, uint32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ToolGroupSetCaption(FN_TOOLSET*, uint32_t, const char*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ToolGroupSetRow(FN_TOOLSET*, uint32_t, int32_t, int32_t, int32_t) {
-    return {};
-}
 
 // ---- windows/keyboard.h
 

@@ -1,7 +1,4 @@
-// What drops down from a toolbar: colours, further buttons, commands of the settings. And the
-// window with the library's pictures.
-//
-// The toolbar is this test's own, as long as the window layer has none: the functions before the tests go when it has them.
+// What drops down from a toolbar: colours, further buttons, commands of the settings. And the window with the library's pictures.
 
 #include <cstring>
 #include <map>
@@ -14,53 +11,12 @@
 #include "foundation/objects/registry.h"
 #include "platform/counted.h"
 #include "platform/menu.h"
+#include "platform/sheets.h"
 #include "window/pictures/image_browser.h"
 #include "window/pictures/resource_cache.h"
 #include "window/toolbars/button_palette.h"
 #include "window/toolbars/color_well.h"
-
-struct FN_TOOLSET {
-    HWND frame = 0, dropDown = 0;
-    uint32_t color = 0;
-    uint16_t shown = 0;
-    std::string text;
-    std::vector<uint16_t> painted;   // ids of those that were pressed or disabled then: id + state * 1000
-};
-
-uint32_t FN_ToolItemGetExtents(FN_TOOLSET*) {
-    return platform::halves(24, 22);
-}
-void FN_ToolBarPaintItem(FN_TOOLSET* set, FN_TOOLITEM* item, HDC context, HDC, HDC) {
-    if (item->state & (tool_pressed | tool_disabled))
-        set->painted.push_back(static_cast<uint16_t>(item->id + (item->state & 3) * 1000));
-    FillRect(context, &item->place, GetSysColorBrush(item->state & tool_pressed ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-}
-HWND FN_ToolBarTipsControl(FN_TOOLSET*) {
-    return 0;
-}
-HWND FN_ToolBarSetDropDown(FN_TOOLSET* set, HWND window) {
-    return set->dropDown = window;
-}
-HWND FN_ToolBarGetFrame(FN_TOOLSET* set) {
-    return set->frame;
-}
-int32_t FN_ToolItemGetState(FN_TOOLSET*, HWND, uint16_t) {
-    return -1;
-}
-int32_t FN_ToolItemSetState(FN_TOOLSET*, HWND, uint16_t, uint16_t) {
-    return 0;
-}
-int32_t FN_ToolItemGetColor(FN_TOOLSET* set, HWND, uint16_t) {
-    return static_cast<int32_t>(set->color);
-}
-void FN_ToolItemSetColor(FN_TOOLSET* set, HWND, uint16_t, uint32_t color) {
-    set->color = color;
-}
-void FN_ToolItemSetItem(FN_TOOLSET* set, HWND, uint16_t, uint16_t shown, const char* text) {
-    set->shown = shown;
-    set->text = text ? text : "its own";
-}
-void FN_ToolItemLoad(FN_TOOLSET*, FN_TOOLITEM*, uint16_t) {}
+#include "window/toolbars/tool_set.h"
 
 namespace {
 
@@ -75,13 +31,29 @@ protected:
             if (told.header.code == well_chosen) chosen.push_back(told.color);
             return told.header.code == well_hides_transparent && hidesTransparent;
         };
-        toolbar.frame = parent;
+        CLIENTCREATESTRUCT sheets{0, 1};
+        const HWND area = CreateWindowExA(0, "mdiclient", "", WS_CHILD, 0, 0, 0, 0, parent, 0, nullptr, &sheets);
+        toolbar = FN_ToolBarInit(context, nullptr, area, 0);
+        const FN_TOOLGROUPDEF hidden{class_of_frame, 0, parent, 0, at_top, 0, 0, 0, {}, "", 0};
+        group = FN_ToolGroupCreate(toolbar, &hidden);
+    }
+    ~DropDownTest() override {
+        own = nullptr;
+        FN_ToolBarUninit(toolbar);
+        DestroyWindow(parent);
+        kzstg_end(context);
+    }
+
+    // The item from which it drops
+    FN_TOOLITEM* makeItem(ToolKind kind) {
+        const FN_TOOLCTLDEF definition{static_cast<int16_t>(kind), 5, nullptr, 0, 0, 0, 0, {}};
+        return item = FN_ToolItemAddControl(toolbar, group, &definition, "its own");
     }
 
     // The window with the cells
     template <class Creation>
     HWND open(const char* name, const char* grid, Creation& creation) {
-        creation.button.toolbar = &toolbar;
+        creation.button.toolbar = toolbar;
         creation.button.owner = parent;
         creation.button.id = 5;
         if (creation.button.place == RECT{}) creation.button.place = {200, 200, 224, 222};
@@ -101,28 +73,32 @@ protected:
         testing_platform::serveMessages();
     }
 
-    FN_TOOLSET toolbar;
+    STG_CONTEXT* const context = kzstg_begin(0);
+    FN_TOOLSET* toolbar;
+    uint32_t group;
+    FN_TOOLITEM* item = nullptr;
     std::vector<uint32_t> commands, selected, chosen;
     bool hidesTransparent = false;
 };
 
 TEST_F(DropDownTest, AColourIsChosenWhereTheButtonIsReleased) {
     KZ_WELL_CREATE creation;
-    toolbar.color = 0x0000FF;
+    makeItem(ToolKind::color);
+    FN_ToolItemSetColor(toolbar, parent, 5, 0x0000FF);
     const HWND grid = open(control_classes::color_well, control_classes::color_well_grid, creation);
     ASSERT_TRUE(grid);
     EXPECT_EQ(creation.color, 0x0000FFu);
-    EXPECT_EQ(toolbar.dropDown, control);
+    EXPECT_EQ(toolbar->dropDown, control);
     EXPECT_EQ(GetFocus(), control);
     RECT all;
     GetClientRect(grid, &all);
     const int32_t step = (all.right - 4) / 10;   // 10 letters and 100 pixels, and a margin
     drag(in(grid, 8, 8), in(grid, 8 + 6 * step, 8));
-    EXPECT_EQ(toolbar.color, 0xFF0000u);
+    EXPECT_EQ(item->color, 0xFF0000u);
     EXPECT_EQ(chosen, std::vector<uint32_t>{0xFF0000});
     EXPECT_FALSE(IsWindow(grid));
     EXPECT_FALSE(IsWindow(control));
-    EXPECT_EQ(toolbar.dropDown, 0u);
+    EXPECT_EQ(toolbar->dropDown, 0u);
 }
 
 TEST_F(DropDownTest, NothingIsChosenOutsideOrWithoutTheFocus) {
@@ -173,14 +149,13 @@ TEST_F(DropDownTest, StandsBesideItsButtonWithinTheScreen) {
 }
 
 TEST_F(DropDownTest, AButtonTakesThePlaceOfTheToolbars) {
-    FN_TOOLITEM items[5];
+    makeItem(ToolKind::drop_down);
     FN_TOOLITEM* all[5];
     for (uint16_t i = 0; i < 5; ++i) {
-        items[i].id = 100 + i;
-        items[i].text = "Item,The tip";
-        all[i] = &items[i];
+        all[i] = FN_ToolItemAddBitmap(toolbar, group, 100 + i, "Item,The tip", 0);
+        all[i]->parent = item;
     }
-    items[1].state = tool_disabled;
+    all[1]->state = tool_disabled;
     BUTTONDD_CREATEINFO creation;
     creation.count = 5;
     creation.columns = 3;
@@ -191,22 +166,21 @@ TEST_F(DropDownTest, AButtonTakesThePlaceOfTheToolbars) {
     HWND grid = drop();
     RECT client;
     GetClientRect(grid, &client);
-    EXPECT_EQ(client, (RECT{0, 0, 3 * 24 + 4, 2 * 22 + 4}));
-    EXPECT_EQ(items[4].place, (RECT{26, 24, 50, 46}));
+    EXPECT_EQ(client, (RECT{0, 0, 3 * 23 + 4, 2 * 22 + 4}));
+    EXPECT_EQ(all[4]->place, (RECT{25, 24, 48, 46}));
 
     testing_platform::click(in(grid, 30, 10));   // the disabled one
     testing_platform::serveMessages();
     EXPECT_TRUE(IsWindow(grid));
     drag(in(grid, 10, 10), in(grid, 10, 200));   // released outside
     EXPECT_FALSE(IsWindow(grid));
-    EXPECT_EQ(toolbar.shown, 0);
+    EXPECT_EQ(item->shown, nullptr);
 
     selected.clear();
     grid = drop();
     drag(in(grid, 10, 10), in(grid, 30, 30));
     EXPECT_EQ(selected, (std::vector<uint32_t>{100 | 0x80000000, 104 | 0x80000000, 0xFFFF0000}));
-    EXPECT_EQ(toolbar.shown, 104);
-    EXPECT_EQ(toolbar.text, "its own");
+    EXPECT_EQ(item->shown, all[4]);
     EXPECT_EQ(commands, std::vector<uint32_t>{104});
     EXPECT_FALSE(IsWindow(grid));
 }
@@ -214,7 +188,7 @@ TEST_F(DropDownTest, AButtonTakesThePlaceOfTheToolbars) {
 TEST_F(DropDownTest, APictureIsChosenWhereItWasPressed) {
     const TestSession session;
     make(control_classes::image_browser, WS_VSCROLL, {0, 0, 200 + GetSystemMetrics(SM_CXVSCROLL), 100});
-    EXPECT_EQ(shImageBrowserInit(nullptr, &toolbar, session, control, "no picture"), -1);
+    EXPECT_EQ(shImageBrowserInit(nullptr, toolbar, session, control, "no picture"), -1);
     int32_t first, last;
     GetScrollRange(control, SB_VERT, &first, &last);
     EXPECT_EQ(last, (462 + 7) / 8 - 4);   // 8 in a row, 4 rows at once
@@ -233,7 +207,7 @@ TEST_F(DropDownTest, APictureIsChosenWhereItWasPressed) {
     EXPECT_EQ(commands, std::vector<uint32_t>{7 | 1 << 16});
 
     const std::string lastName = FN_ResGetBitmapName(461);
-    shImageBrowserInit(nullptr, &toolbar, session, control, lastName.c_str());
+    shImageBrowserInit(nullptr, toolbar, session, control, lastName.c_str());
     EXPECT_EQ(name(), lastName.substr(0, 10));
     EXPECT_EQ(GetScrollPos(control, SB_VERT), last);
     DestroyWindow(control);   // while the session is there
@@ -283,6 +257,7 @@ TEST_F(DropDownTest, CommandsComeFromTheSettings) {
                                     {"002", "2,tail"},
                                     {"003", "1,x,103,never read"}});
     services->SetService(IRegistry::id, settings.get());
+    makeItem(ToolKind::drop_down);
     KZ_CPALETTE_CREATE creation;
     creation.services = services.get();
     const HMENU menu = CreateMenu();
@@ -292,13 +267,15 @@ TEST_F(DropDownTest, CommandsComeFromTheSettings) {
     const HWND grid = open(control_classes::command_palette, control_classes::command_palette_grid, creation);
     RECT client;
     GetClientRect(grid, &client);
-    EXPECT_EQ(client, (RECT{0, 0, 4 * 24 + 4, 22 + 4}));
-    testing_platform::shotOf(grid);
-    EXPECT_EQ(toolbar.painted, std::vector<uint16_t>{2102});
+    EXPECT_EQ(client, (RECT{0, 0, 4 * 23 + 4, 22 + 4}));
+    testing_platform::click(in(grid, 30, 10));   // the disabled one
+    testing_platform::serveMessages();
+    EXPECT_TRUE(IsWindow(grid));
+    commands.clear();
     testing_platform::click(in(grid, 10, 10));
     testing_platform::serveMessages();
-    EXPECT_EQ(toolbar.shown, 101);
-    EXPECT_EQ(toolbar.text, "Bold, and large");
+    EXPECT_EQ(item->shownId, 101);
+    EXPECT_EQ(item->text, "Bold, and large");
     EXPECT_EQ(commands, std::vector<uint32_t>{101});
 }
 

@@ -111,7 +111,7 @@ intptr_t FN_CtlNotify(HWND window, uint32_t message, uintptr_t word, HWND contro
     if (token != no_event && control->instance) return fireNotification(session, control, word, controlWindow, token);
     if (message == WM_COMMAND && code >= first_toolbar_code && code <= last_toolbar_code) {
         const FN_CTLDATA* around = FN_CtlFromHwnd(window);
-        if (!around || around->type == class_window) FN_ToolBarWindowNotify(window, code, controlWindow);
+        if (!around || around->type == class_window) FN_ToolBarWindowNotify(controlWindow, code, lowHalf(codes));
     }
     return 0;
 }

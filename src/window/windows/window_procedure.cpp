@@ -79,7 +79,7 @@ void create(const Message& message) {
 void destroy(HWND window) {
     FN_EventBroadcast(window, tokenOf("destructor"));
     const FN_CTLDATA* control = FN_CtlFromHwnd(window);
-    if (isSheetOrFrame(stateOfWindow(window))) FN_ToolBarRemoveAll(control->session, window);
+    if (isSheetOrFrame(stateOfWindow(window))) FN_ToolBarDestroyAll(control->session, window);
     for (const uintptr_t isLarge : {uintptr_t{0}, uintptr_t{1}}) SendMessageA(window, WM_SETICON, isLarge, 0);
 }
 
