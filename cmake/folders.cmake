@@ -94,7 +94,7 @@ function(add_companion module folder address)
     target_include_directories(${module} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/companions/${folder})
     target_link_libraries(${module} PRIVATE rari80)
     target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc -Wl,--no-undefined
-                        -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-Ttext-segment=${address}
+                        -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/companions.map -Wl,-Ttext-segment=${address}
                         -Wl,-z,nodelete)   # sessions keep addresses of its functions
     set_target_properties(${module} PROPERTIES PREFIX "" SUFFIX ".dll" BUILD_RPATH_USE_ORIGIN ON)
     see_from_outside(${module})

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 struct SYSTEMTIME {
     uint16_t year, month /* 1..12 */, dayOfWeek /* 0 Sunday */, day, hour, minute, second, milliseconds;
 };
@@ -20,3 +22,5 @@ void localTimeOf(uint32_t seconds, SYSTEMTIME* out);   // the local calendar tim
 uint32_t realTimeUntil(uint64_t ticks);
 
 }   // namespace platform
+
+#pragma GCC visibility pop

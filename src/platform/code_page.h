@@ -11,7 +11,9 @@ namespace platform {
 
 enum class CodePage { western = 1252, old_western = 850 };
 
-uint32_t codeOf(uint8_t byte, CodePage page);                   // its number in Unicode
+#pragma GCC visibility push(default)            // modules beside the library call this, too
+uint32_t codeOf(uint8_t byte, CodePage page);   // its number in Unicode
+#pragma GCC visibility pop
 std::string inCodePage(std::string_view text, CodePage page);   // with "?" for what it lacks; no UTF-8 any more
 std::string fromCodePage(std::string_view bytes, CodePage page);
 

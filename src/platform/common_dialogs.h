@@ -14,6 +14,8 @@
 #include "platform/font.h"
 #include "platform/printer.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 // ---- files -----------------------------------------------------------------------------------------------------------------
 
 struct OPENFILENAMEA {
@@ -105,3 +107,5 @@ inline constexpr uint32_t PD_SELECTION = 0x1, PD_PAGENUMS = 0x2, PD_NOSELECTION 
                           PD_HIDEPRINTTOFILE = 0x100000;
 inline constexpr uint32_t PD_RETURNDEFAULT = 0x400;   // shows nothing and answers the usual printer; both blocks are 0
 int32_t PrintDlgA(PRINTDLGA* dialog);
+
+#pragma GCC visibility pop

@@ -18,6 +18,8 @@
 
 #include "platform/message.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 inline constexpr uint32_t DS_ABSALIGN = 0x1, DS_3DLOOK = 0x4, DS_SETFONT = 0x40, DS_MODALFRAME = 0x80,
                           DS_CONTROL = 0x400, DS_CENTER = 0x800;
 
@@ -66,3 +68,5 @@ HWND createDialog(HMODULE instance, DialogTemplate bytes, HWND owner, DLGPROC pr
 HWND createPage(HMODULE instance, DialogTemplate bytes, HWND dialog, DLGPROC procedure, intptr_t value);
 
 }   // namespace platform
+
+#pragma GCC visibility pop

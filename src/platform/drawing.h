@@ -12,6 +12,8 @@
 #include "platform/rectangle.h"
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 constexpr COLORREF RGB(uint8_t red, uint8_t green, uint8_t blue) {
     return red | static_cast<uint32_t>(green) << 8 | static_cast<uint32_t>(blue) << 16;
 }
@@ -305,3 +307,5 @@ HCURSOR systemCursor(uint32_t number);   // IDC_ of input.h; belongs to the syst
 HICON readIcon(const void* bytes, size_t size, int32_t width = 32, int32_t height = 32);
 
 }   // namespace platform
+
+#pragma GCC visibility pop

@@ -11,6 +11,8 @@
 #include "platform/rectangle.h"
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 inline constexpr int32_t FW_NORMAL = 400, FW_BOLD = 700;
 inline constexpr uint8_t ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, SYMBOL_CHARSET = 2, SHIFTJIS_CHARSET = 128,
                          OEM_CHARSET = 255;
@@ -93,3 +95,5 @@ namespace platform {
 HFONT messageFont();   // what the system's own boxes and menus are written in; belongs to the system
 
 }   // namespace platform
+
+#pragma GCC visibility pop

@@ -7,6 +7,8 @@
 
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 inline constexpr uint32_t GMEM_MOVEABLE = 0x02, GMEM_NOCOMPACT = 0x10, GMEM_ZEROINIT = 0x40, GMEM_DISCARDABLE = 0x100,
                           GMEM_DDESHARE = 0x2000, GMEM_INVALID_HANDLE = 0x8000;
 HGLOBAL GlobalAlloc(uint32_t flags, uint32_t size);   // always zero-filled; 0 when there is no room
@@ -17,3 +19,5 @@ uint32_t GlobalFlags(HGLOBAL block);   // GMEM_DISCARDABLE and GMEM_DDESHARE as 
 // The same block in another size, perhaps at another address; what is new is zero. 0, and nothing changes, without room.
 HGLOBAL GlobalReAlloc(HGLOBAL block, uint32_t size, uint32_t flags);
 int32_t GlobalFree(HGLOBAL block);   // 1, or 0 for no such block
+
+#pragma GCC visibility pop

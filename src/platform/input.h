@@ -8,6 +8,8 @@
 #include "platform/rectangle.h"
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 struct MSG;
 
 // The word of the mouse's messages.
@@ -60,3 +62,5 @@ int32_t SetCaretPos(int32_t x, int32_t y);
 int32_t GetCaretPos(POINT* point);
 int32_t ShowCaret(HWND window);
 int32_t HideCaret(HWND window);
+
+#pragma GCC visibility pop

@@ -5,6 +5,8 @@
 
 #include "platform/font.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 using HIMC = uint32_t;
 
 HIMC ImmGetContext(HWND window);   // 0 for none
@@ -20,3 +22,5 @@ inline constexpr uint32_t IME_KHOTKEY_ENGLISH = 0x52;
 int32_t ImmSimulateHotKey(HWND window, uint32_t key);
 
 inline constexpr uint32_t WM_IME_NOTIFY = 0x0282;
+
+#pragma GCC visibility pop

@@ -13,6 +13,8 @@
 #include "platform/rectangle.h"
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 // ---- what a parent that draws or compares items is asked -------------------------------------------------------------
 
 // For a key or a typed character, where LBS_WANTKEYBOARDINPUT says so. The word has it and the place of the caret item in its
@@ -88,3 +90,5 @@ inline constexpr uint16_t CBN_SELCHANGE = 1, CBN_DBLCLK = 2, CBN_SETFOCUS = 3, C
 // then ends so that a file's name or a pattern can follow. `id` is that of the list box, or of the combo box.
 int32_t DlgDirSelectExA(HWND parent, char* name, int32_t size, int32_t id);
 int32_t DlgDirSelectComboBoxExA(HWND parent, char* name, int32_t size, int32_t id);
+
+#pragma GCC visibility pop

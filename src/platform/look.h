@@ -8,6 +8,8 @@
 #include "platform/rectangle.h"
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 namespace platform {
 
 // Shades of the selection's colour. They continue the numbers of the system's colours, so `GetSysColor` and
@@ -36,3 +38,5 @@ void tellWhenLeft(HWND window);
 }   // namespace platform
 
 inline constexpr uint32_t WM_MOUSELEAVE = 0x02A3;
+
+#pragma GCC visibility pop

@@ -9,6 +9,8 @@
 #include "platform/rectangle.h"
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 struct MSG;
 
 inline constexpr uint32_t MF_BYCOMMAND = 0, MF_ENABLED = 0, MF_STRING = 0, MF_UNCHECKED = 0, MF_GRAYED = 0x1,
@@ -81,3 +83,5 @@ void pressMenuBar(HWND window, POINT point);   // a button went down there, on t
 void enterMenuBar(HWND window, uint32_t letter);   // by a key: to the item with this letter, or with 0 to the first one
 
 }   // namespace platform
+
+#pragma GCC visibility pop

@@ -13,6 +13,8 @@
 #include "platform/types.h"
 #include "platform/window_messages.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 struct MSG {
     HWND window;   // 0 for a message to the thread
     uint32_t message;
@@ -93,3 +95,5 @@ inline const char* atomName(uint16_t atom) {
 int32_t SetPropA(HWND window, const char* name, uint32_t value);
 uint32_t GetPropA(HWND window, const char* name);      // 0 when there is none
 uint32_t RemovePropA(HWND window, const char* name);   // the value it had
+
+#pragma GCC visibility pop

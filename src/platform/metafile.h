@@ -9,6 +9,8 @@
 
 #include "platform/drawing.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 using HMETAFILE = uint32_t;
 
 inline constexpr int32_t DT_METAFILE = 5;   // the technology of a context that records
@@ -58,3 +60,5 @@ namespace platform {
 bool addComment(HDC recording, std::string_view text);
 
 }   // namespace platform
+
+#pragma GCC visibility pop

@@ -11,6 +11,8 @@
 
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 HMODULE LoadLibraryA(const char* name);   // null, and GetLastError, when it cannot be loaded
 int32_t FreeLibrary(HMODULE module);
 HMODULE GetModuleHandleA(const char* name);                                 // only when loaded; null name: the program
@@ -19,6 +21,8 @@ uint32_t GetModuleFileNameA(HMODULE module, char* buffer, uint32_t size);   // n
 // An exported name of the form `_name@12` is found as `_name` and `name` too, since compilers here do not
 // make such names.
 void* GetProcAddress(HMODULE module, const char* name);
+
+#pragma GCC visibility pop
 
 namespace platform {
 

@@ -30,6 +30,8 @@ std::string systemPath(std::string_view path);
 
 }   // namespace platform
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 // Full path in the system's form, against the current directory, without looking at the disk.
 // Returns the length; when it does not fit, the size needed (with its NUL) and nothing is written.
 uint32_t GetFullPathNameA(const char* path, uint32_t size, char* buffer, char** fileName);
@@ -43,3 +45,5 @@ uint32_t GetCurrentDirectoryA(uint32_t size, char* buffer);
 int32_t SetCurrentDirectoryA(const char* path);
 uint32_t GetTempPathA(uint32_t size, char* buffer);   // ends in a backslash
 uint32_t GetLogicalDrives();                          // bit 0 is drive A
+
+#pragma GCC visibility pop

@@ -10,6 +10,8 @@
 
 #include "platform/drawing.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 HBITMAP LoadBitmapA(HMODULE module, const char* name);
 HICON LoadIconA(HMODULE module, const char* name);   // in the size of SM_CXICON
 HCURSOR LoadCursorA(HMODULE module, const char* name);
@@ -18,3 +20,5 @@ inline constexpr uint32_t LR_MONOCHROME = 1;   // a bitmap in black and white
 // IMAGE_BITMAP, IMAGE_ICON or IMAGE_CURSOR, in a size; a width or height of 0 is the picture's own, for icons the usual one.
 uint32_t LoadImageA(HMODULE module, const char* name, uint32_t kind, int32_t width, int32_t height, uint32_t flags);
 HCURSOR LoadCursorFromFileA(const char* file);   // .cur or .ani
+
+#pragma GCC visibility pop

@@ -13,6 +13,8 @@
 
 #include "platform/drawing.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 inline constexpr uint32_t ERROR_NOT_SUPPORTED = 50, ERROR_PRINT_CANCELLED = 63, ERROR_INVALID_PRINTER_NAME = 1801;
 
 inline constexpr uint32_t DM_ORIENTATION = 0x1, DM_PAPERSIZE = 0x2, DM_PAPERLENGTH = 0x4, DM_PAPERWIDTH = 0x8,
@@ -76,6 +78,8 @@ int32_t SetAbortProc(HDC printer, ABORTPROC procedure);   // null for none
 // the pages. "PDF" takes none.
 inline constexpr int32_t PASSTHROUGH = 19;
 int32_t Escape(HDC printer, int32_t code, int32_t size, const char* data, void* answer);
+
+#pragma GCC visibility pop
 
 namespace platform {
 

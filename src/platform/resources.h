@@ -7,6 +7,8 @@
 
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 // Copies at most size - 1 characters and a NUL; returns the length copied, 0 when there is no such text.
 int32_t LoadStringA(uint32_t number, char* buffer, int32_t size);
 
@@ -46,3 +48,5 @@ private:
 };
 
 }   // namespace platform
+
+#pragma GCC visibility pop

@@ -10,6 +10,8 @@
 #include <cstdint>
 #include <string_view>
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 namespace platform {
 
 // A byte that belongs to no character counts as one of code page 1252, so every text has a meaning.
@@ -98,3 +100,5 @@ BSTR SysAllocString(const char16_t* text);
 BSTR SysAllocStringLen(const char16_t* text, uint32_t length);
 void SysFreeString(BSTR string);
 uint32_t SysStringLen(BSTR string);
+
+#pragma GCC visibility pop

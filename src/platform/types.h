@@ -10,6 +10,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 using HANDLE = int32_t;
 inline constexpr HANDLE INVALID_HANDLE_VALUE = -1;
 
@@ -73,3 +75,5 @@ inline int32_t refuse(uint32_t error) {   // 0 is the word for failure of most s
 
 inline constexpr uint32_t path_size = 260;         // the bytes that buffers and records have for a path, with its NUL
 inline constexpr uint32_t INFINITE = 0xFFFFFFFF;   // a wait without an end
+
+#pragma GCC visibility pop

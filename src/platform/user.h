@@ -8,6 +8,8 @@
 
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 inline constexpr uint32_t MB_OK = 0, MB_OKCANCEL = 1, MB_ABORTRETRYIGNORE = 2, MB_YESNOCANCEL = 3, MB_YESNO = 4,
                           MB_RETRYCANCEL = 5;
 inline constexpr uint32_t MB_ICONHAND = 0x10, MB_ICONQUESTION = 0x20, MB_ICONEXCLAMATION = 0x30, MB_ICONASTERISK = 0x40;
@@ -50,3 +52,5 @@ int32_t ReportEventA(HANDLE source, uint16_t type, uint16_t category, uint32_t e
                      const char* const* strings);
 
 void DebugBreak();   // stops in a debugger when one is attached; otherwise does nothing
+
+#pragma GCC visibility pop

@@ -17,6 +17,8 @@
 #include "platform/rectangle.h"
 #include "platform/window_messages.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 // ---- styles ----------------------------------------------------------------------------------------
 
 inline constexpr uint32_t WS_OVERLAPPED = 0, WS_MAXIMIZEBOX = 0x00010000, WS_TABSTOP = 0x00010000,
@@ -281,3 +283,5 @@ namespace platform {
 RECT workArea();   // the screen without the desktop's bars
 
 }   // namespace platform
+
+#pragma GCC visibility pop

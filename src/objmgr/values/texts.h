@@ -38,7 +38,9 @@ int32_t order(obThis* session, const char* a, const char* b);
 namespace texts {
 
 // Of any text, wherever it lies.
+#pragma GCC visibility push(default)
 uint32_t length(const char* text);
+#pragma GCC visibility pop
 size_t lengthUpTo(const char* text, size_t most);
 // For one more cell of the session: the same text, or a copy when it has no block there that can be held again. Null when
 // memory runs out.

@@ -6,6 +6,7 @@
 
 #include "platform/lasting.h"
 #include "platform/text.h"
+#include "platform/within_memory.h"
 
 namespace platform::drawing {
 
@@ -101,7 +102,7 @@ SizedFont::Glyph SizedFont::glyphOf(uint32_t code) const {
     if (isControl) return {face_, face_.typeface->glyphOf(' ')};
     const uint32_t own = face_.typeface->glyphOf(code);
     if (own) return {face_, own};
-    const Face other = faceWith(code, bold_, italic_);
+    const Face other = withinMemory(Face(), [&] { return faceWith(code, bold_, italic_); });
     const uint32_t glyph = other.typeface ? other.typeface->glyphOf(code) : 0;
     return glyph ? Glyph{other, glyph} : Glyph{face_, 0};   // the sign for a missing character
 }

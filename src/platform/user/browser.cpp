@@ -3,11 +3,13 @@
 
 #include "platform/process.h"
 #include "platform/user.h"
+#include "platform/within_memory.h"
 
 using namespace platform;
 
 bool platform::openInBrowser(const char* address) {
-    return *address != '-' && startProgram({"xdg-open", address});   // an address with "-" would be an option
+    if (*address == '-') return false;   // it would be an option
+    return withinMemory(false, [&] { return startProgram({"xdg-open", address}); });
 }
 
 int32_t WinHelpA(HWND, const char*, uint32_t, uintptr_t) {

@@ -69,7 +69,7 @@ int32_t ImmSetConversionStatus(HIMC context, uint32_t conversion, uint32_t sente
 
 int32_t ImmGetCompositionStringA(HIMC context, uint32_t kind, void* buffer, uint32_t size) {
     return with(context, [=](const Method& method) {
-        const std::string text = kind == GCS_RESULTREADSTR ? method.reading : "";
+        const std::string_view text = kind == GCS_RESULTREADSTR ? std::string_view(method.reading) : "";
         if (!buffer || size == 0) return static_cast<int32_t>(text.size());
         return static_cast<int32_t>(text.copy(static_cast<char*>(buffer), size));
     });

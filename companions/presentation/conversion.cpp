@@ -1,0 +1,282 @@
+#include "conversion.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+#include "foundation/formats/locale_settings.h"
+#include "platform/text.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr double beyond_whole = 9223372036854775808.0;   // 2^63
+
+std::string_view trimmed(std::string_view text) {
+    while (!text.empty() && static_cast<uint8_t>(text.front()) <= ' ') text.remove_prefix(1);
+    while (!text.empty() && static_cast<uint8_t>(text.back()) <= ' ') text.remove_suffix(1);
+    return text;
+}
+
+std::optional<Value> decimalOf(std::string_view text) {
+    char copy[128];
+    if (text.size() >= sizeof copy) return {};
+    std::memcpy(copy, text.data(), text.size());
+    copy[text.size()] = '\0';
+    SH_DEC decimal;
+    ZeroDecimal(&decimal);
+    return ConvAsciiToDecimal(&decimal, copy) ? std::optional(Value::of(decimal)) : std::nullopt;
+}
+
+std::optional<int64_t> wholeOf(double real) {
+    if (!(std::abs(real) < beyond_whole)) return {};
+    return static_cast<int64_t>(std::round(real));
+}
+
+std::optional<int64_t> wholeOf(const SH_DEC& decimal) {
+    SH_DEC rounded;
+    ZeroDecimal(&rounded);
+    char digits[64];
+    if (!RoundDecimal(&rounded, &decimal, 0) || !ConvDecimalToAscii(digits, &rounded)) return {};
+    int64_t whole = 0;
+    const std::string_view text(digits, std::strcspn(digits, "."));
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), whole);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(whole) : std::nullopt;
+}
+
+double realOf(const Value& value) {
+    if (value.type == Type::real) return value.real;
+    if (value.type == Type::decimal) return static_cast<double>(ConvDecToDoubleValue(&value.decimal));
+    return static_cast<double>(value.whole);
+}
+
+std::optional<Value> numberOf(std::string_view text, Type type) {
+    const char* const last = text.data() + text.size();
+    if (text.starts_with('+')) text.remove_prefix(1);
+    if (type == Type::decimal) return text.empty() ? std::nullopt : decimalOf(text);
+    int64_t whole = 0;
+    if (type == Type::whole) {
+        const auto [end, error] = std::from_chars(text.data(), last, whole);
+        if (error == std::errc() && end == last) return Value::of(whole);
+    }
+    double real = 0;
+    const auto [end, error] = std::from_chars(text.data(), last, real);
+    if (error != std::errc() || end != last || !std::isfinite(real)) return {};
+    if (type == Type::real) return Value::of(real);
+    const std::optional<int64_t> rounded = wholeOf(real);
+    return rounded ? std::optional(Value::of(*rounded)) : std::nullopt;
+}
+
+// ---- dates and times as 2026-12-31 23:59:00.000001
+
+bool readDigits(std::string_view& text, size_t most, int32_t& out) {
+    const auto [end, error] = std::from_chars(text.data(), text.data() + std::min(text.size(), most), out);
+    if (error != std::errc() || out < 0) return false;
+    text.remove_prefix(static_cast<size_t>(end - text.data()));
+    return true;
+}
+bool readSign(std::string_view& text, char sign) {
+    if (!text.starts_with(sign)) return false;
+    text.remove_prefix(1);
+    return true;
+}
+
+int32_t daysIn(int32_t year, int32_t month) {
+    constexpr int8_t days[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
+    return month == 2 && (year % 4 == 0 && (year % 100 != 0 || year % 400 == 0)) ? 29 : days[month - 1];
+}
+
+std::optional<Value> plainTime(std::string_view text, Type type) {
+    int32_t year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, microseconds = 0;
+    SH_TIME time{0, no_date, 0, 0, no_time, 0, 0};
+    if (type != Type::time) {
+        if (!readDigits(text, 4, year) || !readSign(text, '-') || !readDigits(text, 2, month) || !readSign(text, '-') ||
+            !readDigits(text, 2, day) || month < 1 || month > 12 || day < 1 || day > daysIn(year, month))
+            return {};
+        time.year = static_cast<int16_t>(year - 1900);
+        time.month = static_cast<uint8_t>(month - 1);
+        time.day = static_cast<uint8_t>(day);
+        if (type == Type::datetime && !text.empty() && !readSign(text, ' ') && !readSign(text, 'T')) return {};
+    }
+    if (type == Type::datetime && text.empty()) text = "00:00:00";
+    if (type != Type::date) {
+        if (!readDigits(text, 2, hour) || !readSign(text, ':') || !readDigits(text, 2, minute) || hour > 23 ||
+            minute > 59)
+            return {};
+        if (readSign(text, ':') && (!readDigits(text, 2, second) || second > 59)) return {};
+        if (readSign(text, '.')) {
+            const size_t before = text.size();
+            if (!readDigits(text, 6, microseconds)) return {};
+            for (size_t digits = before - text.size(); digits < 6; ++digits) microseconds *= 10;
+        }
+        time.hour = static_cast<uint8_t>(hour);
+        time.minute = static_cast<uint8_t>(minute);
+        time.second = static_cast<uint8_t>(second);
+        time.microseconds = microseconds;
+    }
+    return text.empty() ? std::optional(Value::of(time, type)) : std::nullopt;
+}
+
+std::string plainTime(const SH_TIME& time, Type type) {
+    char out[48];
+    size_t length = 0;
+    if (type != Type::time)
+        length += static_cast<size_t>(
+            std::snprintf(out, sizeof out, "%04d-%02d-%02d", time.year + 1900, time.month + 1, time.day));
+    if (type == Type::datetime) out[length++] = ' ';
+    if (type != Type::date) {
+        const int32_t hour = time.hour == no_time ? 0 : time.hour;
+        length += static_cast<size_t>(
+            std::snprintf(out + length, sizeof out - length, "%02d:%02d:%02d", hour, time.minute, time.second));
+        if (time.microseconds)
+            length += static_cast<size_t>(std::snprintf(out + length, sizeof out - length, ".%06d", time.microseconds));
+    }
+    return {out, length};
+}
+
+}   // namespace
+
+std::optional<Value> plainValue(std::string_view text, Type type) {
+    if (type == Type::text) return Value::of(text);
+    text = trimmed(text);
+    if (text.empty()) return Value::null(type);
+    if (isTime(type)) return plainTime(text, type);
+    return numberOf(text, type);
+}
+
+std::optional<Value> typedValue(std::string_view text, Type type) {
+    if (type == Type::text) return Value::of(text);
+    text = trimmed(text);
+    if (text.empty()) return Value::null(type);
+    std::string copy(text);
+    if (isTime(type)) {
+        const int32_t kind = type == Type::date ? parse_date : type == Type::time ? parse_time : parse_date_time;
+        SH_TIME time{0, no_date, 0, 0, no_time, 0, 0};
+        if (shdtParse(&time, copy.c_str(), kind) == 0) return Value::of(time, type);
+        return plainTime(text, type);
+    }
+    std::string plain(copy.size() + 1, '\0');
+    shNormalizeReal(plain.data(), copy.c_str());
+    return numberOf(plain.c_str(), type);
+}
+
+std::string plainText(const Value& value) {
+    if (value.isNull) return "";
+    char out[64];
+    switch (value.type) {
+    case Type::text: return std::string(value.text());
+    case Type::whole:
+    case Type::truth: return std::to_string(value.whole);
+    case Type::decimal: return ConvDecimalToAscii(out, &value.decimal) ? out : "";
+    case Type::real: return {out, std::to_chars(out, out + sizeof out, value.real).ptr};
+    default: return plainTime(value.time, value.type);
+    }
+}
+
+std::optional<Value> converted(const Value& value, Type type, std::string& memory) {
+    if (value.type == type) return value;
+    if (value.isNull) return Value::null(type);
+    if (type == Type::text) {
+        memory = plainText(value);
+        return Value::of(std::string_view(memory));
+    }
+    if (value.type == Type::text) return plainValue(value.text(), type);
+    if (isTime(type) || isTime(value.type)) {
+        if (!isTime(type) || !isTime(value.type)) return {};
+        SH_TIME time = value.time;   // one part of a date and time, or a date at midnight
+        if (type == Type::datetime) {
+            if (value.type == Type::time) return {};
+            time.hour = time.minute = time.second = 0;
+            time.microseconds = 0;
+        } else if (value.type != Type::datetime) {
+            return {};
+        } else if (type == Type::date) {
+            time.hour = no_time;
+            time.minute = time.second = 0;
+            time.microseconds = 0;
+        } else {
+            time.year = no_date;
+            time.month = time.day = 0;
+        }
+        return Value::of(time, type);
+    }
+    switch (type) {
+    case Type::truth: return Value::ofTruth(realOf(value) != 0);
+    case Type::real: return Value::of(realOf(value));
+    case Type::decimal: {
+        char digits[64];
+        if (value.type != Type::real)
+            return decimalOf({digits, std::to_chars(digits, digits + sizeof digits, value.whole).ptr});
+        SH_DEC decimal;
+        ZeroDecimal(&decimal);
+        return ConvDoubleToDecimal(&decimal, &value.real) ? std::optional(Value::of(decimal)) : std::nullopt;
+    }
+    default: {
+        const std::optional<int64_t> whole = value.type == Type::real      ? wholeOf(value.real)
+                                             : value.type == Type::decimal ? wholeOf(value.decimal)
+                                                                           : std::optional(value.whole);
+        return whole ? std::optional(Value::of(*whole)) : std::nullopt;
+    }
+    }
+}
+
+// ---- order
+
+namespace {
+
+int32_t orderOfTexts(std::string_view a, std::string_view b) {
+    const size_t shared = std::min(a.size(), b.size());
+    const size_t at = static_cast<size_t>(
+        std::mismatch(a.begin(), a.begin() + static_cast<ptrdiff_t>(shared), b.begin()).first - a.begin());
+    if (at == a.size() && at == b.size()) return 0;
+    // Most texts are told apart by a digit or a letter. Digits come before letters, and two of the same letter may differ in their case.
+    const auto plain = [at](std::string_view text) {
+        const char character = at < text.size() ? text[at] : '\0';
+        const auto lower = static_cast<uint8_t>(character | 0x20);
+        return character >= '0' && character <= '9' ? character : lower >= 'a' && lower <= 'z' ? int32_t{lower} : 0;
+    };
+    const int32_t x = plain(a), y = plain(b);
+    if (x && y && x != y) return x - y;
+    return lstrcmpA(std::string(a).c_str(), std::string(b).c_str());
+}
+
+template <class Number>
+int32_t orderOf(Number a, Number b) {
+    return a < b ? -1 : a > b;
+}
+
+int32_t orderOfTimes(const SH_TIME& a, const SH_TIME& b, bool hasTime) {
+    if (const int32_t order = orderOf((a.year * 12 + a.month) * 32 + a.day, (b.year * 12 + b.month) * 32 + b.day))
+        return order;
+    if (!hasTime) return 0;
+    const int32_t order = orderOf((a.hour * 60 + a.minute) * 60 + a.second, (b.hour * 60 + b.minute) * 60 + b.second);
+    return order ? order : orderOf(a.microseconds, b.microseconds);
+}
+
+}   // namespace
+
+int32_t order(const Value& a, const Value& b) {
+    if (a.isNull || b.isNull) return int32_t{b.isNull} - int32_t{a.isNull} == 0 ? 0 : a.isNull ? -1 : 1;
+    if (a.type == Type::text && b.type == Type::text) return orderOfTexts(a.text(), b.text());
+    if (isTime(a.type) && isTime(b.type))
+        return orderOfTimes(a.time, b.time, a.type != Type::date && b.type != Type::date);
+    if (a.type == b.type && (a.type == Type::whole || a.type == Type::truth)) return orderOf(a.whole, b.whole);
+    if (a.type == Type::real || b.type == Type::real) {
+        std::string memory;
+        const std::optional<Value> x = converted(a, Type::real, memory), y = converted(b, Type::real, memory);
+        return x && y ? orderOf(x->real, y->real) : 0;
+    }
+    std::string memory;
+    const std::optional<Value> x = converted(a, Type::decimal, memory), y = converted(b, Type::decimal, memory);
+    return x && y ? CompareDecimal(&x->decimal, &y->decimal) : 0;
+}
+
+bool sameValue(const Value& a, const Value& b) {
+    if (a.isNull || b.isNull) return a.isNull && b.isNull;
+    if (a.type == Type::text && b.type == Type::text) return a.text() == b.text();
+    return order(a, b) == 0;
+}
+
+}   // namespace presentation

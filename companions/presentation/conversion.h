@@ -1,0 +1,26 @@
+// From one type of value to another, from and to texts, and their order.
+//
+// Texts that people or files give follow the settings of the country; those of the description, of states and of `plainText` never do:
+// numbers have a point, dates are 2026-12-31, times 23:59:00.
+
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "value.h"
+
+namespace presentation {
+
+// The value in another type. Nothing when it has no meaning there, or no room: "x" as a number, 3000000000 as a date.
+std::optional<Value> converted(const Value& value, Type type, std::string& memory);   // a new text lies in `memory`
+// What somebody has typed, or a file of another program has. An empty text is null, but for a column of texts.
+std::optional<Value> typedValue(std::string_view text, Type type);
+std::optional<Value> plainValue(std::string_view text, Type type);
+std::string plainText(const Value& value);   // "" for null
+
+// Negative, 0, positive. Texts are ordered as in scripts, numbers of all types by their value; null comes first.
+int32_t order(const Value& a, const Value& b);
+bool sameValue(const Value& a, const Value& b);   // two nulls are
+
+}   // namespace presentation

@@ -1,0 +1,80 @@
+// What the run time calls by itself: making presentations, asking and changing their text, ending them.
+//
+// `handle` is the number of an object or of a window (handles.h).
+
+#include <cstring>
+
+#include "foundation/export.h"
+#include "foundation/memory/skzheap.h"
+#include "handles.h"
+#include "platform/text.h"
+#include "platform/within_memory.h"
+#include "text/text.h"
+
+using namespace presentation;
+
+KZ_API uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t);
+KZ_API void rsFree(uint32_t object);
+KZ_API void DS_Destroy(uint32_t object);
+KZ_API int32_t rsModify(uint32_t handle, const char* text);
+KZ_API char* rsDescribe(uint32_t handle, const char* path);
+KZ_API void rsStgFree(uint32_t handle, char* text);
+
+namespace {
+
+constexpr size_t error_size = 256;
+
+void copyCut(char* out, size_t size, const std::string& text) {
+    if (!out) return;
+    const uint32_t length = text.size() < size
+                                ? static_cast<uint32_t>(text.size())
+                                : platform::wholeCharacters(text.c_str(), static_cast<uint32_t>(size) - 1);
+    std::memcpy(out, text.c_str(), length);
+    out[length] = '\0';
+}
+
+// In the run time's heap, where 32 bits reach.
+char* handedOut(const std::string& text) {
+    auto* copy = static_cast<char*>(KzHeap_malloc(static_cast<uint32_t>(text.size()) + 1));
+    if (copy) std::memcpy(copy, text.c_str(), text.size() + 1);
+    return copy;
+}
+
+}   // namespace
+
+uint32_t rsCompile(const char* text, char* error, obThis* session, uint32_t) {
+    return withinMemory<uint32_t>(0, [&]() -> uint32_t {
+        std::string mistake;
+        const Held made = makePresentation(text ? text : "", session, mistake);
+        copyCut(error, error_size, mistake);
+        return made ? handles::add(made) : 0;
+    });
+}
+
+void rsFree(uint32_t object) {
+    withinMemory(0, [&] { return handles::forget(object), 0; });
+}
+
+void DS_Destroy(uint32_t object) {
+    rsFree(object);
+}
+
+int32_t rsModify(uint32_t handle, const char* text) {   // 1, or 0 for a mistake
+    return withinMemory(0, [&] {
+        const Held found = handles::find(handle);
+        return found && text && !modify(found->description, text);
+    });
+}
+
+char* rsDescribe(uint32_t handle, const char* path) {
+    return withinMemory<char*>(nullptr, [&]() -> char* {
+        const Held found = handles::find(handle);
+        if (!found || !path) return nullptr;
+        const std::optional<std::string> value = describe(found->description, path);
+        return value ? handedOut(*value) : nullptr;
+    });
+}
+
+void rsStgFree(uint32_t, char* text) {
+    KzHeap_free(text);
+}

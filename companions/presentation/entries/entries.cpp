@@ -1,0 +1,113 @@
+#include "entries/entries.h"
+
+#include "conversion.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session.h"
+
+namespace presentation {
+
+namespace {
+
+Held presentationOf(obThis* session, ob_obinst* instance) {
+    if (!instance) return {};
+    const auto object = reinterpret_cast<uintptr_t>(ob_get_underlying_object(session, instance));
+    if (Held found = handles::find(static_cast<uint32_t>(object))) return found;
+    // A child has its number in its first field, a Rowscape its window.
+    const uint16_t type = ob_get_field_type(session, instance, 0);
+    if (type != type_long && type != type_unsignedlong) return {};
+    return handles::find(ob_get_ulong_field(session, instance, 0));
+}
+
+}   // namespace
+
+Held calledPresentation(obThis* session) {
+    return presentationOf(session, sysfunc::calledObject(session));
+}
+
+Value valueOf(obThis* session, OB_DATA_NODE* cell) {
+    if (!cell || cell->isArray()) return {};
+    const bool isNull = cell->isNull();
+    const auto known = [&](Value value) { return isNull ? Value::null(value.type) : value; };
+    switch (cell->type) {
+    case type_integer: return known(Value::of(int64_t{cell->integer}));
+    case type_long: return known(Value::of(int64_t{cell->longValue}));
+    case type_unsignedinteger:
+    case type_boolean: return known(Value::of(int64_t{cell->unsignedInteger}));
+    case type_unsignedlong: return known(Value::of(int64_t{cell->value}));
+    case type_real: return known(Value::of(double{cell->real}));
+    case type_string: return isNull ? Value() : Value::of(sysfunc::bytesOf(session, cell));
+    case type_double:
+    case type_decimal:
+    case type_date:
+    case type_time:
+    case type_datetime: break;
+    default: return {};
+    }
+    const void* data = isNull ? nullptr : ot_get_valptr(session, cell);
+    const auto timeAs = [&](Type type) {
+        return data ? Value::of(*static_cast<const SH_TIME*>(data), type) : Value::null(type);
+    };
+    switch (cell->type) {
+    case type_double: return data ? Value::of(*static_cast<const double*>(data)) : Value::null(Type::real);
+    case type_decimal: return data ? Value::of(*static_cast<const SH_DEC*>(data)) : Value::null(Type::decimal);
+    case type_date: return timeAs(Type::date);
+    case type_time: return timeAs(Type::time);
+    default: return timeAs(Type::datetime);
+    }
+}
+
+int32_t giveValue(obThis* session, const Value& value) {
+    using namespace sysfunc;
+    switch (value.type) {
+    case Type::text: return value.isNull ? giveNullText(session) : giveText(session, value.text());
+    case Type::whole:
+        if (value.isNull || value.whole == static_cast<int32_t>(value.whole))
+            return giveLong(session, value.isNull ? 0 : value.whole, value.isNull);
+        if (value.whole == static_cast<uint32_t>(value.whole))
+            return giveUnsignedLong(session, static_cast<uint32_t>(value.whole));
+        return giveReal(session, static_cast<double>(value.whole));
+    case Type::real: return giveReal(session, value.isNull ? 0 : value.real, value.isNull);
+    case Type::decimal: {
+        if (value.isNull) return giveNull(session, type_decimal);
+        auto* copy = made(newRecord<SH_DEC>(session->heap, session->lvalue_pool));
+        *copy = value.decimal;
+        ot_set_return_dec(session, copy, 0);
+        return 1;
+    }
+    case Type::date: return giveTime(session, value.time, type_date, value.isNull);
+    case Type::time: return giveTime(session, value.time, type_time, value.isNull);
+    case Type::datetime: return giveTime(session, value.time, type_datetime, value.isNull);
+    case Type::truth: return giveBoolean(session, value.isTrue(), value.isNull);
+    }
+    return giveNull(session, type_any);
+}
+
+int32_t giveFailure(obThis* session, uint16_t type) {
+    return type == type_long ? sysfunc::giveLong(session, -1) : sysfunc::giveNull(session, type);
+}
+
+uint32_t Call::row() {
+    const int32_t row = number();
+    return row > 0 ? static_cast<uint32_t>(row) : 0;
+}
+
+uint32_t Call::column() {
+    const Value value = valueOf(session_, cellWithText());
+    if (value.isNull) return 0;
+    if (value.type == Type::text) return presentation_->description.findColumn(value.text());
+    std::string memory;
+    const std::optional<Value> number = converted(value, Type::whole, memory);
+    const uint32_t count = presentation_->description.columnCount();
+    return number && number->whole > 0 && number->whole <= count ? static_cast<uint32_t>(number->whole) : 0;
+}
+
+Buffer Call::buffer() {
+    const int32_t number = item();
+    return number == 1 ? Buffer::deleted : number == 2 ? Buffer::filtered : Buffer::main;
+}
+
+Held Call::other() {
+    return presentationOf(session_, object());
+}
+
+}   // namespace presentation

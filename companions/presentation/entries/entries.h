@@ -1,0 +1,68 @@
+// What scripts call: the entries `RS_…`, `rs…` and `fngr…` that the declarations in `classes/` name. An entry reads its arguments, calls
+// the folder that does the work, and gives the result:
+//
+//     PRESENTATION_FUNCTION(RS_DeleteRow, type_long) {
+//         const uint32_t row = call.row();
+//         if (call.anyNull()) return giveNull(session, type_long);
+//         return giveLong(session, call->rows->remove(row) ? 1 : -1);
+//     }
+//
+// An entry takes every form that its declarations have: the same with fewer arguments, or with a column's number in place of its name.
+// `call.hasMore()` tells whether an argument follows. A null argument makes the result null.
+//
+// What isn't built is not exported, and a script that calls it gets error 20515 with the entry's name.
+// `classes/maker/generate.py classes missing build/release/bin` lists what is missing.
+//
+//     rows.cpp  items.cpp     rows, their order and states; items       description.cpp  parts.cpp   the text; objects for its parts
+//     files.cpp  states.cpp   tables in files; states as blobs           database.cpp                 Retrieve, Update and their kin
+//     person.cpp              row and column, selection, scrolling       printing.cpp  graphs.cpp     printing; graphs
+//     bound_….cpp             what the run time calls by itself, with numbers of windows or objects (handles.h)
+
+#pragma once
+
+#include "handles.h"
+#include "sysfunc/call.h"
+
+namespace presentation {
+
+// Of the object whose function runs: a Rowscape, a DataStore or a child. Empty when it has none.
+Held calledPresentation(obThis* session);
+
+// A cell of a call as a value, which lies in the cell. Null for types that no column has.
+Value valueOf(obThis* session, OB_DATA_NODE* cell);
+// As the result of a script's function, in the script's type for it.
+int32_t giveValue(obThis* session, const Value& value);
+int32_t giveFailure(obThis* session, uint16_t type);   // -1 for a long, else null
+
+class Call : public sysfunc::Arguments {
+public:
+    Call(obThis* session, int32_t count, Held presentation)
+        : Arguments(session, count), session_(session), presentation_(std::move(presentation)) {}
+
+    Presentation* operator->() const { return presentation_.get(); }
+    Presentation& operator*() const { return *presentation_; }
+    const Held& presentation() const { return presentation_; }
+
+    uint32_t row();      // 0 also for what is no row's number
+    uint32_t column();   // by its number or its name; 0 when there is none
+    Buffer buffer();     // of the enumeration
+    bool flag() { return item() != 0; }
+    // Another presentation: a Rowscape, a DataStore or a child.
+    Held other();
+
+private:
+    obThis* session_;
+    Held presentation_;
+};
+
+}   // namespace presentation
+
+// What a module's entries have in common with the built-in functions of the run time: sysfunc/call.h. `result` is the type of the
+// script's result: an object without a presentation answers -1 for `type_long`, else null.
+#define PRESENTATION_FUNCTION(name, result)                                                                  \
+    static int32_t name##Call([[maybe_unused]] obThis* session, [[maybe_unused]] presentation::Call& call);  \
+    SYSTEM_FUNCTION(name) {                                                                                  \
+        presentation::Call call(session, count, presentation::calledPresentation(session));                  \
+        return call.presentation() ? name##Call(session, call) : presentation::giveFailure(session, result); \
+    }                                                                                                        \
+    int32_t name##Call([[maybe_unused]] obThis* session, [[maybe_unused]] presentation::Call& call)

@@ -1,0 +1,69 @@
+// Items: reading and setting them, and their states. A column is named by its number or its name.
+
+#include "rows/items.h"
+#include "conversion.h"
+#include "entries/entries.h"
+
+using namespace presentation;
+using namespace sysfunc;
+
+namespace {
+
+// (row, column, buffer, whether the retrieved value is meant). An item that isn't there, or has no such value, is null.
+int32_t giveItemAs(obThis* session, Call& call, Type type) {
+    const uint32_t row = call.row(), column = call.column();
+    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    const bool isRetrieved = call.hasMore() && call.flag();
+    const Place place = call.anyNull() ? no_place : call->rows->placeOf(row, buffer);
+    const Value value = isRetrieved ? call->rows->retrievedItem(place, column) : call->rows->item(place, column);
+    std::string memory;
+    return giveValue(session, converted(value, type, memory).value_or(Value::null(type)));
+}
+
+}   // namespace
+
+PRESENTATION_FUNCTION(RS_GetItemString, type_string) {
+    return giveItemAs(session, call, Type::text);
+}
+PRESENTATION_FUNCTION(RS_GetItemNumber, type_double) {
+    return giveItemAs(session, call, Type::real);
+}
+PRESENTATION_FUNCTION(RS_GetItemDecimal, type_decimal) {
+    return giveItemAs(session, call, Type::decimal);
+}
+PRESENTATION_FUNCTION(RS_GetItemDate, type_date) {
+    return giveItemAs(session, call, Type::date);
+}
+PRESENTATION_FUNCTION(RS_GetItemTime, type_time) {
+    return giveItemAs(session, call, Type::time);
+}
+PRESENTATION_FUNCTION(RS_GetItemDateTime, type_datetime) {
+    return giveItemAs(session, call, Type::datetime);
+}
+
+PRESENTATION_FUNCTION(RS_SetItem, type_long) {   // (row, column, value): the value may be null
+    const uint32_t row = call.row(), column = call.column();
+    if (call.anyNull()) return giveNull(session, type_long);
+    const Value value = valueOf(session, call.cellWithText());
+    return giveLong(session, setItem(*call, call->rows->placeOf(row), column, value) ? 1 : -1);
+}
+
+PRESENTATION_FUNCTION(RS_GetItemStatus, type_long) {   // (row, column, buffer): column 0 is the row itself
+    const uint32_t row = call.row(), column = call.column();
+    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    const Place place = call->rows->placeOf(row, buffer);
+    if (call.anyNull() || place == no_place) return giveNull(session, type_long);
+    return giveLong(session,
+                    static_cast<int64_t>(column ? call->rows->stateOf(place, column) : call->rows->stateOf(place)));
+}
+PRESENTATION_FUNCTION(RS_SetItemStatus, type_long) {   // (row, column, buffer, state)
+    const uint32_t row = call.row(), column = call.column();
+    const Buffer buffer = call.buffer();
+    const int32_t state = call.item();
+    if (call.anyNull()) return giveNull(session, type_long);
+    const Place place = call->rows->placeOf(row, buffer);
+    if (state < 0 || state > 3) return giveLong(session, -1);
+    const auto wanted = static_cast<State>(state);
+    return giveLong(
+        session, (column ? call->rows->setState(place, column, wanted) : call->rows->setState(place, wanted)) ? 1 : -1);
+}

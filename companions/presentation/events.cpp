@@ -1,0 +1,187 @@
+#include "events.h"
+
+#include <cstring>
+#include <vector>
+
+#include "foundation/export.h"
+#include "foundation/memory/skzheap.h"
+#include "handles.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "platform/window.h"
+#include "platform/within_memory.h"
+#include "presentation.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr ob_class_hndl part_class = 16517;   // RowscapeObject
+constexpr uint32_t field_of_storage = 1;
+
+struct EventBit {
+    Event event;
+    uint32_t first, second;
+};
+constexpr EventBit event_bits[] = {
+    {Event::edit_change, 0x40000000, 0},
+    {Event::db_error, 0x20000000, 0},
+    {Event::drop_down, 0x01000000, 0},
+    {Event::graph_create, 0x00800000, 0},
+    {Event::scroll_horizontal, 0x00400000, 0},
+    {Event::item_changed, 0x00200000, 0},
+    {Event::item_change_focus, 0x00100000, 0},
+    {Event::item_validation_error, 0x00080000, 0},
+    {Event::key, 0x00040000, 0},
+    {Event::focus_lost, 0x00020000, 0},
+    {Event::clicked, 0x00010000, 0},
+    {Event::double_clicked, 0x00008000, 0},
+    {Event::left_button_up, 0x00004000, 0},
+    {Event::message_text, 0x00002000, 0},
+    {Event::mouse_move, 0x00001000, 0},
+    {Event::print_end, 0x00000800, 0},
+    {Event::print_margin_change, 0x00000400, 0},
+    {Event::print_page, 0x00000200, 0},
+    {Event::print_start, 0x00000100, 0},
+    {Event::right_double_clicked, 0x00000040, 0},
+    {Event::right_pressed, 0x00000020, 0},
+    {Event::right_button_up, 0x00000010, 0},
+    {Event::resize, 0x00000008, 0},
+    {Event::retrieve_end, 0x00000004, 0},
+    {Event::retrieve_row, 0x00000002, 0},
+    {Event::retrieve_start, 0x00000001, 0},
+    {Event::row_changed, 0, 0x80000000},
+    {Event::focus_gained, 0, 0x40000000},
+    {Event::sql_sending, 0, 0x20000000},
+    {Event::tab_down_out, 0, 0x10000000},
+    {Event::update_end, 0, 0x02000000},
+    {Event::update_start, 0, 0x01000000},
+    {Event::scroll_vertical, 0, 0x00800000},
+    {Event::row_changing, 0, 0x00400000},
+    {Event::html_context_applied, 0, 0x00200000},
+};
+
+}   // namespace
+
+bool EventsWanted::has(Event event) const {
+    for (const EventBit& each : event_bits)
+        if (each.event == event) return (first & each.first) || (second & each.second);
+    return true;
+}
+
+// The arguments as the run time reads them: words of 32 bits, so they and their texts lie in the run time's heap.
+struct Notification {
+    Presentation& presentation;
+    std::initializer_list<EventArgument> arguments;
+    Notification* const outer;
+    int32_t answer = go_on;
+    bool hasAnswer = false;
+    uint32_t* words = nullptr;
+
+    Notification(Presentation& told, std::initializer_list<EventArgument> with)
+        : presentation(told), arguments(with), outer(told.notification) {
+        told.notification = this;
+    }
+    ~Notification() {
+        presentation.notification = outer;
+        KzHeap_free(words);
+    }
+    Notification(const Notification&) = delete;
+    Notification& operator=(const Notification&) = delete;
+
+    // Made when somebody asks: an event without a script needs none, and an object that nobody gets would stay.
+    uint32_t* wordsForScript();
+
+private:
+    uint32_t objectFor(std::string_view part) const;
+};
+
+uint32_t Notification::objectFor(std::string_view part) const {
+    obThis* session = presentation.session;
+    ob_obinst* object = nullptr;
+    if (part.empty() || !session || !ob_instantiate_system_object(session, part_class, &object) || !object) return 0;
+    const uint32_t storage = handles::addPart({presentation.weak_from_this(), std::string(part)});
+    ob_set_long_field(session, object, field_of_storage, static_cast<int32_t>(storage));
+    return nearAddress(object);
+}
+
+uint32_t* Notification::wordsForScript() {
+    if (words) return words;
+    size_t size = most_event_arguments * sizeof *words;
+    for (const EventArgument& argument : arguments)
+        if (argument.kind == EventArgument::text) size += argument.name.size() + 1;
+    if (size > UINT32_MAX) return nullptr;
+    words = static_cast<uint32_t*>(KzHeap_calloc(1, static_cast<uint32_t>(size)));
+    if (!words) return nullptr;
+    char* texts = reinterpret_cast<char*>(words + most_event_arguments);
+    uint32_t* word = words;
+    for (const EventArgument& argument : arguments) {
+        switch (argument.kind) {
+        case EventArgument::number: *word = static_cast<uint32_t>(argument.value); break;
+        case EventArgument::part: *word = objectFor(argument.name); break;
+        case EventArgument::text:
+            std::memcpy(texts, argument.name.data(), argument.name.size());
+            *word = nearAddress(texts);
+            texts += argument.name.size() + 1;
+        }
+        ++word;
+    }
+    return words;
+}
+
+int32_t notify(Presentation& presentation, Event event, std::initializer_list<EventArgument> arguments) {
+    if (!presentation.wanted.has(event)) return go_on;
+    const Held held = presentation.shared_from_this();
+    Notification notification(presentation, arguments);
+    const uintptr_t code = static_cast<uintptr_t>(event) << 16;
+    intptr_t answer = 0;
+    if (const HWND window = presentation.window)
+        answer =
+            SendMessageA(GetParent(window), WM_COMMAND, code | (static_cast<uint32_t>(GetDlgCtrlID(window)) & 0xFFFF),
+                         static_cast<intptr_t>(window));
+    else if (presentation.notifyFunction)
+        answer = presentation.notifyFunction(0, WM_COMMAND, code, 0, presentation.session);
+    return notification.hasAnswer ? notification.answer : static_cast<int32_t>(answer);
+}
+
+}   // namespace presentation
+
+using namespace presentation;
+
+KZ_API uint32_t* rsGetNotifyArgs(HWND window, uint32_t object);
+KZ_API int32_t rsSetRC(HWND window, int32_t answer, uint32_t object);
+KZ_API void rsSetEventFlags(HWND window, uint32_t first, uint32_t second, uint32_t object);
+KZ_API void DS_SetNotifyFunc(uint32_t object, NotifyFunction* function);
+
+namespace {
+
+Held presentationOf(HWND window, uint32_t object) {
+    const Held found = handles::find(window);
+    return found ? found : handles::find(object);
+}
+
+}   // namespace
+
+uint32_t* rsGetNotifyArgs(HWND window, uint32_t object) {
+    return withinMemory<uint32_t*>(nullptr, [&]() -> uint32_t* {
+        const Held told = presentationOf(window, object);
+        return told && told->notification ? told->notification->wordsForScript() : nullptr;
+    });
+}
+
+// What the script returns, or sets with SetActionCode: the last one counts. -1 when no event is being handled.
+int32_t rsSetRC(HWND window, int32_t answer, uint32_t object) {
+    const Held told = presentationOf(window, object);
+    if (!told || !told->notification) return -1;
+    told->notification->answer = answer;
+    told->notification->hasAnswer = true;
+    return 0;
+}
+
+void rsSetEventFlags(HWND window, uint32_t first, uint32_t second, uint32_t object) {
+    if (const Held told = presentationOf(window, object)) told->wanted = {first, second};
+}
+
+void DS_SetNotifyFunc(uint32_t object, NotifyFunction* function) {
+    if (const Held told = handles::find(object)) told->notifyFunction = function;
+}

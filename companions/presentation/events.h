@@ -1,0 +1,93 @@
+// Telling the application's scripts what happens, and what they answer.
+//
+// A presentation with a window tells its parent by WM_COMMAND, one without by the function that the run time has set. The run time then
+// asks for the arguments (`rsGetNotifyArgs`), runs the event's script, and hands over what it returns (`rsSetRC`). The script may do
+// anything, also destroy the window: hold the presentation.
+
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <string_view>
+
+#include "platform/types.h"
+
+namespace presentation {
+
+struct Presentation;
+
+enum class Event : uint16_t {
+    item_changed = 256,            // row, part, text
+    item_validation_error = 512,   // the same
+    retrieve_start = 768,
+    retrieve_end = 769,   // rows
+    retrieve_row = 770,   // row
+    update_start = 1024,
+    update_end = 1025,       // inserted, updated, deleted
+    double_clicked = 1280,   // x, y, row, part; so the other mouse events
+    clicked = 1281,
+    right_double_clicked = 1282,
+    db_error = 1536,            // code, text, statement, buffer, row
+    item_change_focus = 1792,   // row, part
+    row_changed = 2048,         // row
+    row_changing = 2050,        // row, new row
+    tab_out = 2304,
+    back_tab_out = 2305,
+    tab_up_out = 2306,
+    tab_down_out = 2307,
+    process_enter = 2308,
+    focus_lost = 2309,
+    focus_gained = 2310,
+    mouse_move = 2311,
+    left_button_up = 2313,
+    right_pressed = 2314,
+    right_button_up = 2315,
+    edit_change = 2316,         // row, part, text
+    scroll_horizontal = 2317,   // position, pane
+    scroll_vertical = 2318,     // position
+    sql_sending = 2319,         // request, kind, statement, buffer, row
+    resize = 2320,              // kind, width, height
+    mnemonic = 2322,
+    print_start = 2323,   // pages
+    print_page = 2324,    // page, copy
+    print_end = 2325,     // pages
+    key = 2326,           // key, flags
+    drop_down = 2327,
+    graph_create = 2328,
+    print_margin_change = 2329,
+    message_text = 2338,           // text
+    button_clicking = 2355,        // row, part
+    button_clicked = 2356,         // row, answer, part
+    html_context_applied = 3072,   // action
+};
+
+// What scripts answer, the same for all events.
+inline constexpr int32_t go_on = 0, stop = 1, leave_out = 2;
+
+// An argument of an event: a number, a text, or a part of the presentation, which becomes an object of the script.
+struct EventArgument {
+    enum Kind : uint8_t { number, text, part } kind;
+    int32_t value = 0;
+    std::string_view name;
+
+    static EventArgument of(int64_t value) { return {number, static_cast<int32_t>(value), {}}; }
+    static EventArgument of(std::string_view text) { return {EventArgument::text, 0, text}; }
+    static EventArgument ofPart(std::string_view name) { return {part, 0, name}; }   // "" for none: a null object
+};
+
+// The events that have a script, as the run time tells: a bit for each (`rsSetEventFlags`).
+struct EventsWanted {
+    uint32_t first = UINT32_MAX, second = UINT32_MAX;
+    bool has(Event event) const;   // also true for those without a bit
+};
+
+struct Notification;   // one that is being handled
+
+// What the script answers; 0 when there is none.
+int32_t notify(Presentation& presentation, Event event, std::initializer_list<EventArgument> arguments = {});
+inline constexpr int most_event_arguments = 5;
+
+// Of the run time, for a presentation without a window: (0, WM_COMMAND, the event in the high half, no control, the session).
+using NotifyFunction = intptr_t(HWND window, uint32_t message, uintptr_t word, HWND control, void* session);
+
+}   // namespace presentation

@@ -1,0 +1,57 @@
+// Expressions, as in scripts, with the columns and computed parts as names: for sorting, filters, Find, validation, computed parts.
+//
+// One is compiled once and then worked out for any row. It finds columns by number and system functions by their handlers, so nothing is
+// looked up by name any more. New beside the functions of scripts are If, Row, Page, PageCount, and Sum, Average, Count, Least and
+// Greatest of a column: of a group in its bands, else of all rows.
+
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "text/description.h"
+#include "value.h"
+
+struct obThis;
+
+namespace presentation {
+
+class Rows;
+
+// What an expression is worked out for.
+struct Moment {
+    const Rows* rows = nullptr;
+    uint32_t row = 0;   // in the main buffer, from 1; 0 for none
+    // Where a row is in another buffer, or in none: its place counts, not its number.
+    uint32_t place = UINT32_MAX;
+    uint32_t firstOfGroup = 1, lastOfGroup = UINT32_MAX;   // rows that Sum and its kin count
+    int32_t page = 0, pageCount = 0;                       // while printing
+    const std::string* typed =
+        nullptr;   // of a validation: what stands in the field, in place of the column `typedColumn`
+    uint32_t typedColumn = 0;
+};
+
+class Expression {
+public:
+    virtual ~Expression() = default;
+
+    // The value; a text is good until the next call, or the next change of the rows. Runs no script, but for functions of the
+    // application.
+    virtual Value value(const Moment& moment) = 0;
+    virtual Type type() const = 0;
+    virtual uint32_t column() const { return 0; }   // when it is nothing but a column
+    virtual std::vector<std::string> functionsOfApplication() const { return {}; }
+};
+
+// What may be called: a description from a `.kwr` file, which may come from anywhere, calls no function of the application.
+struct ExpressionRights {
+    obThis* session = nullptr;   // null: functions of the application are looked up at their first use
+    bool callsApplication = true;
+};
+
+// Null for a mistake, which `mistake` tells with its place.
+std::unique_ptr<Expression> compile(std::string_view text, const Description& description,
+                                    const ExpressionRights& rights, std::string& mistake);
+
+}   // namespace presentation

@@ -1,0 +1,43 @@
+#include "presentation.h"
+
+#include "text/text.h"
+
+namespace presentation {
+
+std::shared_ptr<Rows> rowsFor(const Description& description) {
+    std::vector<ColumnType> columns;
+    for (uint32_t column = 1; column <= description.columnCount(); ++column) {
+        const Part& part = description.columnPart(column);
+        columns.push_back({part.type, part.scale});
+    }
+    return std::make_shared<Rows>(std::move(columns));
+}
+
+void useRows(Presentation& presentation, std::shared_ptr<Rows> rows) {
+    presentation.view.follow(rows.get());   // while the old ones are there
+    presentation.rows = std::move(rows);
+    presentation.groupStarts.clear();
+}
+
+void describeAnew(Presentation& presentation, Description description) {
+    std::shared_ptr<Rows> rows = rowsFor(description);
+    presentation.description = std::move(description);
+    presentation.children.clear();
+    for (auto* part : {&presentation.database, &presentation.control, &presentation.graphs, &presentation.printing})
+        part->reset();
+    useRows(presentation, std::move(rows));
+}
+
+Held makePresentation(std::string_view text, obThis* session, std::string& mistake) {
+    Description description;
+    if (Mistake found = read(text, description)) {
+        mistake = std::move(found.message);
+        return {};
+    }
+    const Held made = std::make_shared<Presentation>();
+    made->session = session;
+    describeAnew(*made, std::move(description));
+    return made;
+}
+
+}   // namespace presentation

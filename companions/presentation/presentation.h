@@ -1,0 +1,82 @@
+// The presentation engine, `vezuv80.dll`: it shows, edits, prints and writes back the rows of a query.
+//
+// A presentation is a text that says where rows come from and how they are seen (text/), the rows (rows/), and what a person or a script
+// does with them (view/, control/). The run time makes one for each Rowscape on a window, for each DataStore, and for the children that
+// GetChild gives. Scripts get here through the entries (entries/entries.h leads through them); the run time also calls some by itself.
+//
+//     text/          description of a presentation, and its language        expressions/   sort, filter, validation, computed parts
+//     rows/          items, states, buffers, files of rows                  database/      retrieving and updating
+//     view/          painting                                               printing/      pages
+//     control/       the window, the person's keys and mouse, its events    graph/         graphs
+//     entries/       what scripts and the run time call
+//
+// Who owns what: the table of handles (handles.h) holds a presentation until its window or DataStore goes; a parent holds its children.
+// Presentations that share data hold the same rows. Whoever runs a script, which each event may do, holds the presentation by a
+// `Held` meanwhile: the script may destroy the window, retrieve again or disconnect, so look again at what you knew.
+//
+// The module sees the run time as outside code does, and with it the platform's windows and drawing. Its own memory may lie anywhere; what
+// the run time takes as 32 bits comes from the run time's heap.
+
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "events.h"
+#include "platform/types.h"
+#include "rows/rows.h"
+#include "text/description.h"
+#include "view/view.h"
+
+struct obThis;
+
+namespace presentation {
+
+struct Presentation;
+using Held = std::shared_ptr<Presentation>;
+
+// What another folder keeps of a presentation. It goes with it, or with its description.
+struct PresentationPart {
+    virtual ~PresentationPart() = default;
+};
+
+struct Presentation : std::enable_shared_from_this<Presentation> {
+    Description description;
+    std::shared_ptr<Rows> rows;   // never null
+    View view;                    // follows the rows
+
+    obThis* session = nullptr;   // whose scripts hear of events; null for those of the pipeline
+    HWND window = 0;
+    uint32_t object = 0;   // its number in the table of handles
+    EventsWanted wanted;
+    NotifyFunction* notifyFunction = nullptr;   // of a DataStore without a window
+    Notification* notification = nullptr;       // the innermost one
+
+    std::vector<std::weak_ptr<Presentation>> sharedWith;   // those that have these rows (rows/items.h)
+    bool hasRowsOfOther = false;
+
+    std::vector<std::string> libraries;   // where other presentations are looked up
+    struct Child {
+        std::string column;
+        Held presentation;
+        bool isRetrieved = false;   // by a script, or by itself when its choices were first needed
+    };
+    std::vector<Child> children;
+
+    std::vector<std::vector<uint32_t>> groupStarts;   // `groupRows` in rows/ordering.h
+    bool comesFromFile = false;   // of a `.kwr` file: its expressions call no functions of the application
+
+    std::unique_ptr<PresentationPart> database, control, graphs,
+        printing;   // what these folders keep, made when they need it
+};
+
+// Null for a text with a mistake.
+Held makePresentation(std::string_view text, obThis* session, std::string& mistake);
+// Another text, with rows of its own and none in them; children and connection go.
+void describeAnew(Presentation& presentation, Description description);
+// After a change of the columns' types, and for a new description: rows as it needs them.
+std::shared_ptr<Rows> rowsFor(const Description& description);
+void useRows(Presentation& presentation, std::shared_ptr<Rows> rows);
+
+}   // namespace presentation

@@ -1,0 +1,83 @@
+#include "rows/items.h"
+
+#include <algorithm>
+
+#include "conversion.h"
+#include "text/attributes.h"
+
+namespace presentation {
+
+namespace {
+
+// "today" is the date, and the time with it, when the row is made.
+Value initialValue(const Part& part) {
+    if (!isGiven(part, "initial_value") || isSameName(part.initial_value, "null")) return Value::null(part.type);
+    if (isTime(part.type) && isSameName(part.initial_value, "today")) {
+        SH_TIME now{};
+        shdtNow(&now);
+        std::string memory;
+        return converted(Value::of(now, Type::datetime), part.type, memory).value_or(Value::null(part.type));
+    }
+    return plainValue(part.initial_value, part.type).value_or(Value::null(part.type));
+}
+
+}   // namespace
+
+uint32_t insertRow(Presentation& presentation, uint32_t before) {
+    const std::shared_ptr<Rows> rows = presentation.rows;
+    const uint32_t row = rows->insert(before);
+    for (uint32_t column = 1; column <= presentation.description.columnCount(); ++column) {
+        const Value value = initialValue(presentation.description.columnPart(column));
+        if (!value.isNull) rows->setInitial(rows->placeOf(row), column, value);
+    }
+    return row;
+}
+
+bool setItem(Presentation& presentation, Place place, uint32_t column, const Value& value) {
+    if (column == 0 || column > presentation.rows->columnCount()) return false;
+    std::string memory;
+    const std::optional<Value> fitting = converted(value, presentation.rows->columns()[column - 1].type, memory);
+    return fitting && presentation.rows->set(place, column, *fitting);
+}
+
+Missing findMissing(const Presentation& presentation, Buffer buffer, uint32_t row, uint32_t column, bool onlyChanged) {
+    const Rows& rows = *presentation.rows;
+    for (; row <= rows.count(buffer); ++row, column = 1) {
+        const Place place = rows.placeOf(row, buffer);
+        if (onlyChanged && (rows.stateOf(place) == State::unchanged || rows.stateOf(place) == State::added)) continue;
+        for (; column <= presentation.description.columnCount(); ++column) {
+            const Part& part = presentation.description.columnPart(column);
+            if ((part.edit.required || !part.nulls_allowed) && !part.identity && rows.item(place, column).isNull)
+                return {row, column};
+        }
+    }
+    return {};
+}
+
+// ---- shared data
+
+bool shareRows(const Held& from, const Held& with) {
+    const std::vector<ColumnType>& columns = from->rows->columns();
+    const std::vector<ColumnType>& others = with->rows->columns();
+    const auto isSame = [](const ColumnType& a, const ColumnType& b) { return a.type == b.type; };
+    if (from == with || !std::equal(columns.begin(), columns.end(), others.begin(), others.end(), isSame)) return false;
+    endSharing(*with);
+    useRows(*with, from->rows);
+    from->sharedWith.push_back(with);
+    with->hasRowsOfOther = true;
+    return true;
+}
+
+void endSharing(Presentation& presentation) {
+    for (const std::weak_ptr<Presentation>& each : presentation.sharedWith)
+        if (const Held other = each.lock(); other && other->rows == presentation.rows) {
+            useRows(*other, rowsFor(other->description));
+            other->hasRowsOfOther = false;
+        }
+    presentation.sharedWith.clear();
+    if (!presentation.hasRowsOfOther) return;
+    useRows(presentation, rowsFor(presentation.description));
+    presentation.hasRowsOfOther = false;
+}
+
+}   // namespace presentation

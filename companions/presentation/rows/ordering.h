@@ -1,0 +1,25 @@
+// Sorting, filtering and finding rows by expressions, and the groups that follow from the order.
+//
+// A text comes back that says what is wrong, or "".
+
+#pragma once
+
+#include <string>
+
+#include "presentation.h"
+
+namespace presentation {
+
+// By the description's `sort` and `filter`; without one nothing moves, or all rows are shown.
+std::string sortRows(Presentation& presentation);
+std::string filterRows(Presentation& presentation);
+std::string checkSort(Presentation& presentation, const std::string& text);   // "due, total desc"
+std::string checkCondition(Presentation& presentation, const std::string& text);
+
+// The first row from `first` to `last` for which the condition is true; backwards when `last` comes before. 0 for none, -1 for a mistake.
+int64_t findRow(Presentation& presentation, const std::string& condition, uint32_t first, uint32_t last);
+
+// Finds the rows with which groups begin: `groupStarts`. They are good until rows are changed, and then have to be found again.
+std::string groupRows(Presentation& presentation);
+
+}   // namespace presentation

@@ -1,0 +1,421 @@
+#include "rows/rows.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+#include <stdexcept>
+#include <string>
+
+#include "conversion.h"
+
+namespace presentation {
+
+namespace {
+
+// Of an item in its column. A text is the address of its length, which the characters follow.
+size_t sizeOf(Type type) {
+    switch (type) {
+    case Type::decimal: return sizeof(SH_DEC);
+    case Type::date:
+    case Type::time:
+    case Type::datetime: return sizeof(SH_TIME);
+    default: return 8;
+    }
+}
+
+}   // namespace
+
+// Texts one after the other, in blocks. One that is replaced leaves its place unused until half of them are such.
+struct Rows::Texts {
+    static constexpr size_t block_size = 1 << 16, worth_collecting = 1 << 20;
+
+    std::vector<std::unique_ptr<char[]>> blocks;
+    char* next = nullptr;
+    size_t room = 0, used = 0, unused = 0;
+
+    const char* keep(std::string_view text) {
+        const size_t size = (sizeof(uint32_t) + text.size() + 3) & ~size_t{3};
+        if (size > room) {
+            const size_t larger = std::max(size, block_size);
+            blocks.push_back(std::unique_ptr<char[]>(new char[larger]));
+            next = blocks.back().get();
+            room = larger;
+        }
+        char* const kept = next;
+        const auto length = static_cast<uint32_t>(text.size());
+        std::memcpy(kept, &length, sizeof length);
+        std::memcpy(kept + sizeof length, text.data(), text.size());
+        next += size;
+        room -= size;
+        used += size;
+        return kept;
+    }
+    static std::string_view textAt(const char* kept) {
+        uint32_t length;
+        std::memcpy(&length, kept, sizeof length);
+        return {kept + sizeof length, length};
+    }
+    void drop(const char* kept) { unused += textAt(kept).size(); }
+    bool isWorthCollecting() const { return unused > worth_collecting && unused > used / 2; }
+};
+
+// The items of a column, by place.
+struct Rows::Column {
+    struct Items {
+        std::vector<uint8_t> bytes;
+        std::vector<bool> hasValue;
+
+        void resize(size_t count, size_t size) {
+            bytes.resize(count * size);
+            hasValue.resize(count);
+        }
+    };
+
+    Type type;
+    size_t size;
+    Items items;
+    std::vector<bool> isChanged;   // empty until an item is
+    Items retrieved;               // of those that are changed
+
+    explicit Column(Type columnType) : type(columnType), size(sizeOf(columnType)) {}
+
+    bool changed(Place place) const { return place < isChanged.size() && isChanged[place]; }
+
+    Value valueIn(const Items& from, Place place) const {
+        if (!from.hasValue[place]) return Value::null(type);
+        const uint8_t* bytes = from.bytes.data() + place * size;
+        if (type == Type::text) {
+            const char* kept;
+            std::memcpy(&kept, bytes, sizeof kept);
+            return Value::of(Texts::textAt(kept));
+        }
+        Value value = Value::of(int64_t{0});
+        value.type = type;
+        std::memcpy(static_cast<void*>(&value.whole), bytes, size);
+        return value;
+    }
+    static_assert(sizeof(SH_DEC) + offsetof(Value, whole) <= sizeof(Value));
+
+    // Leaves a text's old place alone.
+    void put(Items& to, Place place, const Value& value, Texts& texts) {
+        to.hasValue[place] = !value.isNull;
+        if (value.isNull) return;
+        uint8_t* bytes = to.bytes.data() + place * size;
+        if (type == Type::text) {
+            const char* kept = texts.keep(value.text());
+            std::memcpy(bytes, &kept, sizeof kept);
+        } else {
+            std::memcpy(bytes, &value.whole, size);
+        }
+    }
+};
+
+Rows::Rows(std::vector<ColumnType> columns) : types_(std::move(columns)), texts_(std::make_unique<Texts>()) {
+    for (const ColumnType& column : types_) columns_.emplace_back(column.type);
+}
+
+Rows::~Rows() = default;
+
+uint32_t Rows::rowOf(Place place, Buffer buffer) const {
+    const std::vector<Place>& places = list(buffer);
+    const auto found = std::find(places.begin(), places.end(), place);
+    return found == places.end() ? 0 : static_cast<uint32_t>(found - places.begin()) + 1;
+}
+
+// ---- items
+
+Value Rows::item(Place place, uint32_t column) const {
+    if (!isPlace(place, column)) return {};
+    const Column& found = columns_[column - 1];
+    return found.valueIn(found.items, place);
+}
+
+Value Rows::retrievedItem(Place place, uint32_t column) const {
+    if (!isPlace(place, column)) return {};
+    const Column& found = columns_[column - 1];
+    return found.valueIn(found.changed(place) ? found.retrieved : found.items, place);
+}
+
+void Rows::put(Column& column, Place place, const Value& value) {
+    if (column.type == Type::text && column.items.hasValue[place]) {
+        const char* old;
+        std::memcpy(&old, column.items.bytes.data() + place * column.size, sizeof old);
+        texts_->drop(old);
+    }
+    column.put(column.items, place, value, *texts_);
+    if (!texts_->isWorthCollecting()) return;
+    Texts kept;
+    for (Column& each : columns_) {
+        if (each.type != Type::text) continue;
+        for (Column::Items* items : {&each.items, &each.retrieved})
+            for (Place at = 0; at < items->hasValue.size(); ++at)
+                if (items->hasValue[at]) each.put(*items, at, each.valueIn(*items, at), kept);
+    }
+    *texts_ = std::move(kept);
+}
+
+void Rows::change(Column& column, Place place) {
+    if (!column.changed(place)) {
+        if (column.isChanged.size() < states_.size()) {
+            column.isChanged.resize(states_.size());
+            column.retrieved.resize(states_.size(), column.size);
+        }
+        column.isChanged[place] = true;
+        // A text stays where it is; both have the same one until the item gets another.
+        column.retrieved.hasValue[place] = column.items.hasValue[place];
+        std::memcpy(column.retrieved.bytes.data() + place * column.size,
+                    column.items.bytes.data() + place * column.size, column.size);
+    }
+    State& state = states_[place];
+    if (state == State::unchanged) state = State::changed;
+    if (state == State::added) state = State::added_and_changed;
+}
+
+bool Rows::set(Place place, uint32_t column, const Value& value) {
+    if (!isPlace(place, column) || (!value.isNull && value.type != types_[column - 1].type)) return false;
+    change(columns_[column - 1], place);
+    put(columns_[column - 1], place, value);
+    tell({RowsChange::item, 0, 0, column, place});
+    return true;
+}
+
+bool Rows::setInitial(Place place, uint32_t column, const Value& value) {
+    if (!isPlace(place, column) || (!value.isNull && value.type != types_[column - 1].type)) return false;
+    put(columns_[column - 1], place, value);
+    return true;
+}
+
+bool Rows::setRetrieved(Place place, uint32_t column, const Value& value) {
+    if (!isPlace(place, column) || (!value.isNull && value.type != types_[column - 1].type)) return false;
+    Column& found = columns_[column - 1];
+    change(found, place);
+    found.put(found.retrieved, place, value, *texts_);
+    return true;
+}
+
+// ---- states
+
+State Rows::stateOf(Place place) const {
+    return place < states_.size() ? states_[place] : State::unchanged;
+}
+
+State Rows::stateOf(Place place, uint32_t column) const {
+    return isPlace(place, column) && columns_[column - 1].changed(place) ? State::changed : State::unchanged;
+}
+
+bool Rows::setState(Place place, State state) {
+    if (place >= states_.size()) return false;
+    const bool isChanged = state == State::changed || state == State::added_and_changed;
+    const auto hasChanged = [&](const Column& column) { return column.changed(place); };
+    if (!isChanged) {
+        for (Column& column : columns_)
+            if (column.changed(place)) column.isChanged[place] = false;
+    } else if (std::none_of(columns_.begin(), columns_.end(), hasChanged)) {
+        for (Column& column : columns_) change(column, place);   // an update is to send the whole row
+    }
+    states_[place] = state;
+    return true;
+}
+
+bool Rows::setState(Place place, uint32_t column, State state) {
+    if (!isPlace(place, column) || state == State::added || state == State::added_and_changed) return false;
+    Column& found = columns_[column - 1];
+    if (state == State::changed) {
+        change(found, place);
+        return true;
+    }
+    if (!found.changed(place)) return true;
+    found.isChanged[place] = false;
+    for (const Column& other : columns_)
+        if (other.changed(place)) return true;
+    State& row = states_[place];
+    row = row == State::added_and_changed ? State::added : State::unchanged;
+    return true;
+}
+
+void Rows::resetStates() {
+    for (Column& column : columns_) {
+        column.isChanged.clear();
+        column.retrieved = {};
+    }
+    std::fill(states_.begin(), states_.end(), State::unchanged);
+    listOf(Buffer::deleted).clear();
+}
+
+namespace {
+
+bool isChange(State state) {
+    return state == State::changed || state == State::added_and_changed;
+}
+
+}   // namespace
+
+uint32_t Rows::changedCount() const {
+    uint32_t count = 0;
+    for (const Buffer buffer : {Buffer::main, Buffer::filtered})
+        for (const Place place : list(buffer)) count += isChange(states_[place]);
+    return count;
+}
+
+uint32_t Rows::nextChanged(uint32_t row, Buffer buffer) const {
+    const std::vector<Place>& places = list(buffer);
+    for (size_t next = row; next < places.size(); ++next)
+        if (isChange(states_[places[next]])) return static_cast<uint32_t>(next) + 1;
+    return 0;
+}
+
+// ---- rows
+
+Place Rows::newPlaces(uint32_t count) {
+    const size_t first = states_.size();
+    if (count > no_place - first) throw std::length_error("rows");
+    states_.resize(first + count);
+    for (Column& column : columns_) column.items.resize(states_.size(), column.size);
+    for (Column& column : columns_) {
+        if (column.isChanged.empty()) continue;
+        column.isChanged.resize(states_.size());
+        column.retrieved.resize(states_.size(), column.size);
+    }
+    return static_cast<Place>(first);
+}
+
+uint32_t Rows::insert(uint32_t row, uint32_t count, Buffer buffer) {
+    std::vector<Place>& places = listOf(buffer);
+    const size_t at = row - 1 < places.size() ? row - 1 : places.size();
+    places.reserve(places.size() + count);
+    std::vector<Place> added(count);
+    Place place = newPlaces(count);
+    for (Place& each : added) {
+        states_[place] = State::added;
+        each = place++;
+    }
+    places.insert(places.begin() + static_cast<ptrdiff_t>(at), added.begin(), added.end());
+    const auto first = static_cast<uint32_t>(at) + 1;
+    if (buffer == Buffer::main) tell({RowsChange::inserted, first, count});
+    return first;
+}
+
+Place Rows::append(uint32_t count) {
+    std::vector<Place>& places = listOf(Buffer::main);
+    if (places.capacity() - places.size() < count) places.reserve(std::max(places.size() * 2, places.size() + count));
+    const Place first = newPlaces(count);
+    for (Place place = first; place < first + count; ++place) places.push_back(place);
+    return first;
+}
+
+void Rows::appended(uint32_t count) {
+    tell({RowsChange::inserted, this->count() - count + 1, count});
+}
+
+bool Rows::remove(uint32_t row, Buffer buffer) {
+    const Place place = placeOf(row, buffer);
+    if (place == no_place) return false;
+    const bool isNew = states_[place] == State::added || states_[place] == State::added_and_changed;
+    if (!isNew && buffer != Buffer::deleted) listOf(Buffer::deleted).push_back(place);
+    std::vector<Place>& places = listOf(buffer);
+    places.erase(places.begin() + row - 1);
+    if (buffer == Buffer::main) tell({RowsChange::removed, row, 1});
+    return true;
+}
+
+bool Rows::discard(uint32_t first, uint32_t last, Buffer buffer) {
+    std::vector<Place>& places = listOf(buffer);
+    if (first == 0 || first > last || last > places.size()) return false;
+    places.erase(places.begin() + first - 1, places.begin() + last);
+    if (buffer == Buffer::main) tell({RowsChange::removed, first, last - first + 1});
+    return true;
+}
+
+void Rows::copyRow(Place from, Rows& to, Place place, bool withStates) const {
+    const uint32_t count = std::min(columnCount(), to.columnCount());
+    std::string memory, old;
+    for (uint32_t column = 1; column <= count; ++column) {
+        const Type type = to.types_[column - 1].type;
+        const auto itemAs = [&](const Value& value) {
+            // Rows that are copied within themselves may move their texts meanwhile.
+            if (value.type == Type::text && !value.isNull) {
+                old.assign(value.text());
+                return converted(Value::of(old), type, memory).value_or(Value::null(type));
+            }
+            return converted(value, type, memory).value_or(Value::null(type));
+        };
+        if (!withStates) {
+            to.set(place, column, itemAs(item(from, column)));
+            continue;
+        }
+        const bool isChanged = stateOf(from, column) == State::changed;
+        to.setInitial(place, column, itemAs(isChanged ? retrievedItem(from, column) : item(from, column)));
+        if (!isChanged) continue;
+        to.change(to.columns_[column - 1], place);
+        to.setInitial(place, column, itemAs(item(from, column)));
+    }
+    if (withStates) to.states_[place] = states_[from];
+}
+
+bool Rows::copy(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer) {
+    const std::vector<Place> places = list(from);   // `to` may be these rows
+    if (first == 0 || first > last || last > places.size()) return false;
+    const uint32_t at = to.insert(before, last - first + 1, buffer);
+    for (uint32_t row = first; row <= last; ++row)
+        copyRow(places[row - 1], to, to.placeOf(at + row - first, buffer), false);
+    return true;
+}
+
+bool Rows::move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer) {
+    const std::vector<Place> places = list(from);
+    if (first == 0 || first > last || last > places.size()) return false;
+    if (&to != this) {
+        const uint32_t at = to.insert(before, last - first + 1, buffer);
+        for (uint32_t row = first; row <= last; ++row)
+            copyRow(places[row - 1], to, to.placeOf(at + row - first, buffer), true);
+        return discard(first, last, from);
+    }
+    const std::vector<Place> moved(places.begin() + first - 1, places.begin() + last);
+    std::vector<Place>& target = listOf(buffer);
+    target.reserve(target.size() + moved.size());
+    tell({RowsChange::reordering});
+    std::vector<Place>& source = listOf(from);
+    size_t at = before - 1 < target.size() ? before - 1 : target.size();
+    source.erase(source.begin() + first - 1, source.begin() + last);
+    if (from == buffer && at >= first - 1) at = at >= last ? at - moved.size() : first - 1;
+    target.insert(target.begin() + static_cast<ptrdiff_t>(at), moved.begin(), moved.end());
+    tell({RowsChange::reordered});
+    return true;
+}
+
+void Rows::reorder(Buffer buffer, std::vector<Place> places) {
+    if (buffer == Buffer::main) tell({RowsChange::reordering});
+    listOf(buffer) = std::move(places);
+    if (buffer == Buffer::main) tell({RowsChange::reordered});
+}
+
+void Rows::split(std::vector<Place> shown, std::vector<Place> filtered) {
+    tell({RowsChange::reordering});
+    listOf(Buffer::main) = std::move(shown);
+    listOf(Buffer::filtered) = std::move(filtered);
+    tell({RowsChange::reordered});
+}
+
+void Rows::reset() {
+    for (Column& column : columns_) column = Column(column.type);
+    *texts_ = {};
+    for (std::vector<Place>& places : buffers_) places.clear();
+    states_.clear();
+    tell({RowsChange::reset});
+}
+
+// ---- watchers
+
+void Rows::watch(Watcher* watcher) {
+    watchers_.push_back(watcher);
+}
+
+void Rows::forget(Watcher* watcher) {
+    watchers_.erase(std::remove(watchers_.begin(), watchers_.end(), watcher), watchers_.end());
+}
+
+void Rows::tell(const RowsChange& change) const {
+    for (size_t i = 0; i < watchers_.size(); ++i) watchers_[i]->rowsChanged(change);
+}
+
+}   // namespace presentation

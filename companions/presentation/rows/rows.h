@@ -1,0 +1,135 @@
+// The rows of a presentation, in three buffers: those that are seen, the deleted ones, and those that a filter keeps back.
+//
+// Columns are vectors of their type, texts lie in blocks. A row is a place in them, which never moves and which is the row's id. The
+// buffers are lists of places, so sorting, filtering and moving touch no value. A changed item keeps its retrieved value beside the
+// table until the states are reset; from that follow the states, and what an update sends.
+//
+// Presentations that share their data share this object, and hear of each change by a `Watcher`.
+
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "value.h"
+
+namespace presentation {
+
+enum class Buffer : uint8_t { main, deleted, filtered };   // the numbers of the enumeration `DataBuffer`
+
+// Of a row; of an item only the first two. The numbers are those that scripts know.
+enum class State : uint8_t { unchanged, changed, added, added_and_changed };
+
+using Place = uint32_t;   // of a row: its id
+inline constexpr Place no_place = UINT32_MAX;
+
+struct ColumnType {
+    Type type = Type::text;
+    int32_t scale = 0;   // places of a decimal
+};
+
+struct RowsChange {
+    enum Kind : uint8_t {
+        item,
+        inserted,
+        removed,
+        reordering,   // comes before the change, while rows are where they were
+        reordered,    // any row may be anywhere, or filtered
+        reset,        // no row is there any more, and ids begin anew
+    } kind;
+    uint32_t row = 0, count = 0;   // of inserted and removed rows: in the main buffer, from 1
+    uint32_t column = 0;           // of an item, with its row's place
+    Place place = no_place;
+};
+
+class Watcher {
+public:
+    virtual void rowsChanged(const RowsChange& change) = 0;
+
+protected:
+    ~Watcher() = default;
+};
+
+// Rows and columns count from 1. What is not there is no fault of the caller's: it reads as null, and a change of it answers false.
+class Rows {
+public:
+    explicit Rows(std::vector<ColumnType> columns);
+    ~Rows();
+    Rows(const Rows&) = delete;
+    Rows& operator=(const Rows&) = delete;
+
+    const std::vector<ColumnType>& columns() const { return types_; }
+    uint32_t columnCount() const { return static_cast<uint32_t>(types_.size()); }
+
+    // ---- where rows are
+
+    uint32_t count(Buffer buffer = Buffer::main) const { return static_cast<uint32_t>(list(buffer).size()); }
+    Place placeOf(uint32_t row, Buffer buffer = Buffer::main) const {
+        const std::vector<Place>& places = list(buffer);
+        return row - 1 < places.size() ? places[row - 1] : no_place;
+    }
+    uint32_t rowOf(Place place, Buffer buffer = Buffer::main) const;   // 0 when it is not there
+    const std::vector<Place>& list(Buffer buffer) const { return buffers_[static_cast<size_t>(buffer)]; }
+
+    // ---- items
+
+    Value item(Place place, uint32_t column) const;
+    Value retrievedItem(Place place, uint32_t column) const;   // before it was changed
+    // The value has the column's type (conversion.h), or is null. The item counts as changed, also by the same value.
+    bool set(Place place, uint32_t column, const Value& value);
+    bool setInitial(Place place, uint32_t column, const Value& value);     // its state stays
+    bool setRetrieved(Place place, uint32_t column, const Value& value);   // what an update sends as the old value
+
+    // ---- states
+
+    State stateOf(Place place) const;
+    State stateOf(Place place, uint32_t column) const;
+    // As scripts may change them: an item between its two, a row to any. False for what the row can't become.
+    bool setState(Place place, State state);
+    bool setState(Place place, uint32_t column, State state);
+    void resetStates();              // all is unchanged, and nothing deleted: after an update
+    uint32_t changedCount() const;   // in the main buffer and the filtered one: changed, or added and changed
+    uint32_t nextChanged(uint32_t row, Buffer buffer) const;   // after that row; 0 for none
+
+    // ---- rows
+
+    // Before that row; at the end for 0 and for rows beyond it. Returns the number of the first new one.
+    uint32_t insert(uint32_t row, uint32_t count = 1, Buffer buffer = Buffer::main);
+    // Many rows at the end, unchanged, whose items come with `setInitial`. Tells watchers with `appended`.
+    Place append(uint32_t count);
+    void appended(uint32_t count);
+    bool remove(uint32_t row, Buffer buffer = Buffer::main);      // to the deleted ones; a new row goes for good
+    bool discard(uint32_t first, uint32_t last, Buffer buffer);   // for good
+    // Before the row of that buffer, as `insert`. Copies are new and changed.
+    bool move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer);
+    bool copy(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer);
+    void reorder(Buffer buffer, std::vector<Place> places);              // the same places in another order
+    void split(std::vector<Place> shown, std::vector<Place> filtered);   // all of both buffers, divided anew
+    void reset();                                                        // no rows
+
+    // ---- who wants to know. A watcher goes before the rows do, or takes itself out
+
+    void watch(Watcher* watcher);
+    void forget(Watcher* watcher);
+    void tell(const RowsChange& change) const;
+
+private:
+    struct Column;
+    struct Texts;
+
+    bool isPlace(Place place, uint32_t column) const { return place < states_.size() && column - 1 < types_.size(); }
+    std::vector<Place>& listOf(Buffer buffer) { return buffers_[static_cast<size_t>(buffer)]; }
+    Place newPlaces(uint32_t count);
+    void copyRow(Place from, Rows& to, Place place, bool withStates) const;
+    void change(Column& column, Place place);   // the item gets another value: the retrieved one is kept
+    void put(Column& column, Place place, const Value& value);
+
+    std::vector<ColumnType> types_;
+    std::vector<Column> columns_;
+    std::unique_ptr<Texts> texts_;
+    std::vector<Place> buffers_[3];
+    std::vector<State> states_;   // of each place
+    std::vector<Watcher*> watchers_;
+};
+
+}   // namespace presentation

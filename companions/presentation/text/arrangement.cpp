@@ -1,0 +1,191 @@
+// What a text leaves out: columns get headings, formats, sizes and places from their names, types and order.
+//
+// All of it is worked out anew after each change, and whatever `given` has stays as it is. Sizes are reckoned by the number of characters,
+// not measured: a presentation is the same on every machine, and one without a window loads no fonts.
+
+#include <algorithm>
+#include <cctype>
+
+#include "text/attributes.h"
+#include "text/text.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr int32_t margin = 8, gap = 6;            // around and between parts of a form, in pixels
+constexpr int32_t narrowest = 40, widest = 250;   // of a field that tells no width
+constexpr int32_t room_in_field = 14;             // beside its text
+
+int32_t characterWidth(const Font& font) {   // of an average one: half of its height
+    return std::max(font.size * 2 / 3 + font.bold, 1);
+}
+int32_t lineHeight(const Font& font) {
+    return font.size * 96 / 72 * 5 / 4;
+}
+
+std::string headingOf(std::string_view name) {   // "customer_id": Customer id
+    std::string heading(name);
+    std::replace(heading.begin(), heading.end(), '_', ' ');
+    if (!heading.empty()) heading[0] = static_cast<char>(std::toupper(static_cast<uint8_t>(heading[0])));
+    return heading;
+}
+
+std::string formatOf(const Part& part) {
+    switch (part.type) {
+    case Type::decimal:
+        return part.scale > 0 ? "#,##0." + std::string(static_cast<size_t>(std::min(part.scale, 18)), '0') : "#,##0";
+    case Type::date: return "[SHORTDATE]";
+    case Type::time: return "[TIME]";
+    case Type::datetime: return "[SHORTDATE] [TIME]";
+    default: return "";   // whole and real numbers as they are
+    }
+}
+
+size_t charactersOf(const Part& part) {
+    size_t longest = 0;
+    for (const Choice& choice : part.values) longest = std::max(longest, choice.show.size() + 2);
+    if (longest) return longest;
+    switch (part.type) {
+    case Type::text: return part.length > 0 ? static_cast<size_t>(part.length) : 20;
+    case Type::whole: return 9;
+    case Type::decimal:
+    case Type::real: return 13;
+    case Type::date: return 10;
+    case Type::time: return 8;
+    default: return 19;
+    }
+}
+
+// The column of `Sum(total)`, below which such a part stands in a grid.
+const Part* columnWithin(const Description& description, const Part& part) {
+    const std::string& value = part.value;
+    const size_t open = value.find('(');
+    if (part.kind != PartKind::compute || open == value.npos || !value.ends_with(')')) return nullptr;
+    const uint32_t column = description.findColumn(std::string_view(value).substr(open + 1, value.size() - open - 2));
+    return column ? &description.columnPart(column) : nullptr;
+}
+
+class Arrangement {
+public:
+    explicit Arrangement(Description& description) : it_(description) {}
+
+    void run() {
+        number();
+        for (Part& part : it_.parts) fill(part);
+        if (it_.processing == Processing::grid)
+            placeGrid();
+        else
+            placeForm();
+        for (uint32_t band = 0; band < it_.bands.size(); ++band) fitBand(band);
+    }
+
+private:
+    void number();
+    void fill(Part& part);
+    void placeGrid();
+    void placeForm();
+    void fitBand(uint32_t band);
+
+    int32_t across(int32_t pixels) const { return measureAcross(it_, pixels); }
+    int32_t down(int32_t pixels) const { return measureDown(it_, pixels); }
+
+    Description& it_;
+};
+
+void Arrangement::number() {
+    it_.columns.clear();
+    for (uint32_t i = 0; i < it_.parts.size(); ++i) {
+        Part& part = it_.parts[i];
+        part.column = 0;
+        if (part.kind != PartKind::column) continue;
+        it_.columns.push_back(i);
+        part.column = it_.columnCount();
+    }
+}
+
+void Arrangement::fill(Part& part) {
+    const bool isColumn = part.kind == PartKind::column;
+    const Part* summed = columnWithin(it_, part);
+    const Part& like = summed ? *summed : part;
+    if (isColumn && !isGiven(part, "heading")) part.heading = headingOf(part.name);
+    if (isColumn && !isGiven(part, "tab"))
+        part.tab = part.edit.displayonly ? 0 : static_cast<int32_t>(part.column) * 10;
+    if (!isGiven(part, "format") && (isColumn || summed))
+        part.format = summed && isGiven(like, "format") ? like.format : formatOf(like);
+    if (!isGiven(part, "alignment"))
+        part.alignment =
+            (isColumn || summed) && isNumber(like.type) && like.values.empty() ? Align::right : Align::left;
+    if (isColumn && !isGiven(part, "edit.style"))
+        part.edit.style = !part.values.empty() || !part.list.object.empty() ? EditStyle::list
+                          : !part.edit.mask.empty()                         ? EditStyle::mask
+                                                                            : EditStyle::text;
+
+    size_t characters = 20;
+    if (isColumn)
+        characters = std::max(charactersOf(part), it_.processing == Processing::grid ? part.heading.size() : 0);
+    if (part.kind == PartKind::text || part.kind == PartKind::button) characters = part.text.size();
+    int32_t width =
+        std::clamp(static_cast<int32_t>(std::min<size_t>(characters, 1000)) * characterWidth(part.font) + room_in_field,
+                   narrowest, widest);
+    int32_t height = lineHeight(part.font) + 6;
+    if (part.kind == PartKind::line) height = std::max(part.line_width, 1), width = widest;
+    if (part.kind == PartKind::picture) width = height = 64;
+    if (part.kind == PartKind::graph) width = 400, height = 250;
+    if (part.kind == PartKind::button) width = std::max(width + 10, 80), height += 4;
+    if (part.edit.multiline) height += 2 * lineHeight(part.font);
+    if (!isGiven(part, "width")) part.width = across(width);
+    if (!isGiven(part, "height")) part.height = down(height);
+}
+
+// Side by side in each band, but for what counts a column: that stands below it.
+void Arrangement::placeGrid() {
+    std::vector<int32_t> next(it_.bands.size());
+    for (Part& part : it_.parts) {
+        if (!isGiven(part, "x")) part.x = next[part.band];
+        if (!isGiven(part, "y")) part.y = 0;
+        if (part.visible) next[part.band] = part.x + part.width;
+    }
+    for (Part& part : it_.parts) {
+        const Part* summed = columnWithin(it_, part);
+        if (!summed || summed->band == part.band) continue;
+        if (!isGiven(part, "x")) part.x = summed->x;
+        if (!isGiven(part, "width")) part.width = summed->width;
+    }
+}
+
+// One below the other, with the headings of the columns to their left.
+void Arrangement::placeForm() {
+    int32_t widestHeading = 0;
+    for (const Part& part : it_.parts)
+        widestHeading = std::max(
+            widestHeading, static_cast<int32_t>(std::min<size_t>(part.heading.size(), 40)) * characterWidth(part.font));
+    const int32_t beside = across(margin + (widestHeading ? widestHeading + gap : 0));
+    std::vector<int32_t> next(it_.bands.size(), down(gap));
+    for (Part& part : it_.parts) {
+        const bool hasHeading = part.kind == PartKind::column || part.kind == PartKind::compute;
+        if (!isGiven(part, "x")) part.x = hasHeading ? beside : across(margin);
+        if (!isGiven(part, "y")) part.y = next[part.band];
+        if (part.visible) next[part.band] = std::max(next[part.band], part.y + part.height + down(gap));
+    }
+}
+
+void Arrangement::fitBand(uint32_t band) {
+    if (it_.bands[band].given.test(0)) return;   // its height
+    const bool isGrid = it_.processing == Processing::grid;
+    int32_t bottom = 0;
+    for (const Part& part : it_.parts)
+        if (part.band == band && part.visible)
+            bottom = std::max(bottom, part.y + part.height + (isGrid ? 0 : down(gap)));
+    if (isGrid && it_.bands[band].kind == BandKind::header)
+        bottom = std::max(bottom, down(lineHeight(Font()) + 8));   // the headings
+    it_.bands[band].height = bottom;
+}
+
+}   // namespace
+
+void arrange(Description& description) {
+    Arrangement(description).run();
+}
+
+}   // namespace presentation

@@ -1,0 +1,33 @@
+// The words and signs of a presentation's text.
+
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace presentation {
+
+struct Token {
+    enum Kind : uint8_t { end, name, value, open, close, equals, point, fault } kind = end;
+    std::string text;   // without quotes; of a fault what is wrong
+    size_t place = 0;   // where it begins
+};
+
+class Scanner {
+public:
+    explicit Scanner(std::string_view text) : text_(text) {}
+
+    Token next();        // a name, also "#3"
+    Token nextValue();   // after "=": it may be quoted, and a bare one has more signs than a name
+
+    std::string placeOf(const Token& token) const;   // "Line 3, place 12"
+
+private:
+    void skipBlanks();
+    Token quoted();
+
+    std::string_view text_;
+    size_t at_ = 0;
+};
+
+}   // namespace presentation

@@ -1,0 +1,96 @@
+// A value between the packages: an item of a row, an argument, the result of an expression.
+//
+// It is small and copied freely, so it owns nothing: a text lies where it came from, in the rows, in an argument's cell, or in the
+// memory of an evaluation. A text of the rows is good until an item is changed or rows are reset.
+
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "velmorandine/dates.h"
+#include "velmorandine/decimals.h"
+
+namespace presentation {
+
+enum class Type : uint8_t {
+    text,
+    whole,     // `int`, `long` and their unsigned kin
+    decimal,   // `scale` places
+    real,
+    date,
+    time,
+    datetime,
+    truth,   // of expressions alone; no column has it
+};
+
+inline bool isNumber(Type type) {
+    return type == Type::whole || type == Type::decimal || type == Type::real;
+}
+inline bool isTime(Type type) {
+    return type == Type::date || type == Type::time || type == Type::datetime;
+}
+
+struct Value {
+    Type type = Type::text;
+    bool isNull = true;
+    uint32_t length = 0;   // of a text, which needs no NUL after it
+    union {
+        const char* begin = nullptr;   // of a text
+        int64_t whole;                 // also a truth: 0 or 1
+        double real;
+        SH_DEC decimal;
+        SH_TIME time;
+    };
+
+    std::string_view text() const { return isNull ? std::string_view() : std::string_view(begin, length); }
+    bool isTrue() const { return !isNull && whole != 0; }   // of a truth: a null condition is false
+
+    static Value null(Type type) {
+        Value value;
+        value.type = type;
+        return value;
+    }
+    static Value of(std::string_view text) {
+        Value value = known(Type::text);
+        value.begin = text.data();
+        value.length = static_cast<uint32_t>(text.size());
+        return value;
+    }
+    static Value of(int64_t whole) {
+        Value value = known(Type::whole);
+        value.whole = whole;
+        return value;
+    }
+    static Value of(double real) {
+        Value value = known(Type::real);
+        value.real = real;
+        return value;
+    }
+    static Value of(const SH_DEC& decimal) {
+        Value value = known(Type::decimal);
+        value.decimal = decimal;
+        return value;
+    }
+    static Value of(const SH_TIME& time, Type type) {
+        Value value = known(type);
+        value.time = time;
+        return value;
+    }
+    static Value ofTruth(bool truth) {
+        Value value = known(Type::truth);
+        value.whole = truth;
+        return value;
+    }
+
+private:
+    static Value known(Type type) {
+        Value value;
+        value.type = type;
+        value.isNull = false;
+        return value;
+    }
+};
+static_assert(sizeof(Value) == 24);
+
+}   // namespace presentation

@@ -1,0 +1,21 @@
+#include "entries/entries.h"
+
+#include "objmgr/instances/instance_fields.h"
+
+namespace richtext {
+
+Held calledEditor(obThis* session) {
+    ob_obinst* instance = sysfunc::calledObject(session);
+    if (!instance) return {};
+    const auto object = reinterpret_cast<uintptr_t>(ob_get_underlying_object(session, instance));
+    if (Held found = editors::find(static_cast<uint32_t>(object))) return found;
+    const uint16_t type = ob_get_field_type(session, instance, 0);   // a control has its window there
+    if (type != type_long && type != type_unsignedlong) return {};
+    return editors::find(ob_get_ulong_field(session, instance, 0));
+}
+
+int32_t giveFailure(obThis* session, uint16_t type) {
+    return type == type_long ? sysfunc::giveLong(session, -1) : sysfunc::giveNull(session, type);
+}
+
+}   // namespace richtext
