@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <span>
 #include <utility>
 
 #include "foundation/containers/growblk.h"
@@ -173,11 +174,10 @@ private:
 class ImageBuilder {
 public:
     ImageBuilder(obThis* session, ClassPlace place, const OB_DATA_NODE* old, uint32_t oldCount)
-        : session_(session),
-          place_(place),
-          old_(old),
-          oldCount_(oldCount),
-          isStored_(session->mode == mode_compiling) {}
+        : session_(session), place_(place), old_(old), oldCount_(oldCount), isStored_(session->mode == mode_compiling) {
+        if (const OB_CONPOOL* constants = place.group->constants)
+            constants_ = {constants->data, constants->data + constants->dataUsed};
+    }
 
     // 1 when the cell is whole.
     int32_t make(OB_DATA_NODE& cell, uint32_t index, const OB_FIELD_INFO& field) {
@@ -185,11 +185,19 @@ public:
         const bool isStatement = cell.type == type_cursor || cell.type == type_dbproc;
         if (cell.isArray()) return makeArray(cell, field);
         if (isStatement && field.declaringGroup != place_.group->id) return adoptStatement(cell, index, field);
-        if (cell.style() == ptr_style && cell.value) return makeData(cell, index);
-        return 1;
+        if (cell.style() != ptr_style || !cell.value) return 1;
+        followConstants(cell);
+        return makeData(cell, index);
     }
 
 private:
+    // The values of the fields may lie in the group's pool of constants, which moves when it grows.
+    void followConstants(OB_DATA_NODE& cell) const {
+        const auto* data = static_cast<const uint8_t*>(cell.data.get());
+        if (data >= constants_.data() && data < constants_.data() + constants_.size())
+            cell.data = place_.group->constants->data + (data - constants_.data());
+    }
+
     int32_t makeArray(OB_DATA_NODE& cell, const OB_FIELD_INFO& field) {
         if (cell.style() == const_style)
             ob_init_array_var(session_, &cell, {field.declaringGroup, field.type});
@@ -239,6 +247,7 @@ private:
     const OB_DATA_NODE* old_;
     uint32_t oldCount_;
     bool isStored_;
+    std::span<const uint8_t> constants_;   // as they lay when the fields were listed
 };
 
 void freeImage(obThis* session, OB_DATA_NODE* image, uint32_t count) {

@@ -85,7 +85,7 @@ std::vector<Entry> entriesOf(const KZ_CPALETTE_CREATE& info) {
         settings->OpenKey(path.get(), key_read, key.out()) < 0)
         return entries;
     for (int32_t number = 0; number < 1000; ++number) {
-        char digits[8];
+        char digits[12];
         std::snprintf(digits, sizeof digits, "%03d", number);
         Counted<IString> name, value;
         const char* stored = nullptr;
