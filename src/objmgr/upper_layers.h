@@ -88,6 +88,9 @@ namespace upper_layers {
 // As PostEvent does (window/events/triggered_events.cpp). False for an object that has no such event.
 bool postEvent(obThis* session, ob_obinst* instance, const char* name);
 
+// A script destroys an open window: it closes, and its object goes. False for any other object.
+bool closeWindowOf(obThis* session, ob_obinst* instance);
+
 inline bool isTraced(const obThis* session, OB_TRACE_KIND kind) {
     return session->tracing && session->trace_state && *static_cast<const uint32_t*>(session->trace_state) >> kind & 1;
 }

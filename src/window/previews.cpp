@@ -55,9 +55,11 @@ int32_t preview(obThis* session, const FN_FORM& form) {
                                 .value = reinterpret_cast<intptr_t>(&creation)};
     const auto window =
         static_cast<HWND>(SendMessageA(form.sheetArea, WM_MDICREATE, 0, reinterpret_cast<intptr_t>(&wish)));
-    if (creation.control) delete creation.control;   // it was never entered
     FN_CTLDATA* entered = FN_ActObjFindHwnd(session, window);
-    if (!entered) return 0;
+    if (!entered) {
+        abandon(creation);
+        return 0;
+    }
     SetWindowLongA(window, descriptor_word, nearAddress(entered));
     return 1;
 }

@@ -16,138 +16,10 @@
 #include "window/windows/keyboard.h"
 #include "window/windows/opening.h"
 
-// ---- active_objects.h
-__attribute__((weak)) int32_t FN_RtHandle(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) HWND FN_RtActiveWnd(obThis*) {
-    return {};
-}
-__attribute__((weak)) void* FN_RtWndProp(HWND, int32_t) {
-    return {};
-}
-__attribute__((weak)) void FN_RtBroadcast(obThis*, uint32_t, uint32_t, uintptr_t, intptr_t) {}
-__attribute__((weak)) FN_CTLDATA* application::FN_ActObjAdd(obThis*, FN_CTLDATA*, HWND) {
-    return {};
-}
-__attribute__((weak)) FN_CTLDATA* application::FN_ActObjFindHwnd(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ActObjHasHwnd(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) FN_CTLDATA* application::FN_ActObjCheck(obThis*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) FN_CTLDATA* application::FN_CtlFromHwnd(HWND) {
-    return {};
-}
-__attribute__((weak)) FN_CTLDATA* application::FN_CtlFromInst(obThis*, ob_obinst*) {
-    return {};
-}
-__attribute__((weak)) obThis* application::FN_RtFromHwnd(HWND) {
-    return {};
-}
-__attribute__((weak)) FN_RUNTIME_DATA* application::FN_RtDataFromHwnd(HWND) {
-    return {};
-}
-__attribute__((weak)) void* application::FN_GetFromHwnd(HWND, int32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ActObjCountWindows(obThis*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ActObjCountOfWindow(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) void application::FN_ActObjBroadcast(obThis*, uint32_t, uint32_t, uintptr_t, intptr_t) {}
-__attribute__((weak)) FN_CTLDATA* application::FN_ActObjFindGraphPart(obThis*, ob_obinst*, int32_t*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_ActObjRemoveWindow(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) std::vector<HWND> application::FN_WndList(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) std::vector<HWND> application::FN_WndListByType(obThis*, uint32_t) {
-    return {};
-}
-__attribute__((weak)) void application::FN_WndCloseAll(obThis*, int32_t) {}
-__attribute__((weak)) void application::FN_WndEnableOthers(obThis*, HWND, int32_t) {}
-__attribute__((weak)) void application::FN_WndResponseDisable(HWND) {}
-__attribute__((weak)) void application::FN_IdleTouch(HWND) {}
-__attribute__((weak)) void application::FN_RichTextLoad() {}
-__attribute__((weak)) void application::FN_RichTextFree() {}
-
-// ---- controls/creation.h
-__attribute__((weak)) HBRUSH FN_CtlColor(obThis*, FN_CTLDATA*, HDC) {
-    return {};
-}
-__attribute__((weak)) HWND FN_CtlRecreate(obThis*, HWND) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_CtlCreate(obThis*, FN_CTLDATA*, HWND) {
-    return {};
-}
-__attribute__((weak)) FN_CTLDATA* application::FN_CtlCreateAll(obThis*, ob_obinst*, HWND) {
-    return {};
-}
-__attribute__((weak)) void application::FN_CtlPostCreate(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlSubclass(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlUnsubclass(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlResCreate(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlResFree(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlResBrush(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlResCursor(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlResFont(obThis*, FN_CTLDATA*, int32_t) {}
-__attribute__((weak)) void application::FN_CtlResIcons(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) HBRUSH application::FN_CtlColorMsg(HWND, HWND, HDC) {
-    return {};
-}
-__attribute__((weak)) HWND application::FN_CtlRecreateDesc(obThis*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) HWND application::FN_CtlRecreateInPlace(obThis*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) void application::FN_CtlFree(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_CtlFreeAll(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) void application::FN_MdiSheetsReplaceObj(obThis*, HWND, HWND) {}
-
 // ---- controls/procedures.h
 static intptr_t passOn(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     const WNDPROC own = control_procedures::previous(window);
     return own ? CallWindowProcA(own, window, message, word, value) : DefWindowProcA(window, message, word, value);
-}
-static intptr_t takeMessage(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    constexpr uint32_t constructor = 76, open = 433;
-    if (message == WM_CREATE) {
-        if (!FN_WndCreate(window, reinterpret_cast<const CREATESTRUCTA*>(value))) return 0;
-        FN_EventBroadcast(window, constructor);
-        FN_WndEvent(window, 0, 0, open);
-        return 0;
-    }
-    if (message == WM_NOTIFY) return FN_CtlNotifyWm(window, message, word, reinterpret_cast<NMHDR*>(value));
-    if (message == WM_CLOSE) FN_WndClose(window);
-    const intptr_t result = passOn(window, message, word, value);
-    if (message == WM_NCDESTROY) FN_WndNcDestroy(window);
-    return result;
-}
-__attribute__((weak)) intptr_t FN_WindowWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return withinMemory(intptr_t{0}, [&] { return takeMessage(window, message, word, value); });
-}
-__attribute__((weak)) intptr_t FN_UserCustomWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_WndProc(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_CheckBoxWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
-}
-__attribute__((weak)) intptr_t FN_CommandButtonWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    return passOn(window, message, word, value);
 }
 __attribute__((weak)) intptr_t FN_OleControlWnd(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     return passOn(window, message, word, value);
@@ -172,33 +44,6 @@ __attribute__((weak)) void application::FN_CtlRestyle(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) void application::FN_CtlSetStyleBits(obThis*, FN_CTLDATA*, uint32_t, uint32_t) {}
 __attribute__((weak)) void application::FN_CtlSetExStyleBits(obThis*, FN_CTLDATA*, uint32_t, uint32_t) {}
 __attribute__((weak)) void application::FN_UpdReadOnlyField(obThis*, ob_obinst*, uint32_t) {}
-
-// ---- descriptor.h
-__attribute__((weak)) int32_t FN_FieldGetCtl(obThis*, ob_obinst*, uint32_t, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) int32_t FN_FieldGetUO(obThis*, ob_obinst*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) int32_t FN_FieldGetWN(obThis*, ob_obinst*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) const char* FN_FieldGetAppString(obThis*, uint32_t) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_CtlDescInit(obThis*, ob_obinst*, uint32_t, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_CtlFill(obThis*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) int32_t application::FN_CtlRefill(obThis*, FN_CTLDATA*) {
-    return {};
-}
-__attribute__((weak)) void application::FN_CtlFreeExtra(obThis*, FN_CTLDATA*) {}
-__attribute__((weak)) ob_obinst* application::FN_FieldGetObjectOrName(obThis*, ob_obinst*) {
-    return {};
-}
 
 // ---- dragging/dragging.h
 __attribute__((weak)) ob_obinst* application::FN_DragSource(obThis*) {
@@ -298,8 +143,88 @@ __attribute__((weak)) int32_t application::FN_MicroHelpSet(HWND, const char*) {
 __attribute__((weak)) void application::FN_MicroHelpLayout(obThis*, HWND) {}
 __attribute__((weak)) void application::FN_MicroHelpDestroy(obThis*, FN_CTLDATA*) {}
 __attribute__((weak)) intptr_t application::FN_HelpWnd(HWND, uint32_t, uintptr_t, intptr_t) {
+// ---- toolbars/tool_items.h
+__attribute__((weak)) uint32_t FN_ToolItemGetExtents(FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) void FN_ToolBarPaintItem(FN_TOOLSET*, FN_TOOLITEM*, HDC, HDC, HDC) {}
+__attribute__((weak)) HWND FN_ToolBarTipsControl(FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) HWND FN_ToolBarSetDropDown(FN_TOOLSET*, HWND) {
+    return {};
+}
+__attribute__((weak)) HWND FN_ToolBarGetFrame(FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) int32_t FN_ToolItemGetState(FN_TOOLSET*, HWND, uint16_t) {
+    return -1;
+}
+__attribute__((weak)) int32_t FN_ToolItemSetState(FN_TOOLSET*, HWND, uint16_t, uint16_t) {
+    return -1;
+}
+__attribute__((weak)) int32_t FN_ToolItemGetColor(FN_TOOLSET*, HWND, uint16_t) {
+    return -1;
+}
+__attribute__((weak)) void FN_ToolItemSetColor(FN_TOOLSET*, HWND, uint16_t, uint32_t) {}
+__attribute__((weak)) void FN_ToolItemSetItem(FN_TOOLSET*, HWND, uint16_t, uint16_t, const char*) {}
+__attribute__((weak)) void FN_ToolItemLoad(FN_TOOLSET*, FN_TOOLITEM*, uint16_t) {}
+
+// ---- toolbars/toolbars.h
+__attribute__((weak)) FN_TOOLSET* application::FN_ToolBarInit(STG_CONTEXT*, obThis*, HWND, int32_t) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolBarUninit(FN_TOOLSET*) {}
+__attribute__((weak)) uint32_t application::FN_ToolBarFlags(const FN_TOOLSET*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolBarSetFlags(FN_TOOLSET*, uint32_t, uint32_t) {}
+__attribute__((weak)) void application::FN_ToolBarSize(FN_TOOLSET*, uint32_t) {}
+__attribute__((weak)) void application::FN_ToolBarShowText(FN_TOOLSET*, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarShowTips(FN_TOOLSET*, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarActivate(FN_TOOLSET*, int32_t) {}
+__attribute__((weak)) FN_TOOLSET* application::FN_ToolBarFromHwnd(HWND) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolSetActivate(FN_TOOLSET*, HWND, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarBuildFromMenu(obThis*, HWND, const BuiltMenu*) {}
+__attribute__((weak)) void application::FN_ToolItemMenuUpdate(obThis*, MenuItem*, uint32_t) {}
+__attribute__((weak)) void application::FN_ToolBarRemoveAll(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_ToolBarDropEmptyGroups(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_ToolBarDestroyAll(obThis*, HWND) {}
+__attribute__((weak)) void application::FN_ToolBarSetTitles(FN_TOOLSET*, const char*, int32_t) {}
+__attribute__((weak)) void application::FN_ToolBarWindowNotify(HWND, uint32_t, intptr_t) {}
+__attribute__((weak)) int32_t application::FN_ToolBarGetInfo(obThis*, HWND, uint32_t, int32_t*, int32_t*,
+                                                             const char**) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolBarGetFloatPos(obThis*, HWND, uint32_t, RECT*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolBarGetFixedPos(obThis*, HWND, uint32_t, int32_t*, int32_t*) {
+    return {};
+}
+__attribute__((weak)) void application::FN_ToolBarSetFloatPos(FN_TOOLSET*, uint32_t, const RECT*) {}
+__attribute__((weak)) int32_t application::FN_WorkSpaceHasToolbar(obThis*, HWND) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_WorkSpaceRect(obThis*, HWND, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupShow(FN_TOOLSET*, uint32_t, int32_t, int32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupMove(FN_TOOLSET*, uint32_t, uint32_t) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupSetCaption(FN_TOOLSET*, uint32_t, const char*) {
+    return {};
+}
+__attribute__((weak)) int32_t application::FN_ToolGroupSetRow(FN_TOOLSET*, uint32_t, int32_t, int32_t, int32_t) {
     return {};
 }
 
 // ---- dde/conversation_messages.h
 __attribute__((weak)) void application::FN_DdeMessage(HWND, uint32_t, uintptr_t, intptr_t) {}
+
+// ---- lists/lists.h

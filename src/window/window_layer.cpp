@@ -10,6 +10,8 @@
 #include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/lock.h"
+#include "platform/presenter.h"
+#include "platform/user.h"
 #include "platform/window.h"
 #include "platform/windows/classes.h"
 #include "sessions/runtime_data.h"
@@ -73,6 +75,10 @@ const char* window_layer::descriptorProperty() {
 void window_layer::prepareForWindows(obThis* session) {
     constexpr uint16_t every_other_pixel[16] = {0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555,
                                                 0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555, 0xAAAA, 0x5555};
+    static const bool isTold =
+        platform::presenting::isNobodyThere() &&
+        MessageBoxA(0, "There is no display: nobody can see or close the windows.", "Open", MB_ICONWARNING);
+    static_cast<void>(isTold);
     FN_RUNTIME_DATA& data = *session->window_data;
     if (data.isInProcess || data.pattern) return;
     const HBITMAP bitmap = CreateBitmap(16, 16, 1, 1, every_other_pixel);

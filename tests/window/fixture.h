@@ -29,7 +29,7 @@ public:
 
     explicit Application(const Compiled::Sources& sources) : compiled_(sources) { EXPECT_EQ(compiled_.messages, ""); }
 
-    // `steps` are done one after the other. The exit code.
+    // The exit code. `steps` are done one after the other.
     int32_t run(Steps steps) {
         int32_t exitCode = 0, succeeded = 0;
         run(std::move(steps), [&] {

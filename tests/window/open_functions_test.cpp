@@ -37,6 +37,7 @@ TEST(OpenFunctionsTest, AnswerWhetherItWorked) {
         {"Note(Open(other))\n Note(Open(other))\n Note(Close(other))\n Note(IsValid(other))\n Note(Close(other))",
          "0 1 1 1 false -1 "},
         {"other = create other\n Note(Open(other))\n Note(Close(other))\n destroy other", "-1 -1 "},
+        {"Open(other)\n destroy other\n Note(IsValid(other))\n Note(Open(other))", "0 false 0 1 "},
         {"Note(OpenWithParm(other, 2.5))\n Note(Message.TextParameter = \"\")\n Note(OpenWithParm(other, \"x\"))",
          "2.5 1 true 1 "},
         {"string none\n SetNull(none)\n Note(OpenWithParm(other, none))\n Note(Message.TextParameter)\n "

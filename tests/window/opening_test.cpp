@@ -54,6 +54,7 @@ TEST(OpeningTest, TabRingFollowsTheNumbersAndTheFirstDefaultButtonStays) {
                          EXPECT_EQ(application.control("c")->previous, a);
                          EXPECT_EQ(stateOf<WindowState>(*application.control("main")).defaultButton, a);
                          EXPECT_EQ(GetWindowLongA(b, GWL_STYLE) & BS_DEFPUSHBUTTON, 0);
+                         EXPECT_EQ(GetFocus(), c);
                      },
                      [&] { close(application.window("main")); }});
 }
@@ -71,6 +72,7 @@ TEST(OpeningTest, ResponseWindowGivesItsAnswerBack) {
                               "event long Leave ()\n return CloseWithReturn(this, \"x\")\nend event\n"}});
     application.run({[] {},
                      [&] {
+                         EXPECT_FALSE(IsWindowEnabled(application.window("main")));
                          EXPECT_EQ(FN_RtRespCnt(application.session()), 1);
                          upper_layers::postEvent(application.session(), application.control("ask")->instance, "Leave");
                      },
@@ -134,9 +136,12 @@ TEST(OpeningTest, MissingControlsAreNamed) {
         {{"test.sra",
           "global type test from Application\nend type\nevent Open ()\n integer result = Open(main)\n"
           " if result <> -1 or IsValid(main) then MessageBox(\"\", \"open\")\nend event\n"},
+         {"bar.srm",
+          "global type bar from Menu\nend type\ntype file from Menu within bar\n string Text = \"&File\"\nend type\n"},
          {"main.srw",
-          "global type main from Window\nend type\ntype ok from PushButton within main\nend type\n"
-          "type sales from GraphControl within main\nend type\n"}});
+          "global type main from Window\n string MenuName = \"bar\"\nend type\ntype ok from PushButton within "
+          "main\nend type\n"
+          "type area from UserObject within main\nend type\ntype sales from GraphControl within area\nend type\n"}});
     application.run({});
     const std::vector<Box> boxes = takeBoxes();
     ASSERT_EQ(boxes.size(), 1u);

@@ -10,6 +10,7 @@
 #include "objmgr/groups/groups.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/upper_layers.h"
 #include "objmgr/values/array_conversions.h"
 #include "objmgr/values/assignment.h"
 #include "objmgr/values/operators.h"
@@ -438,5 +439,6 @@ OPERATION(decrementAny, stepAny(session, instruction, ot_decr_any));
 
 HANDLER(destroyObject) {
     ob_obinst* instance = expression::pop(session).value.instance;
-    return !instance || ob_destroy_rtinst(session, instance);
+    if (!instance || (session->window_data && upper_layers::closeWindowOf(session, instance))) return 1;
+    return ob_destroy_rtinst(session, instance);
 }

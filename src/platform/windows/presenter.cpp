@@ -36,6 +36,10 @@ Presenter* presenter() {
     return found;
 }
 
+bool isNobodyThere() {
+    return !display_is_hidden && !presenter();
+}
+
 }   // namespace platform::presenting
 
 void testing_platform::hideDisplay() {

@@ -61,7 +61,7 @@ int32_t createWindow(obThis* session, FN_CTLDATA* control, HWND parent) {
     NONCLIENTMETRICSA metrics;
     const bool isKnown = SystemParametersInfoA(SPI_GETNONCLIENTMETRICS, sizeof metrics, &metrics, 0);
     const HWND window = create(session, *control, wish, parent, isKnown ? metrics.captionHeight - usual_caption : 0);
-    if (creation.control) delete creation.control;   // it was never entered
+    if (!window) abandon(creation);
     return window != 0;
 }
 
@@ -153,7 +153,11 @@ int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
     control->window = createControl(session, *control, parent);
     if (!control->window) return 0;
     FN_CtlPostCreate(session, control);
-    return 1;
+    if (control->firstChild != controls_failed) return 1;
+    control->firstChild = nullptr;   // one that lies within it can't be made
+    DestroyWindow(control->window);
+    control->window = 0;
+    return 0;
 }
 
 FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {

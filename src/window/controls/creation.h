@@ -18,7 +18,8 @@ int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent);
 // and then none is left. Without a parent window only the descriptors are made.
 inline FN_CTLDATA* const controls_failed = reinterpret_cast<FN_CTLDATA*>(intptr_t{-1});
 FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window);
-void FN_CtlPostCreate(obThis* session, FN_CTLDATA* control);   // what only an existing window can be told
+// What only an existing window can be told. `firstChild` is `controls_failed` when something within it can't be made.
+void FN_CtlPostCreate(obThis* session, FN_CTLDATA* control);
 void FN_CtlSubclass(obThis* session, FN_CTLDATA* control);
 void FN_CtlUnsubclass(obThis* session, FN_CTLDATA* control);
 

@@ -232,14 +232,12 @@ void setUpUserObject(obThis* session, FN_CTLDATA& control) {
     }
     if (!session->window_data->isActive || isLater) return;
     control.firstChild = FN_CtlCreateAll(session, control.instance, control.window);
-    if (control.firstChild == controls_failed) control.firstChild = nullptr;
     state.hasControls = true;
 }
 
 void setUpTabControl(obThis* session, FN_CTLDATA& control) {
     if (dataOf<TabControlData>(control).createsOnDemand) SetPropA(control.window, creates_on_demand, 1);
     if (session->window_data->isActive) control.firstChild = FN_CtlCreateAll(session, control.instance, control.window);
-    if (control.firstChild == controls_failed) control.firstChild = nullptr;
     RemovePropA(control.window, creates_on_demand);
 }
 

@@ -3,14 +3,17 @@
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
+#include "objmgr/upper_layers.h"
 #include "platform/menu.h"
 #include "platform/sheets.h"
 #include "platform/thread.h"
 #include "platform/window.h"
+#include "platform/within_memory.h"
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
 #include "window/events/dispatch.h"
 #include "window/menus/menu_items.h"
+#include "window/object_fields.h"
 #include "window/toolbars/toolbars.h"
 #include "window/windows/opening.h"
 
@@ -106,3 +109,14 @@ int32_t FN_WndNcDestroy(HWND window) {
 }
 
 }   // namespace application
+
+bool upper_layers::closeWindowOf(obThis* session, ob_obinst* instance) {
+    return withinMemory(false, [&] {
+        if (FN_ActObjCountWindows(session) == 0 || systemClassOf(session, instance) != class_window) return false;
+        const FN_CTLDATA* control = FN_CtlFromInst(session, instance);
+        if (!control) return false;
+        const HWND window = control->window;
+        FN_WndClose(window);
+        return !IsWindow(window) || DestroyWindow(window) != 0;
+    });
+}

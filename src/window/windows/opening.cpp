@@ -196,6 +196,13 @@ int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
     return window_opened;
 }
 
+void abandon(WindowCreation& creation) {
+    delete std::exchange(creation.control, nullptr);
+    if (!creation.menu.bar) return;
+    if (IsMenu(creation.menu.bar)) DestroyMenu(creation.menu.bar);
+    FN_MenuItemsRemove(creation.session, no_owner);
+}
+
 int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
     const bool isSheet = created->extendedStyle & WS_EX_MDICHILD;
     auto* creation = static_cast<WindowCreation*>(created->creationData);

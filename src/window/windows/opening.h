@@ -29,6 +29,7 @@ inline constexpr int32_t window_opened = 1, window_refused = -1;
 int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent);   // for a response window after it has closed
 int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, int32_t sheetMenuPosition,
                         int32_t arrangement);
+void abandon(WindowCreation& creation);   // there is no window in the end: frees what was made for it
 int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* creation);                // 0 when it can't be
 int32_t FN_CtlCreateChildren(obThis* session, HWND parent, FN_CTLDATA* first);   // enters them; how many
 HWND FN_TabOrderBuild(obThis* session, HWND window);   // the first tab stop, or the window itself

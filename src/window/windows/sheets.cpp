@@ -101,9 +101,11 @@ int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, i
                                 .value = reinterpret_cast<intptr_t>(&creation)};
     const auto sheet =
         static_cast<HWND>(SendMessageA(areaOf(frame->window), WM_MDICREATE, 0, reinterpret_cast<intptr_t>(&wish)));
-    if (creation.control) delete creation.control;   // it was never entered
     WindowState* state = windowStateOf(FN_ActObjFindHwnd(session, sheet));
-    if (!state) return window_refused;
+    if (!state) {
+        abandon(creation);
+        return window_refused;
+    }
     state->isOpened = true;
     SetWindowLongA(sheet, GWL_EXSTYLE, extendedStyle);
     return window_opened;
