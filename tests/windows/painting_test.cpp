@@ -395,6 +395,16 @@ TEST_F(Painting, IsReadFromTheScreenAsAPersonSeesIt) {
     ReleaseDC(0, screen);
 }
 
+TEST_F(Painting, AChildThatIsTooLargeCoversNoFrame) {
+    constexpr int32_t right = 199, beside_child = 90, beside_ground = 30;
+    const HWND framed =
+        make(top_, {0, 0, 200, 100}, WS_CHILD | WS_VISIBLE | WS_CAPTION | WS_THICKFRAME | WS_CLIPCHILDREN);
+    child({10, 30, 300, 300}, framed);
+    paintAll();
+    const testing_platform::Shot shot = testing_platform::shotOf(top_);
+    EXPECT_EQ(shot.at(right, beside_child), shot.at(right, beside_ground));
+}
+
 TEST(HiddenWindows, NeedNoDrawingLibraries) {
     const WNDCLASSA hidden{.name = "hidden", .procedure = DefWindowProcA, .background = COLOR_WINDOW + 1};
     ASSERT_TRUE(RegisterClassA(&hidden));

@@ -28,11 +28,12 @@ class Cover {
 public:
     explicit Cover(const RECT& box) : box_(box) {}
 
-    // The windows from this one on towards the front, siblings whose parent's client area begins at `origin`.
-    void addFrom(const Window* first, POINT origin) {
+    // The windows from this one on towards the front, siblings in that client area. None covers its parent's frame.
+    void addFrom(const Window* first, const RECT& client) {
+        const RECT seen = client.within(box_);
         for (const Window* each = first; each; each = each->above) {
             if (!isOpaque(*each)) continue;
-            const RECT part = each->place.movedBy(origin.x, origin.y).within(box_);
+            const RECT part = each->place.movedBy(client.left, client.top).within(seen);
             if (!part.isEmpty()) boxes_.push_back(part);
         }
     }
@@ -92,10 +93,10 @@ Region computeVisible(const Window& window, bool frame, Covered covered) {
     Cover cover(box);
     const bool styled = covered == Covered::as_styled;
     if (covered == Covered::by_children || (styled && window.style & WS_CLIPCHILDREN))
-        cover.addFrom(window.back, clientOrigin(window));
+        cover.addFrom(window.back, clientInPicture(window));
     for (const Window* each = &window; each->parent; each = each->parent)
         if (each == &window && !styled ? covered != Covered::by_nothing : (each->style & WS_CLIPSIBLINGS) != 0)
-            cover.addFrom(each->above, clientOrigin(*each->parent));
+            cover.addFrom(each->above, clientInPicture(*each->parent));
     return cover.rest();
 }
 
