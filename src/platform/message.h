@@ -96,4 +96,10 @@ int32_t SetPropA(HWND window, const char* name, uint32_t value);
 uint32_t GetPropA(HWND window, const char* name);      // 0 when there is none
 uint32_t RemovePropA(HWND window, const char* name);   // the value it had
 
+namespace platform {
+
+const char* quickName(const char* name);   // for a property that is read with every message. Keep what it returns
+
+}   // namespace platform
+
 #pragma GCC visibility pop

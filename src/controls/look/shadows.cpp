@@ -38,7 +38,7 @@ bool throwsShadow(HWND control) {
 }
 
 void forget(HWND parent) {
-    if (!GetPropA(parent, main_procedure)) return;
+    if (!GetPropA(parent, mainProcedure())) return;
     if (const uint32_t region = GetPropA(parent, shadow); region > to_find) DeleteObject(static_cast<HGDIOBJ>(region));
     SetPropA(parent, shadow, to_find);
 }
@@ -77,7 +77,7 @@ bool isGroupBox(HWND window) {
 }
 
 intptr_t pass(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
-    const uint32_t before = GetPropA(window, main_procedure);
+    const uint32_t before = GetPropA(window, mainProcedure());
     return before ? CallWindowProcA(nearPointer<std::remove_pointer_t<WNDPROC>>(before), window, message, word, value)
                   : DefWindowProcA(window, message, word, value);
 }
@@ -134,9 +134,9 @@ void control_look::drawShadowOn(HWND groupBox) {
 
 intptr_t KZC_SubClassMain3D(HWND window) {
     if (!IsWindow(window)) return 0;
-    if (const uint32_t before = GetPropA(window, main_procedure)) return static_cast<intptr_t>(before);
+    if (const uint32_t before = GetPropA(window, mainProcedure())) return static_cast<intptr_t>(before);
     const intptr_t before = GetWindowLongA(window, GWL_WNDPROC);
-    SetPropA(window, main_procedure, nearAddress(reinterpret_cast<WNDPROC>(before)));
+    SetPropA(window, mainProcedure(), nearAddress(reinterpret_cast<WNDPROC>(before)));
     SetPropA(window, shadow, to_find);
     SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(KZC_MainProc3D));
     return before;
@@ -156,7 +156,7 @@ intptr_t KZC_MainProc3D(HWND window, uint32_t message, uintptr_t word, intptr_t 
     case WM_NCDESTROY: {
         const intptr_t answer = pass(window, message, word, value);
         forget(window);
-        RemovePropA(window, main_procedure);
+        RemovePropA(window, mainProcedure());
         RemovePropA(window, shadow);
         return answer;
     }

@@ -7,8 +7,16 @@
 
 namespace control_look {
 
-inline constexpr const char *main_procedure = "MAINPROC3D", *own_procedure = "WNDPROC3D", *border = "BORDER3D",
-                            *shadow = "SHADOW3D";
+inline constexpr const char *border = "BORDER3D", *shadow = "SHADOW3D";
+// The procedures that stood there before.
+inline const char* mainProcedure() {
+    static const char* const name = platform::quickName("MAINPROC3D");
+    return name;
+}
+inline const char* ownProcedure() {
+    static const char* const name = platform::quickName("WNDPROC3D");
+    return name;
+}
 
 enum class Kind : uint32_t {   // kept with the border, in its upper half
     none = 0,

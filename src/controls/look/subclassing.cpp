@@ -48,11 +48,11 @@ Subclass subclassFor(HWND window) {
 
 // The procedure that stood there before. One that is not known any more is that of the system's class.
 WNDPROC procedureBefore(HWND window, const char* systemClass) {
-    if (const uint32_t known = GetPropA(window, own_procedure))
+    if (const uint32_t known = GetPropA(window, ownProcedure()))
         return nearPointer<std::remove_pointer_t<WNDPROC>>(known);
     WNDCLASSA found{};
     if (!systemClass || !GetClassInfoA(nullptr, systemClass, &found)) return nullptr;
-    SetPropA(window, own_procedure, nearAddress(found.procedure));
+    SetPropA(window, ownProcedure(), nearAddress(found.procedure));
     return found.procedure;
 }
 
@@ -66,7 +66,7 @@ struct Message {
         const WNDPROC before = procedureBefore(window, systemClass);
         const intptr_t answer = before ? CallWindowProcA(before, window, number, word, value) : 0;
         if (number == WM_NCDESTROY) {
-            RemovePropA(window, own_procedure);
+            RemovePropA(window, ownProcedure());
             RemovePropA(window, border);
         }
         return answer;
@@ -99,12 +99,12 @@ intptr_t answerFramed(const Message& message, const char* systemClass) {
 
 intptr_t subclass(HWND window, int32_t force, uint32_t border) {
     if (!IsWindow(window)) return 0;
-    if (const uint32_t before = GetPropA(window, own_procedure)) return static_cast<intptr_t>(before);
+    if (const uint32_t before = GetPropA(window, ownProcedure())) return static_cast<intptr_t>(before);
     intptr_t before = 0;
     if (force) {
         const Subclass wanted = subclassFor(window);
         before = GetWindowLongA(window, GWL_WNDPROC);
-        SetPropA(window, own_procedure, nearAddress(reinterpret_cast<WNDPROC>(before)));
+        SetPropA(window, ownProcedure(), nearAddress(reinterpret_cast<WNDPROC>(before)));
         SetPropA(window, control_look::border, static_cast<uint32_t>(wanted.kind) | (border & 0xF));
         SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(wanted.procedure));
         if (wanted.kind == Kind::combo && (styleOf(window) & 3) == CBS_SIMPLE)

@@ -3,6 +3,8 @@
 // A window's number is never used again, so a stale one finds nothing.
 
 #include <atomic>
+#include <memory>
+#include <new>
 #include <unordered_map>
 
 #include "platform/lasting.h"
@@ -118,12 +120,31 @@ namespace {
 
 std::atomic<uint64_t> target_changes{1};
 
-struct KnownTarget {   // of the window that the thread asked about last; good as long as nothing has changed
+struct KnownTarget {
     uint64_t changes = 0;
     HWND window = 0;
     Target target;
 };
-constinit thread_local KnownTarget known_target;
+
+// What the thread has asked about last; good as long as nothing has changed. It lies apart, since a library has little room for
+// data of threads.
+struct KnownWindows {
+    static constexpr size_t count = 8;
+    KnownTarget targets[count];
+    KnownProperty properties[count];
+};
+constinit thread_local KnownWindows* known_windows = nullptr;
+
+KnownWindows* knownWindows() {   // null without memory, and at the end of the thread
+    struct Own {
+        std::unique_ptr<KnownWindows> block{new (std::nothrow) KnownWindows};
+        Own() { known_windows = block.get(); }
+        ~Own() { known_windows = nullptr; }
+    };
+    if (known_windows) return known_windows;
+    thread_local const Own own;
+    return known_windows;
+}
 
 }   // namespace
 
@@ -131,15 +152,26 @@ void forgetTargets() {
     target_changes.fetch_add(1, std::memory_order_release);
 }
 
-// Most messages go to the window that got the one before.
+uint64_t targetChanges() {
+    return target_changes.load(std::memory_order_acquire);
+}
+
+KnownProperty* knownProperty(HWND window, uint32_t atom) {
+    KnownWindows* known = knownWindows();
+    return known ? &known->properties[(window ^ atom) % KnownWindows::count] : nullptr;
+}
+
 Target targetOf(HWND window) {
-    const uint64_t changes = target_changes.load(std::memory_order_acquire);
-    if (known_target.window == window && known_target.changes == changes) return known_target.target;
+    const uint64_t changes = targetChanges();
+    KnownWindows* all = knownWindows();
+    KnownTarget* known = all ? &all->targets[window % KnownWindows::count] : nullptr;
+    if (known && known->window == window && known->changes == changes) return known->target;
     Locked guard(tables_lock);
     const Window* found = find(window);
     if (!found) return {};
-    known_target = {changes, window, {found->thread, found->procedure}};
-    return known_target.target;
+    const Target target{found->thread, found->procedure};
+    if (known) *known = {changes, window, target};
+    return target;
 }
 
 std::vector<HWND> childrenOf(HWND parent) {
@@ -162,8 +194,7 @@ int32_t countOfWindows() {
 
 int32_t IsWindow(HWND window) {
     const uint32_t error = GetLastError();
-    Locked guard(platform::windows::tables_lock);
-    const bool exists = platform::windows::find(window);
+    const bool exists = platform::windows::targetOf(window).thread != 0;
     SetLastError(error);
     return exists || window == platform::windows::desktop_window;
 }

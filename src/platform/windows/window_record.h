@@ -109,8 +109,15 @@ struct Target {
     uint32_t thread = 0;
     WNDPROC procedure = nullptr;
 };
-Target targetOf(HWND window);                // zeros, with the error set, for no window
-void forgetTargets();                        // after a window has gone or got another procedure, under the lock
+Target targetOf(HWND window);   // zeros, with the error set, for no window
+void forgetTargets();           // after a window has gone, or got another procedure or property, under the lock
+struct KnownProperty {          // as a thread has read it last, by atom
+    uint64_t changes = 0;
+    HWND window = 0;
+    uint32_t atom = 0, value = 0;
+};
+KnownProperty* knownProperty(HWND window, uint32_t atom);   // where it is remembered, with others; or null
+uint64_t targetChanges();                    // how often that was; for what a thread remembers of windows
 std::vector<HWND> childrenOf(HWND parent);   // the children, or with 0 the top-level windows, from the front
 int32_t countOfWindows();
 template <class Visit>

@@ -168,15 +168,28 @@ uint32_t withProperties(HWND window, const char* name, Use use) {
 int32_t SetPropA(HWND window, const char* name, uint32_t value) {
     return withProperties(window, name, [=](auto& properties, const char* key) {
                properties.insert_or_assign(key, value);
+               forgetTargets();
                return 1u;
            }) != 0;
 }
 
+// Whoever subclasses a window, or keeps a record for it, asks with every message.
 uint32_t GetPropA(HWND window, const char* name) {
-    return withProperties(window, name, [](auto& properties, const char* key) {
+    const auto atom = isAtom(name) ? static_cast<uint32_t>(reinterpret_cast<uintptr_t>(name)) : 0;
+    const uint64_t changes = targetChanges();
+    KnownProperty* known = atom ? knownProperty(window, atom) : nullptr;
+    if (known && known->window == window && known->atom == atom && known->changes == changes) return known->value;
+    const uint32_t value = withProperties(window, name, [](auto& properties, const char* key) {
         const auto found = properties.find(key);
         return found == properties.end() ? 0 : found->second;
     });
+    if (known) *known = {changes, window, atom, value};
+    return value;
+}
+
+const char* platform::quickName(const char* name) {
+    const uint16_t atom = AddAtomA(name);
+    return atom ? atomName(atom) : name;
 }
 
 uint32_t RemovePropA(HWND window, const char* name) {
@@ -185,6 +198,7 @@ uint32_t RemovePropA(HWND window, const char* name) {
         if (found == properties.end()) return 0u;
         const uint32_t value = found->second;
         properties.erase(found);
+        forgetTargets();
         return value;
     });
 }

@@ -36,6 +36,7 @@ struct Object {
     void set(uint32_t field, int32_t value) const { ob_set_int_field(session, instance, field, value); }
     void setText(uint32_t field, const char* text) const {
         ob_set_ptr_field(session, instance, field, kzstg_strdup(session->heap, text, session->lvalue_pool));
+        control->text = static_cast<const char*>(ob_get_ptr_field(session, instance, field));   // the old one is gone
     }
 };
 

@@ -9,7 +9,10 @@
 
 namespace {
 
-constexpr char previous_procedure[] = "Procedure before the window layer's";
+const char* previousProcedure() {   // a property of the window
+    static const char* const name = platform::quickName("Procedure before the window layer's");
+    return name;
+}
 
 struct Row {
     FN_SYSCLASS type;
@@ -63,7 +66,7 @@ WNDPROC procedureFor(const FN_CTLDATA& control) {
 void subclass(HWND window, WNDPROC procedure) {
     const intptr_t old = GetWindowLongA(window, GWL_WNDPROC);
     if (!procedure || !old || old == reinterpret_cast<intptr_t>(procedure)) return;
-    if (SetPropA(window, previous_procedure, nearAddress(reinterpret_cast<WNDPROC>(old))))
+    if (SetPropA(window, previousProcedure(), nearAddress(reinterpret_cast<WNDPROC>(old))))
         SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(procedure));
 }
 
@@ -75,7 +78,7 @@ WNDPROC control_procedures::ofClass(FN_SYSCLASS type) {
 }
 
 WNDPROC control_procedures::previous(HWND window) {
-    return nearPointer<std::remove_pointer_t<WNDPROC>>(GetPropA(window, previous_procedure));
+    return nearPointer<std::remove_pointer_t<WNDPROC>>(GetPropA(window, previousProcedure()));
 }
 
 void control_procedures::putBefore(FN_CTLDATA& control) {
@@ -95,5 +98,5 @@ void control_procedures::takeAway(FN_CTLDATA& control) {
         control.type == class_user_object)
         return;
     SetWindowLongA(control.window, GWL_WNDPROC, reinterpret_cast<intptr_t>(own));
-    RemovePropA(control.window, previous_procedure);
+    RemovePropA(control.window, previousProcedure());
 }

@@ -88,12 +88,13 @@ void running_event::tellMessage(obThis* session, std::initializer_list<std::pair
     ob_obinst* message = session->window_data ? session->window_data->message.get() : nullptr;
     if (!message) return;
     for (const auto& [field, value] : fields) {
-        if (field == message_number)
-            ob_set_uint_field(session, message, field, static_cast<uint32_t>(value));
-        else if (field == message_processed)
-            ob_set_int_field(session, message, field, static_cast<int32_t>(value));
+        OB_DATA_NODE* cell = ob_instance_lv(session, message, field);
+        if (!cell) continue;
+        if (cell->style() == long_style)
+            cell->longValue = static_cast<int32_t>(value);
         else
-            ob_set_long_field(session, message, field, static_cast<int32_t>(value));
+            cell->unsignedInteger = static_cast<uint16_t>(value);
+        cell->setNull(false);
     }
 }
 
