@@ -59,6 +59,59 @@ TEST(OpeningTest, TabRingFollowsTheNumbersAndTheFirstDefaultButtonStays) {
                      [&] { close(application.window("main")); }});
 }
 
+// Keys go through user objects as if their controls lay in the window, and through the page that is seen.
+TEST(OpeningTest, TabRingLeadsIntoWhatLiesWithin) {
+    Application application(
+        {{"test.sra", opens_main},
+         {"main.srw",
+          "global type main from Window\nend type\ntype first from TextField within main\nend type\n"
+          "type box from UserObject within main\nend type\n"
+          "type inner from TextField within box\nend type\n"
+          "type frame from RectangleShape within box\nend type\n"
+          "type empty from UserObject within main\nend type\n"
+          "type tabs from TabControl within main\nend type\n"
+          "type seen from UserObject within tabs\nend type\n"
+          "type onpage from TextField within seen\nend type\n"
+          "type hidden from UserObject within tabs\nend type\n"
+          "type other from TextField within hidden\nend type\n"}});
+    application.run({[&] {
+        std::string ring;
+        const HWND main = application.window("main"), first = FN_TabOrderBuild(application.session(), main);
+        HWND at = first;
+        do {
+            const FN_CTLDATA* control = FN_CtlFromHwnd(at);
+            const char* name = nullptr;
+            control->instance->getClassName(&name);
+            ring += std::string(name) + " ";
+            at = control->next;
+        } while (at != first);
+        EXPECT_EQ(ring, "first inner tabs onpage ");
+        EXPECT_EQ(application.control("inner")->parent, main);
+        EXPECT_EQ(application.control("frame")->window, application.window("box"));   // which paints it
+        close(main);
+    }});
+}
+
+// Windows in a window and in front of it go with it.
+TEST(OpeningTest, WindowsCloseWithTheirParent) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nevent Open ()\n Open(main)\n Open(kid, main)\n"
+          " Open(pop, main)\n Open(single)\nend event\n"},
+         {"main.srw", "global type main from Window\nend type\n"},
+         {"kid.srw", "global type kid from Window\n WindowType WindowType = WindowChild\nend type\n"},
+         {"pop.srw", "global type pop from Window\n WindowType WindowType = WindowPopup\nend type\n"},
+         {"single.srw", "global type single from Window\nend type\n"}});
+    application.run({[&] {
+                         const HWND main = application.window("main");
+                         EXPECT_EQ(GetParent(application.window("kid")), main);
+                         EXPECT_EQ(GetWindow(application.window("pop"), GW_OWNER), main);
+                         close(main);
+                         EXPECT_EQ(FN_WndList(application.session(), 0), std::vector{application.window("single")});
+                     },
+                     [&] { close(application.window("single")); }});
+}
+
 TEST(OpeningTest, ResponseWindowGivesItsAnswerBack) {
     Application application({{"test.sra", opens_main},
                              {"main.srw",
@@ -107,6 +160,40 @@ TEST(OpeningTest, SheetsLieInTheirFrame) {
         EXPECT_EQ(GetParent(GetParent(two)), main);
         EXPECT_EQ(FN_WndListByType(application.session(), window_sheet).size(), 2u);
         FN_SheetsArrange(GetDlgItem(main, sheet_area_id), 4);
+        close(main);
+    }});
+}
+
+TEST(OpeningTest, AFrameHasALineOfHelp) {
+    Application application(
+        {{"test.sra", opens_main},
+         {"main.srw",
+          "global type main from Window\n WindowType WindowType = WindowFrameWithHelp\nend type\n"
+          "type area from SheetArea within main\nend type\nevent Open ()\n OpenSheet(one, this)\nend event\n"},
+         {"one.srw", "global type one from Window\nend type\n"}});
+    application.run({[&] {
+        const HWND main = application.window("main"), one = application.window("one");
+        const HWND line = stateOf<WindowState>(*application.control("main")).helpLine;
+        EXPECT_EQ(Application::textOf(line), "Ready");
+        std::string umlauts;
+        for (int i = 0; i < 130; ++i) umlauts += "ü";
+        EXPECT_EQ(FN_MicroHelpSet(one, umlauts.c_str()), 1);
+        EXPECT_EQ(Application::textOf(line), umlauts.substr(0, 2 * 128));
+        int paints = 0;
+        const auto setAgain = [&] { FN_MicroHelpSet(main, "Saved"), FN_MicroHelpSet(main, "Saved"); };
+        for (const SeenMessage& seen : messagesOf(line, setAgain)) paints += seen.message == WM_PAINT;
+        EXPECT_EQ(paints, 1);
+        FN_MicroHelpSet(main, "");
+        EXPECT_EQ(Application::textOf(line), "Ready");
+
+        RECT place, inside;
+        GetWindowRect(line, &place);
+        GetClientRect(main, &inside);
+        EXPECT_EQ(place.height(), stateOf<WindowState>(*application.control("main")).helpLineHeight);
+        intptr_t point = 0;
+        for (const SeenMessage& seen : messagesOf(main, [&] { SendMessageA(line, WM_LBUTTONDOWN, 0, 3 | 2 << 16); }))
+            if (seen.window == main && seen.message == WM_LBUTTONDOWN) point = seen.value;
+        EXPECT_EQ(point, 3 | (inside.bottom - place.height() + 2) << 16);
         close(main);
     }});
 }
