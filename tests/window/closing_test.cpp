@@ -1,8 +1,10 @@
 // A script may close its window, or destroy what it is called for, in any event: nothing that comes after relies on it.
 
 #include "fixture.h"
+#include "objmgr/instances/instance_fields.h"
 #include "platform/controls.h"
 #include "platform/input.h"
+#include "platform/testing.h"
 
 namespace {
 
@@ -125,6 +127,34 @@ TEST(ClosingTest, AScriptClosesItsWindowInAnyEvent) {
         Application::Steps steps;
         if (each.cause) steps.push_back([&] { each.cause(application); });
         application.run(std::move(steps));
+    }
+}
+
+// A message box tells of it, and no window is left; with a SystemError event the application decides itself.
+TEST(ClosingTest, AnErrorInAnEventEndsTheApplication) {
+    for (const bool isHandled : {false, true}) {
+        const std::string handler = "event SystemError ()\n main.Tag = \"handled\"\nend event\n";
+        Application application({{"test.sra",
+                                  "global type test from Application\nend type\n"
+                                  "event Open ()\n Open(main)\nend event\n" +
+                                      (isHandled ? handler : "")},
+                                 {"main.srw", window + std::string("event find.Clicked ()\n Window none\n"
+                                                                   " none.Title = \"x\"\nend event\n")},
+                                 {"main_menu.srm", menu}});
+        Application::Steps steps{[&] { clickOn(application.window("find")); }};
+        if (isHandled) {
+            steps.push_back([&] {
+                constexpr uint32_t tag = 1;
+                ob_obinst* main = application.control("main")->instance;
+                EXPECT_STREQ(static_cast<const char*>(ob_get_ptr_field(application.session(), main, tag)), "handled");
+                SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+            });
+        }
+        testing_platform::takeBoxes();
+        application.run(std::move(steps));
+        const auto boxes = testing_platform::takeBoxes();
+        EXPECT_EQ(boxes.size(), isHandled ? 0u : 1u);
+        for (const auto& box : boxes) EXPECT_NE(box.text.find("Null object reference"), std::string::npos) << box.text;
     }
 }
 

@@ -48,4 +48,28 @@ TEST(PersonTest, PointerClipboardKeysAndColours) {
     }});
 }
 
+// Events go on under a message box, but none of them opens a second one.
+TEST(PersonTest, AMessageBoxStaysAlone) {
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "event Clicked ()\n Timer(0.01)\n"
+          " integer answer = MessageBox(\"A\", \"a\", IconNone, ButtonsOkCancel)\n"
+          " Tag += String(answer)\nend event\n"
+          "event Timer ()\n Timer(0)\n Tag += String(MessageBox(\"B\", \"b\")) + \" \"\nend event\n"
+          "public function string Answers ()\n return Tag\nend function\n"}});
+    showBoxes(true);
+    application.run({
+        [&] { SendMessageA(application.window("main"), WM_LBUTTONUP, 0, 0); },
+        [&] {},
+        [&] { typeKey(VK_ESCAPE); },
+        [&] {
+            showBoxes(false);
+            EXPECT_EQ(application.call("main", "Answers"), "-1 2");
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
 }   // namespace

@@ -1,0 +1,80 @@
+// A frame with three sheets, used by keys: each has a menu of its own, and each is asked before the frame closes.
+
+#include "fixture.h"
+#include "platform/input.h"
+#include "platform/sheets.h"
+
+namespace {
+
+std::string menu(const std::string& name, const std::string& letter) {
+    return "global type " + name + " from Menu\nend type\ntype jobs from Menu within " + name +
+           "\n string Text = \"&Jobs\"\nend type\ntype job from Menu within jobs\n string Text = \"Job~tCtrl+" +
+           letter + "\"\nend type\nevent job.Clicked ()\n story += \"" + name + " \"\nend event\n";
+}
+std::string sheet(const std::string& name, const std::string& menuName) {
+    return "global type " + name + " from Window\n string Title = \"" + name + "\"\n string MenuName = \"" + menuName +
+           "\"\nend type\ntype text from TextField within " + name + "\nend type\n" +
+           "event Activate ()\n story += \"+" + name + " \"\nend event\n" + "event Deactivate ()\n story += \"-" +
+           name + " \"\nend event\n" + "event CloseQuery ()\n story += \"?" + name +
+           " \"\n if text.Text <> \"\" then return 1\nend event\n";
+}
+
+TEST(FrameTest, SheetsAreChosenByKeysAndAskedBeforeTheEnd) {
+    Application application({{"test.sra",
+                              "global type test from Application\nend type\n"
+                              "global variables\n string story\nend variables\n"
+                              "event Open ()\n Open(desk)\n OpenSheet(one, desk)\n OpenSheet(two, desk)\n"
+                              " OpenSheet(three, desk)\nend event\n"},
+                             {"desk_menu.srm", menu("desk_menu", "D")},
+                             {"one_menu.srm", menu("one_menu", "J")},
+                             {"two_menu.srm", menu("two_menu", "J")},
+                             {"one.srw", sheet("one", "one_menu")},
+                             {"two.srw", sheet("two", "two_menu")},
+                             {"three.srw", sheet("three", "")},
+                             {"desk.srw",
+                              "global type desk from Window\n WindowType WindowType = WindowFrame\n"
+                              " string Title = \"Desk\"\n string MenuName = \"desk_menu\"\n"
+                              "end type\n"
+                              "public function string Story ()\n string all = story\n story = \"\"\n"
+                              " return all\nend function\n"}});
+    const auto story = [&] { return application.call("desk", "Story"); };
+    const auto withControl = [](int32_t key) {
+        pressKey(VK_CONTROL);
+        typeKey(key);
+        releaseKey(VK_CONTROL);
+    };
+    application.run({
+        [&] {
+            EXPECT_EQ(story(), "+one -one +two -two +three ");
+            withControl('D');   // the sheet has no menu
+        },
+        [&] {
+            EXPECT_EQ(story(), "desk_menu ");
+            withControl(VK_F5 + 1 /* F6 */);
+        },
+        [&] { withControl('J'); },
+        [&] {
+            EXPECT_EQ(story(), "-three +two two_menu ");
+            withControl(VK_TAB);
+        },
+        [&] {
+            withControl('J');
+            typeText("x");
+        },
+        [&] {
+            EXPECT_EQ(story(), "-two +one one_menu ");
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+        [&] {
+            EXPECT_NE(story().find("?one "), std::string::npos);
+            SetWindowTextA(GetFocus(), "");
+            withControl(VK_F5 - 1 /* F4 */);
+        },
+        [&] {
+            EXPECT_EQ(story(), "?one -one +three ");
+            SendMessageA(application.window("desk"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+}   // namespace
