@@ -21,8 +21,9 @@ inline constexpr int32_t over_shade = 25, pressed_shade = 26, dark_shade = 27, w
 inline constexpr int32_t field_text_inset = 4, column_text_inset = 6;   // from the outer edge
 
 // The edge of a child window follows the focus by itself. A control may choose another one: that of a field which can only
-// be read, of a value that was refused, or of a window that has the focus in one of its parts.
-enum class EdgeLook : uint8_t { usual, quiet, wrong, focused };
+// be read, of a value that was refused, or of a window that has the focus in one of its parts. `around_windows` is that of an
+// area which only holds windows: it never shows the focus.
+enum class EdgeLook : uint8_t { usual, quiet, wrong, focused, around_windows };
 void setEdgeLook(HWND window, EdgeLook look);
 EdgeLook edgeLookOf(HWND window);   // as it is shown now, with the focus
 

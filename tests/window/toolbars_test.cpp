@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "controls/tooltip.h"
 #include "fixture.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/file.h"
@@ -41,7 +42,7 @@ protected:
         return DefWindowProcA(window, message, word, value);
     }
 
-    HostToolbars() {
+    HostToolbars() : before(liveCounts()) {
         const WNDCLASSA plain{.name = "with toolbars", .procedure = procedure, .background = COLOR_BTNFACE + 1};
         RegisterClassA(&plain);
         frame = CreateWindowExA(0, "with toolbars", "", WS_POPUP | WS_VISIBLE | WS_CLIPCHILDREN, 100, 100, 400, 300, 0,
@@ -57,6 +58,7 @@ protected:
         DestroyWindow(frame);
         UnregisterClassA("with toolbars");
         kzstg_end(context);
+        EXPECT_EQ(liveCounts(), before);
     }
 
     // With buttons 1, 2, 3 …
@@ -103,6 +105,7 @@ protected:
         return static_cast<int32_t>(std::ranges::count(told, code, &Told::code));
     }
 
+    const LiveCounts before;
     HWND frame, area;
     STG_CONTEXT* context;
 };
@@ -236,6 +239,21 @@ TEST_F(HostToolbars, AreDraggedToEdgesRowsAndOut) {
     EXPECT_FALSE(IsWindow(window));
 }
 
+TEST_F(HostToolbars, DragsThatAreCancelledLeaveEveryPixel) {
+    const uint32_t tools = make(0, at_top);
+    const POINT grip = gripOf(placeOf(tools));
+    const Shot before = shotOf(frame);
+    pressButton(grip);
+    moveMouse({250, 250});
+    serveMessages();
+    EXPECT_NE(shotOf(frame).pixels, before.pixels);
+    SendMessageA(FN_ToolGroupFind(set, tools), WM_CANCELMODE, 0, 0);
+    releaseButton({250, 250});
+    serveMessages();
+    EXPECT_EQ(shotOf(frame).pixels, before.pixels);
+    EXPECT_EQ(placeOf(tools).left, 0);
+}
+
 TEST_F(HostToolbars, FloatingWindowsFitTheirButtons) {
     const uint32_t tools = make(0, floating, 0, 0, 8);
     const HWND window = FN_ToolGroupFind(set, tools);
@@ -264,6 +282,31 @@ TEST_F(HostToolbars, TextsStandBelowThePictures) {
     EXPECT_TRUE(std::ranges::count(told, Told{code_texts, 1}));
 }
 
+TEST_F(HostToolbars, HaveAMenuAndTips) {
+    const uint32_t tools = make(0, at_top);
+    click(button(tools, 0), 3);
+    typeText("x");   // "Show Te&xt"
+    serveMessages();
+    EXPECT_TRUE(FN_ToolBarTextMode(set));
+    click(button(tools, 0), 3);
+    typeText("f");
+    serveMessages();
+    EXPECT_EQ(findGroup(*set, tools)->slot->alignment, floating);
+
+    FN_ToolItemReplace(set, first_owner, 1, 1, "Save,Saves the order");
+    FN_ToolBarShowTips(set, 1);
+    serveMessages();
+    const HWND tips = FN_ToolBarTipsControl(set);
+    EXPECT_EQ(SendMessageA(tips, TTM_GETTOOLCOUNT, 0, 0), 1);   // the other one has no text
+    TOOLINFOA tool;
+    SendMessageA(tips, TTM_ENUMTOOLSA, 0, reinterpret_cast<intptr_t>(&tool));
+    NMTTDISPINFOA asked{.header = {tips, tool.id, TTN_NEEDTEXTA}};
+    SendMessageA(tool.window, WM_NOTIFY, tool.id, reinterpret_cast<intptr_t>(&asked));
+    EXPECT_STREQ(asked.text, "Saves the order");
+    FN_ToolGroupRemove(set, tools);
+    EXPECT_EQ(SendMessageA(tips, TTM_GETTOOLCOUNT, 0, 0), 0);
+}
+
 TEST_F(HostToolbars, MayEndInTheMiddle) {
     for (const uint32_t message : {WM_MENUSELECT, WM_COMMAND}) {
         if (!set) set = FN_ToolBarInit(context, nullptr, area, 0);
@@ -280,6 +323,36 @@ TEST(StockButtonsTest, SomePicturesAreShared) {
     EXPECT_EQ(FN_ToolItemMap(2304), 1450u);
     EXPECT_EQ(FN_ToolItemMap(2305), 2305u);
     EXPECT_EQ(FN_ToolItemMap(0x50000 + 800), 0x50000u + 1392);
+}
+
+// A tool that shows the pictures of menus has no application.
+TEST(StockButtonsTest, AreDrawnWithoutAnApplication) {
+    const LiveCounts before = liveCounts();
+    const WNDCLASSA plain{.name = "with a word", .procedure = DefWindowProcA, .extraBytes = 8};
+    RegisterClassA(&plain);
+    const HWND window =
+        CreateWindowExA(0, "with a word", "", WS_POPUP | WS_VISIBLE, 0, 0, 100, 100, 0, 0, nullptr, nullptr);
+    STG_CONTEXT* context = kzstg_begin(0);
+    FN_TOOLSET* set = FN_ToolBarInitForMenuPainter(window, context);
+    FN_ToolBarShowText(set, 1);
+    const HDC screen = GetDC(window);
+    for (const char* name : {"NotFound!", "no such picture"}) FN_ToolItemDrawStock(set, screen, 10, 10, name);
+    ReleaseDC(window, screen);
+    EXPECT_TRUE(FN_ToolBarTextMode(set));
+
+    FN_ToolBarShowText(set, 0);
+    for (const auto& [id, width] : {std::pair<uint16_t, int32_t>{2009, 23}, {720, 35}, {separator_id, 23}}) {
+        const HBITMAP button = FN_ToolItemGetBitmap(set, id, "", 0);
+        BITMAP measures{};
+        GetObjectA(button, sizeof measures, &measures);
+        EXPECT_EQ((SIZE{measures.width, measures.height}), (SIZE{width, 22})) << id;
+        DeleteObject(button);
+    }
+    FN_ToolBarUninit(set);
+    DestroyWindow(window);
+    UnregisterClassA("with a word");
+    kzstg_end(context);
+    EXPECT_EQ(liveCounts(), before);
 }
 
 // ---- toolbars of applications -------------------------------------------------------------------------------------------------
@@ -397,6 +470,34 @@ TEST(MenuToolbars, FollowTheirMenuItems) {
         serveMessages();
         shop.close();
     }});
+}
+
+// Before a button is hot its menu's event runs, as if the menu opened. It may disable the button, or close the window.
+TEST(MenuToolbars, RunTheirMenusEvents) {
+    const auto run = [](const std::string& script, const std::function<void(Shop&, HWND window, POINT button)>& look) {
+        Shop shop({{"desk.srw", desk},
+                   {"desk_menu.srm", menu("desk_menu", item("a", "")) + "event file.Clicked ()\n" + script +
+                                         "end event\nevent a.Clicked ()\n desk.Title += \"clicked\"\nend event\n"}});
+        shop.application.run({[&] {
+            const HWND window = shop.application.window("desk");
+            const ToolGroup group = shop.toolbar("desk", 1);
+            POINT point{group->items[0]->place.left + 5, group->items[0]->place.top + 5};
+            ClientToScreen(group->window, &point);
+            moveMouse(point);
+            serveMessages();
+            look(shop, window, point);
+            if (IsWindow(window)) shop.close();
+        }});
+    };
+    run(" desk.Title += \"opened \"\n", [](Shop& shop, HWND, POINT point) {
+        EXPECT_EQ(shop.toolbar("desk", 1)->items[0]->state, tool_hot);
+        click(point);
+        serveMessages();
+        EXPECT_EQ(shop.application.title("desk"), "Shopopened opened clicked");
+    });
+    run(" a.Disable()\n",
+        [](Shop& shop, HWND, POINT) { EXPECT_EQ(shop.toolbar("desk", 1)->items[0]->state, tool_disabled); });
+    run(" Close(desk)\n", [](Shop&, HWND window, POINT) { EXPECT_FALSE(IsWindow(window)); });
 }
 
 // A sheet's toolbars take over from the last sheet's, and with equal titles from the frame's.

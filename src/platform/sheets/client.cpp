@@ -9,6 +9,7 @@
 
 #include "platform/drawing.h"
 #include "platform/input.h"
+#include "platform/look.h"
 #include "platform/menu.h"
 #include "platform/windows/classes.h"
 #include "platform/windows/placing.h"
@@ -81,6 +82,7 @@ intptr_t begin(HWND client, const CREATESTRUCTA& created) {
     }
     const uint32_t bars = created.style & (WS_HSCROLL | WS_VSCROLL);
     setWord(client, bars_word, static_cast<int32_t>(bars));
+    setEdgeLook(client, EdgeLook::around_windows);
     showBars(client);
     return 0;
 }

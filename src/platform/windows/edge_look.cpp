@@ -30,7 +30,8 @@ EdgeLook edgeLookOf(HWND handle) {
     Locked guard(tables_lock);
     const Window* window = find(handle);
     const EdgeLook chosen = window && window->paint ? window->paint->edgeLook : EdgeLook::usual;
-    return chosen != EdgeLook::wrong && thread_state.focus == handle ? EdgeLook::focused : chosen;
+    const bool showsFocus = chosen != EdgeLook::wrong && chosen != EdgeLook::around_windows;
+    return showsFocus && thread_state.focus == handle ? EdgeLook::focused : chosen;
 }
 
 void drawFieldEdge(HDC context, const RECT& box, int32_t width, EdgeLook look, bool enabled) {
@@ -38,6 +39,9 @@ void drawFieldEdge(HDC context, const RECT& box, int32_t width, EdgeLook look, b
     if (!enabled || look == EdgeLook::quiet) {
         outer = COLOR_3DLIGHT;
         inner = COLOR_BTNFACE;
+    } else if (look == EdgeLook::around_windows) {
+        outer = COLOR_3DLIGHT;
+        inner = COLOR_APPWORKSPACE;
     } else if (look != EdgeLook::usual) {
         outer = inner = look == EdgeLook::wrong ? wrong_shade : COLOR_HIGHLIGHT;
     }

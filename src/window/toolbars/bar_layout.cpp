@@ -86,13 +86,19 @@ void FN_ToolBarShowText(FN_TOOLSET* set, int32_t on) {
     withinMemory(0, [&] {
         const ToolSet held = set ? set->self : nullptr;
         if (!held) return 0;
+        std::vector<ToolGroup> floats;
+        for (const ToolGroup& group : set->groups)
+            if (group->window && group->slot->alignment == floating) {
+                floats.push_back(group);
+                if (floatingSize(*set, *group, INT16_MAX).cy == group->slot->floatingPlace.height)
+                    group->slot->floatingPlace.width = INT16_MAX;   // one row stays one
+            }
         set->flags = (set->flags & ~set_texts) | (on ? set_texts : 0);
         if (!set->textFont) FN_ToolBarSetFont(set, nullptr, 0, 0, nullptr);
         measure(*set);
-        for (const ToolGroup& group : std::vector(set->groups)) {
-            if (!group->window || group->slot->alignment != floating) continue;
+        for (const ToolGroup& group : floats) {
             placeFloating(*set, *group);   // which asks for its size anew
-            InvalidateRect(group->window, nullptr, 1);
+            if (group->window) InvalidateRect(group->window, nullptr, 1);
         }
         FN_ToolBarRefresh(set);
         tell(*set, code_texts, on != 0, set->notified);

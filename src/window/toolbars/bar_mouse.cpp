@@ -72,7 +72,10 @@ void refuse(const ToolSet& set, FN_TOOLGROUP& group) {
 void pressItem(const ToolSet& set, const ToolGroup& group, HWND bar, POINT point, const Item& item) {
     const bool isDisabled = refreshMenu(set, item);
     if (set->hasEnded || !group->isAlive || group->window != bar || GetKeyState(VK_LBUTTON) >= 0) return;
-    if (isDisabled) return refuse(set, *group);
+    if (isDisabled) {
+        refuse(set, *group);
+        return tellHelp(*set, *item);   // which stays, since nothing is released
+    }
     SetCapture(bar);
     set->isClickHandled = false;
     group->isArrowPressed = item->hasMore() && isOnArrow(*set, *item, point);

@@ -134,9 +134,11 @@ void toolbars::paintItem(const FN_TOOLSET& set, const FN_TOOLITEM& item, HDC con
     const bool disabled = isDisabled(item), isHot = item.state & tool_hot;
     const bool isOn = item.state & switched_on || look.state & (tool_checked | tool_indeterminate);
     const POINT corner{item.place.left, item.place.top};
-    const RECT button{corner.x, corner.y, corner.x + m.buttonWidth, corner.y + m.buttonHeight};
+    const bool hasTexts = set.flags & set_texts;
+    const int32_t bottom = corner.y + m.buttonHeight - (hasTexts ? 1 : 0);   // for the line below the bar
+    const RECT button{corner.x, corner.y, corner.x + m.buttonWidth, bottom};
     // The lines of both parts are the same where they meet.
-    const RECT arrow{corner.x + m.arrow - 1, corner.y, corner.x + m.arrow + m.arrowWidth, corner.y + m.arrowHeight};
+    const RECT arrow{corner.x + m.arrow - 1, corner.y, corner.x + m.arrow + m.arrowWidth, bottom};
     const RECT ground = item.hasArrow ? button.with(arrow) : button;
     FillRect(context, &ground, GetSysColorBrush(COLOR_BTNFACE));
 
@@ -147,7 +149,6 @@ void toolbars::paintItem(const FN_TOOLSET& set, const FN_TOOLITEM& item, HDC con
     }
     DrawFrameControl(context, &button, DFC_BUTTON, buttonLook(isOn, isHot, disabled));
 
-    const bool hasTexts = set.flags & set_texts;
     const bool isDown = isOn && look.downPicture && !hasTexts;
     paintPicture(m, context, {corner.x + m.picture.x, corner.y + m.picture.y}, isDown ? look.downPicture : look.picture,
                  isDown ? look.downTransparency : look.transparency, disabled);

@@ -192,6 +192,10 @@ void toolbars::beginDrag(FN_TOOLSET& set, FN_TOOLGROUP& group, POINT point) {
         drag.outline = group.slot->place;
         MapWindowPoints(group.window, set.frame, reinterpret_cast<POINT*>(&drag.outline), 2);
     }
+    // Nothing else may paint over the outline: what was inverted would stay.
+    FN_ToolBarSize(&set, size_if_waiting);
+    RedrawWindow(set.frame, nullptr, 0, RDW_UPDATENOW | RDW_ALLCHILDREN);
+    LockWindowUpdate(set.frame);
     drawOutline(set);
 }
 
@@ -211,7 +215,7 @@ void toolbars::moveDrag(FN_TOOLSET& set, HWND bar, POINT point) {
 }
 
 void toolbars::endDrag(const ToolSet& set, HWND bar, POINT point) {
-    drawOutline(*set);
+    cancelDrag(*set);
     const ToolDrag& drag = set->drag;
     if (std::abs(point.x - drag.start.x) < GetSystemMetrics(SM_CXDRAG) &&
         std::abs(point.y - drag.start.y) < GetSystemMetrics(SM_CYDRAG))
@@ -226,4 +230,5 @@ void toolbars::endDrag(const ToolSet& set, HWND bar, POINT point) {
 
 void toolbars::cancelDrag(FN_TOOLSET& set) {
     drawOutline(set);
+    LockWindowUpdate(0);
 }

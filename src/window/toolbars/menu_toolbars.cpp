@@ -216,12 +216,6 @@ void unlinkDropDown(const FN_TOOLGROUP& group, FN_TOOLITEM& item) {
     item.shownId = 0;
 }
 
-bool wantsItem(obThis* session, const MenuItem& record) {
-    const char* picture = textField(session, record.instance, tool_picture);
-    if (!*picture) return systemClassOf(session, record.instance) == class_sub_menu;
-    return !(record.isOnBar && *picture == ' ');
-}
-
 }   // namespace
 
 inline namespace application {
@@ -247,7 +241,7 @@ void FN_ToolBarBuildFromMenu(obThis* session, HWND handle, const BuiltMenu* menu
         if (!*picture && systemClassOf(session, record->instance) != class_sub_menu) continue;
         ToolGroup group = window.group(static_cast<uint32_t>(number) - 1);
         if (!group) group = makeGroup(session, window, static_cast<uint32_t>(number) - 1);
-        if (group && wantsItem(session, *record)) makeItem(window, *group, *record);
+        if (group && !(record->isOnBar && *picture == ' ')) makeItem(window, *group, *record);
     }
     for (uint32_t number = 0; number < toolbar_count; ++number) {
         const ToolGroup group = window.group(number);

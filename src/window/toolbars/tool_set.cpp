@@ -281,9 +281,10 @@ void FN_ToolGroupSetClass(FN_TOOLSET* set, uint32_t id, int32_t groupClass) {
 }
 
 int32_t FN_ToolGroupSetCaption(FN_TOOLSET* set, uint32_t id, const char* title) {
-    return withGroup(set, id, [&](const ToolSet&, const ToolGroup& group) {
+    return withGroup(set, id, [&](const ToolSet& held, const ToolGroup& group) {
         group->slot->title = title ? title : "";
-        if (group->window && group->slot->alignment == floating) SetWindowTextA(group->window, title ? title : "");
+        const HWND window = activeOne(*held, group)->window;
+        if (window && group->slot->alignment == floating) SetWindowTextA(window, title ? title : "");
     });
 }
 
@@ -430,8 +431,10 @@ void toolbars::endHelp(const FN_TOOLSET& set) {
 }
 
 void toolbars::askForArranging(FN_TOOLSET& set) {
-    if (set.flags & set_own_workspace && !set.hasEnded && IsWindow(set.frame))
-        FN_WndEvent(set.frame, 0, 0, tokenOf("size"));
+    if (!(set.flags & set_own_workspace) || set.hasEnded || !IsWindow(set.frame)) return;
+    RECT client;
+    GetClientRect(set.frame, &client);
+    FN_WndEvent(set.frame, SIZE_RESTORED, platform::halves(client.right, client.bottom), tokenOf("size"));
 }
 
 void toolbars::toggle(const ToolSet& set, const ToolGroup& wanted, uint32_t placing) {
