@@ -146,14 +146,6 @@ bool isArrow(uintptr_t key) {
     return key == VK_UP || key == VK_DOWN;
 }
 
-void keepItem(HWND dropDown, uintptr_t item) {
-    const intptr_t length = SendMessageA(dropDown, CB_GETLBTEXTLEN, item, 0);
-    if (length < 0) return;
-    std::string text(static_cast<size_t>(length), '\0');
-    SendMessageA(dropDown, CB_GETLBTEXT, item, reinterpret_cast<intptr_t>(text.data()));
-    FN_CtlSetTextField(dropDown, text.c_str());
-}
-
 void measureAnew(FN_CTLDATA* control) {   // with the next painting
     if (!control || !(control->style & WS_HSCROLL) || !control->state) return;
     stateOf<ListState>(*control).needsExtent = true;
@@ -233,7 +225,8 @@ CONTROL_PROCEDURE(FN_DropDownMainWnd) {
         return item;
     }
     case CB_SETCURSEL:
-        if (static_cast<int32_t>(message.word) != -1) keepItem(window, message.word);
+        if (const auto item = static_cast<int32_t>(message.word); item != -1)
+            FN_CtlSetTextField(window, textOfItem(window, drop_down_messages, item).c_str());
         break;
     case WM_PARENTNOTIFY:
         if (takesPress(message)) return 0;

@@ -17,6 +17,7 @@
 #include "window/dragging/dragging.h"
 #include "window/events/believed_values.h"
 #include "window/events/event_tokens.h"
+#include "window/lists/lists.h"
 #include "window/tabs/tab_pages.h"
 #include "window/views/notifications.h"
 
@@ -143,15 +144,7 @@ void EventArguments::addDragged() {
         addObject(nullptr);
         break;
     case tokenOf("lbndragdrop"):
-    case tokenOf("lbndragwithin"): {
-        POINT point = platform::pointOf(GetMessagePos());
-        const HWND list = window();
-        ScreenToClient(list, &point);
-        const intptr_t item = SendMessageA(list, LB_ITEMFROMPOINT, 0, platform::halves(point.x, point.y));
-        const bool isOnItem = !highHalf(item) && lowHalf(item) < SendMessageA(list, LB_GETCOUNT, 0, 0);
-        add(isOnItem ? lowHalf(item) + 1 : -1);
-        break;
-    }
+    case tokenOf("lbndragwithin"): add(FN_ListBoxItemAtPointer(session_, instance_)); break;
     case tokenOf("lvndragdrop"):
     case tokenOf("lvndragwithin"): add(FN_ListViewItemAtPointer(session_, instance_)); break;
     case tokenOf("tcndragdrop"):

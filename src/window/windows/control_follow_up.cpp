@@ -15,6 +15,7 @@
 #include "window/controls/control_messages.h"
 #include "window/events/dispatch.h"
 #include "window/events/running_event.h"
+#include "window/lists/lists.h"
 #include "window/windows/keyboard.h"
 
 using namespace running_event;
@@ -28,15 +29,6 @@ constexpr uint32_t position_of_track_bar = 14, position_of_scroll_bar = 15;
 std::string textOf(HWND window) {
     std::string text(static_cast<size_t>(GetWindowTextLengthA(window)), '\0');
     GetWindowTextA(window, text.data(), static_cast<int32_t>(text.size() + 1));
-    return text;
-}
-
-std::string chosenText(HWND dropDown) {
-    const auto item = static_cast<uintptr_t>(SendMessageA(dropDown, CB_GETCURSEL, 0, 0));
-    const intptr_t length = SendMessageA(dropDown, CB_GETLBTEXTLEN, item, 0);
-    if (length < 0) return "";
-    std::string text(static_cast<size_t>(length), '\0');
-    SendMessageA(dropDown, CB_GETLBTEXT, item, reinterpret_cast<intptr_t>(text.data()));
     return text;
 }
 
@@ -66,7 +58,10 @@ void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, in
     const HWND window = control->window;
     switch (control->kind) {
     case kind_drop_down:
-        if (code == CBN_SELCHANGE) FN_CtlSetTextField(window, chosenText(window).c_str());
+        if (code == CBN_SELCHANGE) {
+            const intptr_t item = SendMessageA(window, CB_GETCURSEL, 0, 0);
+            FN_CtlSetTextField(window, textOfItem(window, drop_down_messages, item).c_str());
+        }
         if (code == CBN_EDITCHANGE || code == CBN_EDITUPDATE) FN_CtlSetTextField(window, textOf(window).c_str());
         break;
     case kind_bar: followBar(control, word); break;
