@@ -37,7 +37,7 @@ struct FN_CTLDATA {
     FN_CTLKIND kind = kind_other;   // set by `FN_ActObjAdd`, as is all down to `parent`
     Near<ob_obinst> instance{};     // held while the descriptor is entered
     obThis* session = nullptr;
-    HWND parent = 0;   // the window that contains the control
+    HWND parent = 0;   // the application's window around it, also across user objects and tabs
 
     std::string windowClass;
     uint32_t style = 0, extendedStyle = 0;

@@ -1,7 +1,10 @@
 // Hosts and painter tools show an application's windows within their own.
 
 #include "fixture.h"
+#include "platform/controls.h"
 #include "platform/sheets.h"
+#include "platform/thread.h"
+#include "sessions/dispatch.h"
 
 namespace {
 
@@ -42,6 +45,37 @@ TEST(PluginsTest, WindowLiesInTheHosts) {
 
 intptr_t toolFrame(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
     return DefFrameProcA(window, GetDlgItem(window, 2000), message, word, value);
+}
+
+// Its window lives on a thread of its own, and comes to the front when somebody starts it again.
+TEST(PluginsTest, HelperApplicationsHaveWindows) {
+    Application application({{"test.sra", "global type test from Application\nend type\n"},
+                             {"helper.sra",
+                              "global type helper from Application\nend type\n"
+                              "event long Open (string commandline)\n Open(main)\n return 0\nend event\n"},
+                             {"main.srw",
+                              "global type main from Window\n string Title = \"Helper\"\nend type\n"
+                              "type ok from PushButton within main\nend type\n"
+                              "event ok.Clicked ()\n Close(main)\nend event\n"}});
+    const char* const library = application.library().c_str();
+    int32_t status = 7;
+    const auto start = [&] {
+        return FN_RunHelperApp(nullptr, "helper", &library, 1, 0, "", application.session(), &status);
+    };
+    const auto await = [](const auto& isSo) {
+        for (int i = 0; i < 1000 && !isSo(); ++i) Sleep(10);
+        return isSo();
+    };
+    obThis* helper = start();
+    ASSERT_NE(helper, nullptr);
+    HWND window = 0;
+    ASSERT_TRUE(await([&] { return (window = FindWindowA("FNWND380", "Helper")) && IsWindowVisible(window); }));
+    EXPECT_EQ(start(), helper);
+    EXPECT_EQ(status, 0);
+    PostMessageA(GetDlgItem(window, 1000), BM_CLICK, 0, 0);
+    EXPECT_TRUE(await([&] { return !IsWindow(window); }));
+    FN_TerminateHelperApps();
+    waitForEndingSessions(application.session());
 }
 
 TEST(PluginsTest, PainterToolsPreviewWindows) {
