@@ -59,12 +59,17 @@ Held take(uint32_t number) {
 }   // namespace
 
 void detach(HWND window) {
-    if (const Held presentation = take(window)) presentation->window = 0;
+    const Held presentation = take(window);
+    if (!presentation) return;
+    presentation->window = 0;
+    presentation->instance = nullptr;
 }
 
 void forget(uint32_t object) {
     const Held presentation = take(object);
-    if (presentation && presentation->window) detach(presentation->window);
+    if (!presentation) return;
+    presentation->instance = nullptr;
+    if (presentation->window) detach(presentation->window);
 }
 
 Held find(uint32_t windowOrObject) {

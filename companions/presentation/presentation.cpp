@@ -1,5 +1,6 @@
 #include "presentation.h"
 
+#include "children.h"
 #include "text/text.h"
 
 namespace presentation {
@@ -19,10 +20,25 @@ void useRows(Presentation& presentation, std::shared_ptr<Rows> rows) {
     presentation.groupStarts.clear();
 }
 
+Presentation::~Presentation() {
+    endChildren(*this);
+}
+
+void descriptionChanged(Presentation& presentation) {
+    for (auto* part : {&presentation.database, &presentation.control, &presentation.graphs, &presentation.printing})
+        if (*part) (*part)->descriptionChanged();
+}
+
+std::string changeText(Presentation& presentation, std::string_view changes) {
+    Mistake mistake = modify(presentation.description, changes);
+    if (!mistake) descriptionChanged(presentation);
+    return std::move(mistake.message);
+}
+
 void describeAnew(Presentation& presentation, Description description) {
     std::shared_ptr<Rows> rows = rowsFor(description);
     presentation.description = std::move(description);
-    presentation.children.clear();
+    endChildren(presentation);
     for (auto* part : {&presentation.database, &presentation.control, &presentation.graphs, &presentation.printing})
         part->reset();
     useRows(presentation, std::move(rows));

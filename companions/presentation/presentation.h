@@ -30,6 +30,7 @@
 #include "view/view.h"
 
 struct obThis;
+struct ob_obinst;
 
 namespace presentation {
 
@@ -39,6 +40,7 @@ using Held = std::shared_ptr<Presentation>;
 // What another folder keeps of a presentation. It goes with it, or with its description.
 struct PresentationPart {
     virtual ~PresentationPart() = default;
+    virtual void descriptionChanged() {}
 };
 
 struct Presentation : std::enable_shared_from_this<Presentation> {
@@ -47,6 +49,8 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     View view;                    // follows the rows
 
     obThis* session = nullptr;   // whose scripts hear of events; null for those of the pipeline
+    ob_obinst* instance =
+        nullptr;   // the Rowscape or DataStore. It ends its presentation before it goes; null from then on
     HWND window = 0;
     uint32_t object = 0;   // its number in the table of handles
     EventsWanted wanted;
@@ -62,17 +66,23 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
         Held presentation;
         bool isRetrieved = false;   // by a script, or by itself when its choices were first needed
     };
-    std::vector<Child> children;
+    std::vector<Child> children;   // by children.h
 
     std::vector<std::vector<uint32_t>> groupStarts;   // `groupRows` in rows/ordering.h
     bool comesFromFile = false;   // of a `.kwr` file: its expressions call no functions of the application
 
-    std::unique_ptr<PresentationPart> database, control, graphs,
-        printing;   // what these folders keep, made when they need it
+    // What these folders keep, made when they need it.
+    std::unique_ptr<PresentationPart> database, control, graphs, printing;
+
+    Presentation() = default;
+    ~Presentation();
 };
 
 // Null for a text with a mistake.
 Held makePresentation(std::string_view text, obThis* session, std::string& mistake);
+// A change of the text, as `modify` takes it. "" or what is wrong with it.
+std::string changeText(Presentation& presentation, std::string_view changes);
+void descriptionChanged(Presentation& presentation);   // after any other change of it
 // Another text, with rows of its own and none in them; children and connection go.
 void describeAnew(Presentation& presentation, Description description);
 // After a change of the columns' types, and for a new description: rows as it needs them.

@@ -3,6 +3,7 @@
 #include "fixture.h"
 #include "foundation/export.h"
 #include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
 #include "sysfunc/call.h"
 
 using namespace sysfunc;
@@ -24,6 +25,12 @@ extern "C" __attribute__((visibility("default"), weak)) int32_t fnrsCreate(obThi
     const uint32_t object =
         engineEntry<uint32_t(const char*, char*, obThis*, uint32_t)>("rsCompile")(syntax, error, session, 0);
     EXPECT_STREQ(error, "");
-    ob_set_underlying_object(session, calledObject(session), nearPointer<void>(object));
+    ob_obinst* store = calledObject(session);
+    ob_set_underlying_object(session, store, nearPointer<void>(object));
+    ob_obinst* parts = nullptr;
+    if (ob_instantiate_child_object(session, store, 16517, 2, &parts))
+        ob_set_ulong_field(
+            session, parts, 1,
+            engineEntry<uint32_t(HWND, ob_obinst*, obThis*)>("rsCreateObjectStorage")(0, store, session));
     return giveInteger(session, object ? 1 : -1);
 }

@@ -1,6 +1,6 @@
 // Scripts with DataStores, and the entries that the run time calls by itself.
 //
-//   expectResults({{"store.RowCount()", "0"}}, "column(name=id type=long)");
+//   expectStores("column(name=id type=long)", {{"store.RowCount()", "0"}});
 //
 // Each script has a DataStore `store` with that presentation.
 
@@ -20,14 +20,15 @@ Function* engineEntry(const char* name) {
 class Stores : public Functions {
 protected:
     // Scripts are expressions or bodies of functions, as in `Functions`.
-    void expectStores(const std::string& presentation, const std::vector<Case>& cases) const {
+    // `first` runs before each script.
+    void expectStores(const std::string& presentation, const std::vector<Case>& cases,
+                      const std::string& first = "") const {
         std::vector<Case> scripts;
         for (const Case& each : cases) {
             const bool isBody = each.script.find("return") != std::string::npos;
             scripts.push_back(
-                {"DataStore store, other\n store = create DataStore\n other = create DataStore\n"
-                 " store.Create(\"" +
-                     inScript(presentation) + "\")\n other.Create(\"" + inScript(presentation) + "\")\n " +
+                {"DataStore store, other\n store = create DataStore\n other = create DataStore\n store.Create(" +
+                     inScript(presentation) + ")\n other.Create(" + inScript(presentation) + ")\n" + first + "\n" +
                      (isBody ? "" : "return ") + each.script,
                  each.result});
         }
@@ -36,8 +37,8 @@ protected:
 
 private:
     static std::string inScript(const std::string& text) {
-        std::string out;
+        std::string out = "\"";
         for (const char c : text) out += c == '"' ? "~\"" : c == '~' ? "~~" : c == '\n' ? "~n" : std::string(1, c);
-        return out;
+        return out + '"';
     }
 };

@@ -2,16 +2,189 @@
 
 namespace {
 
-constexpr char orders[] = "column(name=id type=long) column(name=customer) column(name=total type=decimal scale=2)";
+constexpr char orders[] =
+    "column(name=id type=long key=yes) column(name=customer) column(name=total type=decimal scale=2)"
+    " column(name=due type=date)";
 
-TEST_F(Stores, KeepRowsAndItems) {
+// Four rows in no order, all unchanged.
+constexpr char rows[] =
+    "store.ImportString(\"3~tBeta~t10.50~t2026-03-01~n1~tÄpfel~t7~t~n2~talpha~t99.99~t2026-01-31~n4~t~t-5~t2026-02-"
+    "28\")\n"
+    "store.ResetUpdate()\n";
+
+// The first column of all rows of a store, one after the other.
+constexpr char ids[] =
+    "string all = \"\"\n long row\n for row = 1 to store.RowCount()\n all = all + store.GetItemString(row, 1)\n end "
+    "for\n";
+
+TEST_F(Stores, KeepItemsOfAllTypes) {
     expectStores(
         orders,
         {
-            {"store.RowCount()", "0"},
-            {"store.InsertRow(0)\n store.SetItem(1, \"customer\", \"O'Brien\")\n return store.GetItemString(1, 2)",
-             "O'Brien"},
-        });
+            {"store.GetItemString(2, \"customer\")", "Äpfel"},
+            {"store.GetItemNumber(3, 3)", "99.99"},
+            {"store.GetItemDecimal(1, \"total\")", "10.50"},
+            {"String(store.GetItemDate(1, 4), \"yyyy-mm-dd\")", "2026-03-01"},
+            {"IsNull(store.GetItemDate(2, 4))", "true"},
+            {"store.GetItemString(4, 2)", ""},                        // an empty text is no null
+            {"IsNull(store.GetItemString(5, 1))", "true"},            // no such row
+            {"IsNull(store.GetItemString(1, \"nobody\"))", "true"},   // no such column
+            {"store.SetItem(1, 3, \"abc\")", "-1"},
+            {"store.SetItem(1, 3, \"12.345\")\n return store.GetItemString(1, 3)",
+             "12.35"},   // its column has two places
+            {"store.SetItem(1, 1, 2.6)\n return store.GetItemString(1, 1)", "3"},
+            {"date d\n SetNull(d)\n store.SetItem(1, \"due\", d)\n return IsNull(store.GetItemDate(1, \"due\"))",
+             "true"},
+            {"store.SetItem(1, \"due\", \"2026-02-30\")", "-1"},
+            {"store.SetItem(9, 1, 1)", "-1"},
+            {"store.SetItem(1, 2, \"new\")\n return store.GetItemString(1, 2) + store.GetItemString(1, 2, "
+             "BufferMain, true)",
+             "newBeta"},
+        },
+        rows);
+}
+
+TEST_F(Stores, KnowWhatHasChanged) {
+    expectStores(
+        orders,
+        {
+            {"String(store.ModifiedCount()) + String(store.GetItemStatus(1, 0, BufferMain))", "00"},
+            {"store.SetItem(2, 2, \"x\")\n return String(store.GetItemStatus(2, 0, BufferMain)) + "
+             "String(store.GetItemStatus(2, 2, BufferMain))"
+             " + String(store.GetItemStatus(2, 1, BufferMain)) + String(store.GetNextModified(0, BufferMain)) + "
+             "String(store.GetNextModified(2, BufferMain))",
+             "11020"},
+            {"store.InsertRow(1)\n return String(store.GetItemStatus(1, 0, BufferMain)) + "
+             "String(store.ModifiedCount())",
+             "20"},
+            {"store.InsertRow(0)\n store.SetItem(5, 1, 9)\n return String(store.GetItemStatus(5, 0, BufferMain)) "
+             "+ String(store.ModifiedCount())",
+             "31"},
+            // A row that the database has is deleted there, a new one just goes.
+            {"store.InsertRow(1)\n store.DeleteRow(1)\n store.DeleteRow(1)\n return String(store.DeletedCount()) "
+             "+ String(store.RowCount())",
+             "13"},
+            {"store.SetItem(1, 1, 5)\n store.DeleteRow(2)\n store.ResetUpdate()\n return "
+             "String(store.ModifiedCount()) + String(store.DeletedCount())",
+             "00"},
+            // An update of a row that was marked as changed sends all of it.
+            {"store.SetItemStatus(1, 0, BufferMain, 1)\n return store.GetItemStatus(1, 3, BufferMain)", "1"},
+            {"store.SetItem(1, 1, 5)\n store.SetItemStatus(1, 1, BufferMain, 0)\n return store.GetItemStatus(1, "
+             "0, BufferMain)",
+             "0"},
+            {"store.SetItemStatus(1, 1, BufferMain, 2)", "-1"},   // only rows are new
+            {"store.SetItemStatus(9, 0, BufferMain, 1)", "-1"},
+        },
+        rows);
+}
+
+TEST_F(Stores, SortAndFilter) {
+    const auto sorted = [](const std::string& by) {
+        return "store.SetSort(\"" + by + "\")\n store.Sort()\n " + ids + "return all";
+    };
+    expectStores(orders,
+                 {
+                     {sorted("id"), "1234"},
+                     {sorted("total desc"), "2314"},
+                     {sorted("customer"), "4213"},       // by letters, with the empty text first and accents last
+                     {sorted("due, id desc"), "1243"},   // null comes first
+                     {"String(store.SetSort(\"nobody\")) + String(store.Sort())", "-11"},
+                     {"store.Sort()\n " + std::string(ids) + "return all", "3124"},
+                     // An id stays with its row.
+                     {"long id\n id = store.GetRowId(1)\n store.SetSort(\"id\")\n store.Sort()\n return "
+                      "store.GetRowFromId(id)",
+                      "3"},
+                     {"store.GetRowFromId(77)", "0"},
+                 },
+                 rows);
+}
+
+TEST_F(Stores, MoveAndCopyRows) {
+    expectStores(
+        orders,
+        {
+            {"store.RowsMove(1, 2, BufferMain, store, 4, BufferMain)\n " + std::string(ids) + "return all", "2314"},
+            {"store.RowsMove(4, 4, BufferMain, store, 1, BufferMain)\n " + std::string(ids) + "return all", "4312"},
+            {"store.RowsMove(1, 9, BufferMain, store, 1, BufferMain)", "-1"},
+            {"store.SetItem(2, 2, \"x\")\n store.RowsMove(2, 2, BufferMain, other, 1, BufferMain)\n return "
+             "String(store.RowCount())"
+             " + other.GetItemString(1, 2) + other.GetItemString(1, 2, BufferMain, true) + "
+             "String(other.GetItemStatus(1, 0, BufferMain))",
+             "3xÄpfel1"},
+            {"store.RowsCopy(1, 4, BufferMain, other, 1, BufferMain)\n return String(other.RowCount()) + "
+             "String(other.ModifiedCount()) + other.GetItemString(3, 2)",
+             "44alpha"},
+            {"store.RowsCopy(1, 1, BufferMain, store, 0, BufferMain)\n return store.GetItemString(5, 2)", "Beta"},
+            {"store.DeleteRow(1)\n store.RowsMove(1, 1, BufferDeleted, store, 1, BufferMain)\n return "
+             "store.GetItemString(1, 1) + String(store.DeletedCount())",
+             "30"},
+            {"store.RowsDiscard(1, 3, BufferMain)\n return String(store.RowCount()) + "
+             "String(store.DeletedCount())",
+             "10"},
+        },
+        rows);
+}
+
+TEST_F(Stores, ShareTheirRows) {
+    expectStores(
+        orders,
+        {
+            {"store.ShareData(other)\n other.SetItem(1, 2, \"seen by both\")\n return store.GetItemString(1, 2)",
+             "seen by both"},
+            {"store.ShareData(other)\n store.ShareDataOff()\n return String(other.RowCount()) + "
+             "String(store.RowCount())",
+             "04"},
+            {"other.Create(\"column(name=id)\")\n return store.ShareData(other)", "-1"},
+        },
+        rows);
+}
+
+// The entries with arguments by reference, which the class declares.
+constexpr char references[] = R"script(global type n_store from DataStore
+end type
+external prototypes
+   function long State (ref blob state) native "vezuv80.dll" alias for "RS_GetFullState"
+   function long Changes (ref blob changes) native "vezuv80.dll" alias for "RS_GetChanges"
+   function long Missing (DataBuffer buffer, ref long row, ref integer column, ref string name) native "vezuv80.dll" alias for "RS_FindRequired"
+end prototypes
+)script";
+
+TEST_F(Stores, CrossAsBytes) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"SetItem(1, 2, \"x\")\n DeleteRow(4)\n State(state)\n other.SetFullState(state)\n return "
+         "String(other.RowCount()) + "
+         "String(other.DeletedCount()) + other.GetItemString(1, 2, BufferMain, true) + String(other.GetItemStatus(1, "
+         "2, BufferMain))",
+         "31Beta1"},
+        // The changes find their rows in another order.
+        {"State(state)\n other.SetFullState(state)\n other.SetSort(\"id\")\n other.Sort()\n SetItem(1, 2, \"new\")\n "
+         "DeleteRow(2)\n"
+         " InsertRow(0)\n SetItem(4, 1, 9)\n return String(Changes(state)) + String(other.SetChanges(state)) + "
+         "String(other.RowCount()) + other.GetItemString(2, 2) + String(other.DeletedCount())",
+         "314new1"},
+        // Somebody else has changed the same row meanwhile.
+        {"State(state)\n other.SetFullState(state)\n other.SetItem(1, 2, \"mine\")\n other.ResetUpdate()\n SetItem(1, "
+         "2, \"yours\")\n"
+         " Changes(state)\n return String(other.SetChanges(state)) + other.GetItemString(1, 2) + "
+         "String(other.SetChanges(state, true)) + "
+         "other.GetItemString(1, 2)",
+         "-2mine1yours"},
+        {"return String(SetFullState(Blob(\"rowscape 1~nno state\"))) + String(RowCount())", "-14"},
+        {"long row = 1\n integer column = 1\n string name\n Modify(\"due.edit.required=yes\")\n Missing(BufferMain, "
+         "row, column, name)\n"
+         " return String(row) + String(column) + name",
+         "24due"},
+    };
+    std::string text = references, bodies;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        text += "public function any Test" + std::to_string(i) +
+                " ()\n blob state\n n_store other\n other = create n_store\n" + " Create(\"" + orders +
+                "\")\n other.Create(\"" + orders + "\")\n" + "n_store store\n store = this\n" + rows + cases[i].first +
+                "\nend function\n";
+    Compiled application(Compiled::Sources{{"n_store.sru", text}});
+    ASSERT_EQ(application.messages, "");
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_EQ(application.call("n_store", "Test" + std::to_string(i)), cases[i].second) << cases[i].first;
 }
 
 }   // namespace

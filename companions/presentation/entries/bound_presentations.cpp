@@ -62,7 +62,7 @@ void DS_Destroy(uint32_t object) {
 int32_t rsModify(uint32_t handle, const char* text) {   // 1, or 0 for a mistake
     return withinMemory(0, [&] {
         const Held found = handles::find(handle);
-        return found && text && !modify(found->description, text);
+        return found && text && changeText(*found, text).empty();
     });
 }
 

@@ -102,8 +102,7 @@ uint32_t Call::column() {
 }
 
 Buffer Call::buffer() {
-    const int32_t number = item();
-    return number == 1 ? Buffer::deleted : number == 2 ? Buffer::filtered : Buffer::main;
+    return bufferOf(item());
 }
 
 Held Call::other() {

@@ -52,15 +52,21 @@ std::vector<std::string_view> divided(std::string_view text) {
     return parts;
 }
 
+// Takes "desc" or "asc" off the end. True for the first one.
+bool takeDirection(std::string_view& text) {
+    const size_t blank = text.find_last_of(" \t");
+    const std::string_view last = blank == text.npos ? "" : text.substr(blank + 1);
+    const bool isDescending = isSameName(last, "desc");
+    if (isDescending || isSameName(last, "asc")) text = trimmed(text.substr(0, blank));
+    return isDescending;
+}
+
 std::vector<Key> keysOf(Presentation& presentation, std::string_view text, std::string& mistake) {
     std::vector<Key> keys;
     if (trimmed(text).empty()) return keys;
     for (std::string_view part : divided(text)) {
         Key key;
-        const size_t blank = part.find_last_of(" \t");
-        const std::string_view last = blank == part.npos ? "" : part.substr(blank + 1);
-        key.isDescending = isSameName(last, "desc");
-        if (key.isDescending || isSameName(last, "asc")) part = trimmed(part.substr(0, blank));
+        key.isDescending = takeDirection(part);
         key.expression = compiled(presentation, part, mistake);
         if (!key.expression) return {};
         keys.push_back(std::move(key));
@@ -103,6 +109,15 @@ private:
 };
 
 }   // namespace
+
+std::vector<std::string> sortExpressions(std::string_view text) {
+    std::vector<std::string> expressions;
+    for (std::string_view part : divided(text)) {
+        takeDirection(part);
+        if (!part.empty()) expressions.emplace_back(part);
+    }
+    return expressions;
+}
 
 std::string checkSort(Presentation& presentation, const std::string& text) {
     std::string mistake;

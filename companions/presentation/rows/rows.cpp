@@ -72,12 +72,13 @@ struct Rows::Column {
     };
 
     Type type;
+    int32_t scale;
     size_t size;
     Items items;
     std::vector<bool> isChanged;   // empty until an item is
     Items retrieved;               // of those that are changed
 
-    explicit Column(Type columnType) : type(columnType), size(sizeOf(columnType)) {}
+    explicit Column(const ColumnType& column) : type(column.type), scale(column.scale), size(sizeOf(type)) {}
 
     bool changed(Place place) const { return place < isChanged.size() && isChanged[place]; }
 
@@ -104,6 +105,11 @@ struct Rows::Column {
         if (type == Type::text) {
             const char* kept = texts.keep(value.text());
             std::memcpy(bytes, &kept, sizeof kept);
+        } else if (type == Type::decimal && value.decimal.scale > scale) {
+            SH_DEC rounded;
+            ZeroDecimal(&rounded);
+            RoundDecimal(&rounded, &value.decimal, static_cast<int16_t>(scale));
+            std::memcpy(bytes, &rounded, size);
         } else {
             std::memcpy(bytes, &value.whole, size);
         }
@@ -111,7 +117,7 @@ struct Rows::Column {
 };
 
 Rows::Rows(std::vector<ColumnType> columns) : types_(std::move(columns)), texts_(std::make_unique<Texts>()) {
-    for (const ColumnType& column : types_) columns_.emplace_back(column.type);
+    for (const ColumnType& column : types_) columns_.emplace_back(column);
 }
 
 Rows::~Rows() = default;
@@ -231,6 +237,10 @@ bool Rows::setState(Place place, uint32_t column, State state) {
     State& row = states_[place];
     row = row == State::added_and_changed ? State::added : State::unchanged;
     return true;
+}
+
+void Rows::restoreState(Place place, State state) {
+    if (place < states_.size()) states_[place] = state;
 }
 
 void Rows::resetStates() {
@@ -383,6 +393,11 @@ bool Rows::move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t b
     return true;
 }
 
+void Rows::adopt(const Rows& from, Place place, Buffer buffer) {
+    const uint32_t row = insert(0, 1, buffer);
+    from.copyRow(place, *this, placeOf(row, buffer), true);
+}
+
 void Rows::reorder(Buffer buffer, std::vector<Place> places) {
     if (buffer == Buffer::main) tell({RowsChange::reordering});
     listOf(buffer) = std::move(places);
@@ -397,7 +412,7 @@ void Rows::split(std::vector<Place> shown, std::vector<Place> filtered) {
 }
 
 void Rows::reset() {
-    for (Column& column : columns_) column = Column(column.type);
+    for (size_t i = 0; i < types_.size(); ++i) columns_[i] = Column(types_[i]);
     *texts_ = {};
     for (std::vector<Place>& places : buffers_) places.clear();
     states_.clear();

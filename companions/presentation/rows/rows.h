@@ -17,6 +17,10 @@ namespace presentation {
 
 enum class Buffer : uint8_t { main, deleted, filtered };   // the numbers of the enumeration `DataBuffer`
 
+inline Buffer bufferOf(int32_t number) {   // others mean the main one
+    return number == 1 ? Buffer::deleted : number == 2 ? Buffer::filtered : Buffer::main;
+}
+
 // Of a row; of an item only the first two. The numbers are those that scripts know.
 enum class State : uint8_t { unchanged, changed, added, added_and_changed };
 
@@ -87,7 +91,8 @@ public:
     // As scripts may change them: an item between its two, a row to any. False for what the row can't become.
     bool setState(Place place, State state);
     bool setState(Place place, uint32_t column, State state);
-    void resetStates();              // all is unchanged, and nothing deleted: after an update
+    void restoreState(Place place, State state);   // as it was stored, whatever its items say
+    void resetStates();                            // all is unchanged, and nothing deleted: after an update
     uint32_t changedCount() const;   // in the main buffer and the filtered one: changed, or added and changed
     uint32_t nextChanged(uint32_t row, Buffer buffer) const;   // after that row; 0 for none
 
@@ -103,6 +108,7 @@ public:
     // Before the row of that buffer, as `insert`. Copies are new and changed.
     bool move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer);
     bool copy(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t before, Buffer buffer);
+    void adopt(const Rows& from, Place place, Buffer buffer);            // a copy with its states, at the end
     void reorder(Buffer buffer, std::vector<Place> places);              // the same places in another order
     void split(std::vector<Place> shown, std::vector<Place> filtered);   // all of both buffers, divided anew
     void reset();                                                        // no rows

@@ -44,8 +44,8 @@ const Part* Description::findPart(std::string_view name) const {
 uint32_t Description::findColumn(std::string_view name) const {
     if (name.starts_with('#')) {
         uint32_t number = 0;
-        std::from_chars(name.data() + 1, name.data() + name.size(), number);
-        return number <= columnCount() ? number : 0;
+        const char* const end = name.data() + name.size();
+        return std::from_chars(name.data() + 1, end, number).ptr == end && number <= columnCount() ? number : 0;
     }
     const Part* part = findPart(name);
     return part ? part->column : 0;

@@ -27,8 +27,13 @@ std::string written(const Description& description);   // reads back as the same
 Mistake modify(Description& description, std::string_view text);
 // One attribute of the whole: `setAttribute(description, "sort.by", "due")`. False for what it can't be.
 bool setAttribute(Description& description, std::string_view name, std::string_view value);
+// By the path of a band: "header", "detail", "group1.footer". False for none.
+bool findBand(const Description& description, std::string_view path, uint32_t& band);
 // The value of a path. Nothing for what isn't there.
 std::optional<std::string> describe(const Description& description, std::string_view path);
+
+// Whether more can follow a path: "total" and "total.edit" lead to attributes.
+bool isPath(const Description& description, std::string_view path);
 
 // Fills in what the text has left out. After each reading and change; `modify` does it itself.
 void arrange(Description& description);

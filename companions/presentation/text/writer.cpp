@@ -90,6 +90,14 @@ std::optional<std::string> described(const Owner& owner, std::string_view attrib
 
 }   // namespace
 
+bool findBand(const Description& description, std::string_view path, uint32_t& band) {
+    for (band = 0; band < description.bands.size(); ++band) {
+        const std::string name = bandName(description, description.bands[band]);
+        if (isSameName(name.empty() ? "detail" : name, path)) return true;
+    }
+    return false;
+}
+
 std::optional<std::string> describe(const Description& description, std::string_view path) {
     if (isSameName(path, "rowscape.syntax")) return written(description);
     if (isSameName(path, "rowscape.columns")) return std::to_string(description.columnCount());
@@ -99,23 +107,40 @@ std::optional<std::string> describe(const Description& description, std::string_
             if (!part.name.empty()) names += (names.empty() ? "" : "\t") + part.name;
         return names;
     }
-    const size_t point = path.find('.');
-    if (point == path.npos) return {};
-    const std::string_view first = path.substr(0, point), rest = path.substr(point + 1);
     if (std::optional<std::string> value = described(description, path)) return value;
-    if (isSameName(first, "header")) return described(description.bands[description.bandOf(BandKind::header)], rest);
-    if (isSameName(first, "detail")) return described(description.bands[description.bandOf(BandKind::detail)], rest);
-    if (isSameName(first, "footer")) return described(description.bands[description.bandOf(BandKind::footer)], rest);
-    if (const Part* part = description.findPart(first)) return described(*part, rest);
-    for (uint32_t i = 0; i < description.groups.size(); ++i) {
-        if (!isSameName(description.groups[i].name, first)) continue;
-        if (rest.size() > 7 && isSameName(rest.substr(0, 7), "header."))
-            return described(description.bands[description.bandOf(BandKind::group_header, i + 1)], rest.substr(7));
-        if (rest.size() > 7 && isSameName(rest.substr(0, 7), "footer."))
-            return described(description.bands[description.bandOf(BandKind::group_footer, i + 1)], rest.substr(7));
-        return described(description.groups[i], rest);
+    for (size_t point = path.rfind('.'); point != path.npos && point > 0; point = path.rfind('.', point - 1)) {
+        const std::string_view owner = path.substr(0, point), attribute = path.substr(point + 1);
+        uint32_t band = 0;
+        if (findBand(description, owner, band)) return described(description.bands[band], attribute);
+        if (const Part* part = description.findPart(owner)) return described(*part, attribute);
+        for (const Group& group : description.groups)
+            if (isSameName(group.name, owner)) return described(group, attribute);
     }
     return {};
+}
+
+namespace {
+
+template <class Owner>
+bool leadsOn(const Owner& owner, std::string_view path) {
+    for (const Attribute<Owner>& attribute : attributes<Owner>()) {
+        const bool isLonger = attribute.name.size() > path.size() && attribute.name[path.size()] == '.';
+        if (isLonger && isSameName(attribute.name.substr(0, path.size()), path) && findAttribute(owner, attribute.name))
+            return true;
+    }
+    return false;
+}
+
+}   // namespace
+
+bool isPath(const Description& description, std::string_view path) {
+    uint32_t band = 0;
+    if (findBand(description, path, band) || description.findPart(path) || leadsOn(description, path)) return true;
+    for (const Group& group : description.groups)
+        if (isSameName(group.name, path)) return true;
+    const size_t point = path.find('.');
+    const Part* part = point == path.npos ? nullptr : description.findPart(path.substr(0, point));
+    return part && leadsOn(*part, path.substr(point + 1));
 }
 
 }   // namespace presentation

@@ -1,0 +1,83 @@
+#include "children.h"
+
+#include <algorithm>
+
+#include "handles.h"
+#include "objmgr/groups/library_list.h"
+#include "objmgr/library/lmi.h"
+#include "objmgr/session/session.h"
+#include "rows/file_bytes.h"
+#include "text/text.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr std::string_view extension = ".rso";
+
+bool readEntry(LMI_LIBRARY* library, std::string entry, std::string& out) {
+    LMI_ENTRY_INFO information{};
+    if (LMI_EntryInformation(library, entry.data(), &information) < 0 ||
+        LMI_OpenEntry(library, entry.data(), lmi_read, nullptr) < 0)
+        return false;
+    out.resize(information.size);
+    const auto size = static_cast<int32_t>(out.size());
+    const bool good = LMI_ReadEntry(library, out.data(), size) == size;
+    LMI_CloseEntry(library);
+    return good;
+}
+
+}   // namespace
+
+Held loadPresentation(const std::string& name, const std::vector<std::string>& libraries, obThis* session,
+                      std::string& mistake) {
+    const ShortMemory memory;
+    std::string text;
+    for (const std::string& path : libraries) {
+        LMI_LIBRARY* library = memory.get() ? LMI_OpenLibrary(memory.get(), path.c_str(), lmi_read, 0) : nullptr;
+        if (!library) continue;
+        const bool isThere = readEntry(library, name + std::string(extension), text);
+        LMI_CloseLibrary(library);
+        if (!isThere) continue;
+        Held made = makePresentation(text, session, mistake);
+        if (made) made->libraries = libraries;
+        return made;
+    }
+    mistake = "There is no presentation \"" + name + "\" in the libraries";
+    return {};
+}
+
+bool savePresentation(const Presentation& presentation, const char* library, const char* entry) {
+    const ShortMemory memory;
+    LMI_LIBRARY* opened = memory.get() ? LMI_OpenLibrary(memory.get(), library, lmi_read_write, 0) : nullptr;
+    if (!opened) return false;
+    const std::string text = written(presentation.description);
+    std::string name = entry;
+    bool good = LMI_OpenEntry(opened, name.data(), lmi_write, "") >= 0;
+    if (good) {
+        good = LMI_WriteEntry(opened, text.data(), static_cast<int32_t>(text.size())) >= 0;
+        good = LMI_CloseEntry(opened) >= 0 && good;
+    }
+    return LMI_CloseLibrary(opened) >= 0 && good;
+}
+
+Held childOf(Presentation& presentation, uint32_t column) {
+    if (column == 0 || column > presentation.description.columnCount()) return {};
+    const Part& part = presentation.description.columnPart(column);
+    if (part.list.object.empty()) return {};
+    for (const Presentation::Child& child : presentation.children)
+        if (child.column == part.name) return child.presentation;
+    std::string mistake;
+    Held made = loadPresentation(part.list.object, presentation.libraries, presentation.session, mistake);
+    if (!made) return {};
+    handles::add(made);
+    presentation.children.push_back({part.name, made});
+    return made;
+}
+
+void endChildren(Presentation& presentation) {
+    for (const Presentation::Child& child : presentation.children) handles::forget(child.presentation->object);
+    presentation.children.clear();
+}
+
+}   // namespace presentation

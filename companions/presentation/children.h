@@ -1,0 +1,20 @@
+// Presentations by their names, as libraries have them, and the children that a column's choices come from.
+
+#pragma once
+
+#include <string>
+
+#include "presentation.h"
+
+namespace presentation {
+
+// From the first library that has it; without libraries from those of the session. Empty, and `mistake` says why.
+Held loadPresentation(const std::string& name, const std::vector<std::string>& libraries, obThis* session,
+                      std::string& mistake);
+bool savePresentation(const Presentation& presentation, const char* library, const char* entry);
+
+// That of `list.object`, made when it is first asked for, with a number of its own. Empty for a column without one.
+Held childOf(Presentation& presentation, uint32_t column);
+void endChildren(Presentation& presentation);
+
+}   // namespace presentation

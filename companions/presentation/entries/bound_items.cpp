@@ -1,0 +1,148 @@
+// What the run time reads and sets by itself: items and rows, by numbers alone.
+//
+// `handle` is the number of a window or of an object (handles.h). A failure is negative.
+
+#include <algorithm>
+#include <cstring>
+
+#include "conversion.h"
+#include "foundation/export.h"
+#include "handles.h"
+#include "platform/text.h"
+#include "platform/within_memory.h"
+#include "rows/items.h"
+
+using namespace presentation;
+
+KZ_API int16_t rsGetColumnType(uint32_t handle, int32_t column);
+KZ_API int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, char* out, int32_t size, int32_t, int32_t);
+KZ_API int16_t rsGetItemDouble(uint32_t handle, int32_t row, int32_t column, double* out, int32_t, int32_t);
+KZ_API int16_t rsGetItemDateTime(uint32_t handle, int32_t row, int32_t column, SH_TIME* out, int32_t, int32_t);
+KZ_API int32_t rsGetItemLength(uint32_t handle, int32_t row, int32_t column, int32_t, int32_t);
+KZ_API int32_t rsSetItemString(uint32_t handle, int32_t row, int32_t column, const char* text);
+KZ_API int32_t rsSetItemDouble(uint32_t handle, int32_t row, int32_t column, const double* value);
+KZ_API int32_t rsSetItemStatus(uint32_t handle, int32_t row, int32_t column, int32_t buffer, int32_t state);
+KZ_API int32_t rsGetNextModifiedRow(uint32_t handle, int32_t row, int32_t buffer);
+KZ_API int32_t rsRowsDiscard(uint32_t handle, int32_t first, int32_t last, int32_t buffer);
+
+namespace {
+
+constexpr int16_t failed = -1, null_item = -6;
+
+Value itemOf(const Held& presentation, int32_t row, int32_t column) {
+    const Rows& rows = *presentation->rows;
+    return rows.item(rows.placeOf(static_cast<uint32_t>(row)), static_cast<uint32_t>(column));
+}
+
+template <class Work>
+auto with(uint32_t handle, Work work) -> decltype(work(Held())) {
+    using Result = decltype(work(Held()));
+    return withinMemory<Result>(failed, [&]() -> Result {
+        const Held found = handles::find(handle);
+        return found ? work(found) : Result{failed};
+    });
+}
+
+}   // namespace
+
+int16_t rsGetColumnType(uint32_t handle, int32_t column) {   // 0 for none
+    const Held found = handles::find(handle);
+    if (!found || column < 1 || static_cast<uint32_t>(column) > found->rows->columnCount()) return 0;
+    switch (found->rows->columns()[static_cast<uint32_t>(column) - 1].type) {
+    case Type::text: return 1;
+    case Type::real: return 2;
+    case Type::datetime: return 3;
+    case Type::date: return 4;
+    case Type::time: return 5;
+    case Type::decimal: return 10;
+    default: return 11;
+    }
+}
+
+int16_t rsGetItemString(uint32_t handle, int32_t row, int32_t column, char* out, int32_t size, int32_t, int32_t) {
+    if (!out || size <= 0) return failed;
+    *out = '\0';
+    return with(handle, [&](const Held& found) -> int16_t {
+        const Value value = itemOf(found, row, column);
+        if (value.isNull) return null_item;
+        const std::string text = plainText(value);
+        const auto room = static_cast<uint32_t>(size) - 1;
+        const uint32_t length =
+            text.size() <= room ? static_cast<uint32_t>(text.size()) : platform::wholeCharacters(text.c_str(), room);
+        std::memcpy(out, text.c_str(), length);
+        out[length] = '\0';
+        return 0;
+    });
+}
+
+int16_t rsGetItemDouble(uint32_t handle, int32_t row, int32_t column, double* out, int32_t, int32_t) {
+    return with(handle, [&](const Held& found) -> int16_t {
+        std::string memory;
+        const std::optional<Value> value = converted(itemOf(found, row, column), Type::real, memory);
+        if (!out || !value) return failed;
+        if (value->isNull) return null_item;
+        *out = value->real;
+        return 0;
+    });
+}
+
+int16_t rsGetItemDateTime(uint32_t handle, int32_t row, int32_t column, SH_TIME* out, int32_t, int32_t) {
+    return with(handle, [&](const Held& found) -> int16_t {
+        const Value value = itemOf(found, row, column);
+        if (!out || !isTime(value.type)) return failed;
+        if (value.isNull) return null_item;
+        *out = value.time;
+        return 0;
+    });
+}
+
+int32_t rsGetItemLength(uint32_t handle, int32_t row, int32_t column, int32_t, int32_t) {
+    return with(handle,
+                [&](const Held& found) { return static_cast<int32_t>(plainText(itemOf(found, row, column)).size()); });
+}
+
+namespace {
+
+int32_t set(uint32_t handle, int32_t row, int32_t column, const Value& value) {
+    return with(handle, [&](const Held& found) -> int32_t {
+        const Place place = found->rows->placeOf(static_cast<uint32_t>(row));
+        return setItem(*found, place, static_cast<uint32_t>(column), value) ? 1 : failed;
+    });
+}
+
+}   // namespace
+
+int32_t rsSetItemString(uint32_t handle, int32_t row, int32_t column, const char* text) {
+    return set(handle, row, column, text ? Value::of(std::string_view(text)) : Value());
+}
+int32_t rsSetItemDouble(uint32_t handle, int32_t row, int32_t column, const double* value) {
+    return set(handle, row, column, value ? Value::of(*value) : Value::null(Type::real));
+}
+
+int32_t rsSetItemStatus(uint32_t handle, int32_t row, int32_t column, int32_t buffer,
+                        int32_t state) {   // column 0: the row
+    return with(handle, [&](const Held& found) -> int32_t {
+        const Place place = found->rows->placeOf(static_cast<uint32_t>(row), bufferOf(buffer));
+        if (state < 0 || state > 3) return failed;
+        const auto wanted = static_cast<State>(state);
+        return (column ? found->rows->setState(place, static_cast<uint32_t>(column), wanted)
+                       : found->rows->setState(place, wanted))
+                   ? 1
+                   : failed;
+    });
+}
+
+int32_t rsGetNextModifiedRow(uint32_t handle, int32_t row, int32_t buffer) {   // after that one; 0 for none
+    const Held found = handles::find(handle);
+    return found && row >= 0
+               ? static_cast<int32_t>(found->rows->nextChanged(static_cast<uint32_t>(row), bufferOf(buffer)))
+               : 0;
+}
+
+int32_t rsRowsDiscard(uint32_t handle, int32_t first, int32_t last, int32_t buffer) {
+    return with(handle, [&](const Held& found) -> int32_t {
+        return found->rows->discard(static_cast<uint32_t>(first), static_cast<uint32_t>(last), bufferOf(buffer))
+                   ? 1
+                   : failed;
+    });
+}

@@ -1,0 +1,178 @@
+// What the run time calls by itself to read presentations from libraries and files, and to learn what they use.
+
+#include <cstring>
+
+#include "children.h"
+#include "expressions/expression.h"
+#include "foundation/containers/list.h"
+#include "foundation/export.h"
+#include "foundation/text/storage_text.h"
+#include "handles.h"
+#include "platform/near.h"
+#include "platform/text.h"
+#include "platform/within_memory.h"
+#include "rows/ordering.h"
+#include "rows/state_blobs.h"
+#include "text/attributes.h"
+#include "text/text.h"
+
+using namespace presentation;
+
+KZ_API void rsSetLibrary(uint32_t object, const char* const* names, int32_t count);
+KZ_API uint32_t rsLoadLibrary(const char* const* names, int32_t count, const char* object, obThis* session);
+KZ_API int32_t rsSaveLibrary(uint32_t object, const char* library, const char* entry);
+KZ_API uint32_t rsLoadFile(const char16_t* file, obThis* session);
+KZ_API int32_t rsLoadData(const char16_t* file, HWND window);
+KZ_API int32_t rsLoadDataProg(const char16_t* file, uint32_t object);
+KZ_API SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const char* library, const char* object);
+KZ_API char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns, uint32_t, uint32_t,
+                              const char* prefix, char** out);
+KZ_API void rsSyntaxFree(STG_CONTEXT* context, char* text);
+
+namespace {
+
+std::vector<std::string> namesOf(const char* const* names, int32_t count) {
+    std::vector<std::string> out;
+    for (int32_t i = 0; names && i < count; ++i)
+        if (names[i]) out.emplace_back(names[i]);
+    return out;
+}
+
+std::string narrow(const char16_t* wide) {
+    std::string out(size_t{platform::wideLength(wide)} * 3 + 1, '\0');
+    out.resize(platform::narrowText(out.data(), wide, static_cast<uint32_t>(out.size())));
+    return out;
+}
+
+uint32_t numberFor(const Held& made) {
+    return made ? handles::add(made) : 0;
+}
+
+}   // namespace
+
+// ---- from libraries
+
+void rsSetLibrary(uint32_t object, const char* const* names, int32_t count) {
+    withinMemory(0, [&] {
+        if (const Held found = handles::find(object)) found->libraries = namesOf(names, count);
+        return 0;
+    });
+}
+
+uint32_t rsLoadLibrary(const char* const* names, int32_t count, const char* object, obThis* session) {
+    return withinMemory<uint32_t>(0, [&] {
+        std::string mistake;
+        return numberFor(loadPresentation(object ? object : "", namesOf(names, count), session, mistake));
+    });
+}
+
+int32_t rsSaveLibrary(uint32_t object, const char* library, const char* entry) {   // 1 or 0
+    return withinMemory(0, [&]() -> int32_t {
+        const Held found = handles::find(object);
+        return found && library && entry && savePresentation(*found, library, entry);
+    });
+}
+
+// ---- from `.kwr` files: first what they describe, then the rows
+
+uint32_t rsLoadFile(const char16_t* file, obThis* session) {
+    return withinMemory<uint32_t>(0, [&] { return file ? numberFor(loadReport(narrow(file).c_str(), session)) : 0; });
+}
+
+int32_t rsLoadDataProg(const char16_t* file, uint32_t object) {   // 1 or 0
+    return withinMemory(0, [&]() -> int32_t {
+        const Held found = handles::find(object);
+        return found && file && loadRows(*found, narrow(file).c_str());
+    });
+}
+
+int32_t rsLoadData(const char16_t* file, HWND window) {
+    return rsLoadDataProg(file, window);
+}
+
+// ---- what an application needs that has this presentation: pictures, other presentations, functions
+
+namespace {
+
+std::vector<std::string> usedBy(Presentation& presentation) {
+    const Description& description = presentation.description;
+    std::vector<std::string> names, expressions = sortExpressions(description.sort);
+    expressions.push_back(description.filter);
+    for (const Group& group : description.groups)
+        for (std::string& text : sortExpressions(group.by)) expressions.push_back(std::move(text));
+    for (const Part& part : description.parts) {
+        if (!part.file.empty()) names.push_back(part.file);
+        if (!part.list.object.empty()) names.push_back(part.list.object + ".rso");
+        for (const std::string* text :
+             {&part.value, &part.validate, &part.graph.category, &part.graph.value, &part.graph.series})
+            expressions.push_back(*text);
+    }
+    for (const std::string& text : expressions) {
+        std::string mistake;
+        const std::unique_ptr<Expression> expression = text.empty() ? nullptr : compile(text, description, {}, mistake);
+        if (!expression) continue;
+        for (const std::string& function : expression->functionsOfApplication()) names.push_back(function + ".fun");
+    }
+    return names;
+}
+
+}   // namespace
+
+SH_LIST* rsInfoResourceNames(STG_CONTEXT* context, STG_POOL* pool, const char* library,
+                             const char* object) {   // null for none
+    return withinMemory<SH_LIST*>(nullptr, [&]() -> SH_LIST* {
+        std::string mistake;
+        const Held found = loadPresentation(object ? object : "", namesOf(&library, 1), nullptr, mistake);
+        const std::vector<std::string> names = found ? usedBy(*found) : std::vector<std::string>();
+        SH_LIST* list = names.empty() ? nullptr : shlist_new(context, pool);
+        for (const std::string& name : names)
+            if (char* copy = list ? kzstg_strdup(context, name.c_str(), pool) : nullptr) shlist_insert(list, copy);
+        return list;
+    });
+}
+
+// ---- a grid for columns that the data pipeline describes
+
+namespace {
+
+// As it lies in the record: after a head of 6 bytes, which ends with the number of columns.
+struct __attribute__((packed)) DescribedColumn {
+    char name[41];
+    uint8_t type;
+    uint32_t width;   // in characters
+    PackedNear<const char> heading;
+    uint8_t unused[14];
+};
+static_assert(sizeof(DescribedColumn) == 64 && offsetof(DescribedColumn, heading) == 46);
+
+std::string quoted(const char* text) {
+    std::string out = "\"";
+    for (; text && *text; ++text) out.append(*text == '"' || *text == '~' ? "~" : "") += *text;
+    return out + '"';
+}
+
+}   // namespace
+
+char* rsSyntaxFromDesc(STG_CONTEXT* context, STG_POOL* pool, const void* columns, uint32_t, uint32_t,
+                       const char* prefix, char** out) {
+    return withinMemory<char*>(nullptr, [&]() -> char* {
+        if (!columns) return nullptr;
+        const auto* head = static_cast<const char*>(columns);
+        uint16_t count;
+        std::memcpy(&count, head + 4, sizeof count);
+        const auto* each = reinterpret_cast<const DescribedColumn*>(head + 6);
+        std::string text = prefix ? prefix : "";
+        for (const DescribedColumn* end = each + count; each != end; ++each) {
+            const std::string name(each->name, strnlen(each->name, sizeof each->name));
+            text += "column(name=" + name + " type=string length=" + std::to_string(each->width) +
+                    " heading=" + quoted(each->heading.get()) + ")\n";
+        }
+        char* copy = kzstg_strdup(context, text.c_str(), pool);
+        if (out) *out = copy;
+        return copy;
+    });
+}
+
+void rsSyntaxFree(STG_CONTEXT* context, char* text) {
+    if (text) kzstg_fee(context, text);
+}

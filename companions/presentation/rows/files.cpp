@@ -1,0 +1,227 @@
+#include "rows/files.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "conversion.h"
+#include "foundation/save_as/save_as.h"
+#include "platform/global.h"
+#include "platform/text.h"
+#include "platform/user.h"
+#include "rows/file_bytes.h"
+#include "rows/items.h"
+#include "rows/state_blobs.h"
+
+namespace presentation {
+
+namespace {
+
+struct Format {
+    SaveBegin* begin;
+    SaveColumn* column;
+    SaveItem* item;
+    SaveEnd* end;
+};
+
+const Format* formatNumber(int32_t type) {
+    static constexpr Format formats[] = {
+        {osSaveTextBegin, osSaveTextColumn, osSaveTextItem, osSaveTextEnd},
+        {osSaveCsvBegin, osSaveCsvColumn, osSaveCsvItem, osSaveCsvEnd},
+        {osSaveClipBegin, osSaveClipColumn, osSaveClipItem, osSaveClipEnd},
+        {osSaveSqlBegin, osSaveSqlColumn, osSaveSqlItem, osSaveSqlEnd},
+        {osSaveDbase2Begin, osSaveDbase2Column, osSaveDbase2Item, osSaveDbase2End},
+        {osSaveDbase3Begin, osSaveDbase3Column, osSaveDbase3Item, osSaveDbase3End},
+        {osSaveDifBegin, osSaveDifColumn, osSaveDifItem, osSaveDifEnd},
+        {osSaveSylkBegin, osSaveSylkColumn, osSaveSylkItem, osSaveSylkEnd},
+        {osSaveWkBegin, osSaveWkColumn, osSaveWkItem, osSaveWkEnd},
+        {osSaveExcelBegin, osSaveExcelColumn, osSaveExcelItem, osSaveExcelEnd},
+        {osSaveExcel5Begin, osSaveExcel5Column, osSaveExcel5Item, osSaveExcel5End},
+    };
+    return type >= 0 && static_cast<size_t>(type) < std::size(formats) ? &formats[type] : nullptr;
+}
+
+uint8_t saveType(Type type) {
+    switch (type) {
+    case Type::text: return 1;
+    case Type::datetime: return 3;
+    case Type::date: return 4;
+    case Type::time: return 5;
+    case Type::decimal: return 6;
+    default: return 2;
+    }
+}
+
+uint32_t widthOf(const Presentation& presentation, uint32_t column) {
+    const Part& part = presentation.description.columnPart(column);
+    if (part.type == Type::decimal) return static_cast<uint32_t>(std::clamp(part.scale, 0, 18));   // its places
+    if (part.type != Type::text) return 0;
+    if (part.length > 0) return static_cast<uint32_t>(part.length);
+    size_t widest = 0;
+    for (const Place place : presentation.rows->list(Buffer::main))
+        widest = std::max(widest, presentation.rows->item(place, column).text().size());
+    return static_cast<uint32_t>(std::max<size_t>(widest, 1));
+}
+
+bool writeItem(const Format& format, OS_SAVE* writer, const Value& value, std::string& memory) {
+    if (value.isNull) return format.item(writer, nullptr);
+    double real = 0;
+    const void* data = &value.time;
+    switch (value.type) {
+    case Type::text:
+        memory.assign(value.text());
+        data = memory.c_str();
+        break;
+    case Type::whole:
+        real = static_cast<double>(value.whole);
+        data = &real;
+        break;
+    case Type::real: data = &value.real; break;
+    case Type::decimal: data = &value.decimal; break;
+    default: break;
+    }
+    return format.item(writer, data);
+}
+
+}   // namespace
+
+bool saveRows(Presentation& presentation, const char* file, int32_t type, bool withHeadings) {
+    if (type == save_report) return saveReport(presentation, file);
+    const Format* format = formatNumber(type);
+    const ShortMemory memory;
+    if (!format || !memory.get()) return false;
+    const Rows& rows = *presentation.rows;
+    const uint32_t columns = rows.columnCount();
+    OS_SAVE* writer =
+        format->begin(memory.get(), nullptr, file, rows.count(), columns, withHeadings ? save_with_names : 0);
+    if (!writer) return false;
+    bool good = true;
+    for (uint32_t column = 1; column <= columns; ++column) {
+        const Part& part = presentation.description.columnPart(column);
+        good = good && format->column(writer, part.name.c_str(), widthOf(presentation, column), saveType(part.type));
+    }
+    std::string text;
+    for (size_t row = 0; good && row < rows.count(); ++row)
+        for (uint32_t column = 1; good && column <= columns; ++column)
+            good = writeItem(*format, writer, rows.item(rows.list(Buffer::main)[row], column), text);
+    return format->end(writer) && good;
+}
+
+bool saveText(Presentation& presentation, const char* file, const std::string& separator, const std::string& quote,
+              const std::string& lineEnd, bool withHeadings) {
+    const Rows& rows = *presentation.rows;
+    std::string out;
+    const auto put = [&](const std::string& value, bool isLast) {
+        const bool needsQuotes =
+            !quote.empty() && (value.find(quote) != value.npos || value.find_first_of("\r\n") != value.npos ||
+                               (!separator.empty() && value.find(separator) != value.npos));
+        if (needsQuotes) {
+            out += quote;
+            for (size_t at = 0; at < value.size();) {
+                const size_t found = std::min(value.find(quote, at), value.size());
+                out.append(value, at, found - at);
+                if (found < value.size()) out.append(quote).append(quote);
+                at = found + (found < value.size() ? quote.size() : 0);
+            }
+            out += quote;
+        } else {
+            out += value;
+        }
+        out += isLast ? lineEnd : separator;
+    };
+    const uint32_t columns = rows.columnCount();
+    if (withHeadings)
+        for (uint32_t column = 1; column <= columns; ++column)
+            put(presentation.description.columnPart(column).name, column == columns);
+    for (const Place place : rows.list(Buffer::main))
+        for (uint32_t column = 1; column <= columns; ++column)
+            put(plainText(rows.item(place, column)), column == columns);
+    return writeFile(file, out);
+}
+
+// ---- importing
+
+namespace {
+
+// One field of a line, which may stand in quotes. Says whether the line goes on after it.
+class Fields {
+public:
+    Fields(std::string_view text, char separator) : text_(text), separator_(separator) {}
+
+    bool atEnd() const { return at_ >= text_.size(); }
+
+    bool next(std::string& out) {
+        out.clear();
+        if (at_ < text_.size() && text_[at_] == '"') {
+            for (++at_; at_ < text_.size(); ++at_) {
+                if (text_[at_] == '"' && text_.substr(at_ + 1, 1) != "\"") break;
+                at_ += text_[at_] == '"';   // two stand for one
+                out += text_[at_];
+            }
+            at_ += at_ < text_.size();
+        }
+        const size_t end = std::min(text_.find_first_of(std::string{separator_, '\r', '\n'}, at_), text_.size());
+        out += text_.substr(at_, end - at_);
+        at_ = end;
+        if (at_ < text_.size() && text_[at_] == separator_) return ++at_, true;
+        at_ += text_.substr(at_, 2) == "\r\n" ? 2 : 1;
+        return false;
+    }
+
+private:
+    std::string_view text_;
+    const char separator_;
+    size_t at_ = 0;
+};
+
+}   // namespace
+
+int64_t importText(Presentation& presentation, std::string_view text, char separator, const ImportRange& range) {
+    Fields fields(text, separator);
+    const std::shared_ptr<Rows> rows = presentation.rows;
+    const uint32_t lastLine = range.lastLine ? range.lastLine : UINT32_MAX,
+                   lastColumn = range.lastColumn ? range.lastColumn : UINT32_MAX;
+    int64_t count = 0;
+    std::string field, memory;
+    for (uint32_t line = 1; !fields.atEnd() && line <= lastLine; ++line) {
+        const bool isWanted = line >= range.firstLine;
+        const Place place = isWanted ? rows->placeOf(insertRow(presentation, 0)) : no_place;
+        bool goesOn = true;
+        for (uint32_t column = 1; goesOn; ++column) {
+            goesOn = fields.next(field);
+            if (!isWanted || column < range.firstColumn || column > lastColumn) continue;
+            const uint64_t target = uint64_t{column} - range.firstColumn + range.targetColumn;
+            if (target == 0 || target > rows->columnCount()) continue;
+            const Type type = rows->columns()[target - 1].type;
+            const std::optional<Value> value = typedValue(field, type);
+            if (!value) {
+                rows->discard(rows->count(), rows->count(), Buffer::main);
+                return import_bad_value;
+            }
+            rows->set(place, static_cast<uint32_t>(target), *value);
+        }
+        count += isWanted;
+    }
+    return count ? count : import_nothing;
+}
+
+int64_t importFile(Presentation& presentation, const char* file, const ImportRange& range) {
+    std::string text;
+    if (!readFile(file, text)) return import_not_opened;
+    const std::string_view name = file;
+    const bool isCsv = name.size() > 4 && _stricmp(file + name.size() - 4, ".csv") == 0;
+    return importText(presentation, text, isCsv ? ',' : '\t', range);
+}
+
+int64_t importClipboard(Presentation& presentation, const ImportRange& range) {
+    if (!OpenClipboard(presentation.window)) return import_nothing;
+    std::string text;
+    const HGLOBAL block = GetClipboardData(CF_TEXT);
+    if (const void* data = block ? GlobalLock(block) : nullptr) {
+        text.assign(static_cast<const char*>(data), strnlen(static_cast<const char*>(data), GlobalSize(block)));
+        GlobalUnlock(block);
+    }
+    CloseClipboard();
+    return importText(presentation, text, '\t', range);
+}
+
+}   // namespace presentation

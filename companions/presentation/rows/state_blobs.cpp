@@ -1,0 +1,346 @@
+#include "rows/state_blobs.h"
+
+#include <cstring>
+#include <unordered_map>
+
+#include "conversion.h"
+#include "rows/file_bytes.h"
+#include "text/text.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr std::string_view mark = "rowscape 1\n";
+constexpr uint8_t has_value = 1, is_changed = 2, had_value = 4;
+
+uint32_t sizeInState(Type type) {
+    switch (type) {
+    case Type::text: return 4;   // and its characters
+    case Type::decimal: return sizeof(SH_DEC);
+    case Type::date:
+    case Type::time:
+    case Type::datetime: return sizeof(SH_TIME);
+    default: return 8;
+    }
+}
+
+// ---- writing
+
+class Writer {
+public:
+    std::string take() { return std::move(out_); }
+
+    void number(uint32_t number) { bytes(&number, sizeof number); }
+    void byte(uint8_t byte) { out_ += static_cast<char>(byte); }
+    void text(std::string_view text) {
+        number(static_cast<uint32_t>(text.size()));
+        out_ += text;
+    }
+    void plain(std::string_view text) { out_ += text; }
+    void value(const Value& value, Type type) {
+        if (type == Type::text) return text(value.text());
+        char none[sizeof(SH_DEC)] = {};
+        bytes(value.isNull ? static_cast<const void*>(none) : &value.whole, sizeInState(type));
+    }
+    void head(const Presentation& presentation) {
+        plain(mark);
+        text(written(presentation.description));
+        number(presentation.rows->columnCount());
+        for (const ColumnType& column : presentation.rows->columns()) byte(static_cast<uint8_t>(column.type));
+    }
+    void row(const Rows& rows, Place place) {
+        byte(static_cast<uint8_t>(rows.stateOf(place)));
+        for (uint32_t column = 1; column <= rows.columnCount(); ++column) {
+            const Type type = rows.columns()[column - 1].type;
+            const Value now = rows.item(place, column), before = rows.retrievedItem(place, column);
+            const bool changed = rows.stateOf(place, column) == State::changed;
+            byte(static_cast<uint8_t>((now.isNull ? 0 : has_value) | (changed ? is_changed : 0) |
+                                      (changed && !before.isNull ? had_value : 0)));
+            value(now, type);
+            if (changed) value(before, type);
+        }
+    }
+
+private:
+    void bytes(const void* data, size_t size) { out_.append(static_cast<const char*>(data), size); }
+
+    std::string out_;
+};
+
+// ---- reading
+
+class Damaged : public std::exception {};
+
+class Reader {
+public:
+    explicit Reader(std::string_view bytes) : rest_(bytes) {}
+
+    std::string_view take(size_t size) {
+        if (size > rest_.size()) throw Damaged();
+        const std::string_view taken = rest_.substr(0, size);
+        rest_.remove_prefix(size);
+        return taken;
+    }
+    uint32_t number() {
+        uint32_t number;
+        std::memcpy(&number, take(sizeof number).data(), sizeof number);
+        return number;
+    }
+    uint8_t byte() { return static_cast<uint8_t>(take(1).front()); }
+    std::string_view text() { return take(number()); }
+    size_t left() const { return rest_.size(); }
+
+    Value value(Type type, bool isNull) {
+        if (type == Type::text) {
+            const std::string_view text = this->text();
+            return isNull ? Value() : Value::of(text);
+        }
+        Value value = Value::of(int64_t{0});
+        value.type = type;
+        const std::string_view bytes = take(sizeInState(type));
+        std::memcpy(static_cast<void*>(&value.whole), bytes.data(), bytes.size());
+        if (isNull) return Value::null(type);
+        if ((type == Type::decimal && !isDecimal(value.decimal)) || (isTime(type) && !isMoment(value.time, type)))
+            throw Damaged();
+        return value;
+    }
+
+private:
+    static bool isDecimal(const SH_DEC& decimal) {
+        char text[64];
+        return decimal.flags <= 1 && decimal.scale >= 0 && decimal.scale <= 28 && ConvDecimalToAscii(text, &decimal);
+    }
+    static bool isMoment(const SH_TIME& time, Type type) {
+        const bool hasDate = type != Type::time, hasTime = type != Type::date;
+        if (time.microseconds < 0 || time.microseconds > 999999) return false;
+        if (hasDate && (time.year < -1900 || time.year > 8099 || time.month > 11 || time.day < 1 || time.day > 31))
+            return false;
+        return !hasTime || (time.hour < 24 && time.minute < 60 && time.second < 60);
+    }
+
+    std::string_view rest_;
+};
+
+// What a state says before its rows.
+struct Head {
+    std::string_view text;
+    std::vector<ColumnType> columns;
+
+    explicit Head(Reader& reader) {
+        if (reader.take(mark.size()) != mark) throw Damaged();
+        text = reader.text();
+        const std::string_view types = reader.take(reader.number());
+        for (const char type : types) {
+            if (static_cast<uint8_t>(type) >= static_cast<uint8_t>(Type::truth)) throw Damaged();
+            columns.push_back({static_cast<Type>(type), 0});
+        }
+    }
+
+    bool suits(const Rows& rows) const {
+        return std::equal(columns.begin(), columns.end(), rows.columns().begin(), rows.columns().end(),
+                          [](const ColumnType& a, const ColumnType& b) { return a.type == b.type; });
+    }
+};
+
+uint32_t rowCount(Reader& reader, const Head& head) {
+    size_t smallest = 1;
+    for (const ColumnType& column : head.columns) smallest += 1 + sizeInState(column.type);
+    const uint32_t count = reader.number();
+    if (count > reader.left() / smallest) throw Damaged();
+    return count;
+}
+
+void readRow(Reader& reader, Rows& rows, Place place) {
+    const uint8_t state = reader.byte();
+    if (state > 3) throw Damaged();
+    for (uint32_t column = 1; column <= rows.columnCount(); ++column) {
+        const Type type = rows.columns()[column - 1].type;
+        const uint8_t flags = reader.byte();
+        const Value now = reader.value(type, !(flags & has_value));
+        if (!(flags & is_changed)) {
+            rows.setInitial(place, column, now);
+            continue;
+        }
+        rows.setInitial(place, column, reader.value(type, !(flags & had_value)));
+        rows.setState(place, column, State::changed);
+        rows.setInitial(place, column, now);
+    }
+    rows.restoreState(place, static_cast<State>(state));
+}
+
+void readBuffers(Reader& reader, const Head& head, Rows& rows) {
+    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered}) {
+        const uint32_t count = rowCount(reader, head);
+        if (count == 0) continue;
+        rows.insert(0, count, buffer);
+        for (uint32_t row = 1; row <= count; ++row) readRow(reader, rows, rows.placeOf(row, buffer));
+    }
+}
+
+}   // namespace
+
+std::string fullState(const Presentation& presentation) {
+    Writer writer;
+    writer.head(presentation);
+    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered}) {
+        writer.number(presentation.rows->count(buffer));
+        for (const Place place : presentation.rows->list(buffer)) writer.row(*presentation.rows, place);
+    }
+    return writer.take();
+}
+
+std::string setFullState(Presentation& presentation, std::string_view state) {
+    try {
+        Reader reader(state);
+        const Head head(reader);
+        Description description;
+        if (Mistake mistake = read(head.text, description)) return mistake.message;
+        const std::shared_ptr<Rows> rows = rowsFor(description);
+        if (!head.suits(*rows)) return "The columns differ from their description";
+        readBuffers(reader, head, *rows);
+        if (head.text != written(presentation.description)) {
+            describeAnew(presentation, std::move(description));
+            presentation.comesFromFile = true;
+        }
+        useRows(presentation, rows);
+        return "";
+    } catch (const Damaged&) {
+        return "This is no state of a presentation, or it is damaged";
+    }
+}
+
+// ---- files
+
+bool saveReport(Presentation& presentation, const char* file) {
+    return writeFile(file, fullState(presentation));
+}
+
+Held loadReport(const char* file, obThis* session) {
+    std::string state;
+    if (!readFile(file, state)) return {};
+    try {
+        Reader reader(state);
+        const Head head(reader);
+        std::string mistake;
+        Held made = makePresentation(head.text, session, mistake);
+        if (made) made->comesFromFile = true;
+        return made;
+    } catch (const Damaged&) {
+        return {};
+    }
+}
+
+bool loadRows(Presentation& presentation, const char* file) {
+    std::string state;
+    return readFile(file, state) && setFullState(presentation, state).empty();
+}
+
+// ---- changes alone
+
+namespace {
+
+bool isSent(State state, Buffer buffer) {
+    return buffer == Buffer::deleted || state == State::changed || state == State::added_and_changed;
+}
+
+// The retrieved values by which a row is known.
+std::string keyOf(const Description& description, const Rows& rows, Place place) {
+    bool hasKey = false;
+    for (uint32_t column = 1; column <= description.columnCount(); ++column)
+        hasKey |= description.columnPart(column).key;
+    std::string key;
+    for (uint32_t column = 1; column <= rows.columnCount(); ++column) {
+        if (hasKey && !description.columnPart(column).key) continue;
+        const Value value = rows.retrievedItem(place, column);
+        const std::string text = plainText(value);
+        key.append(value.isNull ? "-" : std::to_string(text.size())).append(":").append(text);
+    }
+    return key;
+}
+
+}   // namespace
+
+std::string changes(const Presentation& presentation, uint32_t& count) {
+    const Rows& rows = *presentation.rows;
+    Writer writer;
+    writer.head(presentation);
+    count = 0;
+    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered}) {
+        std::vector<Place> sent;
+        for (const Place place : rows.list(buffer))
+            if (isSent(rows.stateOf(place), buffer)) sent.push_back(place);
+        writer.number(static_cast<uint32_t>(sent.size()));
+        for (const Place place : sent) writer.row(rows, place);
+        count += static_cast<uint32_t>(sent.size());
+    }
+    return writer.take();
+}
+
+Applied applyChanges(Presentation& presentation, std::string_view changes, bool evenInConflict) {
+    const std::shared_ptr<Rows> rows = presentation.rows;
+    Rows changed(rows->columns());
+    try {
+        Reader reader(changes);
+        const Head head(reader);
+        if (!head.suits(changed)) return Applied::damaged;
+        readBuffers(reader, head, changed);
+    } catch (const Damaged&) {
+        return Applied::damaged;
+    }
+
+    std::unordered_map<std::string, Place> known;
+    for (const Buffer buffer : {Buffer::filtered, Buffer::main})
+        for (const Place place : rows->list(buffer)) known[keyOf(presentation.description, *rows, place)] = place;
+    const auto find = [&](Place place) {
+        const State state = changed.stateOf(place);
+        if (state == State::added || state == State::added_and_changed) return no_place;
+        const auto found = known.find(keyOf(presentation.description, changed, place));
+        return found == known.end() ? no_place : found->second;
+    };
+    if (!evenInConflict)
+        for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
+            for (const Place place : changed.list(buffer)) {
+                const Place target = find(place);
+                if (target == no_place) continue;
+                for (uint32_t column = 1; column <= rows->columnCount(); ++column)
+                    if (!sameValue(changed.retrievedItem(place, column), rows->retrievedItem(target, column)))
+                        return Applied::conflict;
+            }
+
+    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
+        for (const Place place : changed.list(buffer)) {
+            const Place target = find(place);
+            if (target == no_place) {
+                rows->adopt(changed, place, buffer);
+                continue;
+            }
+            for (uint32_t column = 1; column <= rows->columnCount(); ++column)
+                if (changed.stateOf(place, column) == State::changed)
+                    rows->set(target, column, changed.item(place, column));
+            if (buffer == Buffer::deleted)
+                for (const Buffer shown : {Buffer::main, Buffer::filtered})
+                    if (const uint32_t row = rows->rowOf(target, shown)) rows->remove(row, shown);
+        }
+    return Applied::done;
+}
+
+uint64_t fingerprint(const Presentation& presentation) {
+    const Rows& rows = *presentation.rows;
+    uint64_t sum = rows.columnCount();
+    std::string row;
+    for (const Buffer buffer : {Buffer::main, Buffer::deleted, Buffer::filtered})
+        for (const Place place : rows.list(buffer)) {
+            const State state = rows.stateOf(place);
+            if (state == State::added || state == State::added_and_changed) continue;
+            row.clear();
+            for (uint32_t column = 1; column <= rows.columnCount(); ++column)
+                row.append(plainText(rows.retrievedItem(place, column))) += '\0';
+            uint64_t hash = 0xCBF29CE484222325;   // FNV-1a: the same on every machine
+            for (const char c : row) hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3;
+            sum += hash;
+        }
+    return sum;
+}
+
+}   // namespace presentation

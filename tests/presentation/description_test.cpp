@@ -1,0 +1,79 @@
+#include "fixture.h"
+
+namespace {
+
+constexpr char orders[] =
+    "column(name=id type=long) column(name=state value(show=Open data=O)) column(name=total type=decimal)";
+
+TEST_F(Stores, DescribeAndChangeTheirText) {
+    expectStores(
+        orders,
+        {
+            {"store.Describe(\"total.format\")", "#,##0.00"},
+            {"IsNull(store.Describe(\"total.colour\"))", "true"},
+            {"store.Modify(\"total.format=0.0 id.width=44\") + store.Describe(\"#3.format\") + "
+             "store.Describe(\"id.width\")",
+             "0.044"},
+            {"store.Modify(\"total.colour=0\")", "Line 1, place 7: There is no attribute \"colour\" here"},
+            {"store.SetFormat(3, \"0.000\")\n return store.GetFormat(\"total\")", "0.000"},
+            {"store.SetValidate(\"total\", \"total > 0\")\n return store.Describe(\"total.validate\")", "total > 0"},
+            {"store.SetBorderStyle(1, BorderBox)\n return String(store.GetBorderStyle(1) = BorderBox) + "
+             "store.Describe(\"id.border\")",
+             "truebox"},
+            {"store.GetValue(2, 1)", "Open\tO"},
+            {"store.SetValue(2, 2, \"Paid~tP\")\n store.SetValue(2, 1, \"New\")\n return store.GetValue(2, 2) + "
+             "store.GetValue(2, 1)",
+             "Paid\tPNew"},
+            {"String(store.SetValue(2, 5, \"x\")) + String(store.ClearValues(\"state\")) + store.GetValue(2, 1)",
+             "-11"},
+            {"store.SetPosition(\"total\", \"footer\", true)\n return store.Describe(\"detail.height\") <> \"0\" and "
+             "store.Describe(\"#3.name\") = \"total\"",
+             "true"},
+            {"store.SetPosition(\"total\", \"cellar\", true)", "-1"},
+        });
+}
+
+TEST_F(Stores, HaveObjectsForTheirParts) {
+    expectStores(orders,
+                 {
+                     {"store.Parts.SetProperty(\"total\", 1)\n return 0", "status 2"},
+                     {"RowscapeObject part\n part = store.Parts.GetProperty(\"total\")\n part.SetProperty(\"format\", "
+                      "\"0 ~\"x~\"\")\n return part.GetProperty(\"format\")",
+                      "0 \"x\""},
+                     {"RowscapeObject part, edit\n part = store.Parts.GetProperty(\"total\")\n edit = "
+                      "part.GetProperty(\"edit\")\n edit.SetProperty(\"required\", true)\n"
+                      " return edit.GetProperty(\"required\")",
+                      "true"},
+                     {"RowscapeObject part\n long at[]\n at[1] = 1\n store.InsertRow(0)\n part = "
+                      "store.Parts.GetProperty(\"id\")\n part.SetPropertyItem(\"data\", 1, at, 7)\n"
+                      " return part.GetPropertyItem(\"data\", 1, at)",
+                      "7"},
+                     {"any none[]\n store.InsertRow(0)\n try\n return store.Parts.InvokeMethod(\"RowCount\", 0, "
+                      "none)\n catch (RuntimeError e)\n return e.Text\n end try",
+                      "1"},
+                 });
+}
+
+// What other programs make of the files is theirs; here all formats are written, and what the system reads comes back.
+TEST_F(Stores, GoIntoFilesAndBack) {
+    const std::string first = "store.ImportString(\"1~tO'Brien~t1.50~n2~t~\"a, b~\"~t-3~n\")";
+    expectStores(orders,
+                 {
+                     {"store.SaveAs(\"all.csv\", 1, false)\n return String(other.ImportFile(\"all.csv\")) + "
+                      "other.GetItemString(2, 2) + other.GetItemString(1, 3)",
+                      "2a, b1.50"},
+                     {"store.SaveAs(\"all.txt\", 0, true)\n return String(other.ImportFile(\"all.txt\", 2, 2, 2, 3, "
+                      "2)) + other.GetItemString(1, 2) + String(IsNull(other.GetItemString(1, 1)))",
+                      "1O'Brientrue"},
+                     {"string all\n integer format\n for format = 0 to 12\n all = all + String(store.SaveAs(\"some.\" "
+                      "+ String(format), format, true))\n end for\n return all",
+                      "111111111111-1"},
+                     {"store.SaveAsAscii(\"own.txt\", \";\", \"'\", \"|\")\n return FileLength(\"own.txt\")", "43"},
+                     {"store.SaveAs(\"no/such/folder.txt\", 0, false)", "-1"},
+                     {"store.ImportFile(\"nothing.txt\")", "-5"},
+                     {"String(other.ImportString(\"1~tx~t1~nwrong~tx~t1\")) + String(other.RowCount())", "-41"},
+                 },
+                 first);
+}
+
+}   // namespace

@@ -1,0 +1,128 @@
+#include <vector>
+
+#include "fixture.h"
+
+namespace {
+
+constexpr char orders[] = R"text(
+// Orders that are still to be paid
+rowscape(processing=grid)
+retrieve(statement="select id, customer, due, total, state from orders where due <= :until"
+         arg(name=until type=date))
+update(table=orders)
+column(name=id type=long key=yes edit.displayonly=yes)
+column(name=customer type=long nulls_allowed=no list(object=customers show=name data=id))
+column(name=due type=date format="yyyy-mm-dd" heading="Due on")
+column(name=total type=decimal scale=2 validate="total > 0")
+column(name=state type=string value(show="Still open" data=O) value(show=Paid data=P))
+compute(name=late value="DaysAfter(due, Today())")
+sort(by="due, total desc")
+footer(compute(name=sum value="Sum(total)"))
+)text";
+
+class Texts : public ::testing::Test {
+protected:
+    uint32_t compile(const std::string& text) {
+        char error[256] = "";
+        const uint32_t object =
+            engineEntry<uint32_t(const char*, char*, obThis*, uint32_t)>("rsCompile")(text.c_str(), error, nullptr, 0);
+        mistake = error;
+        return object;
+    }
+    std::string describe(uint32_t object, const std::string& path) {
+        char* text = engineEntry<char*(uint32_t, const char*)>("rsDescribe")(object, path.c_str());
+        const std::string value = text ? text : "nothing";
+        engineEntry<void(uint32_t, char*)>("rsStgFree")(object, text);
+        return value;
+    }
+    bool modify(uint32_t object, const std::string& changes) {
+        return engineEntry<int32_t(uint32_t, const char*)>("rsModify")(object, changes.c_str()) == 1;
+    }
+    std::string mistake;
+};
+
+TEST_F(Texts, SayWhatTheyLeaveOut) {
+    const uint32_t object = compile(orders);
+    ASSERT_NE(object, 0u) << mistake;
+    const std::pair<const char*, const char*> expected[] = {
+        {"rowscape.processing", "grid"},
+        {"id.heading", "Id"},
+        {"#3.heading", "Due on"},
+        {"id.tab", "0"},
+        {"total.alignment", "right"},
+        {"total.format", "#,##0.00"},
+        {"state.edit.style", "list"},
+        {"STATE.Edit.Style", "list"},
+        {"sum.format", "#,##0.00"},   // it counts a column, and so looks like it
+        {"update.table", "orders"},
+        {"rowscape.columns", "5"},
+        {"nobody.x", "nothing"},
+        {"total.nothing", "nothing"},
+        {"total", "nothing"},
+    };
+    for (const auto& [path, value] : expected) EXPECT_EQ(describe(object, path), value) << path;
+    EXPECT_EQ(describe(object, "sum.x"), describe(object, "total.x"));
+    // In a grid each column begins where the last one ends.
+    EXPECT_EQ(std::stoi(describe(object, "customer.x")), std::stoi(describe(object, "id.width")));
+}
+
+TEST_F(Texts, ComeOutAsTheyWentIn) {
+    const std::string grouped =
+        "group(name=by_state by=state newpage=yes header(height=30 column(name=state)) footer(text(text=\"a ~\"b~\" "
+        "~~\")))"
+        " column(name=id) header(text(text='~'' color=255))";
+    for (const std::string& text : {std::string(orders), grouped, std::string()}) {
+        const uint32_t first = compile(text);
+        const std::string written = describe(first, "rowscape.syntax");
+        const uint32_t second = compile(written);
+        ASSERT_NE(second, 0u) << mistake << "\n" << written;
+        EXPECT_EQ(describe(second, "rowscape.syntax"), written);
+        for (const char* path :
+             {"rowscape.parts", "#1.name", "#2.name", "by_state.header.height", "total.x", "sum.width"})
+            EXPECT_EQ(describe(first, path), describe(second, path)) << path;
+    }
+}
+
+TEST_F(Texts, ChangeAsAWholeOrNotAtAll) {
+    const uint32_t object = compile(
+        "rowscape(color= 12632256 units=2 processing=1 row.resize=0) column(name=column_1) column(name=column_2) "
+        "column(name=column_3)");
+    ASSERT_NE(object, 0u) << mistake;
+    // As the data pipeline writes them, without anything between two changes.
+    EXPECT_TRUE(modify(object, "rowscape.SELECTED.MOUSE=NO rowscape.GRID.COLUMNMOVE=NO"));
+    EXPECT_TRUE(modify(object, "#1.Edit.DisplayOnly=yes #1.width=2500 #1.background.mode=1"));
+    EXPECT_TRUE(modify(
+        object, "#2.width=1000 #2.background.mode=0 #2.background.color=16777215#3.width=900 #3.background.color=255"));
+    EXPECT_EQ(describe(object, "column_3.width"), "900");
+    EXPECT_EQ(describe(object, "column_3.x"), "3500");
+    EXPECT_EQ(describe(object, "#2.background.color"), "16777215");
+
+    EXPECT_FALSE(modify(object, "#1.width=1 #2.width=wide"));
+    EXPECT_FALSE(modify(object, "#1.width=1 #4.width=1"));
+    EXPECT_FALSE(modify(object, "#1.width=1 #1.type=long"));   // its rows are texts
+    EXPECT_EQ(describe(object, "#1.width"), "2500");
+}
+
+TEST_F(Texts, TellTheirMistakesWithTheirPlace) {
+    const std::pair<const char*, const char*> expected[] = {
+        {"column(name=id", "Line 1, place 15: A name or \")\" is expected here, where the text ends"},
+        {"column(name=a)\n\n  colum(name=b)", "Line 3, place 3: \"colum\" is no part of a presentation"},
+        {"column(name=ä colour=1)", "Line 1, place 15: There is no attribute \"colour\" here"},
+        {"column(name=a type=number2)",
+         "Line 1, place 20: \"type\" is string, long, decimal, double, date, time or datetime, not \"number2\""},
+        {"rowscape(processing=7)",
+         "Line 1, place 21: \"rowscape.processing\" is form, grid, graph or richtext, not \"7\""},
+        {"column(name=a) column(name=A)", "Line 1, place 28: There are two parts \"A\""},
+        {"column(type=long)", "Line 1, place 1: This column needs a name"},
+        {"text(text=\"never ends)", "Line 1, place 11: The quote that ends this text is expected here"},
+        {"sort by=id", "Line 1, place 6: \"=\" or \"(\" after \"sort\" is expected here"},
+        {"line(edit.limit=3)", "Line 1, place 11: There is no attribute \"edit.limit\" here"},
+        {")", "Line 1, place 1: A name is expected here"},
+    };
+    for (const auto& [text, message] : expected) {
+        EXPECT_EQ(compile(text), 0u) << text;
+        EXPECT_EQ(mistake, message);
+    }
+}
+
+}   // namespace
