@@ -157,7 +157,9 @@ end event
     const auto focus = [&] { return events.nameOf(GetFocus()); };
     events.run({
         [&] {
-            for (const char* name : {"small", "large", "red", "blue"}) SetFocus(events.window(name));
+            int32_t id = 0;   // a group's follow each other
+            for (const char* name : {"small", "large", "red", "blue"})
+                EXPECT_EQ(GetDlgCtrlID(events.window(name)), ++id) << name;
             SetFocus(events.window("small"));
             typeKey(VK_DOWN);
         },
@@ -377,7 +379,7 @@ event Open ()
    Open(main)
 end event
 event Close ()
-   if story = "address town pages first inner second open -address -town -pages -first -inner -second " then Message.LongParameter = 7
+   if story = "address town pages first inner second own open1-1 -address -town -pages -first -inner -second " then Message.LongParameter = 7
    if Message.LongParameter <> 7 then MessageBox("Story", story)
 end event
 )"},
@@ -398,9 +400,13 @@ type inner from TextField within first
 end type
 type second from UserObject within pages
    string Text = "Second"
+   event Own ()
 end type
+event second.Own ()
+   story += "own "
+end event
 event Open ()
-   story += "open "
+   story += "open" + String(pages.TabTriggerEvent("Own", 1, 2)) + String(pages.TabTriggerEvent("None")) + " "
 end event
 event pages.Constructor ()
    story += "pages "
