@@ -4,7 +4,6 @@
 #include "window/controls/creation.h"
 #include "window/controls/procedures.h"
 #include "window/controls/updates.h"
-#include "window/dde/conversation_messages.h"
 #include "window/descriptor.h"
 #include "window/dragging/dragging.h"
 #include "window/events/dispatch.h"
@@ -78,6 +77,3 @@ __attribute__((weak)) int32_t application::FN_DragMouseMove(HWND, intptr_t) {
 __attribute__((weak)) void application::FN_DragShowFeedback(HWND, int32_t) {}
 __attribute__((weak)) void application::FN_DragStopIfLost(HWND) {}
 __attribute__((weak)) void application::FN_DragStop(HWND) {}
-
-// ---- dde/conversation_messages.h
-__attribute__((weak)) void application::FN_DdeMessage(HWND, uint32_t, uintptr_t, intptr_t) {}

@@ -1,7 +1,11 @@
 #include "platform/dde.h"
 
+#include <map>
+
 #include "platform/global.h"
 #include "platform/hand_out.h"
+#include "platform/lasting.h"
+#include "platform/lock.h"
 #include "platform/message.h"
 #include "platform/windows/names.h"
 #include "platform/within_memory.h"
@@ -18,13 +22,30 @@ bool hasBlock(uint32_t message) {
     return message == WM_DDE_ACK || message == WM_DDE_ADVISE || message == WM_DDE_DATA || message == WM_DDE_POKE;
 }
 
+// Atoms that came through here. A partner's message may name any number, and must not delete the atoms of others.
+struct GlobalAtoms {
+    CRITICAL_SECTION lock;
+    std::map<uint16_t, uint32_t> counts;
+};
+
 }   // namespace
 
 uint16_t GlobalAddAtomA(const char* name) {
-    return AddAtomA(name);
+    return withinMemory(uint16_t{0}, [&] {
+        GlobalAtoms& atoms = lasting<GlobalAtoms>();
+        const Locked lock(atoms.lock);
+        const uint16_t atom = AddAtomA(name);
+        if (atom) ++atoms.counts[atom];
+        return atom;
+    });
 }
 
 uint16_t GlobalDeleteAtom(uint16_t atom) {
+    GlobalAtoms& atoms = lasting<GlobalAtoms>();
+    const Locked lock(atoms.lock);
+    const auto found = atoms.counts.find(atom);
+    if (found == atoms.counts.end()) return atom;
+    if (--found->second == 0) atoms.counts.erase(found);
     return DeleteAtom(atom);
 }
 

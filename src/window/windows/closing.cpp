@@ -11,6 +11,7 @@
 #include "platform/within_memory.h"
 #include "sessions/runtime_data.h"
 #include "window/active_objects.h"
+#include "window/dde/links.h"
 #include "window/events/dispatch.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
@@ -77,6 +78,7 @@ void FN_WndClose(HWND window) {
         FN_WndClose(within);
         if (kind == window_child && !goesByItself) DestroyWindow(within);
     }
+    FN_DdeServerStop(window);
     if (IsWindow(owner)) BringWindowToTop(owner);
     if (kind == window_child) FN_WndFocusFirst(session, window);
     if (kind == window_response) FN_WndEnableOthers(session, window, 1);

@@ -58,6 +58,7 @@ struct WindowState : FN_CTLDATA::State {
     HWND tooltip = 0;
     ScrollRange horizontal, vertical;
     void* activeOleObject = nullptr;
+    std::unique_ptr<FN_CTLDATA::State> links;   // with other programs (dde/links.h); null for none
 };
 
 inline namespace application {   // within the library

@@ -1,0 +1,221 @@
+// What a window does with the messages of linked programs: it answers for what it serves, and turns the rest into events.
+
+#include "window/dde/conversation_messages.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "objmgr/session/session_parts.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/dde/links.h"
+#include "window/dde/messages.h"
+#include "window/dde/search.h"
+#include "window/events/dispatch.h"
+#include "window/windows/window_data.h"
+
+using namespace dde;
+using platform::highHalf;
+using platform::lowHalf;
+
+namespace {
+
+struct Incoming {
+    obThis* session;
+    HWND own, partner;
+    intptr_t value;
+};
+
+// ---- beginning and ending
+
+bool serve(obThis* session, HWND window, HWND client, const std::string& application, const std::string& topic) {
+    WindowLinks* links = linksOf(window);
+    const bool isServed = links && links->service && isSameName(links->service->application, application) &&
+                          isSameName(links->service->topic, topic);
+    if (isServed) {
+        const bool isOld = links->with(client);
+        noteConversation(client, isOld);
+        if (!isOld) links->conversations.push_back({client, links->service->application, links->service->topic, {}});
+        const uint32_t names = platform::halves(GlobalAddAtomA(application.c_str()), GlobalAddAtomA(topic.c_str()));
+        intptr_t unused;
+        const auto limit = static_cast<uint32_t>(std::max(session->window_data->ddeTimeout, 0));
+        if (SendMessageTimeoutA(client, WM_DDE_ACK, window, names, limit, &unused)) return true;
+        GlobalDeleteAtom(lowHalf(names));
+        GlobalDeleteAtom(highHalf(names));
+        links = linksOf(window);
+        if (links && !isOld) links->forget(client);
+        return true;
+    }
+    for (HWND within : FN_WndList(session, window)) {
+        const WindowState* state = windowStateOf(FN_CtlFromHwnd(within));
+        if (state && (state->kind == window_child || state->kind == window_sheet) &&
+            serve(session, within, client, application, topic))
+            return true;
+    }
+    return false;
+}
+
+void initiate(const Incoming& message) {
+    if (hasFound(message.partner)) return;
+    const auto application = nameOf(lowHalf(message.value)), topic = nameOf(highHalf(message.value));
+    if (application && topic) serve(message.session, message.own, message.partner, *application, *topic);
+}
+
+void takeAcknowledgement(const Incoming& message) {
+    if (noteServer(message.own, message.partner)) {
+        GlobalDeleteAtom(lowHalf(message.value));
+        GlobalDeleteAtom(highHalf(message.value));
+        return;
+    }
+    const Values late = take(WM_DDE_ACK, message.value);
+    if (!partOf<UnansweredBlocks>(message.session).free(static_cast<HGLOBAL>(late.second)))
+        GlobalDeleteAtom(static_cast<uint16_t>(late.second));
+}
+
+void terminate(const Incoming& message) {
+    WindowLinks* links = linksOf(message.own);
+    if (links && links->forget(message.partner)) PostMessageA(message.partner, WM_DDE_TERMINATE, message.own, 0);
+}
+
+// ---- events
+
+// Fires the event, in which scripts may ask for the message and refuse it. Whether it is accepted; nothing when the event has ended
+// the session.
+std::optional<bool> fire(const Incoming& message, uint32_t number, uint32_t token, std::optional<std::string> item,
+                         std::optional<std::string> text = {}) {
+    HandledMessage& handled = partOf<HandledMessage>(message.session);
+    HandledMessage outer =
+        std::exchange(handled, {number, message.own, message.partner, std::move(item), std::move(text), true});
+    FN_WndEvent(message.own, 0, 0, token);
+    const bool isAccepted = std::exchange(handled, std::move(outer)).isAccepted;
+    return message.session->window_data ? std::optional(isAccepted) : std::nullopt;
+}
+
+// The item as the window has named it, if this partner may have to do with it in this format. An empty name stands for all.
+std::optional<std::string> servedItem(const Incoming& message, const std::string& item, uint16_t format) {
+    WindowLinks* links = linksOf(message.own);
+    const Conversation* conversation = links ? links->with(message.partner) : nullptr;
+    if (!conversation || !links->service || format != as_text) return {};
+    const Service& service = *links->service;
+    if (!isSameName(service.application, conversation->application) || !isSameName(service.topic, conversation->topic))
+        return {};
+    if (item.empty() || service.items.empty()) return item;
+    const auto named =
+        std::ranges::find_if(service.items, [&](const std::string& each) { return isSameName(each, item); });
+    return named == service.items.end() ? std::nullopt : std::optional(*named);
+}
+
+void changeHotLinks(const Incoming& message, const std::string& item, bool isStart) {
+    WindowLinks* links = linksOf(message.own);
+    if (!links) return;
+    for (Conversation& each : links->conversations) {
+        if (each.partner != message.partner) continue;
+        if (!isStart)
+            std::erase_if(each.linkedItems,
+                          [&](const std::string& name) { return item.empty() || isSameName(name, item); });
+        else if (!item.empty() && !hasName(each.linkedItems, item))
+            each.linkedItems.push_back(item);
+    }
+}
+
+void startHotLink(const Incoming& message) {
+    const Values values = take(WM_DDE_ADVISE, message.value);
+    const auto block = static_cast<HGLOBAL>(values.first);
+    const auto atom = static_cast<uint16_t>(values.second);
+    const std::optional<std::string> item = nameOf(atom);
+    if (!item) return;
+    const std::optional<Data> wanted = dataIn(block);
+    bool isAccepted = false;
+    if (const auto served = servedItem(message, *item, wanted ? wanted->format : 0)) {
+        const std::optional<bool> decided = fire(message, WM_DDE_ADVISE, tokenOf("ddeadvise"), served);
+        if (!decided) return;
+        isAccepted = *decided;
+        if (isAccepted) changeHotLinks(message, *item, true);
+    }
+    if (isAccepted) GlobalFree(block);
+    acknowledge(message.partner, message.own, isAccepted, atom);
+}
+
+void stopHotLink(const Incoming& message) {
+    const uint16_t atom = highHalf(message.value);   // 0 for all items
+    const std::optional<std::string> item = atom ? nameOf(atom) : "";
+    if (!item) return;
+    bool isAccepted = false;
+    if (const auto served = servedItem(message, *item, as_text)) {
+        const std::optional<bool> decided = fire(message, WM_DDE_UNADVISE, tokenOf("ddeunadvise"), served);
+        if (!decided) return;
+        isAccepted = *decided;
+        if (isAccepted) changeHotLinks(message, *item, false);
+    }
+    acknowledge(message.partner, message.own, isAccepted, atom);
+}
+
+void request(const Incoming& message) {
+    const uint16_t atom = highHalf(message.value);
+    const std::optional<std::string> item = nameOf(atom);
+    if (!item) return;
+    if (const auto served = servedItem(message, *item, lowHalf(message.value)))
+        fire(message, WM_DDE_REQUEST, tokenOf("dderequest"), served);   // the script sends the data
+    else
+        acknowledge(message.partner, message.own, false, atom);
+}
+
+// Data of a hot link, or such that a client sends.
+void takeData(const Incoming& message, uint32_t number) {
+    const bool isSent = number == WM_DDE_POKE;
+    const Values values = take(number, message.value);
+    const auto block = static_cast<HGLOBAL>(values.first);
+    const auto atom = static_cast<uint16_t>(values.second);
+    std::optional<std::string> item = nameOf(atom);
+    const std::optional<Data> data = dataIn(block);
+    if (isSent && !item) return;
+    if (isSent) item = servedItem(message, *item, data ? data->format : 0);
+    if (isSent && !item) {
+        acknowledge(message.partner, message.own, false, atom);
+        return;
+    }
+    const uint16_t flags = data ? data->flags : 0;
+    const std::optional<bool> isAccepted = fire(message, number, isSent ? tokenOf("ddepoke") : tokenOf("ddedata"), item,
+                                                data ? std::optional(data->text) : std::nullopt);
+    if (!isAccepted) return;
+    const bool isAwaited = isSent || flags & wants_acknowledgement;
+    if (flags & receiver_frees && (*isAccepted || !isAwaited)) GlobalFree(block);
+    if (isAwaited)
+        acknowledge(message.partner, message.own, *isAccepted, atom);
+    else
+        GlobalDeleteAtom(atom);
+}
+
+void execute(const Incoming& message) {
+    const auto block = static_cast<HGLOBAL>(message.value);
+    std::optional<std::string> command = commandIn(block);
+    bool isAccepted = false;
+    if (command) {
+        const std::optional<bool> decided =
+            fire(message, WM_DDE_EXECUTE, tokenOf("ddeexecute"), std::nullopt, std::move(command));
+        if (!decided) return;
+        isAccepted = *decided;
+    }
+    acknowledge(message.partner, message.own, isAccepted, block);
+}
+
+}   // namespace
+
+void application::FN_DdeMessage(HWND window, uint32_t number, uintptr_t word, intptr_t value) {
+    obThis* session = FN_RtFromHwnd(window);
+    if (!session || !session->window_data) return;
+    const Incoming message{session, window, static_cast<HWND>(word), value};
+    switch (number) {
+    case WM_DDE_INITIATE: initiate(message); break;
+    case WM_DDE_ACK: takeAcknowledgement(message); break;
+    case WM_DDE_TERMINATE: terminate(message); break;
+    case WM_DDE_ADVISE: startHotLink(message); break;
+    case WM_DDE_UNADVISE: stopHotLink(message); break;
+    case WM_DDE_REQUEST: request(message); break;
+    case WM_DDE_POKE:
+    case WM_DDE_DATA: takeData(message, number); break;
+    case WM_DDE_EXECUTE: execute(message); break;
+    default: break;
+    }
+}

@@ -1,0 +1,203 @@
+#include "window/dde/messages.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "objmgr/session/session_parts.h"
+#include "platform/clock.h"
+#include "platform/input.h"
+#include "platform/pictures.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/dde/links.h"
+
+namespace dde {
+
+namespace {
+
+constexpr uint32_t size_of_head = 4;   // flags and format
+
+bool isShared(HGLOBAL block) {
+    return GlobalFlags(block) != GMEM_INVALID_HANDLE && GlobalFlags(block) & GMEM_DDESHARE;
+}
+
+class WaitPointer {
+public:
+    WaitPointer() : outer_(SetCursor(LoadCursorA(nullptr, platform::atomName(IDC_WAIT)))) {}
+    ~WaitPointer() { SetCursor(outer_); }
+    WaitPointer(const WaitPointer&) = delete;
+    WaitPointer& operator=(const WaitPointer&) = delete;
+
+private:
+    HCURSOR outer_;
+};
+
+class TimeLimit {
+public:
+    explicit TimeLimit(obThis* session)
+        : milliseconds_(
+              static_cast<uint32_t>(std::max(session->window_data ? session->window_data->ddeTimeout : 0, 0))),
+          start_(GetTickCount()) {}
+
+    // The next message with such a number; false when none came before the limit. A wish to quit ends the wait, and stays.
+    bool take(MSG* message, uint32_t first, uint32_t last) const {
+        const uint32_t passed = GetTickCount() - start_;
+        if (passed > milliseconds_ || !platform::takeMessageInTime(message, first, last, milliseconds_ - passed))
+            return false;
+        if (message->message != WM_QUIT) return true;
+        PostQuitMessage(static_cast<int32_t>(message->word));
+        return false;
+    }
+
+private:
+    uint32_t milliseconds_, start_;
+};
+
+}   // namespace
+
+// ---- blocks and atoms
+
+HGLOBAL newData(uint16_t flags, std::string_view text) {
+    const HGLOBAL block =
+        GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, static_cast<uint32_t>(text.size() + size_of_head + 3));
+    auto* bytes = static_cast<char*>(GlobalLock(block));
+    if (!bytes) return 0;
+    std::memcpy(bytes, &flags, sizeof flags);
+    std::memcpy(bytes + sizeof flags, &as_text, sizeof as_text);
+    std::memcpy(bytes + size_of_head, text.data(), text.size());
+    GlobalUnlock(block);
+    return block;
+}
+
+HGLOBAL newCommand(std::string_view text) {
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, static_cast<uint32_t>(text.size() + 1));
+    auto* bytes = static_cast<char*>(GlobalLock(block));
+    if (!bytes) return 0;
+    std::memcpy(bytes, text.data(), text.size());
+    GlobalUnlock(block);
+    return block;
+}
+
+std::optional<Data> dataIn(HGLOBAL block) {
+    const uint32_t size = GlobalSize(block);
+    const auto* bytes = isShared(block) && size >= size_of_head ? static_cast<const char*>(GlobalLock(block)) : nullptr;
+    if (!bytes) return {};
+    Data data;
+    std::memcpy(&data.flags, bytes, sizeof data.flags);
+    std::memcpy(&data.format, bytes + sizeof data.flags, sizeof data.format);
+    data.text.assign(bytes + size_of_head, strnlen(bytes + size_of_head, size - size_of_head));
+    GlobalUnlock(block);
+    return data;
+}
+
+std::optional<std::string> commandIn(HGLOBAL block) {
+    const auto* bytes = isShared(block) ? static_cast<const char*>(GlobalLock(block)) : nullptr;
+    if (!bytes) return {};
+    std::string text(bytes, strnlen(bytes, GlobalSize(block)));
+    GlobalUnlock(block);
+    return text;
+}
+
+std::optional<std::string> nameOf(uint16_t atom) {
+    char name[256];
+    const uint32_t length = atom ? GlobalGetAtomNameA(atom, name, sizeof name) : 0;
+    return length ? std::optional<std::string>(std::in_place, name, length) : std::nullopt;
+}
+
+UnansweredBlocks::~UnansweredBlocks() {
+    for (const HGLOBAL block : blocks) GlobalFree(block);
+}
+
+void UnansweredBlocks::add(HGLOBAL block) {
+    blocks.push_back(block);
+}
+
+bool UnansweredBlocks::free(HGLOBAL block) {
+    if (std::erase(blocks, block) == 0) return false;
+    GlobalFree(block);
+    return true;
+}
+
+// ---- messages
+
+bool post(HWND to, uint32_t message, HWND from, uintptr_t first, uint16_t atom) {
+    const intptr_t value = PackDDElParam(message, first, atom);
+    if (value && PostMessageA(to, message, from, value)) return true;
+    if (value) FreeDDElParam(message, value);
+    GlobalDeleteAtom(atom);
+    return false;
+}
+
+bool acknowledge(HWND to, HWND from, bool isAccepted, uintptr_t second) {
+    const intptr_t value = PackDDElParam(WM_DDE_ACK, isAccepted ? accepted : 0, second);
+    if (value && PostMessageA(to, WM_DDE_ACK, from, value)) return true;
+    if (value) FreeDDElParam(WM_DDE_ACK, value);
+    return false;
+}
+
+Values take(uint32_t message, intptr_t value) {
+    Values values;
+    const bool isPacked = message != WM_DDE_REQUEST && message != WM_DDE_UNADVISE;
+    if (isPacked && !isShared(static_cast<HGLOBAL>(value))) return values;
+    if (UnpackDDElParam(message, value, &values.first, &values.second)) FreeDDElParam(message, value);
+    return values;
+}
+
+std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer) {
+    const WaitPointer pointer;
+    const TimeLimit limit(session);
+    for (MSG message; limit.take(&message, 0, 0);) {
+        if (message.window == own && message.word == partner && isAnswer(message)) return message;
+        TranslateMessage(&message);
+        DispatchMessageA(&message);
+        if (!IsWindow(own) || !session->window_data) break;
+    }
+    return {};
+}
+
+Reply awaitReply(obThis* session, HWND own, HWND partner) {
+    const std::optional<MSG> answer = await(session, own, partner, [](const MSG& each) {
+        return each.message == WM_DDE_ACK || each.message == WM_DDE_TERMINATE;
+    });
+    if (!answer) return Reply::none;
+    if (answer->message == WM_DDE_TERMINATE) return Reply::ended;
+    const Values values = take(WM_DDE_ACK, answer->value);
+    GlobalDeleteAtom(static_cast<uint16_t>(values.second));
+    return static_cast<uint16_t>(values.first) ? Reply::accepted : Reply::refused;
+}
+
+bool end(obThis* session, HWND own, HWND partner) {
+    if (!PostMessageA(partner, WM_DDE_TERMINATE, own, 0)) return true;
+    const Reply reply = awaitReply(session, own, partner);
+    return reply == Reply::ended || reply == Reply::accepted || !IsWindow(partner);
+}
+
+}   // namespace dde
+
+// ---- a window closes
+
+inline namespace application {
+
+// All partners are told at once, and only their messages are taken meanwhile: the window is half closed already.
+void FN_DdeServerStop(HWND window) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    dde::WindowLinks* links = dde::linksOf(window);
+    if (!links) return;
+    std::vector<HWND> partners = std::exchange(links->channels, {});
+    for (const dde::Conversation& each : std::exchange(links->conversations, {})) partners.push_back(each.partner);
+    links->service.reset();
+    std::ranges::sort(partners);
+    partners.erase(std::ranges::unique(partners).begin(), partners.end());
+    std::erase_if(partners, [=](HWND each) { return !PostMessageA(each, WM_DDE_TERMINATE, window, 0); });
+    if (partners.empty()) return;
+
+    const dde::TimeLimit limit(control->session);
+    for (MSG message; !partners.empty() && limit.take(&message, WM_DDE_INITIATE, WM_DDE_EXECUTE);) {
+        const bool isConfirmed = message.window == window && message.message == WM_DDE_TERMINATE;
+        if (!isConfirmed || std::erase(partners, static_cast<HWND>(message.word)) == 0) DispatchMessageA(&message);
+        std::erase_if(partners, [](HWND each) { return !IsWindow(each); });
+    }
+}
+
+}   // namespace application

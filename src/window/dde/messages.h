@@ -1,0 +1,67 @@
+// What linked programs tell each other: texts in global blocks, items as atoms, and the wait for an answer.
+//
+// Who gets a block or an atom frees it, except when it refuses: then the sender does. Numbers in a message may come from anybody,
+// so a block is read only if it is one for sharing, and no further than it goes.
+
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "objmgr/session/session.h"
+#include "platform/dde.h"
+#include "platform/global.h"
+#include "platform/message.h"
+
+namespace dde {
+
+enum DataFlags : uint16_t {
+    answers_request = 0x1000,
+    receiver_frees = 0x2000,
+    wants_acknowledgement = 0x8000,
+};
+inline constexpr uint16_t accepted = 0x8000;   // status of an acknowledgement; 0: refused
+inline constexpr uint16_t as_text = 1;         // the only format
+
+struct Data {
+    uint16_t flags = 0, format = 0;
+    std::string text;
+};
+
+HGLOBAL newData(uint16_t flags, std::string_view text);   // also for a hot link, without a text. 0 without memory
+HGLOBAL newCommand(std::string_view text);
+std::optional<Data> dataIn(HGLOBAL block);
+std::optional<std::string> commandIn(HGLOBAL block);
+
+std::optional<std::string> nameOf(uint16_t atom);   // of at most 255 bytes
+
+// Posts a message with a block or a status, and an item. When it can't be posted, pack and atom are freed.
+bool post(HWND to, uint32_t message, HWND from, uintptr_t first, uint16_t atom);
+bool acknowledge(HWND to, HWND from, bool isAccepted, uintptr_t second);   // an atom or a command's block
+
+struct Values {
+    uintptr_t first = 0, second = 0;
+};
+Values take(uint32_t message, intptr_t value);   // frees the pack
+
+// Waits for a message of the partner to the own window, as long as the application has set. Other events run meanwhile. Nothing
+// when none came, or the own window has gone.
+std::optional<MSG> await(obThis* session, HWND own, HWND partner, const std::function<bool(const MSG&)>& isAnswer);
+
+enum class Reply { none, refused, accepted, ended };
+Reply awaitReply(obThis* session, HWND own, HWND partner);   // frees its atom
+// Ends a conversation; false when the partner doesn't confirm it. One that has gone, or ended it first, needn't.
+bool end(obThis* session, HWND own, HWND partner);
+
+// Blocks that a partner may still read, since it hasn't answered in time: freed with the session, or with the late answer.
+struct UnansweredBlocks {
+    ~UnansweredBlocks();
+    void add(HGLOBAL block);
+    bool free(HGLOBAL block);   // true for one of these
+    std::vector<HGLOBAL> blocks;
+};
+
+}   // namespace dde
