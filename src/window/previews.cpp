@@ -34,11 +34,11 @@ int32_t preview(obThis* session, const FN_FORM& form) {
     window_layer::prepareForWindows(session);
     ob_obinst* object = ob_create_obinst(session, form.type);
     if (!object) return 0;
-    auto* control = new FN_CTLDATA;
-    FN_FieldGetWN(session, object, control);
+    WindowCreation creation{.session = session, .control = std::make_unique<FN_CTLDATA>()};
+    FN_CTLDATA* control = creation.control.get();
+    FN_CtlDescInit(session, object, class_window, control);
     control->style &= WS_HSCROLL | WS_VSCROLL;
     const RECT place = placeOf(form.reference, form.sheetArea);
-    WindowCreation creation{.session = session, .control = control};
     creation.callbackValue = static_cast<intptr_t>(form.reference);
     creation.callback = form.callback;
     FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, object));

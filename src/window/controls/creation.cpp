@@ -48,7 +48,7 @@ int32_t createWindow(obThis* session, FN_CTLDATA* control, HWND parent) {
     constexpr int32_t usual_caption = 16;
     window_layer::prepareForWindows(session);
     const auto type = dataOf<WindowData>(*control).type;
-    WindowCreation creation{.session = session, .control = control};
+    WindowCreation creation{.session = session, .control = std::unique_ptr<FN_CTLDATA>(control)};
     if (isActive(session))
         FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, control->instance));
     Wish wish{control->style & ~WS_VISIBLE, control->extendedStyle, control->text, &creation};

@@ -1,5 +1,6 @@
 #include "window/windows/opening.h"
 
+#include <memory>
 #include <utility>
 
 #include "controls/dialog_helpers.h"
@@ -178,26 +179,24 @@ void takeRole(obThis* session, FN_CTLDATA* button, WindowState& state) {
 inline namespace application {
 
 int32_t FN_WndOpen(obThis* session, ob_obinst* window, HWND parent) {
-    auto* control = new FN_CTLDATA;
-    FN_FieldGetWN(session, window, control);
+    auto control = std::make_unique<FN_CTLDATA>();
+    FN_CtlDescInit(session, window, class_window, control.get());
     const WindowType type = dataOf<WindowData>(*control).type;
     const bool isRefused =
         session->window_data->isPlugin && (type == type_main || type == type_frame || type == type_frame_with_help);
     if (!parent) parent = usualParent(session, type);
-    if (isRefused || parent == no_parent_found) {
-        delete control;
-        return window_refused;
-    }
+    if (isRefused || parent == no_parent_found) return window_refused;
     const ResponseWindow response(session, type == type_response);
     if (session->window_data->isPlugin && type == type_child)
         control->style = (control->style & ~(WS_CAPTION | WS_THICKFRAME)) | WS_BORDER;
-    if (!FN_CtlCreate(session, control, parent) || !FN_ActObjCheck(session, control)) return window_refused;
-    FN_WndOpened(session, control);
+    FN_CTLDATA* entered = control.release();
+    if (!FN_CtlCreate(session, entered, parent) || !FN_ActObjCheck(session, entered)) return window_refused;
+    FN_WndOpened(session, entered);
     return window_opened;
 }
 
 void abandon(WindowCreation& creation) {
-    delete std::exchange(creation.control, nullptr);
+    creation.control.reset();
     if (!creation.menu.bar) return;
     if (IsMenu(creation.menu.bar)) DestroyMenu(creation.menu.bar);
     FN_MenuItemsRemove(creation.session, no_owner);
@@ -211,7 +210,7 @@ int32_t FN_WndCreate(HWND window, const CREATESTRUCTA* created) {
     if (!creation) return 0;   // somebody else has made a window of this class
     const HWND parent = isSheet ? GetParent(created->parent) : created->parent;
     obThis* session = creation->session;
-    FN_CTLDATA* control = std::exchange(creation->control, nullptr);
+    FN_CTLDATA* control = creation->control.release();
     control->window = window;
     FN_ActObjAdd(session, control, parent);
     WindowState& state = stateOf<WindowState>(*control);

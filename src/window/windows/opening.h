@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <memory>
+
 #include "window/windows/window_data.h"
 
 struct CREATESTRUCTA;
@@ -16,7 +18,7 @@ struct BuiltMenu {   // menus/menu_items.h
 
 struct WindowCreation {   // the creation parameter
     obThis* session;
-    FN_CTLDATA* control;   // null once the window has entered it
+    std::unique_ptr<FN_CTLDATA> control;   // until the window has entered it
     BuiltMenu menu = {};
     int32_t sheetMenuPosition = -1;
     intptr_t callbackValue = 0;

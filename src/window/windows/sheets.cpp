@@ -76,13 +76,10 @@ int32_t FN_WndOpenSheet(obThis* session, ob_obinst* window, HWND frameOrSheet, i
     const FN_CTLDATA* frame = frameOf(frameOrSheet);
     if (!frame) return window_refused;
     window_layer::prepareForWindows(session);
-    auto* control = new FN_CTLDATA;
-    FN_FieldGetWN(session, window, control);
-    if (dataOf<WindowData>(*control).type >= type_frame) {
-        delete control;
-        return window_refused;
-    }
-    WindowCreation creation{.session = session, .control = control};
+    WindowCreation creation{.session = session, .control = std::make_unique<FN_CTLDATA>()};
+    FN_CTLDATA* control = creation.control.get();
+    FN_CtlDescInit(session, window, class_window, control);
+    if (dataOf<WindowData>(*control).type >= type_frame) return window_refused;
     creation.sheetMenuPosition = sheetMenuPosition;
     FN_MenuBarBuild(session, &creation.menu, FN_FieldGetObjectOrName(session, window));
     control->windowClass = "FNWND380";
