@@ -11,6 +11,8 @@ namespace presentation {
 // From the first library that has it; without libraries from those of the session. Empty, and `mistake` says why.
 Held loadPresentation(const std::string& name, const std::vector<std::string>& libraries, obThis* session,
                       std::string& mistake);
+// "library(object)", as a window of class "kzrs80" may have it for its text. Empty for other texts.
+Held presentationNamed(std::string_view name, obThis* session, std::string& mistake);
 bool savePresentation(const Presentation& presentation, const char* library, const char* entry);
 
 // That of `list.object`, made when it is first asked for, with a number of its own. Empty for a column without one.

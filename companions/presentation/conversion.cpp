@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "foundation/formats/display_format.h"
 #include "foundation/formats/locale_settings.h"
 #include "platform/text.h"
 
@@ -160,6 +161,26 @@ std::optional<Value> typedValue(std::string_view text, Type type) {
     std::string plain(copy.size() + 1, '\0');
     shNormalizeReal(plain.data(), copy.c_str());
     return numberOf(plain.c_str(), type);
+}
+
+std::string typedText(const Value& value) {
+    if (value.isNull || value.type == Type::text || value.type == Type::whole) return plainText(value);
+    char mask[128], out[128];
+    if (isTime(value.type)) {
+        shformatCmplDateTimeMask(mask,
+                                 value.type == Type::date   ? "[SHORTDATE]"
+                                 : value.type == Type::time ? "[TIME]"
+                                                            : "[SHORTDATE] [TIME]",
+                                 sizeof mask - 1);
+        shformatDateTime(out, sizeof out - 1, mask, &value.time, format_by_value);
+    } else {
+        shformatCmplNumericMask(mask, "[GENERAL]", sizeof mask - 1);
+        if (value.type == Type::decimal)
+            shformatDecimal(out, sizeof out - 1, mask, &value.decimal, format_by_value);
+        else
+            shformatDouble(out, sizeof out - 1, mask, value.real, format_by_value);
+    }
+    return out;
 }
 
 std::string plainText(const Value& value) {

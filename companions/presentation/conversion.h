@@ -16,6 +16,7 @@ namespace presentation {
 std::optional<Value> converted(const Value& value, Type type, std::string& memory);   // a new text lies in `memory`
 // What somebody has typed, or a file of another program has. An empty text is null, but for a column of texts.
 std::optional<Value> typedValue(std::string_view text, Type type);
+std::string typedText(const Value& value);   // as somebody would type it; "" for null
 std::optional<Value> plainValue(std::string_view text, Type type);
 std::string plainText(const Value& value);   // "" for null
 

@@ -146,6 +146,8 @@ external prototypes
    function long State (ref blob state) native "vezuv80.dll" alias for "RS_GetFullState"
    function long Changes (ref blob changes) native "vezuv80.dll" alias for "RS_GetChanges"
    function long Missing (DataBuffer buffer, ref long row, ref integer column, ref string name) native "vezuv80.dll" alias for "RS_FindRequired"
+   function long ResultSetOf (ref ResultSet rows) native "vezuv80.dll" alias for "RS_GenerateResultSet"
+   function long Form (ref string form, ref string style, string address, long first, long last) native "vezuv80.dll" alias for "RS_GenerateHTMLForm"
 end prototypes
 )script";
 
@@ -174,6 +176,25 @@ TEST_F(Stores, CrossAsBytes) {
          "row, column, name)\n"
          " return String(row) + String(column) + name",
          "24due"},
+        {"ResultSet all\n date due\n ResultSetOf(all)\n other.CreateFrom(all)\n due = other.GetItemDate(3, 4)\n return "
+         "String(other.RowCount()) + "
+         "other.GetItemString(2, 2) + other.GetItemString(3, 3) + String(due, \"ddmmyy\") + "
+         "String(IsNull(other.GetItemDate(2, 4))) + "
+         "String(other.ModifiedCount())",
+         "4Äpfel99.99310126true0"},
+        // A page has what a person may change as fields, and gets nothing else through.
+        {"string form, style\n Modify(\"id.edit.displayonly=yes\")\n SetItem(2, 2, \"<b>\")\n Form(form, style, "
+         "\"/save?a&b\", 2, 2)\n return form",
+         "<form method=\"post\" action=\"/save?a&amp;b\">\n<table class=\"rowscape\">\n"
+         "<tr><th>Id</th><th>Customer</th><th>Total</th><th>Due</th></tr>\n"
+         "<tr><td class=\"number\">1</td><td><input name=\"2.customer\" value=\"&lt;b&gt;\"></td>"
+         "<td class=\"number\"><input name=\"2.total\" value=\"7\"></td><td><input name=\"2.due\" "
+         "value=\"\"></td></tr>\n</table>\n</form>\n"},
+        {"Modify(\"id.edit.displayonly=yes\")\n return String(SetHTMLAction(\"\", "
+         "\"1.customer=%C3%84+%26&2.total=8,5\")) + GetItemString(1, 2) + "
+         "GetItemString(2, 3) + String(SetHTMLAction(\"\", \"1.id=7\")) + String(SetHTMLAction(\"Reset\", \"\")) + "
+         "String(SetHTMLAction(\"\", \"9.total=1\")) + String(SetHTMLAction(\"\", \"1.total=x\")) + String(RowCount())",
+         "1Ä &85-1-1-1-14"},
     };
     std::string text = references, bodies;
     for (size_t i = 0; i < std::size(cases); ++i)

@@ -15,7 +15,7 @@ struct Presentation;
 int32_t goToRow(Presentation& presentation, uint32_t row);
 int32_t goToColumn(Presentation& presentation, uint32_t column);
 
-// Makes an item of what stands in the current field, after ItemChanged has agreed. 1, also when there is nothing; -1 when it is refused.
+// Makes an item of what stands in the current field (rows/entering.h). 1, also when there is nothing; -1 when it is refused.
 int32_t acceptText(Presentation& presentation);
 
 // 1312 and its kin, from a window message or `rsSendMessage`.

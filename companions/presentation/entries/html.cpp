@@ -1,0 +1,38 @@
+// Rows on web pages.
+
+#include "rows/html_form.h"
+
+#include "entries/entries.h"
+#include "objmgr/instances/instances.h"
+
+using namespace presentation;
+using namespace sysfunc;
+
+// (ref form, ref style, address, first row, last row, first column, last column, buffer)
+PRESENTATION_FUNCTION(RS_GenerateHTMLForm, type_long) {
+    OT_REFPAK* const form = call.variable();
+    OT_REFPAK* const style = call.variable();
+    const std::string address(call.text());
+    FormRange range;
+    for (uint32_t* each : {&range.firstRow, &range.lastRow, &range.firstColumn, &range.lastColumn})
+        if (call.hasMore()) *each = call.row();
+    if (call.hasMore()) range.buffer = call.buffer();
+    if (!form || !style) return giveLong(session, -1);
+    assignText(session, form, htmlForm(*call, address, range));
+    assignText(session, style, htmlStyle());
+    return giveLong(session, 1);
+}
+
+// (action, what the page has posted): takes the values over, and then does what the button says that has this action
+PRESENTATION_FUNCTION(RS_SetHTMLAction, type_long) {
+    const std::string action(call.text()), posted(call.hasMore() ? call.text() : "");
+    if (call.anyNull()) return giveNull(session, type_long);
+    if ((!action.empty() && !isActionOfButton(*call, action)) || !takeForm(*call, posted)) return giveLong(session, -1);
+    if (!action.empty() && call->instance) {
+        OB_DATA_NODE result = null_any;
+        if (ob_invoke_dynamic(call->instance, nullptr, 0, action.c_str(), 0, nullptr, &result) < 0) return 0;
+        ot_free_out_node(session, &result);
+    }
+    notify(*call, Event::html_context_applied, {EventArgument::of(std::string_view(action))});
+    return giveLong(session, 1);
+}

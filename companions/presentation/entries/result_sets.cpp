@@ -1,0 +1,59 @@
+// Rows that a script hands on as a ResultSet, and a DataStore that is made of one.
+
+#include "entries/entries.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/values/references.h"
+#include "platform/module.h"
+#include "rows/result_set.h"
+
+using namespace presentation;
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint16_t result_set_class = 16518;
+constexpr uint32_t field_of_result = 1;
+
+// The run time binds it to the object. Empty when there is no such function.
+Held switchTo(obThis* session, ob_obinst* object, const Held& presentation) {
+    using Change = void (*)(obThis*, ob_obinst*, HWND, uint32_t);
+    static const auto change =
+        reinterpret_cast<Change>(GetProcAddress(GetModuleHandleA("rari80.dll"), "FN_RowscapeChange"));
+    if (!change || !object || !presentation) return {};
+    change(session, object, 0, handles::add(presentation));
+    return calledPresentation(session);
+}
+
+// (ref ResultSet, buffer)
+int32_t generate(obThis* session, Call& call) {
+    OT_REFPAK* const variable = call.variable();
+    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
+    ob_obinst* object = nullptr;
+    if (!variable || !ob_instantiate_system_object(session, result_set_class, &object) || !object)
+        return giveLong(session, -1);
+    IResultSet* const rows = makeResultSet(*call, buffer);
+    ob_set_ulong_field(session, object, field_of_result, nearAddress(rows));
+    return giveLong(session, rows && ot_assign_ref_obinst(session, variable, object, 0, result_set_class) ? 1 : -1);
+}
+
+}   // namespace
+
+PRESENTATION_FUNCTION(RS_GenerateResultSet, type_long) {
+    return generate(session, call);
+}
+PRESENTATION_FUNCTION(RS_GenerateResultSet_RS, type_long) {
+    return generate(session, call);
+}
+
+// (ResultSet): also for a DataStore that has no presentation yet
+SYSTEM_FUNCTION(RS_CreateFrom_RS) {
+    Arguments arguments(session, count);
+    ob_obinst* object = arguments.object();
+    if (arguments.anyNull() || !object) return giveNull(session, type_long);
+    auto* rows = nearPointer<IResultSet>(ob_get_ulong_field(session, object, field_of_result));
+    Held target = calledPresentation(session);
+    std::string mistake;
+    if (!target) target = switchTo(session, calledObject(session), makePresentation("", session, mistake));
+    return giveLong(session, target && rows && takeResultSet(*target, *rows).empty() ? 1 : -1);
+}

@@ -1,0 +1,25 @@
+// A text that somebody has typed, or that came with a form, becomes an item: checked, and told to the scripts.
+
+#pragma once
+
+#include <string>
+
+#include "presentation.h"
+
+namespace presentation {
+
+enum class Entered : uint8_t {
+    taken,      // also when nothing has changed
+    refused,    // the person stays in the field; `message` is to be shown unless it is empty
+    left_out,   // the old value comes back
+    gone,       // a script has ended the presentation or taken the row away
+};
+
+// Sends ItemChanged, and ItemValidationError for what can't be. A text that stands for one of the column's values becomes its data.
+Entered enterText(Presentation& presentation, Place place, uint32_t column, const std::string& text,
+                  std::string& message);
+
+// The text by which the field begins: the shown one of its values, or as people type it.
+std::string textToEdit(const Presentation& presentation, Place place, uint32_t column);
+
+}   // namespace presentation

@@ -1,0 +1,127 @@
+#include "rows/html_form.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "conversion.h"
+#include "rows/entering.h"
+#include "text/attributes.h"
+
+namespace presentation {
+
+namespace {
+
+std::string escaped(std::string_view text) {
+    std::string out;
+    for (const char c : text) {
+        switch (c) {
+        case '<': out += "&lt;"; break;
+        case '>': out += "&gt;"; break;
+        case '&': out += "&amp;"; break;
+        case '"': out += "&quot;"; break;
+        case '\'': out += "&#39;"; break;
+        default: out += c;
+        }
+    }
+    return out;
+}
+
+std::string fieldFor(const Presentation& presentation, const Part& part, uint32_t row, Place place) {
+    const std::string text = escaped(textToEdit(presentation, place, part.column));
+    if (part.edit.displayonly) return text;
+    const std::string name =
+        " name=\"" + std::to_string(row) + "." + escaped(part.name) + "\"" + (part.edit.required ? " required" : "");
+    if (part.values.empty() || part.edit.editable) {
+        const int32_t limit = part.edit.limit > 0 ? part.edit.limit : part.length;
+        return "<input" + name + (part.edit.password ? " type=\"password\"" : "") +
+               (limit > 0 ? " maxlength=\"" + std::to_string(limit) + "\"" : "") + " value=\"" + text + "\">";
+    }
+    std::string list = "<select" + name + ">";
+    if (part.nulls_allowed) list += "<option></option>";
+    for (const Choice& choice : part.values) {
+        const std::string show = escaped(choice.show);
+        list += (show == text ? "<option selected>" : "<option>") + show + "</option>";
+    }
+    return list + "</select>";
+}
+
+int32_t digitOf(char c) {
+    const char lower = static_cast<char>(c | 0x20);
+    return c >= '0' && c <= '9' ? c - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
+// "%C3%A4+b" is "ä b". A sign that isn't complete stays as it is.
+std::string decoded(std::string_view text) {
+    std::string out;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const bool isCode =
+            text[at] == '%' && at + 2 < text.size() && digitOf(text[at + 1]) >= 0 && digitOf(text[at + 2]) >= 0;
+        out += isCode            ? static_cast<char>(digitOf(text[at + 1]) * 16 + digitOf(text[at + 2]))
+               : text[at] == '+' ? ' '
+                                 : text[at];
+        at += isCode ? 2 : 0;
+    }
+    return out;
+}
+
+}   // namespace
+
+std::string htmlForm(const Presentation& presentation, const std::string& address, const FormRange& range) {
+    const Description& description = presentation.description;
+    std::vector<const Part*> columns;
+    for (uint32_t column = 1; column <= description.columnCount(); ++column)
+        if (column >= range.firstColumn && column <= range.lastColumn && description.columnPart(column).visible)
+            columns.push_back(&description.columnPart(column));
+    std::string out = "<form method=\"post\" action=\"" + escaped(address) + "\">\n<table class=\"rowscape\">\n<tr>";
+    for (const Part* part : columns) out += "<th>" + escaped(part->heading) + "</th>";
+    out += "</tr>\n";
+    const uint32_t last = std::min(range.lastRow, presentation.rows->count(range.buffer));
+    for (uint32_t row = std::max(range.firstRow, 1u); row <= last; ++row) {
+        out += "<tr>";
+        for (const Part* part : columns)
+            out += (part->alignment == Align::right ? "<td class=\"number\">" : "<td>") +
+                   fieldFor(presentation, *part, row, presentation.rows->placeOf(row, range.buffer)) + "</td>";
+        out += "</tr>\n";
+    }
+    out += "</table>\n";
+    for (const Part& part : description.parts)
+        if (part.kind == PartKind::button)
+            out +=
+                "<button name=\"action\" value=\"" + escaped(part.action) + "\">" + escaped(part.text) + "</button>\n";
+    return out + "</form>\n";
+}
+
+std::string htmlStyle() {
+    return "<style>\n.rowscape { border-collapse: collapse }\n.rowscape th, .rowscape td { padding: 2px 6px; "
+           "text-align: left }\n"
+           ".rowscape .number { text-align: right }\n</style>\n";
+}
+
+bool takeForm(Presentation& presentation, std::string_view posted) {
+    while (!posted.empty()) {
+        const std::string_view field = posted.substr(0, posted.find('&'));
+        posted.remove_prefix(std::min(field.size() + 1, posted.size()));
+        const size_t equals = std::min(field.find('='), field.size());
+        const std::string name = decoded(field.substr(0, equals)),
+                          value = decoded(field.substr(std::min(equals + 1, field.size())));
+        if (name.empty() || name == "action") continue;
+        uint32_t row = 0;
+        const char* const end = name.data() + name.size();
+        const auto [point, error] = std::from_chars(name.data(), end, row);
+        if (error != std::errc() || point == end || *point != '.') return false;
+        const uint32_t column = presentation.description.findColumn({point + 1, end});
+        std::string message;
+        const Entered entered = enterText(presentation, presentation.rows->placeOf(row), column, value, message);
+        if (entered == Entered::refused || entered == Entered::gone) return false;
+    }
+    return true;
+}
+
+bool isActionOfButton(const Presentation& presentation, std::string_view action) {
+    const std::vector<Part>& parts = presentation.description.parts;
+    return !action.empty() && std::any_of(parts.begin(), parts.end(), [&](const Part& part) {
+        return part.kind == PartKind::button && isSameName(part.action, action);
+    });
+}
+
+}   // namespace presentation

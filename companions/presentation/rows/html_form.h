@@ -1,0 +1,25 @@
+// Rows as a form on a web page, and what comes back from it.
+//
+// Each field is named by its row and column, "3.total". The form is posted by a button of the presentation, whose action comes as "action".
+
+#pragma once
+
+#include <string>
+
+#include "presentation.h"
+
+namespace presentation {
+
+struct FormRange {
+    uint32_t firstRow = 1, lastRow = UINT32_MAX, firstColumn = 1, lastColumn = UINT32_MAX;
+    Buffer buffer = Buffer::main;
+};
+std::string htmlForm(const Presentation& presentation, const std::string& address, const FormRange& range);
+std::string htmlStyle();
+
+// What the page has posted: "3.total=12&3.state=P". Each value is checked as if it were typed, and fields that a person can't change are
+// refused. False for anything else; what came before it is taken.
+bool takeForm(Presentation& presentation, std::string_view posted);
+bool isActionOfButton(const Presentation& presentation, std::string_view action);
+
+}   // namespace presentation
