@@ -536,6 +536,22 @@ TEST(MenuToolbars, BelongToTheActiveSheet) {
     }
 }
 
+// A frame with controls beside its sheets arranges them by script, whenever its toolbars take another room.
+TEST(MenuToolbars, LetScriptsArrangeTheRest) {
+    Shop shop({{"desk.srw",
+                desk + "type side from Label within desk\nend type\n"
+                       "forward prototypes\n function string HideTools ()\nend prototypes\n"
+                       "event Resize ()\n Title = String(WorkSpaceY()) + \",\" + String(newheight > 0)\nend event\n"
+                       "public function string HideTools ()\n Title = \"\"\n SetToolbar(1, false)\n"
+                       " return Title\nend function\n"},
+               {"desk_menu.srm", menu("desk_menu", item("a", ""))}});
+    shop.application.run({[&] {
+        EXPECT_EQ(shop.application.title("desk"), "108,true");   // 26 pixels and a line, 4 units each
+        EXPECT_EQ(shop.application.call("desk", "HideTools"), "0,true");
+        shop.close();
+    }});
+}
+
 // A toolbar's place goes back into its window, and the frame hears of it.
 TEST(MenuToolbars, TellWhereTheyAre) {
     Shop shop(

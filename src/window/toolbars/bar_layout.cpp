@@ -419,7 +419,7 @@ void exchange(const ToolSet& set, const ToolGroup& shown, const ToolGroup& hidde
         placeFloating(*set, *shown);
         InvalidateRect(bar, nullptr, 1);
     }
-    if (flags & place_at_once)
+    if (flags & place_at_once && shown->slot->alignment != floating)
         layOut(set, bar, 0);
     else
         FN_ToolBarRefresh(set.get());

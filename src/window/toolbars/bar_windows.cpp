@@ -88,7 +88,8 @@ std::shared_ptr<FN_TOOLITEM> itemOfTip(const FN_TOOLSET& set, HWND bar, uint32_t
 void sendTips(const FN_TOOLSET& set, HWND bar, uint32_t message) {
     for (const ToolGroup& group : groupsIn(set, bar))
         for (const auto& item : std::vector(group->items)) {
-            if (!item->isInBar() || item->isSeparator() || item->text.empty()) continue;
+            const bool hasTip = item->isInBar() && !item->isSeparator() && !item->text.empty();
+            if (message == TTM_ADDTOOLA && !hasTip) continue;   // it may have had one, which goes
             TOOLINFOA tool = toolOf(*item, bar);
             SendMessageA(set.tips, message, 0, reinterpret_cast<intptr_t>(&tool));
             if (!item->control) continue;

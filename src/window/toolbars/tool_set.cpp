@@ -149,9 +149,6 @@ FN_TOOLSET* FN_ToolBarSetFlags(FN_TOOLSET* set, uint32_t flags) {
 
 inline namespace application {
 
-uint32_t FN_ToolBarFlags(const FN_TOOLSET* set) {
-    return set ? set->flags : 0;
-}
 void FN_ToolBarSetFlags(FN_TOOLSET* set, uint32_t flags, uint32_t mask) {
     if (set) set->flags = (set->flags & ~mask) | (flags & mask);
 }
@@ -328,6 +325,8 @@ void FN_ToolSetActivate(FN_TOOLSET* set, HWND owner, int32_t ofFrame) {
     withinMemory(0, [&] {
         const ToolSet held = set ? set->self : nullptr;
         if (!held || !owner) return 0;
+        RECT before, after;
+        FN_ToolBarBorderSpace(set, &before);
         std::array<ToolGroup, toolbar_count> shown, hidden;
         for (const ToolGroup& group : std::vector(held->groups)) {
             if (group->owner == owner) {
@@ -341,6 +340,8 @@ void FN_ToolSetActivate(FN_TOOLSET* set, HWND owner, int32_t ofFrame) {
         }
         for (uint32_t number = 0; number < toolbar_count && !held->hasEnded; ++number)
             if (shown[number] || hidden[number]) place(held, shown[number], hidden[number], 0);
+        FN_ToolBarBorderSpace(held.get(), &after);
+        if (after != before && IsWindowVisible(held->frame)) askForArranging(*held);
         return 0;
     });
 }

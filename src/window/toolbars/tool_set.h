@@ -248,8 +248,8 @@ HMENU makePopup();
 void openPopup(const ToolSet& set, HWND bar, const ToolGroup& group);
 
 // bar_mouse.cpp
-bool refreshMenu(const ToolSet& set,
-                 const std::shared_ptr<FN_TOOLITEM>& item);   // scripts run. Whether it is disabled then
+// Runs the scripts of the menu that has the item. Whether it is disabled then.
+bool refreshMenu(const ToolSet& set, const std::shared_ptr<FN_TOOLITEM>& item);
 void mouse(HWND bar, uint32_t message, uintptr_t word, intptr_t value);
 void endPress(HWND bar);                       // its capture has gone
 void leaveHotItem();                           // nothing lies under the pointer any more

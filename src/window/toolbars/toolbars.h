@@ -28,7 +28,6 @@ KZ_API int32_t FN_ToolGroupSetRow(FN_TOOLSET* set, uint32_t group, int32_t row, 
 
 inline namespace application {   // within the library
 
-uint32_t FN_ToolBarFlags(const FN_TOOLSET* set);
 void FN_ToolBarSetFlags(FN_TOOLSET* set, uint32_t flags, uint32_t mask);   // the bits of `mask`
 FN_TOOLSET* FN_ToolBarFromHwnd(HWND window);                               // of a frame or a sheet
 
