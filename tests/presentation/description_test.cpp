@@ -14,7 +14,7 @@ TEST_F(Stores, DescribeAndChangeTheirText) {
             {"store.Modify(\"total.format=0.0 id.width=44\") + store.Describe(\"#3.format\") + "
              "store.Describe(\"id.width\")",
              "0.044"},
-            {"store.Modify(\"total.colour=0\")", "Line 1, place 7: There is no attribute \"colour\" here"},
+            {"store.Modify(\"total.colour=0\")", "Line 1, place 7: There is no \"total.colour\" in this presentation"},
             {"store.SetFormat(3, \"0.000\")\n return store.GetFormat(\"total\")", "0.000"},
             {"store.SetValidate(\"total\", \"total > 0\")\n return store.Describe(\"total.validate\")", "total > 0"},
             {"store.SetBorderStyle(1, BorderBox)\n return String(store.GetBorderStyle(1) = BorderBox) + "

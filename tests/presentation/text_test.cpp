@@ -1,4 +1,5 @@
-#include <vector>
+#include <fstream>
+#include <iterator>
 
 #include "fixture.h"
 
@@ -97,10 +98,30 @@ TEST_F(Texts, ChangeAsAWholeOrNotAtAll) {
     EXPECT_EQ(describe(object, "column_3.x"), "3500");
     EXPECT_EQ(describe(object, "#2.background.color"), "16777215");
 
+    EXPECT_TRUE(modify(object, "#2(name=sort edit(limit=3 style=mask))"));   // a name that means something else, too
+    EXPECT_TRUE(modify(object, "sort.by=\"column_1\" sort.heading=Sort"));
+    EXPECT_EQ(describe(object, "sort.by") + describe(object, "sort.heading") + describe(object, "sort.edit.limit"),
+              "column_1Sort3");
+
     EXPECT_FALSE(modify(object, "#1.width=1 #2.width=wide"));
     EXPECT_FALSE(modify(object, "#1.width=1 #4.width=1"));
     EXPECT_FALSE(modify(object, "#1.width=1 #1.type=long"));   // its rows are texts
     EXPECT_EQ(describe(object, "#1.width"), "2500");
+}
+
+// Each example of the guide compiles.
+TEST_F(Texts, AreDocumented) {
+    std::ifstream file(TEST_DATA "/../../docs/presentations.md");
+    const std::string document{std::istreambuf_iterator<char>(file), {}};
+    const std::string begin = "```presentation\n";
+    std::string written;
+    for (size_t at = document.find(begin); at != document.npos; at = document.find(begin, at)) {
+        at += begin.size();
+        const uint32_t object = compile(document.substr(at, document.find("```", at) - at));
+        EXPECT_NE(object, 0u) << mistake;
+        written += describe(object, "rowscape.syntax");
+    }
+    EXPECT_NE(written.find("group1.footer"), written.npos);
 }
 
 TEST_F(Texts, TellTheirMistakesWithTheirPlace) {
@@ -113,6 +134,8 @@ TEST_F(Texts, TellTheirMistakesWithTheirPlace) {
         {"rowscape(processing=7)",
          "Line 1, place 21: \"rowscape.processing\" is form, grid, graph or richtext, not \"7\""},
         {"column(name=a) column(name=A)", "Line 1, place 28: There are two parts \"A\""},
+        {"group(by=a) group(name=group1)", "Line 1, place 24: There are two groups \"group1\""},
+        {"group(name=column)", "Line 1, place 12: A group can't be named \"column\""},
         {"column(type=long)", "Line 1, place 1: This column needs a name"},
         {"text(text=\"never ends)", "Line 1, place 11: The quote that ends this text is expected here"},
         {"sort by=id", "Line 1, place 6: \"=\" or \"(\" after \"sort\" is expected here"},

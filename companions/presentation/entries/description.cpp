@@ -7,7 +7,7 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
 #include "objmgr/values/references.h"
-#include "text/attributes.h"
+#include "text/paths.h"
 #include "text/text.h"
 
 using namespace presentation;

@@ -18,10 +18,15 @@ constexpr int32_t narrowest = 40, widest = 250;   // of a field that tells no wi
 constexpr int32_t room_in_field = 14;             // beside its text
 
 int32_t characterWidth(const Font& font) {   // of an average one: half of its height
-    return std::max(font.size * 2 / 3 + font.bold, 1);
+    return std::clamp(font.size, 1, 1000) * 2 / 3 + 1;
 }
 int32_t lineHeight(const Font& font) {
-    return font.size * 96 / 72 * 5 / 4;
+    return std::clamp(font.size, 1, 1000) * 96 / 72 * 5 / 4;
+}
+
+// Texts may have any numbers.
+int32_t added(int32_t a, int32_t b) {
+    return static_cast<int32_t>(std::clamp<int64_t>(int64_t{a} + b, -1'000'000'000, 1'000'000'000));
 }
 
 std::string headingOf(std::string_view name) {   // "customer_id": Customer id
@@ -144,7 +149,7 @@ void Arrangement::placeGrid() {
     for (Part& part : it_.parts) {
         if (!isGiven(part, "x")) part.x = next[part.band];
         if (!isGiven(part, "y")) part.y = 0;
-        if (part.visible) next[part.band] = part.x + part.width;
+        if (part.visible) next[part.band] = added(part.x, part.width);
     }
     for (Part& part : it_.parts) {
         const Part* summed = columnWithin(it_, part);
@@ -166,7 +171,7 @@ void Arrangement::placeForm() {
         const bool hasHeading = part.kind == PartKind::column || part.kind == PartKind::compute;
         if (!isGiven(part, "x")) part.x = hasHeading ? beside : across(margin);
         if (!isGiven(part, "y")) part.y = next[part.band];
-        if (part.visible) next[part.band] = std::max(next[part.band], part.y + part.height + down(gap));
+        if (part.visible) next[part.band] = std::max(next[part.band], added(part.y, added(part.height, down(gap))));
     }
 }
 
@@ -176,7 +181,7 @@ void Arrangement::fitBand(uint32_t band) {
     int32_t bottom = 0;
     for (const Part& part : it_.parts)
         if (part.band == band && part.visible)
-            bottom = std::max(bottom, part.y + part.height + (isGrid ? 0 : down(gap)));
+            bottom = std::max(bottom, added(part.y, added(part.height, isGrid ? 0 : down(gap))));
     if (isGrid && it_.bands[band].kind == BandKind::header)
         bottom = std::max(bottom, down(lineHeight(Font()) + 8));   // the headings
     it_.bands[band].height = bottom;

@@ -21,6 +21,8 @@ uint32_t Description::addGroup() {
     const auto number = static_cast<uint32_t>(groups.size()) + 1;
     Group group;
     group.name = "group" + std::to_string(number);
+    const auto isTaken = [&](const Group& other) { return isSameName(other.name, group.name); };
+    while (std::any_of(groups.begin(), groups.end(), isTaken)) group.name += '_';
     groups.push_back(std::move(group));
     // Around the detail band, within the groups that are there.
     const uint32_t detail = bandOf(BandKind::detail);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "text/attributes.h"
+#include "text/paths.h"
 #include "text/scanner.h"
 #include "text/text.h"
 
@@ -47,6 +47,11 @@ private:
     void assign(const Target& target, const Token& name, const Token& value);
     template <class Owner>
     void assignTo(Owner& owner, const std::string& attribute, const Token& name, const Token& value);
+    template <class Owner>
+    void take(Owner& owner, const Attribute<Owner>& attribute, const Token& value);
+    void change(const std::string& path, const Token& name, const Token& value);
+    void checkName(const Part* owner, const Token& value);
+    void checkGroupName(const void* owner, const Token& value);
     void check(const Target& target, const Token& name);
 
     Scanner scanner_;
@@ -117,11 +122,6 @@ bool Reader::enterWhole(Target& target, const Token& name, bool opens) {
 
     for (uint32_t i = 0; i < out_.groups.size(); ++i)
         if (isSameName(out_.groups[i].name, name.text)) return target = {Target::group, i, ""}, true;
-    if (isChange_) {
-        if (const Part* part = out_.findPart(name.text))
-            return target = {Target::part, static_cast<uint32_t>(part - out_.parts.data()), ""}, true;
-        return fail(name, "There is no part \"" + name.text + "\""), false;
-    }
     if (opens && isSameName(name.text, "group")) {
         if (out_.groups.size() == most_groups) return fail(name, "There are too many groups"), false;
         return target = {Target::group, out_.addGroup() - 1, ""}, true;
@@ -132,8 +132,9 @@ bool Reader::enterWhole(Target& target, const Token& name, bool opens) {
 }
 
 bool Reader::enter(Target& target, const Token& name, bool opens) {
-    if (target.kind == Target::whole && target.prefix.empty()) return enterWhole(target, name, opens);
-    if (target.kind == Target::whole && opens && target.prefix == "retrieve." && isSameName(name.text, "arg")) {
+    if (!isChange_ && target.kind == Target::whole && target.prefix.empty()) return enterWhole(target, name, opens);
+    if (!isChange_ && target.kind == Target::whole && opens && target.prefix == "retrieve." &&
+        isSameName(name.text, "arg")) {
         if (out_.arguments.size() == most_parts) return fail(name, "There are too many arguments"), false;
         target = {Target::argument, static_cast<uint32_t>(out_.arguments.size()), ""};
         out_.arguments.emplace_back();
@@ -146,8 +147,7 @@ bool Reader::enter(Target& target, const Token& name, bool opens) {
             return target = {Target::band, out_.bandOf(kind, target.index + 1), ""}, true;
         }
     }
-    if (target.kind == Target::band && opens && !isChange_ && target.prefix.empty() &&
-        newPart(target, name, target.index))
+    if (target.kind == Target::band && opens && target.prefix.empty() && newPart(target, name, target.index))
         return true;
     if (target.kind == Target::part && opens && target.prefix.empty() && isSameName(name.text, "value")) {
         Part& part = out_.parts[target.index];
@@ -166,28 +166,64 @@ template <class Owner>
 void Reader::assignTo(Owner& owner, const std::string& attribute, const Token& name, const Token& value) {
     const Attribute<Owner>* found = findAttribute(owner, attribute);
     if (!found) return fail(name, "There is no attribute \"" + attribute + "\" here");
-    const std::string expected = setValue(owner, *found, value.text);
-    if (!expected.empty()) fail(value, "\"" + attribute + "\" is " + expected + ", not \"" + value.text + "\"");
+    take(owner, *found, value);
+}
+
+template <class Owner>
+void Reader::take(Owner& owner, const Attribute<Owner>& attribute, const Token& value) {
+    const std::string expected = setValue(owner, attribute, value.text);
+    if (!expected.empty())
+        fail(value, "\"" + std::string(attribute.name) + "\" is " + expected + ", not \"" + value.text + "\"");
+}
+
+// Parts and groups are found by their names. One of a group also begins an item, so it is none of those that others begin with.
+void Reader::checkName(const Part* owner, const Token& value) {
+    if (value.text.empty() && owner->kind == PartKind::column) fail(value, "A column needs a name");
+    const Part* part = out_.findPart(value.text);
+    if (part && part != owner) fail(value, "There are two parts \"" + value.text + "\"");
+}
+void Reader::checkGroupName(const void* owner, const Token& value) {
+    for (const Group& group : out_.groups)
+        if (&group != owner && isSameName(group.name, value.text))
+            fail(value, "There are two groups \"" + value.text + "\"");
+    for (const std::string_view taken :
+         {"rowscape", "retrieve", "update", "sort", "filter", "header", "detail", "footer", "group", "column",
+          "compute", "text", "line", "picture", "button", "graph", ""})
+        if (isSameName(taken, value.text)) fail(value, "A group can't be named \"" + value.text + "\"");
+}
+
+// A change: the whole path tells what is meant.
+void Reader::change(const std::string& path, const Token& name, const Token& value) {
+    const bool isFound = visitAttribute(out_, path, [&](auto& owner, const auto& attribute) {
+        using Owner = std::remove_cvref_t<decltype(owner)>;
+        if constexpr (std::is_same_v<Owner, Part>) {
+            if (attribute.name == "name") checkName(&owner, value);
+            // The type of a column, on which its rows depend, stays as it is.
+            if (owner.kind == PartKind::column && (attribute.name == "type" || attribute.name == "scale"))
+                fail(name, "The type of a column can't be changed");
+        }
+        if constexpr (std::is_same_v<Owner, Group>)
+            if (attribute.name == "name") checkGroupName(&owner, value);
+        if (!failed()) take(owner, attribute, value);
+    });
+    if (!isFound) fail(name, "There is no \"" + path + "\" in this presentation");
 }
 
 void Reader::assign(const Target& target, const Token& name, const Token& value) {
     const std::string attribute = target.prefix + name.text;
+    if (isChange_) return change(attribute, name, value);
     switch (target.kind) {
     case Target::whole: return assignTo(out_, attribute, name, value);
     case Target::band: return assignTo(out_.bands[target.index], attribute, name, value);
-    case Target::group: return assignTo(out_.groups[target.index], attribute, name, value);
+    case Target::group:
+        if (isSameName(attribute, "name")) checkGroupName(&out_.groups[target.index], value);
+        return assignTo(out_.groups[target.index], attribute, name, value);
     case Target::argument: return assignTo(out_.arguments[target.index], attribute, name, value);
     case Target::choice: return assignTo(out_.parts[target.index].values.back(), attribute, name, value);
     case Target::part: break;
     }
     Part& part = out_.parts[target.index];
-    if (isSameName(attribute, "name")) {
-        const Part* other = out_.findPart(value.text);
-        if (other && other != &part) return fail(value, "There are two parts \"" + value.text + "\"");
-    }
-    // The type of a column, on which its rows depend, stays as it is.
-    if (isChange_ && part.kind == PartKind::column && (isSameName(attribute, "type") || isSameName(attribute, "scale")))
-        return fail(name, "The type of a column can't be changed");
+    if (isSameName(attribute, "name")) checkName(&part, value);
     assignTo(part, attribute, name, value);
 }
 

@@ -27,8 +27,6 @@ std::string written(const Description& description);   // reads back as the same
 Mistake modify(Description& description, std::string_view text);
 // One attribute of the whole: `setAttribute(description, "sort.by", "due")`. False for what it can't be.
 bool setAttribute(Description& description, std::string_view name, std::string_view value);
-// By the path of a band: "header", "detail", "group1.footer". False for none.
-bool findBand(const Description& description, std::string_view path, uint32_t& band);
 // The value of a path. Nothing for what isn't there.
 std::optional<std::string> describe(const Description& description, std::string_view path);
 

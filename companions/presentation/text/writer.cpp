@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "text/attributes.h"
+#include "text/paths.h"
 #include "text/text.h"
 
 namespace presentation {
@@ -80,16 +80,6 @@ std::string written(const Description& description) {
     return out + (bandName(description, description.bands[last]).empty() ? "" : ")\n");
 }
 
-namespace {
-
-template <class Owner>
-std::optional<std::string> described(const Owner& owner, std::string_view attribute) {
-    const Attribute<Owner>* found = findAttribute(owner, attribute);
-    return found ? std::optional(valueOf(owner, *found)) : std::nullopt;
-}
-
-}   // namespace
-
 bool findBand(const Description& description, std::string_view path, uint32_t& band) {
     for (band = 0; band < description.bands.size(); ++band) {
         const std::string name = bandName(description, description.bands[band]);
@@ -107,16 +97,10 @@ std::optional<std::string> describe(const Description& description, std::string_
             if (!part.name.empty()) names += (names.empty() ? "" : "\t") + part.name;
         return names;
     }
-    if (std::optional<std::string> value = described(description, path)) return value;
-    for (size_t point = path.rfind('.'); point != path.npos && point > 0; point = path.rfind('.', point - 1)) {
-        const std::string_view owner = path.substr(0, point), attribute = path.substr(point + 1);
-        uint32_t band = 0;
-        if (findBand(description, owner, band)) return described(description.bands[band], attribute);
-        if (const Part* part = description.findPart(owner)) return described(*part, attribute);
-        for (const Group& group : description.groups)
-            if (isSameName(group.name, owner)) return described(group, attribute);
-    }
-    return {};
+    std::optional<std::string> value;
+    visitAttribute(const_cast<Description&>(description), path,
+                   [&](const auto& owner, const auto& attribute) { value = valueOf(owner, attribute); });
+    return value;
 }
 
 namespace {
