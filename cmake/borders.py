@@ -26,6 +26,7 @@ rooms = {
     'development': [*base, 'objmgr', 'engine', 'sessions'],
     'sysfunc': running,
     'debug': [*running, 'sysfunc'],
+    'native': [*running, 'sysfunc', 'debug'],
     'appserver': running,
     'database': [*running, 'sysfunc'],
     'controls': [*running, 'sysfunc'],

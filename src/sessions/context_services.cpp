@@ -100,15 +100,23 @@ void ob_context_service_init(ContextLocator* place) {
 namespace {
 
 struct Providers {
-    ContextLocator own;
     Provider* host = nullptr;   // counted
+
+    ~Providers() {
+        if (host) host->Release();
+    }
 };
+ContextLocator systemLocator;
 
 }   // namespace
 
 void ob_set_session_icontext(obThis* session, Provider* provider) {
     if (provider) provider->AddRef();
     if (Provider* old = std::exchange(partOf<Providers>(session).host, provider)) old->Release();
+}
+Provider* context::providerOf(obThis* session) {
+    Provider* host = partOf<Providers>(session).host;
+    return host ? host : &systemLocator;
 }
 
 // ---- what the functions share
@@ -148,12 +156,11 @@ OT_REFPAK* variableArgument(obThis* session, bool* null) {
 // ---- getting a service
 
 int16_t getService(obThis* session, const char* name, OT_REFPAK* variable) {
-    Providers& providers = partOf<Providers>(session);
-    Provider* host = providers.host;
+    Provider* host = partOf<Providers>(session).host;
     ob_obinst* made = nullptr;
     if (!host || host->createService(session, name, session->current_instance, &made) < 0 || !made) {
         made = nullptr;
-        providers.own.createService(session, name, nullptr, &made);
+        systemLocator.createService(session, name, nullptr, &made);
     }
     if (!made) return 0;
     HeldObject service(session, made);   // destroyed here when the variable doesn't take it

@@ -63,6 +63,9 @@ protected:
 
 // Keeps the host's context with a reference, and releases the one before. Null for none.
 KZ_API void ob_set_session_icontext(obThis* session, context::Provider* provider);
+namespace context {
+Provider* providerOf(obThis* session);   // the host's, or the system's own, which never ends
+}
 // For hosts: *out gets a blob with a copy of the data, in the session's memory. Returns 1.
 KZ_API int32_t ob_inet_binary_arg(obThis* session, OB_DATA_NODE* out, const void* data, uint32_t unused,
                                   uint32_t length);

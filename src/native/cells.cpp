@@ -1,0 +1,78 @@
+#include "native/cells.h"
+
+#include "foundation/process/tasks.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/values/array_values.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/types.h"
+#include "objmgr/values/value_data.h"
+#include "objmgr/values/values.h"
+
+namespace native {
+
+void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance) {
+    cell->instance = instance;
+    ob_insert_inst_ref_dbg(session, instance, &cell->instance, __FILE__, __LINE__);
+}
+
+void holdFromOutside(obThis* session, OB_DATA_NODE* cell) {
+    if (cell->isNull()) return;
+    if (values::holdsArray(*cell)) {
+        if (!isClass(cell->array->type.handle) && cell->array->type.handle != type_any) return;
+        const uint32_t count = cell->array->itemCount();
+        for (uint32_t i = 0; i < count; ++i) holdFromOutside(session, cell->array->cellAt(i));
+    } else if (cell->holdsObject() && cell->instance) {
+        const HeldObject object(session, cell->instance);
+        ob_obinst_remove_ref(object, &cell->instance);
+        holdObject(session, cell, object);
+    }
+}
+
+bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from) {
+    if (from->isReference()) from = from->reference ? references::target(session, from->reference) : nullptr;
+    if (!from) return false;
+    *to = *from;
+    to->flags &= static_cast<uint16_t>(~cell_passing);
+    if (!types::hasData(*to)) return true;
+    if (to->isNull()) {
+        to->value = 0;   // what a null still has in its word isn't its own
+        return true;
+    }
+    rtDataCopy(session, to, from, 1);
+    to->flags &= static_cast<uint16_t>(~cell_passing);
+    if (from->value && !to->value) {
+        to->setNull(true);
+        return false;
+    }
+    holdFromOutside(session, to);
+    return true;
+}
+
+void freeCell(obThis* session, OB_DATA_NODE* cell) {
+    if (cell->value && types::hasData(*cell)) rtDataFree(session, cell);
+    cell->value = 0;
+}
+
+Place placeOf(IKZISession* session) {
+    Place place;
+    const auto runtimeOf = query<IKZISessionRuntime>(session);
+    if (!runtimeOf || runtimeOf->GetRuntime(&place.runtime) < 0 || !place.runtime) return {};
+    place.session = Counted(session);
+    place.runtimeOf = runtimeOf.get();
+    return place;
+}
+
+bool cellOf(IKZIValue* value, OB_DATA_NODE** out) {
+    const auto cell = query<IKZIValueCell>(value);
+    *out = nullptr;
+    return cell && cell->GetCell(out) >= 0 && *out;
+}
+
+CurrentSession::CurrentSession(obThis* session) : before_(rt_get_current_this()), isOther_(before_ != session) {
+    if (isOther_) rt_add_task(session);
+}
+CurrentSession::~CurrentSession() {
+    if (isOther_) rt_add_task(before_);
+}
+
+}   // namespace native

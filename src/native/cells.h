@@ -1,0 +1,47 @@
+// Cells that objects of the native interface have: copies of variables, fields, items and results.
+//
+// A program may keep such a cell as long as it likes. So an object in it counts as used, whatever the collector finds.
+
+#pragma once
+
+#include "native/object.h"
+#include "objmgr/values/cell.h"
+#include "velmorandine/native.h"
+
+namespace native {
+
+// A copy with data of its own. A reference packet is followed. False when it leads nowhere or memory runs out: then the copy is null.
+bool copyCell(obThis* session, OB_DATA_NODE* to, const OB_DATA_NODE* from);
+void freeCell(obThis* session, OB_DATA_NODE* cell);   // its word becomes 0
+// The cell holds the object from now on.
+void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance);
+void holdFromOutside(obThis* session,
+                     OB_DATA_NODE* cell);   // its objects, which are registered as those of a script's variable
+
+// What objects know of the session that they were made for.
+struct Place {
+    Counted<IKZISession> session;
+    IKZISessionRuntime* runtimeOf = nullptr;   // the same object
+    obThis* runtime = nullptr;
+
+    explicit operator bool() const { return runtime; }
+};
+Place placeOf(IKZISession* session);   // starts the run time; false when that fails
+
+int32_t wrapValue(const Place& place, const OB_DATA_NODE& cell, IKZIValue** out);   // a copy
+bool cellOf(IKZIValue* value, OB_DATA_NODE** out);
+
+// Makes a session the thread's current one for a while.
+class CurrentSession {
+public:
+    explicit CurrentSession(obThis* session);
+    ~CurrentSession();
+    CurrentSession(const CurrentSession&) = delete;
+    CurrentSession& operator=(const CurrentSession&) = delete;
+
+private:
+    obThis* before_;
+    bool isOther_;
+};
+
+}   // namespace native

@@ -1,0 +1,354 @@
+// Instances of the native interface: reading and writing fields, and calling functions by name or number.
+//
+// A call makes the instance's session the thread's current one, notes itself with the session (instance.h), and hands cells over
+// to the engine. A host's stack may lie anywhere, so the arguments' cells lie in values, which come from the heap.
+
+#include "native/instance.h"
+
+#include <optional>
+
+#include "engine/calls/routine_execution.h"
+#include "engine/error_records.h"
+#include "native/members.h"
+#include "objmgr/instances/holders.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/call_frames.h"
+#include "objmgr/session/session_parts.h"
+#include "objmgr/values/references.h"
+#include "objmgr/values/script_variables.h"
+#include "objmgr/values/value_data.h"
+#include "platform/near_stack.h"
+#include "velmorandine/inspection.h"
+
+using namespace native;
+
+namespace {
+
+struct RunningCalls {
+    RunningCall* newest = nullptr;
+};
+
+// Why a call failed, for a caller who wants to know.
+int32_t failWith(const char* message, IKZIException** exception) {
+    Counted<IKZIString> text;
+    if (exception && CreateKZIString(message, text.out()) >= 0) CreateKZIException(text.get(), exception);
+    return KZRESULT_FAIL;
+}
+
+// The argument cells of a call, and what becomes of them afterwards.
+class Arguments {
+public:
+    explicit Arguments(obThis* session) : session_(session) {}
+    ~Arguments() {
+        for (int32_t i = 0; i < count_; ++i) {
+            if (cells_[i].isReference() && cells_[i].reference) rtReferenceArgFree(session_, &cells_[i]);
+            if (!usedUp_[i]) continue;
+            // The call has taken the data over.
+            usedUp_[i]->value = 0;
+            usedUp_[i]->setNull(true);
+        }
+    }
+    Arguments(const Arguments&) = delete;
+    Arguments& operator=(const Arguments&) = delete;
+
+    // False when memory runs out.
+    bool reserve(int32_t count) {
+        if (count <= few) return true;
+        more_.resize(static_cast<size_t>(count));
+        moreUsedUp_.resize(static_cast<size_t>(count));
+        cells_ = more_.data();
+        usedUp_ = moreUsedUp_.data();
+        return true;
+    }
+
+    bool add(IKZIArgument* argument) {
+        Counted<IKZIValue> value;
+        OB_DATA_NODE* from = nullptr;
+        int32_t mode = 0;
+        if (!argument || argument->GetValue(value.out()) < 0 || !cellOf(value.get(), &from) ||
+            argument->GetMode(&mode) < 0)
+            return false;
+        OB_DATA_NODE& cell = cells_[count_];
+        cell = *from;
+        usedUp_[count_] = nullptr;
+        if (mode == argument_by_reference) {
+            const RT_REFERENCE_TARGET target = {nullptr, from};
+            if (!rtReferenceArgCreate(session_, &cell, &target)) return false;
+        } else if (mode == argument_readonly || from->holdsObject()) {
+            cell.flags |= cell_readonly;   // the data stays the value's
+        } else {
+            usedUp_[count_] = from;
+        }
+        ++count_;
+        return true;
+    }
+
+    const OB_DATA_NODE* cells() const { return cells_; }
+    int32_t count() const { return count_; }
+
+private:
+    static constexpr int32_t few = 8;
+
+    obThis* session_;
+    int32_t count_ = 0;
+    OB_DATA_NODE fewCells_[few];
+    OB_DATA_NODE* fewUsedUp_[few];
+    std::vector<OB_DATA_NODE> more_;
+    std::vector<OB_DATA_NODE*> moreUsedUp_;
+    OB_DATA_NODE* cells_ = fewCells_;
+    OB_DATA_NODE** usedUp_ = fewUsedUp_;
+};
+
+class Instance final : public Object<Instance, IKZIInstance, IKZIInstanceRuntime> {
+public:
+    Instance(const Place& place, ob_obinst* instance) : place_(place) {
+        const CurrentSession current(place_.runtime);
+        instance = values::objectFor(place_.runtime, instance, ob_get_obinst_class_hndl(place_.runtime, instance));
+        if (!instance) throw std::bad_alloc();
+        instance_ = instance;
+        ob_insert_inst_ref_dbg(place_.runtime, instance, &instance_, __FILE__, __LINE__);
+    }
+    ~Instance() {
+        if (!instance_) return;
+        const CurrentSession current(place_.runtime);
+        onNearStack([&] { ob_clear_instance_ref(place_.runtime, &instance_); });   // may run its destructor
+    }
+
+    // ---- fields
+
+    int32_t GetPropertyByName(IKZIString* name, IKZIValue** out) override { return getProperty(numberOf(name), out); }
+    int32_t GetPropertyById(int32_t number, IKZIValue** out) override { return getProperty(number, out); }
+    int32_t SetPropertyByName(IKZIString* name, IKZIValue* value) override {
+        return setProperty(numberOf(name), value);
+    }
+    int32_t SetPropertyById(int32_t number, IKZIValue* value) override { return setProperty(number, value); }
+
+    // ---- functions
+
+    int32_t BeginCall() override {
+        ++place_.runtime->active_calls;
+        return 0;
+    }
+    int32_t EndCall() override {
+        obThis* session = place_.runtime;
+        const CurrentSession current(session);
+        if (session->active_calls > 0) --session->active_calls;
+        if (session->active_calls == 0 || ob_at_call_depth_mark(session)) onNearStack([&] { rt_hit_level_0(session); });
+        return 0;
+    }
+    int32_t InvokeByName(IKZIString* name, IKZIArgument* const* arguments, int32_t count, IKZIValue** result,
+                         IKZIException** exception, int32_t* badArgument) override {
+        if (result) *result = nullptr;
+        if (exception) *exception = nullptr;
+        if (!loadMembers()) return failWith("Build symbol table failed", exception);
+        const char* text = textOf(name);
+        if (!text) return failWith("Badly formed member name value", exception);
+        const Member* member = members_->at(members_->numberOf(text));
+        if (!member) return failWith("No method for member name", exception);
+        return invoke(*member, arguments, count, result, exception, badArgument);
+    }
+    int32_t InvokeById(int32_t number, IKZIArgument* const* arguments, int32_t count, IKZIValue** result,
+                       IKZIException** exception, int32_t* badArgument) override {
+        if (result) *result = nullptr;
+        if (exception) *exception = nullptr;
+        if (!loadMembers()) return failWith("Build symbol table failed", exception);
+        const Member* member = members_->at(number);
+        if (!member) return failWith("No method for the member id", exception);
+        return invoke(*member, arguments, count, result, exception, badArgument);
+    }
+    int32_t GetIdsOfNames(IKZIString* const* names, int32_t count, int32_t* out) override {
+        const int32_t first = names && count > 0 && out ? numberOf(names[0]) : 0;
+        if (!first) return KZRESULT_FAIL;
+        out[0] = first;
+        for (int32_t i = 1; i < count; ++i) out[i] = i + 2;
+        return 0;
+    }
+
+    // ---- the object itself
+
+    int32_t GetSession(IKZISession** out) override { return handOut(place_.session.get(), out); }
+    int32_t GetReserved(int32_t* out) override { return answer(0, out); }
+    int32_t GetContext(IKZIContext** out) override { return place_.session->GetContext(out); }
+    int32_t Clone(IKZIInstance** out) override {
+        return instance_ && out ? wrapInstance(place_, instance_, out) : KZRESULT_FAIL;
+    }
+    int32_t IsInRuntime(obThis* session, int32_t* out) override { return answer(session == place_.runtime, out); }
+    int32_t GetInstance(ob_obinst** out) override { return answer(instance_.get(), out); }
+
+    static constexpr bool is_shared = true;
+
+private:
+    bool loadMembers() {
+        if (members_) return true;
+        if (!instance_) return false;
+        return attempt([&] {
+                   members_ = Members::of(place_.runtime, instance_);
+                   return 0;
+               }) >= 0;
+    }
+    int32_t numberOf(IKZIString* name) {
+        const char* text = textOf(name);
+        return text && loadMembers() ? members_->numberOf(text) : 0;
+    }
+    const Member* fieldAt(int32_t number) {
+        const Member* member = loadMembers() ? members_->at(number) : nullptr;
+        return member && member->isField && instance_ ? member : nullptr;
+    }
+
+    int32_t getProperty(int32_t number, IKZIValue** out) {
+        const Member* member = out ? fieldAt(number) : nullptr;
+        if (!member) return KZRESULT_FAIL;
+        const CurrentSession current(place_.runtime);
+        if (member->hasAccessors) {
+            return !member->reader.empty() && run(member->reader.c_str(), nullptr, 0, out) == call_done && *out
+                       ? 0
+                       : KZRESULT_FAIL;
+        }
+        OB_DATA_NODE* cell = ob_get_field_data(place_.runtime, instance_, static_cast<uint32_t>(number) - 1);
+        return cell ? wrapValue(place_, *cell, out) : KZRESULT_FAIL;
+    }
+
+    int32_t setProperty(int32_t number, IKZIValue* value) {
+        const Member* member = fieldAt(number);
+        OB_DATA_NODE *from, copy;
+        if (!member || !cellOf(value, &from)) return KZRESULT_FAIL;
+        if (member->hasAccessors && member->writer.empty()) return 0;
+        const CurrentSession current(place_.runtime);
+        if (member->hasAccessors) {
+            copy = *from;
+            copy.flags |= cell_readonly;
+            const int32_t status = run(member->writer.c_str(), &copy, 1, nullptr);
+            return status == call_done ? 0 : KZRESULT_FAIL;
+        }
+        int32_t isSet = 0;
+        if (!copyCell(place_.runtime, &copy, from)) return KZRESULT_FAIL;
+        onNearStack([&] {
+            OB_DATA_NODE near = copy;
+            isSet = ot_set_obinst_var(place_.runtime, instance_, number - 1, &near);
+        });
+        return isSet ? 0 : KZRESULT_FAIL;
+    }
+
+    struct CountedCall {
+        explicit CountedCall(Instance& instance) : instance_(instance) { instance.BeginCall(); }
+        ~CountedCall() { instance_.EndCall(); }
+        Instance& instance_;
+    };
+
+    int32_t invoke(const Member& member, IKZIArgument* const* given, int32_t count, IKZIValue** result,
+                   IKZIException** exception, int32_t* badArgument) {
+        if (!member.isMethod || !instance_) return KZRESULT_FAIL;
+        const CurrentSession current(place_.runtime);
+        int32_t status = call_failed;
+        const int32_t prepared = attempt([&] {
+            Arguments arguments(place_.runtime);
+            arguments.reserve(count);
+            for (int32_t i = 0; i < count; ++i) {
+                if (given && arguments.add(given[i])) continue;
+                if (badArgument) *badArgument = i;
+                return failWith("Argument conversion failed", exception);
+            }
+            status = run(member.name.c_str(), arguments.cells(), arguments.count(), result);
+            return 0;
+        });
+        if (prepared < 0) return exception && *exception ? prepared : failWith("Memory allocation failure", exception);
+        switch (status) {
+        case call_done: return 0;
+        case call_nothing_ran:
+        case call_bad_arguments: return failWith("No matching method", exception);
+        default: return failWith("Unexpected error executing method", exception);
+        }
+    }
+
+    // An RT_CALL_STATUS. It never counts as the outermost call: so what the script throws comes back here, whoever else is running,
+    // and what it returns isn't collected before it is copied.
+    int32_t run(const char* name, const OB_DATA_NODE* arguments, int32_t count, IKZIValue** result) {
+        obThis* session = place_.runtime;
+        const Locked lock(lock_);
+        const CountedCall counted(*this);
+        RunningCall call(session);
+        int32_t status =
+            rtRoutineExecByName(session, name, no_class_id, instance_, class_of_instance, 1, arguments, count, 0, 1);
+        if (session->exception) {
+            takeException(call);
+        } else if (status == call_done) {
+            OB_DATA_NODE* returned = rtReturnValGet(session);
+            if (returned && result && session->return_set && wrapValue(place_, *returned, result) < 0)
+                status = call_failed;
+            rtReturnValFree(session);
+        }
+        if (!call.failed) return status;
+        raiseErrorInfo(call.text, call.number);
+        return status == call_done ? int32_t{call_failed} : status;
+    }
+
+    // A script's, which it hasn't caught.
+    static void takeException(RunningCall& call) {
+        obThis* session = call.session;
+        const errors::Record record(session, errors::recordOf(session, session->exception));
+        ob_clear_instance_ref(session, &session->exception);
+        call.failed = true;
+        if (!record) return;
+        call.number = record->number;
+        if (record->text) call.text = record->text;
+    }
+
+    const Place place_;
+    Near<ob_obinst> instance_;   // registered
+    std::optional<Members> members_;
+    CRITICAL_SECTION lock_;
+};
+
+}   // namespace
+
+RunningCall::RunningCall(obThis* session)
+    : session(session), outer(std::exchange(partOf<RunningCalls>(session).newest, this)) {}
+RunningCall::~RunningCall() {
+    partOf<RunningCalls>(session).newest = outer;
+}
+
+int32_t native::tellRunningCall(RT_ERROR_STRUCT* error, int32_t* shows, int32_t* action) {
+    *shows = 0;
+    *action = 1;
+    RunningCall* call = error && error->session ? partOf<RunningCalls>(error->session).newest : nullptr;
+    if (!call) return 0;
+    call->failed = true;
+    call->number = error->number;
+    return attempt([&] {
+        call->text = error->text ? error->text : "";
+        return 0;
+    });
+}
+
+int32_t native::wrapInstance(const Place& place, ob_obinst* instance, IKZIInstance** out) {
+    if (!out) return KZRESULT_FAIL;
+    *out = nullptr;
+    return instance ? create<Instance>(out, place, instance) : KZRESULT_FAIL;
+}
+
+int32_t CreateKZIInstanceByName(IKZIString* className, IKZISession* session, IKZIInstance** out) {
+    if (!out) return KZRESULT_FAIL;
+    *out = nullptr;
+    const char* name = textOf(className);
+    const Place place = name ? placeOf(session) : Place();
+    if (!place) return KZRESULT_FAIL;
+    const CurrentSession current(place.runtime);
+    ob_obinst* instance = nullptr;
+    onNearStack([&] { rt_create_obinst(place.runtime, name, &instance); });
+    return wrapInstance(place, instance, out);
+}
+
+int32_t CreateKZIInstanceByID(ob_obinst* instance, IKZISession* session, IKZIInstance** out) {
+    const Place place = instance && out ? placeOf(session) : Place();
+    if (out) *out = nullptr;
+    return place ? wrapInstance(place, instance, out) : KZRESULT_FAIL;
+}
+
+int32_t CreateKZIInstanceRuntime(ob_obinst* instance, IKZISession* session, IKZIInstanceRuntime** out) {
+    if (!out) return KZRESULT_FAIL;
+    *out = nullptr;
+    Counted<IKZIInstance> made;
+    if (CreateKZIInstanceByID(instance, session, made.out()) < 0) return KZRESULT_FAIL;
+    return handOver(query<IKZIInstanceRuntime>(made.get()), out);
+}

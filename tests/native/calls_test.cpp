@@ -1,0 +1,279 @@
+// C++ programs that use instances, values and arrays of scripts.
+
+#include <filesystem>
+
+#include "../compiler/fixture.h"
+#include "native/object.h"
+#include "velmorandine/native.h"
+
+using native::Counted;
+using native::query;
+
+namespace {
+
+constexpr const char* account = R"(global type n_account from NonVisualObject
+private:
+   long Secret = 1
+public:
+   string Owner = "Anna"
+   decimal Balance
+   n_account Next
+   event long Ring ()
+end type
+public function decimal Pay (decimal amount, readonly string note, ref string answer)
+   Balance += amount
+   answer = note + "!"
+   return Balance
+end function
+public function long Count (long n)
+   return n + 1
+end function
+public function string Count (string text)
+   return text + "+"
+end function
+public function long Fail (long n)
+   return 10 / n
+end function
+public function long FailInside (long n)
+   try
+      return Fail(n)
+   catch (RuntimeError e)
+      return -1
+   end try
+end function
+public function long Sum (long items[])
+   long i, all
+   for i = 1 to UpperBound(items)
+      all += items[i]
+   end for
+   return all
+end function
+public subroutine Fill (ref string texts[])
+   texts[3] = "three"
+end subroutine
+public function n_account Make ()
+   Next = create n_account
+   Next.Next = Next
+   Next.Owner = "Bert"
+   return Next
+end function
+public subroutine Forget ()
+   SetNull(Next)
+end subroutine
+private function long Hidden ()
+   return 1
+end function
+)";
+
+// Compiled before the first session, since the process has the system classes of one library alone.
+const std::string& compiledLibrary() {
+    static const TestLibraries libraries;
+    static const std::string library = [] {
+        Compiled application(Compiled::Sources{{"n_account.sru", account}});
+        EXPECT_EQ(application.messages, "");
+        std::filesystem::copy_file(application.library(), libraries.folder() + "/account.kzl");
+        return libraries.folder() + "/account.kzl";
+    }();
+    return library;
+}
+
+class NativeCalls : public testing::Test {
+protected:
+    NativeCalls() {
+        EXPECT_EQ(
+            CreateKZISession(nullptr, text(compiledLibrary().c_str()).get(), session_pcode, nullptr, session.out()), 0);
+        EXPECT_EQ(session->CreateInstance(text("n_account").get(), instance.out()), 0);
+    }
+
+    static Counted<IKZIString> text(const char* characters) {
+        Counted<IKZIString> made;
+        CreateKZIString(characters, made.out());
+        return made;
+    }
+    static std::string read(IKZIString* string) {
+        return string && native::textOf(string) ? native::textOf(string) : "(null)";
+    }
+    static std::string read(IKZIValue* value) {
+        Counted<IKZIString> found;
+        return value && value->GetString(found.out()) >= 0 ? read(found.get()) : "(none)";
+    }
+    Counted<IKZIValue> value(int32_t type) {
+        Counted<IKZIValue> made;
+        EXPECT_EQ(CreateKZIValue(type, session.get(), made.out()), 0);
+        return made;
+    }
+    Counted<IKZIValue> number(int32_t n) {
+        Counted<IKZIValue> made = value(kzi_long);
+        EXPECT_EQ(made->SetLong(n), 0);
+        return made;
+    }
+    static Counted<IKZIArgument> argument(const Counted<IKZIValue>& value, int32_t mode) {
+        Counted<IKZIArgument> made;
+        EXPECT_EQ(CreateKZIArgument(value.get(), mode, made.out()), 0);
+        return made;
+    }
+    int32_t call(const char* name, std::initializer_list<IKZIArgument*> arguments) {
+        const std::vector<IKZIArgument*> all(arguments);
+        badArgument = -1;
+        const int32_t status = instance->InvokeByName(text(name).get(), all.data(), static_cast<int32_t>(all.size()),
+                                                      result.out(), exception.out(), &badArgument);
+        message.out();
+        if (exception) exception->GetMessage(message.out());
+        return status;
+    }
+    int32_t longResult() {
+        int32_t found = -1;
+        if (result) result->GetLong(&found);
+        return found;
+    }
+
+    Counted<IKZISession> session;
+    Counted<IKZIInstance> instance;
+    Counted<IKZIValue> result;
+    Counted<IKZIException> exception;
+    Counted<IKZIString> message;
+    int32_t badArgument = -1;
+};
+
+TEST_F(NativeCalls, PassArgumentsInAllWays) {
+    const auto amount = value(kzi_decimal), note = value(kzi_string), answer = value(kzi_string);
+    Counted<IKZIDecimal> decimal;
+    CreateKZIDecimal(decimal.out());
+    decimal->SetDouble(12.5);
+    amount->SetDecimal(decimal.get());
+    note->SetString(text("thanks").get());
+    answer->SetString(text("").get());
+    const auto byValue = argument(amount, argument_by_value), readOnly = argument(note, argument_readonly),
+               byReference = argument(answer, argument_by_reference);
+    for (const double expected : {12.5, 25.0}) {
+        EXPECT_EQ(byValue->SetValue(amount.get()), 0);
+        ASSERT_EQ(call("pay", {byValue.get(), readOnly.get(), byReference.get()}), 0) << read(message.get());
+        double balance = 0;
+        EXPECT_EQ(result->GetDecimal(decimal.out()), 0);
+        EXPECT_EQ(decimal->GetDouble(&balance), 0);
+        EXPECT_EQ(balance, expected);
+        EXPECT_EQ(read(answer.get()), "thanks!");
+        EXPECT_EQ(read(note.get()), "thanks");
+        Counted<IKZIValue> used;
+        int32_t isNull = 0;
+        byValue->GetValue(used.out());
+        used->IsNull(&isNull);
+        EXPECT_EQ(isNull, 1);
+    }
+}
+
+TEST_F(NativeCalls, FindTheFunctionByItsArguments) {
+    const auto n = argument(number(41), argument_readonly);
+    EXPECT_EQ(call("count", {n.get()}), 0);
+    EXPECT_EQ(longResult(), 42);
+    const auto letters = value(kzi_string);
+    letters->SetString(text("a").get());
+    EXPECT_EQ(call("count", {argument(letters, argument_by_value).get()}), 0);
+    EXPECT_EQ(read(result.get()), "a+");
+
+    const std::pair<const char*, const char*> refused[] = {
+        {"Count", "No method for member name"}, {"hidden", "No method for member name"},
+        {"ring", "No method for member name"},  {"owner", "(null)"},
+        {"sum", "No matching method"},
+    };
+    for (const auto& [name, why] : refused) {
+        EXPECT_EQ(call(name, {n.get()}), KZRESULT_FAIL) << name;
+        EXPECT_EQ(read(message.get()), why) << name;
+    }
+    EXPECT_EQ(call("count", {n.get(), nullptr}), KZRESULT_FAIL);
+    EXPECT_EQ(badArgument, 1);
+    EXPECT_EQ(read(message.get()), "Argument conversion failed");
+
+    IKZIString* names[] = {text("count").detach(), text("n").detach(), text("m").detach()};
+    int32_t ids[3] = {};
+    EXPECT_EQ(instance->GetIdsOfNames(names, 3, ids), 0);
+    EXPECT_EQ(ids[1], 3);
+    EXPECT_EQ(ids[2], 4);
+    IKZIArgument* arguments[] = {n.get()};
+    EXPECT_EQ(instance->InvokeById(ids[0], arguments, 1, result.out(), nullptr, nullptr), 0);
+    EXPECT_EQ(longResult(), 42);
+    for (IKZIString* name : names) name->Release();
+}
+
+TEST_F(NativeCalls, TellWhatWentWrongInAScript) {
+    for (const bool isWithin : {false, true}) {
+        if (isWithin) instance->BeginCall();
+        Counted<IKZIErrorInfo> info;
+        EXPECT_EQ(call("fail", {argument(number(0), argument_readonly).get()}), KZRESULT_FAIL);
+        EXPECT_EQ(read(message.get()), "Unexpected error executing method");
+        ASSERT_EQ(KZUtil_GetErrorInfo(info.out()), 0) << isWithin;
+        Counted<IKZIString> description;
+        info->GetDescription(description.out());
+        EXPECT_TRUE(read(description.get()).starts_with("Divide by zero")) << read(description.get());
+        EXPECT_TRUE(read(description.get()).ends_with(" : 1 :")) << read(description.get());
+        EXPECT_EQ(KZUtil_GetErrorInfo(info.out()), KZRESULT_FAIL);
+
+        EXPECT_EQ(call("failinside", {argument(number(0), argument_readonly).get()}), 0);
+        EXPECT_EQ(longResult(), -1);
+        EXPECT_EQ(call("fail", {argument(number(5), argument_readonly).get()}), 0);
+        EXPECT_EQ(longResult(), 2);
+        if (isWithin) instance->EndCall();
+    }
+}
+
+TEST_F(NativeCalls, ReadAndWriteFields) {
+    Counted<IKZIValue> owner;
+    EXPECT_EQ(instance->GetPropertyByName(text("owner").get(), owner.out()), 0);
+    EXPECT_EQ(read(owner.get()), "Anna");
+    owner->SetString(text("Clara").get());
+    EXPECT_EQ(instance->SetPropertyByName(text("owner").get(), owner.get()), 0);
+    EXPECT_EQ(instance->GetPropertyByName(text("owner").get(), result.out()), 0);
+    EXPECT_EQ(read(result.get()), "Clara");
+    EXPECT_EQ(instance->GetPropertyByName(text("secret").get(), result.out()), KZRESULT_FAIL);
+
+    // This one is read by a function, and nobody writes it.
+    Counted<IKZIInstance> definition;
+    EXPECT_EQ(instance->SetPropertyByName(text("classdefinition").get(), owner.get()), 0);
+    ASSERT_EQ(instance->GetPropertyByName(text("classdefinition").get(), result.out()), 0);
+    ASSERT_EQ(result->GetObject(definition.out()), 0);
+    EXPECT_EQ(definition->GetPropertyByName(text("name").get(), result.out()), 0);
+    EXPECT_EQ(read(result.get()), "n_account");
+}
+
+TEST_F(NativeCalls, KeepObjectsThatNobodyElseHas) {
+    ASSERT_EQ(call("make", {}), 0);
+    const Counted<IKZIValue> made = result;
+    EXPECT_EQ(call("forget", {}), 0);   // it still has itself, so the collector looks for it
+    for (int i = 0; i < 3; ++i) {
+        testing_platform::advanceClock(1000);
+        EXPECT_EQ(call("count", {argument(number(1), argument_readonly).get()}), 0);
+    }
+    Counted<IKZIInstance> other;
+    ASSERT_EQ(made->GetObject(other.out()), 0);
+    EXPECT_EQ(other->GetPropertyByName(text("owner").get(), result.out()), 0);
+    EXPECT_EQ(read(result.get()), "Bert");
+}
+
+TEST_F(NativeCalls, PassArrays) {
+    Counted<IKZIArrayBounds> bounds;
+    Counted<IKZIArrayBoundsList> dimensions;
+    Counted<IKZIArray> array;
+    CreateKZIArrayBounds(1, 4, session.get(), bounds.out());
+    CreateKZIArrayBoundsList(dimensions.out());
+    dimensions->Add(bounds.get());
+    ASSERT_EQ(CreateKZIUnboundedArray(dimensions.get(), kzi_long, session.get(), array.out()), 0);
+    for (int32_t i = 1; i <= 4; ++i) EXPECT_EQ(array->SetAt(&i, 1, number(10 * i).get()), 0);
+    const auto items = value(kzi_array), texts = value(kzi_array);
+    EXPECT_EQ(items->SetArray(array.get()), 0);
+    for (const int32_t mode : {argument_readonly, argument_by_value}) {
+        EXPECT_EQ(call("sum", {argument(items, mode).get()}), 0) << read(message.get());
+        EXPECT_EQ(longResult(), 100);
+    }
+
+    ASSERT_EQ(CreateKZIUnboundedArray(dimensions.get(), kzi_string, session.get(), array.out()), 0);
+    EXPECT_EQ(texts->SetArray(array.get()), 0);
+    ASSERT_EQ(call("fill", {argument(texts, argument_by_reference).get()}), 0) << read(message.get());
+    EXPECT_EQ(texts->GetArray(array.out()), 0);
+    const int32_t third = 3, beyond = 5;
+    EXPECT_EQ(array->GetAt(&third, 1, result.out()), 0);
+    EXPECT_EQ(read(result.get()), "three");
+    EXPECT_EQ(array->GetAt(&beyond, 1, result.out()), KZRESULT_FAIL);
+    EXPECT_EQ(array->SetAt(&third, 1, number(1).get()), KZRESULT_FAIL);
+}
+
+}   // namespace
