@@ -56,14 +56,16 @@ int32_t CreateKZIException(IKZIString* message, IKZIException** out) {
 }
 
 void native::raiseErrorInfo(const std::string& text, int32_t number) {
-    std::string description = text.empty() ? "Unknown Signaled By Component" : text;
-    const std::string end = " : " + std::to_string(number) + " :";
-    if (description.size() + end.size() > longest_description) {
-        size_t length = longest_description - end.size();
-        while (length && (description[length] & 0xC0) == 0x80) --length;   // whole characters
-        description.resize(length);
-    }
-    create<ErrorInfo>(newestError.out(), description + end);
+    attempt([&] {
+        std::string description = text.empty() ? "Unknown Signaled By Component" : text;
+        const std::string end = " : " + std::to_string(number) + " :";
+        if (description.size() + end.size() > longest_description) {
+            size_t length = longest_description - end.size();
+            while (length && (description[length] & 0xC0) == 0x80) --length;   // whole characters
+            description.resize(length);
+        }
+        return create<ErrorInfo>(newestError.out(), description + end);
+    });
 }
 
 int32_t KZUtil_GetErrorInfo(IKZIErrorInfo** out) {

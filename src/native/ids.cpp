@@ -1,25 +1,17 @@
 // Ids as texts, and other small things that tools do with objects of the native interface.
 
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <string>
 
+#include "foundation/registries/tool_services.h"
 #include "native/object.h"
 
 using namespace native;
 
 namespace {
 
-// From the hexadecimal digits at a place, up to the first character that is none.
-uint32_t digitsAt(const char* text, size_t place, size_t count) {
-    char digits[9] = "";
-    std::memcpy(digits, text + place, count);
-    uint32_t value = 0;
-    for (const char* digit = digits; std::isxdigit(static_cast<unsigned char>(*digit)); ++digit)
-        value = value << 4 | static_cast<uint32_t>((*digit & 0x0F) + (*digit > '9' ? 9 : 0));
-    return value;
-}
+// The same id in the form that the foundation has.
+static_assert(sizeof(KZIID) == sizeof(GUID));
 
 std::string nameOf(const std::string& path) {
     return path.substr(path.find_last_of("\\/:") + 1);   // from the start when there is none
@@ -30,11 +22,12 @@ std::string nameOf(const std::string& path) {
 int32_t KZUtil_StringForKZIID(const KZIID* id, IKZIString** out) {
     if (out) *out = nullptr;
     if (!id) return KZRESULT_FAIL;
-    char text[40];
-    const uint8_t* last = id->Data4;
-    std::snprintf(text, sizeof text, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", id->Data1, id->Data2,
-                  id->Data3, last[0], last[1], last[2], last[3], last[4], last[5], last[6], last[7]);
-    return CreateKZIString(text, out);
+    GUID same;
+    std::memcpy(&same, id, sizeof same);
+    Counted<IString> text;
+    const char* characters = nullptr;
+    if (KZ_StringFromGUID(&same, text.out()) < 0 || text->GetText(&characters) < 0) return KZRESULT_FAIL;
+    return CreateKZIString(characters, out);
 }
 int32_t KZUtil_StringForKZCLSID(const KZCLSID* id, IKZIString** out) {
     return KZUtil_StringForKZIID(id, out);
@@ -42,15 +35,11 @@ int32_t KZUtil_StringForKZCLSID(const KZCLSID* id, IKZIString** out) {
 
 int32_t KZUtil_KZIIDForString(IKZIString* string, KZIID* out) {
     const char* text = textOf(string);
-    if (!text || !out) return KZRESULT_FAIL;
-    text += std::strspn(text, " ");
-    if (std::strlen(text) < 38 || text[0] != '{' || text[9] != '-' || text[14] != '-' || text[19] != '-' ||
-        text[24] != '-' || text[37] != '}')
+    Counted<IString> same;
+    GUID id;
+    if (!text || !out || CreateString(text, same.out()) < 0 || KZ_GUIDFromString(same.get(), &id) < 0)
         return KZRESULT_FAIL;
-    out->Data1 = digitsAt(text, 1, 8);
-    out->Data2 = static_cast<uint16_t>(digitsAt(text, 10, 4));
-    out->Data3 = static_cast<uint16_t>(digitsAt(text, 15, 4));
-    for (size_t i = 0; i < 8; ++i) out->Data4[i] = static_cast<uint8_t>(digitsAt(text, (i < 2 ? 20 : 21) + 2 * i, 2));
+    std::memcpy(out, &id, sizeof id);
     return 0;
 }
 int32_t KZUtil_KZCLSIDForString(IKZIString* text, KZCLSID* out) {

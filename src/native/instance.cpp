@@ -291,7 +291,10 @@ private:
         call.failed = true;
         if (!record) return;
         call.number = record->number;
-        if (record->text) call.text = record->text;
+        attempt([&] {
+            if (record->text) call.text = record->text;
+            return 0;
+        });
     }
 
     const Place place_;

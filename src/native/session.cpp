@@ -103,7 +103,9 @@ public:
         place.runtime = runtime_;
         return wrapInstance(place, instance, out);
     }
-    int32_t Start() override { return runtime_ ? 0 : start(); }
+    int32_t Start() override {
+        return runtime_ ? 0 : attempt([&] { return start(); });
+    }
     int32_t End() override {
         if (!isOwner_ || !runtime_) return 0;
         obThis* ended = std::exchange(runtime_, nullptr);
@@ -132,7 +134,6 @@ private:
         const char* application = textOf(application_.get());
         if (application_ && !application) return KZRESULT_FAIL;
         const int32_t machineCode = mode_ == session_machine_code;
-        const CurrentSession restored(rt_get_current_this());
         obThis* current = rt_get_current_this();
         obThis* base = templateFor(machineCode);
         STG_CONTEXT* memory = base ? kzstg_begin(0) : nullptr;

@@ -20,5 +20,8 @@ inline constexpr uint32_t LR_MONOCHROME = 1;   // a bitmap in black and white
 // IMAGE_BITMAP, IMAGE_ICON or IMAGE_CURSOR, in a size; a width or height of 0 is the picture's own, for icons the usual one.
 uint32_t LoadImageA(HMODULE module, const char* name, uint32_t kind, int32_t width, int32_t height, uint32_t flags);
 HCURSOR LoadCursorFromFileA(const char* file);   // .cur or .ani
+// The icon of a .ico file, which has one alone: number 0. How many were found.
+uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large /* or null */, HICON* small /* or null */,
+                        uint32_t count);
 
 #pragma GCC visibility pop

@@ -8,7 +8,7 @@
 #include "controls/choices/colors.h"
 #include "controls/classes.h"
 #include "controls/dialog_helpers.h"
-#include "foundation/objects/registry.h"
+#include "foundation/registries/registry.h"
 #include "platform/counted.h"
 #include "platform/menu.h"
 #include "platform/sheets.h"

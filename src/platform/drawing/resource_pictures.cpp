@@ -70,8 +70,8 @@ uint32_t LoadImageA(HMODULE module, const char* name, uint32_t kind, int32_t wid
     return bitmap && flags & LR_MONOCHROME ? inTwoColors(bitmap) : bitmap;
 }
 
-HCURSOR LoadCursorFromFileA(const char* name) {
-    return withinMemory(0u, [&]() -> HCURSOR {
+static HICON readIconFile(const char* name, int32_t width, int32_t height) {
+    return withinMemory(0u, [&]() -> HICON {
         const HANDLE file = CreateFileA(name, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
         if (file == INVALID_HANDLE_VALUE) return 0;
         constexpr uint32_t largest = 16 << 20;
@@ -80,6 +80,19 @@ HCURSOR LoadCursorFromFileA(const char* name) {
         uint32_t count = 0;
         ReadFile(file, bytes.data(), static_cast<uint32_t>(bytes.size()), &count);
         CloseHandle(file);
-        return readIcon(bytes.data(), count);
+        return readIcon(bytes.data(), count, width, height);
     });
+}
+
+HCURSOR LoadCursorFromFileA(const char* name) {
+    return readIconFile(name, 32, 32);
+}
+
+uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large, HICON* small, uint32_t count) {
+    if (large && count) *large = 0;
+    if (small && count) *small = 0;
+    if (!file || index || !count) return 0;
+    if (large) *large = readIconFile(file, 32, 32);
+    if (small) *small = readIconFile(file, 16, 16);
+    return (large && *large) || (small && *small);
 }

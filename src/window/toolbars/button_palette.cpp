@@ -5,9 +5,9 @@
 #include <cstdlib>
 
 #include "controls/classes.h"
-#include "foundation/objects/registry.h"
 #include "foundation/objects/string.h"
 #include "foundation/process/attach.h"
+#include "foundation/registries/registry.h"
 #include "platform/counted.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
