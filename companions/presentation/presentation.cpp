@@ -1,6 +1,9 @@
 #include "presentation.h"
 
+#include <array>
+
 #include "children.h"
+#include "expressions/computed_parts.h"
 #include "text/text.h"
 
 namespace presentation {
@@ -24,34 +27,51 @@ Presentation::~Presentation() {
     endChildren(*this);
 }
 
+namespace {
+
+auto partsOf(Presentation& presentation) {
+    return std::array{&presentation.database, &presentation.control, &presentation.graphs, &presentation.printing,
+                      &presentation.computed};
+}
+
+}   // namespace
+
 void descriptionChanged(Presentation& presentation) {
-    for (auto* part : {&presentation.database, &presentation.control, &presentation.graphs, &presentation.printing})
+    for (auto* part : partsOf(presentation))
         if (*part) (*part)->descriptionChanged();
 }
 
 std::string changeText(Presentation& presentation, std::string_view changes) {
-    Mistake mistake = modify(presentation.description, changes);
-    if (!mistake) descriptionChanged(presentation);
-    return std::move(mistake.message);
+    Description changed = presentation.description;
+    if (Mistake mistake = modify(changed, changes)) return std::move(mistake.message);
+    std::string wrong = checkExpressions(changed, {presentation.session, !presentation.comesFromFile});
+    if (!wrong.empty()) return wrong;
+    presentation.description = std::move(changed);
+    descriptionChanged(presentation);
+    return "";
 }
 
 void describeAnew(Presentation& presentation, Description description) {
     std::shared_ptr<Rows> rows = rowsFor(description);
     presentation.description = std::move(description);
     endChildren(presentation);
-    for (auto* part : {&presentation.database, &presentation.control, &presentation.graphs, &presentation.printing})
-        part->reset();
+    for (auto* part : partsOf(presentation)) part->reset();
     useRows(presentation, std::move(rows));
 }
 
-Held makePresentation(std::string_view text, obThis* session, std::string& mistake) {
+Held makePresentation(std::string_view text, obThis* session, std::string& mistake, bool comesFromFile) {
     Description description;
     if (Mistake found = read(text, description)) {
         mistake = std::move(found.message);
         return {};
     }
+    if (!comesFromFile) {
+        mistake = checkExpressions(description, {session});
+        if (!mistake.empty()) return {};
+    }
     const Held made = std::make_shared<Presentation>();
     made->session = session;
+    made->comesFromFile = comesFromFile;
     describeAnew(*made, std::move(description));
     return made;
 }

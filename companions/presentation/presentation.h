@@ -72,14 +72,15 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     bool comesFromFile = false;   // of a `.kwr` file: its expressions call no functions of the application
 
     // What these folders keep, made when they need it.
-    std::unique_ptr<PresentationPart> database, control, graphs, printing;
+    std::unique_ptr<PresentationPart> database, control, graphs, printing, computed;
 
     Presentation() = default;
     ~Presentation();
 };
 
-// Null for a text with a mistake.
-Held makePresentation(std::string_view text, obThis* session, std::string& mistake);
+// Null for a text with a mistake. The expressions of one from a `.kwr` file aren't looked at before they are needed: some may call what
+// the application had that made it.
+Held makePresentation(std::string_view text, obThis* session, std::string& mistake, bool comesFromFile = false);
 // A change of the text, as `modify` takes it. "" or what is wrong with it.
 std::string changeText(Presentation& presentation, std::string_view changes);
 void descriptionChanged(Presentation& presentation);   // after any other change of it

@@ -96,10 +96,12 @@ namespace {
 
 std::vector<std::string> usedBy(Presentation& presentation) {
     const Description& description = presentation.description;
-    std::vector<std::string> names, expressions = sortExpressions(description.sort);
-    expressions.push_back(description.filter);
-    for (const Group& group : description.groups)
-        for (std::string& text : sortExpressions(group.by)) expressions.push_back(std::move(text));
+    std::vector<std::string> names;
+    const auto addFunctions = [&](const Expression& expression) {
+        for (const std::string& function : expression.functionsOfApplication()) names.push_back(function + ".fun");
+    };
+    std::vector<std::string> orders = {description.sort}, expressions = {description.filter};
+    for (const Group& group : description.groups) orders.push_back(group.by);
     for (const Part& part : description.parts) {
         if (!part.file.empty()) names.push_back(part.file);
         if (!part.list.object.empty()) names.push_back(part.list.object + ".rso");
@@ -107,12 +109,12 @@ std::vector<std::string> usedBy(Presentation& presentation) {
              {&part.value, &part.validate, &part.graph.category, &part.graph.value, &part.graph.series})
             expressions.push_back(*text);
     }
-    for (const std::string& text : expressions) {
-        std::string mistake;
-        const std::unique_ptr<Expression> expression = text.empty() ? nullptr : compile(text, description, {}, mistake);
-        if (!expression) continue;
-        for (const std::string& function : expression->functionsOfApplication()) names.push_back(function + ".fun");
-    }
+    std::string mistake;
+    for (const std::string& text : orders)
+        for (const SortKey& key : compileSort(text, description, {}, mistake)) addFunctions(*key.expression);
+    for (const std::string& text : expressions)
+        if (const auto expression = text.empty() ? nullptr : compile(text, description, {}, mistake))
+            addFunctions(*expression);
     return names;
 }
 

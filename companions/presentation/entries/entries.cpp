@@ -91,14 +91,24 @@ uint32_t Call::row() {
     return row > 0 ? static_cast<uint32_t>(row) : 0;
 }
 
-uint32_t Call::column() {
+const Part* Call::partWithItems() {
     const Value value = valueOf(session_, cellWithText());
-    if (value.isNull) return 0;
-    if (value.type == Type::text) return presentation_->description.findColumn(value.text());
+    const Description& description = presentation_->description;
+    if (value.isNull) return nullptr;
+    if (value.type == Type::text) {
+        const Part* const part = description.findPart(value.text());
+        return part && (part->column || part->kind == PartKind::compute) ? part : nullptr;
+    }
     std::string memory;
     const std::optional<Value> number = converted(value, Type::whole, memory);
-    const uint32_t count = presentation_->description.columnCount();
-    return number && number->whole > 0 && number->whole <= count ? static_cast<uint32_t>(number->whole) : 0;
+    return number && number->whole > 0 && number->whole <= description.columnCount()
+               ? &description.columnPart(static_cast<uint32_t>(number->whole))
+               : nullptr;
+}
+
+uint32_t Call::column() {
+    const Part* const part = partWithItems();
+    return part ? part->column : 0;
 }
 
 Buffer Call::buffer() {

@@ -3,19 +3,28 @@
 #include "rows/items.h"
 #include "conversion.h"
 #include "entries/entries.h"
+#include "expressions/computed_parts.h"
 
 using namespace presentation;
 using namespace sysfunc;
 
 namespace {
 
-// (row, column, buffer, whether the retrieved value is meant). An item that isn't there, or has no such value, is null.
+// (row, column, buffer, whether the retrieved value is meant). An item that isn't there, or has no such value, is null. A computed part
+// has items, too.
 int32_t giveItemAs(obThis* session, Call& call, Type type) {
-    const uint32_t row = call.row(), column = call.column();
+    const uint32_t row = call.row();
+    const Part* const part = call.partWithItems();
+    const uint32_t column = part ? part->column : 0;
     const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
     const bool isRetrieved = call.hasMore() && call.flag();
     const Place place = call.anyNull() ? no_place : call->rows->placeOf(row, buffer);
-    const Value value = isRetrieved ? call->rows->retrievedItem(place, column) : call->rows->item(place, column);
+    Value value = isRetrieved ? call->rows->retrievedItem(place, column) : call->rows->item(place, column);
+    if (part && !column && place != no_place) {
+        Moment moment = momentFor(*call, part->band, buffer == Buffer::main ? row : 0);
+        moment.place = place;
+        value = computedValue(*call, *part, moment);
+    }
     std::string memory;
     return giveValue(session, converted(value, type, memory).value_or(Value::null(type)));
 }

@@ -3,6 +3,11 @@
 // One is compiled once and then worked out for any row. It finds columns by number and system functions by their handlers, so nothing is
 // looked up by name any more. New beside the functions of scripts are If, Row, Page, PageCount, and Sum, Average, Count, Least and
 // Greatest of a column: of a group in its bands, else of all rows.
+//
+//     reader.cpp      the language: names, precedence, types, and what is wrong with a text
+//     operators.cpp   calculating, comparing and joining values
+//     functions.cpp   functions of the system and of the application
+//     summaries.cpp   Sum and its kin
 
 #pragma once
 
@@ -26,6 +31,7 @@ struct Moment {
     // Where a row is in another buffer, or in none: its place counts, not its number.
     uint32_t place = UINT32_MAX;
     uint32_t firstOfGroup = 1, lastOfGroup = UINT32_MAX;   // rows that Sum and its kin count
+    bool countsFiltered = false;                           // they also count those that a filter keeps back
     int32_t page = 0, pageCount = 0;                       // while printing
     const std::string* typed =
         nullptr;   // of a validation: what stands in the field, in place of the column `typedColumn`
@@ -42,6 +48,8 @@ public:
     virtual Type type() const = 0;
     virtual uint32_t column() const { return 0; }   // when it is nothing but a column
     virtual std::vector<std::string> functionsOfApplication() const { return {}; }
+    virtual bool runsScripts() const { return false; }   // which may do anything, also change the rows
+    virtual bool isConstant() const { return false; }
 };
 
 // What may be called: a description from a `.kwr` file, which may come from anywhere, calls no function of the application.
@@ -53,5 +61,17 @@ struct ExpressionRights {
 // Null for a mistake, which `mistake` tells with its place.
 std::unique_ptr<Expression> compile(std::string_view text, const Description& description,
                                     const ExpressionRights& rights, std::string& mistake);
+// The same, and a mistake when it is neither true nor false.
+std::unique_ptr<Expression> compileCondition(std::string_view text, const Description& description,
+                                             const ExpressionRights& rights, std::string& mistake);
+
+// "due, total desc": expressions with commas, each perhaps with its direction.
+struct SortKey {
+    std::unique_ptr<Expression> expression;
+    bool isDescending = false;
+};
+// Nothing for an empty text, and after a mistake.
+std::vector<SortKey> compileSort(std::string_view text, const Description& description, const ExpressionRights& rights,
+                                 std::string& mistake);
 
 }   // namespace presentation

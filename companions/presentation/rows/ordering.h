@@ -13,7 +13,6 @@ namespace presentation {
 // By the description's `sort` and `filter`; without one nothing moves, or all rows are shown.
 std::string sortRows(Presentation& presentation);
 std::string filterRows(Presentation& presentation);
-std::vector<std::string> sortExpressions(std::string_view text);              // without `desc` and `asc`
 std::string checkSort(Presentation& presentation, const std::string& text);   // "due, total desc"
 std::string checkCondition(Presentation& presentation, const std::string& text);
 

@@ -1,6 +1,7 @@
 #include "rows/rows.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <optional>
 #include <stdexcept>
@@ -118,6 +119,8 @@ struct Rows::Column {
 
 Rows::Rows(std::vector<ColumnType> columns) : types_(std::move(columns)), texts_(std::make_unique<Texts>()) {
     for (const ColumnType& column : types_) columns_.emplace_back(column);
+    static std::atomic<uint64_t> rowsMade;
+    version_ = ++rowsMade << 40;
 }
 
 Rows::~Rows() = default;
@@ -143,6 +146,7 @@ Value Rows::retrievedItem(Place place, uint32_t column) const {
 }
 
 void Rows::put(Column& column, Place place, const Value& value) {
+    ++version_;
     if (column.type == Type::text && column.items.hasValue[place]) {
         const char* old;
         std::memcpy(&old, column.items.bytes.data() + place * column.size, sizeof old);
@@ -430,6 +434,7 @@ void Rows::forget(Watcher* watcher) {
 }
 
 void Rows::tell(const RowsChange& change) const {
+    ++version_;
     for (size_t i = 0; i < watchers_.size(); ++i) watchers_[i]->rowsChanged(change);
 }
 

@@ -113,6 +113,8 @@ public:
     void split(std::vector<Place> shown, std::vector<Place> filtered);   // all of both buffers, divided anew
     void reset();                                                        // no rows
 
+    uint64_t version() const { return version_; }   // another one after each change, also for rows at the same address
+
     // ---- who wants to know. A watcher goes before the rows do, or takes itself out
 
     void watch(Watcher* watcher);
@@ -136,6 +138,7 @@ private:
     std::vector<Place> buffers_[3];
     std::vector<State> states_;   // of each place
     std::vector<Watcher*> watchers_;
+    mutable uint64_t version_;
 };
 
 }   // namespace presentation

@@ -223,8 +223,7 @@ Held loadReport(const char* file, obThis* session) {
         Reader reader(state);
         const Head head(reader);
         std::string mistake;
-        Held made = makePresentation(head.text, session, mistake);
-        if (made) made->comesFromFile = true;
+        Held made = makePresentation(head.text, session, mistake, true);
         return made;
     } catch (const Damaged&) {
         return {};

@@ -1,0 +1,81 @@
+#include "expressions/computed_parts.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "rows/ordering.h"
+
+namespace presentation {
+
+namespace {
+
+class CompiledParts final : public PresentationPart {
+public:
+    void descriptionChanged() override { expressions_.clear(); }
+
+    // Null for one with a mistake.
+    const std::shared_ptr<Expression>& of(const Presentation& presentation, const Part& part) {
+        const auto [found, isNew] = expressions_.try_emplace(part.value);
+        std::string mistake;
+        if (isNew)
+            found->second = compile(part.value, presentation.description,
+                                    {presentation.session, !presentation.comesFromFile}, mistake);
+        return found->second;
+    }
+
+private:
+    std::unordered_map<std::string, std::shared_ptr<Expression>> expressions_;
+};
+
+}   // namespace
+
+Moment momentFor(Presentation& presentation, uint32_t band, uint32_t row) {
+    Moment moment;
+    moment.rows = presentation.rows.get();
+    moment.row = row;
+    moment.place = presentation.rows->placeOf(row);
+    const uint32_t group =
+        band < presentation.description.bands.size() ? presentation.description.bands[band].group : 0;
+    if (!group) return moment;
+    if (presentation.groupStarts.size() < group) groupRows(presentation);
+    if (presentation.groupStarts.size() < group) return moment;
+    const std::vector<uint32_t>& starts = presentation.groupStarts[group - 1];
+    const auto next = std::upper_bound(starts.begin(), starts.end(), row);
+    if (next != starts.begin()) moment.firstOfGroup = next[-1];
+    if (next != starts.end()) moment.lastOfGroup = *next - 1;
+    return moment;
+}
+
+Value computedValue(Presentation& presentation, const Part& part, const Moment& moment) {
+    if (!presentation.computed) presentation.computed = std::make_unique<CompiledParts>();
+    // It may run a script, which changes the description.
+    const std::shared_ptr<Expression> expression =
+        static_cast<CompiledParts&>(*presentation.computed).of(presentation, part);
+    return expression ? expression->value(moment) : Value();
+}
+
+std::string checkExpressions(const Description& description, const ExpressionRights& rights) {
+    std::string mistake;
+    const auto isWrong = [&](const std::string& where) {
+        if (!mistake.empty()) mistake = where + ": " + mistake;
+        return !mistake.empty();
+    };
+    const auto isBlank = [](const std::string& text) { return text.find_first_not_of(" \t\r\n") == text.npos; };
+    compileSort(description.sort, description, rights, mistake);
+    if (isWrong("sort.by")) return mistake;
+    if (!isBlank(description.filter)) compileCondition(description.filter, description, rights, mistake);
+    if (isWrong("filter.by")) return mistake;
+    for (const Group& group : description.groups) {
+        compileSort(group.by, description, rights, mistake);
+        if (isWrong(group.name + ".by")) return mistake;
+    }
+    for (const Part& part : description.parts) {
+        if (!isBlank(part.validate)) compileCondition(part.validate, description, rights, mistake);
+        if (isWrong(part.name + ".validate")) return mistake;
+        if (part.kind == PartKind::compute) compile(part.value, description, rights, mistake);
+        if (isWrong(part.name + ".value")) return mistake;
+    }
+    return "";
+}
+
+}   // namespace presentation

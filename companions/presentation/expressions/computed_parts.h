@@ -1,0 +1,20 @@
+// The values of computed parts, and whether the expressions of a whole description mean something.
+
+#pragma once
+
+#include <string>
+
+#include "presentation.h"
+
+namespace presentation {
+
+// For a part in that band: within a group, Sum and its kin count the rows of that group. The row is one of it, from 1.
+Moment momentFor(Presentation& presentation, uint32_t band, uint32_t row);
+
+// Of a part `compute`. It is compiled once. A text is good until the next call for the same part.
+Value computedValue(Presentation& presentation, const Part& part, const Moment& moment);
+
+// What is wrong with one of them, or "".
+std::string checkExpressions(const Description& description, const ExpressionRights& rights);
+
+}   // namespace presentation

@@ -1,0 +1,471 @@
+#include "expressions/functions.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "conversion.h"
+#include "engine/calls/routine_execution.h"
+#include "engine/calls/system_functions.h"
+#include "entries/entries.h"
+#include "expressions/operators.h"
+#include "foundation/memory/skzheap.h"
+#include "objmgr/classes/name_search.h"
+#include "objmgr/classes/overloads.h"
+#include "objmgr/session/call_frames.h"
+#include "objmgr/session/session_memory.h"
+#include "sysfunc/call.h"
+#include "text/attributes.h"
+
+KZ_API int32_t fnIsDate(obThis* session, int32_t count);
+KZ_API int32_t fnIsNumber(obThis* session, int32_t count);
+KZ_API int32_t fnIsTime(obThis* session, int32_t count);
+KZ_API int32_t fnReverse(obThis* session, int32_t count);
+KZ_API int32_t fnRgb(obThis* session, int32_t count);
+
+namespace presentation {
+
+namespace {
+
+// What a function takes, a letter for each argument: t text, n number, d date, i time, m date and time, v any value, + a number above
+// 0, p a number that isn't below 0, l the length of a text that is to be made.
+struct SystemFunction {
+    std::string_view name;
+    OB_NATIVE_FUNC handler;
+    Type result;
+    std::string_view takes;
+    bool isSteady = true;   // the same for the same arguments
+};
+
+constexpr auto T = Type::text;
+constexpr auto W = Type::whole;
+constexpr auto R = Type::real;
+constexpr auto B = Type::truth;
+const SystemFunction functions[] = {
+    // texts
+    {"Asc", fnAsc, W, "t"},
+    {"Char", fnChar, T, "v"},
+    {"Fill", fnFill, T, "tl"},
+    {"FillC", fnFillC, T, "tl"},
+    {"FillW", fnFillW, T, "tl"},
+    {"LastPos", fnLastPos, W, "tt"},
+    {"LastPos", fnLastPos, W, "ttn"},
+    {"Left", fnLeft, T, "tn"},
+    {"LeftC", fnLeftC, T, "tn"},
+    {"LeftTrim", fnLeftTrim, T, "t"},
+    {"LeftTrimW", fnLeftTrimW, T, "t"},
+    {"LeftW", fnLeftW, T, "tn"},
+    {"Len", fnLen, W, "t"},
+    {"LenW", fnLenW, W, "t"},
+    {"Lower", fnLower, T, "t"},
+    {"Match", fnMatch, B, "tt"},
+    {"MatchW", fnMatchW, B, "tt"},
+    {"Mid", fnMid, T, "tn"},
+    {"Mid", fnMid, T, "tnn"},
+    {"MidC", fnMidC, T, "tn"},
+    {"MidC", fnMidC, T, "tnn"},
+    {"MidW", fnMidW, T, "tn"},
+    {"MidW", fnMidW, T, "tnn"},
+    {"Pos", fnPos, W, "tt"},
+    {"Pos", fnPos, W, "ttn"},
+    {"PosW", fnPosW, W, "tt"},
+    {"PosW", fnPosW, W, "ttn"},
+    {"Replace", fnReplace, T, "tnnt"},
+    {"ReplaceW", fnReplaceW, T, "tnnt"},
+    {"Reverse", fnReverse, T, "t"},
+    {"Right", fnRight, T, "tn"},
+    {"RightC", fnRightC, T, "tn"},
+    {"RightTrim", fnRightTrim, T, "t"},
+    {"RightTrimW", fnRightTrimW, T, "t"},
+    {"RightW", fnRightW, T, "tn"},
+    {"Space", fnSpace, T, "l"},
+    {"Trim", fnTrim, T, "t"},
+    {"TrimW", fnTrimW, T, "t"},
+    {"Upper", fnUpper, T, "t"},
+    {"WordCap", fnWordCap, T, "t"},
+    // numbers; operators.h has Abs, Ceiling, Int, Max, Min and Mod
+    {"ArcCos", fnArcCos, R, "n"},
+    {"ArcSin", fnArcSin, R, "n"},
+    {"ArcTan", fnArcTan, R, "n"},
+    {"Cos", fnCos, R, "n"},
+    {"Exp", fnExp, R, "n"},
+    {"Fact", fnFact, R, "n"},
+    {"IntHigh", fnIntHigh, W, "n"},
+    {"IntLow", fnIntLow, W, "n"},
+    {"Log", fnLog, R, "+"},
+    {"LogTen", fnLogTen, R, "p"},
+    {"Pi", fnPi, R, "n"},
+    {"Rand", fnRand, W, "n", false},
+    {"RGB", fnRgb, W, "nnn"},
+    {"Round", fnRound, Type::decimal, "nn"},
+    {"Sign", fnSign, W, "n"},
+    {"Sin", fnSin, R, "n"},
+    {"Sqrt", fnSqrt, R, "p"},
+    {"Tan", fnTan, R, "n"},
+    {"Truncate", fnTruncate, Type::decimal, "nn"},
+    // dates and times
+    {"Date", fnDate, Type::date, "v"},
+    {"Date", fnDate, Type::date, "nnn"},
+    {"DateTime", fnDateTime, Type::datetime, "v"},
+    {"DateTime", fnDateTime, Type::datetime, "di"},
+    {"Day", fnDay, W, "d"},
+    {"DayName", fnDayName, T, "d"},
+    {"DayNumber", fnDayNumber, W, "d"},
+    {"DaysAfter", fnDaysAfter, W, "dd"},
+    {"Hour", fnHour, W, "i"},
+    {"Minute", fnMinute, W, "i"},
+    {"Month", fnMonth, W, "d"},
+    {"Now", fnNow, Type::time, "", false},
+    {"RelativeDate", fnRelativeDate, Type::date, "dn"},
+    {"RelativeTime", fnRelativeTime, Type::time, "in"},
+    {"Second", fnSecond, W, "i"},
+    {"SecondsAfter", fnSecondsAfter, W, "ii"},
+    {"Time", fnTime, Type::time, "v"},
+    {"Time", fnTime, Type::time, "nnn"},
+    {"Time", fnTime, Type::time, "nnnn"},
+    {"Today", fnToday, Type::date, "", false},
+    {"Year", fnYear, W, "d"},
+    // values
+    {"Dec", fnDec, Type::decimal, "v"},
+    {"Double", fnDouble, R, "v"},
+    {"Integer", fnInteger, W, "v"},
+    {"IsDate", fnIsDate, B, "t"},
+    {"IsNumber", fnIsNumber, B, "t"},
+    {"IsTime", fnIsTime, B, "t"},
+    {"Long", fnLong, W, "v"},
+    {"Long", fnLong2, W, "nn"},
+    {"Real", fnReal, R, "v"},
+    {"String", fnString, T, "v"},
+    {"String", fnString, T, "vt"},
+};
+
+bool fits(char taken, Type type) {
+    switch (taken) {
+    case 't': return type == Type::text;
+    case 'd': return type == Type::date;
+    case 'i': return type == Type::time;
+    case 'm': return type == Type::datetime;
+    case 'v': return true;
+    default: return isNumber(type);
+    }
+}
+
+std::string_view wordFor(char taken) {
+    switch (taken) {
+    case 't': return "a text";
+    case 'd': return "a date";
+    case 'i': return "a time";
+    case 'm': return "a date and time";
+    default: return "a number";
+    }
+}
+
+bool isInRange(char taken, const Value& value) {
+    if (value.isNull || (taken != '+' && taken != 'p' && taken != 'l')) return true;
+    constexpr double longest_text = 1 << 24;   // that an expression makes
+    std::string memory;
+    const double number = converted(value, Type::real, memory).value_or(Value::of(0.0)).real;
+    return taken == '+' ? number > 0 : taken == 'p' ? number >= 0 : number <= longest_text;
+}
+
+// Cells for the arguments of one call, where 32 bits reach. They belong to nobody who might free them.
+class NearArguments {
+public:
+    explicit NearArguments(size_t count) : places_(count) {}
+    ~NearArguments() {
+        for (const Place& place : places_) KzHeap_free(place.block);
+    }
+    NearArguments(const NearArguments&) = delete;
+    NearArguments& operator=(const NearArguments&) = delete;
+
+    void set(size_t index, const Value& value) {
+        OB_DATA_NODE& cell = cells_[index];
+        const uint32_t null = value.isNull ? cell_null : 0;
+        switch (value.type) {
+        case Type::text: return setData(index, type_string, value.isNull, value.begin, value.length);
+        case Type::truth: return cell.set(value.isTrue(), short_flags | null, type_boolean);
+        case Type::whole:
+            if (value.isNull || value.whole == static_cast<int32_t>(value.whole))
+                return cell.set(value.isNull ? 0 : static_cast<uint32_t>(value.whole), long_flags | null, type_long);
+            if (value.whole == static_cast<uint32_t>(value.whole))
+                return cell.set(static_cast<uint32_t>(value.whole), long_flags, type_unsignedlong);
+            if (std::string memory; const std::optional<Value> decimal = converted(value, Type::decimal, memory))
+                return setData(index, type_decimal, false, &decimal->decimal, sizeof decimal->decimal);
+            return cell.set(0, stack_flags | cell_null, type_decimal);
+        case Type::real: return setData(index, type_double, value.isNull, &value.real, sizeof value.real);
+        case Type::decimal: return setData(index, type_decimal, value.isNull, &value.decimal, sizeof value.decimal);
+        case Type::date: return setData(index, type_date, value.isNull, &value.time, sizeof value.time);
+        case Type::time: return setData(index, type_time, value.isNull, &value.time, sizeof value.time);
+        case Type::datetime: return setData(index, type_datetime, value.isNull, &value.time, sizeof value.time);
+        }
+    }
+    OB_DATA_NODE* cells() { return cells_; }
+
+private:
+    struct Place {
+        char* block = nullptr;
+        size_t room = 0;
+    };
+    // The heap may remember the length of a text with which a block begins, and this one changes.
+    static constexpr size_t before = 8;
+
+    void setData(size_t index, uint16_t type, bool isNull, const void* data, size_t size) {
+        Place& place = places_[index];
+        if (!isNull && place.room < size + 1) {
+            const size_t room = std::max<size_t>(size + size / 2 + 1, 56);
+            if (room > UINT32_MAX - before) throw std::bad_alloc();
+            KzHeap_free(place.block);
+            place = {static_cast<char*>(KzHeap_malloc(static_cast<uint32_t>(before + room))), room};
+            if (!place.block) throw std::bad_alloc();
+        }
+        cells_[index].set(isNull ? 0 : nearAddress(place.block + before), stack_flags | (isNull ? cell_null : 0), type);
+        if (isNull) return;
+        std::memcpy(place.block + before, data, size);
+        place.block[before + size] = '\0';
+    }
+
+    static constexpr size_t most = 4;
+    OB_DATA_NODE cells_[most];
+    std::vector<Place> places_;
+};
+
+// Takes over what the call has given that has just ended. A text goes to `memory`.
+Value takeResult(obThis* session, std::string& memory, Type type) {
+    OB_DATA_NODE* cell = rtReturnValGet(session);
+    if (!cell || cell->isArray() || (cell->isNull() && cell->type == type_any)) return Value::null(type);
+    if (cell->type == type_character) {
+        if (cell->isNull()) return Value::null(Type::text);
+        memory.assign(cell->character ? 1 : 0, static_cast<char>(cell->character));
+        return Value::of(std::string_view(memory));
+    }
+    Value value = valueOf(session, cell);
+    if (cell->type == type_boolean) value.type = Type::truth;
+    if (value.type == Type::text && !value.isNull) {
+        memory = value.text();
+        value = Value::of(std::string_view(memory));
+    }
+    // Doubles and decimals lie in the result itself.
+    if (cell->type != type_double && cell->type != type_decimal) rtReturnValFree(session);
+    return value;
+}
+
+class SystemCall final : public Expression {
+public:
+    SystemCall(const SystemFunction& function, CallArguments arguments, obThis* session)
+        : function_(function), arguments_(std::move(arguments)), near_(arguments_.size()), session_(session) {}
+
+    Value value(const Moment& moment) override {
+        const Value null = Value::null(function_.result);
+        for (size_t i = 0; i < arguments_.size(); ++i) {
+            const Value argument = arguments_[i].expression->value(moment);
+            if (!isInRange(function_.takes[i], argument) ||
+                (arguments_[i].isAny && !fits(function_.takes[i], argument.type)))
+                return null;
+            near_.set(i, argument);
+        }
+        if (!session_ || session_->exception) return null;
+        const auto count = static_cast<int32_t>(arguments_.size());
+        {
+            const CallFrame frame(session_, nullptr);
+            if (!frame) return null;
+            const ReadArguments read(session_, count ? near_.cells() : nullptr, nullptr);
+            session_->return_set = 0;
+            if (!function_.handler(session_, count)) return null;
+        }
+        return takeResult(session_, memory_, function_.result);
+    }
+    Type type() const override { return function_.result; }
+    bool runsScripts() const override {
+        return std::ranges::any_of(arguments_, [](const CallArgument& each) { return each.expression->runsScripts(); });
+    }
+    bool isConstant() const override {
+        return function_.isSteady && session_ &&
+               std::ranges::all_of(arguments_, [](const CallArgument& each) { return each.expression->isConstant(); });
+    }
+
+private:
+    const SystemFunction& function_;
+    CallArguments arguments_;
+    NearArguments near_;
+    obThis* session_;
+    std::string memory_;
+};
+
+// ---- the application's own
+
+uint16_t scriptType(const CallArgument& argument) {
+    if (argument.isAny) return type_any;
+    switch (argument.expression->type()) {
+    case Type::text: return type_string;
+    case Type::whole: return type_long;
+    case Type::decimal: return type_decimal;
+    case Type::real: return type_double;
+    case Type::date: return type_date;
+    case Type::time: return type_time;
+    case Type::datetime: return type_datetime;
+    case Type::truth: return type_boolean;
+    }
+    return type_any;
+}
+
+std::optional<Type> typeOfResult(uint16_t type) {
+    switch (type) {
+    case type_string:
+    case type_character: return Type::text;
+    case type_integer:
+    case type_long:
+    case type_unsignedinteger:
+    case type_unsignedlong: return Type::whole;
+    case type_decimal: return Type::decimal;
+    case type_real:
+    case type_double: return Type::real;
+    case type_date: return Type::date;
+    case type_time: return Type::time;
+    case type_datetime: return Type::datetime;
+    case type_boolean: return Type::truth;
+    default: return {};
+    }
+}
+
+// Looked up for each call: the run time gives up functions that don't run.
+class FunctionSearch {
+public:
+    FunctionSearch(obThis* session, const std::string& name, const std::vector<uint16_t>& types) : session_(session) {
+        uint16_t returnType = type_void;
+        found_ = ob_func_search(session, name.c_str(), types.data(), static_cast<uint32_t>(types.size()), &returnType,
+                                &status);
+    }
+    ~FunctionSearch() { ob_del_funccall_info(session_, found_); }
+    FunctionSearch(const FunctionSearch&) = delete;
+    FunctionSearch& operator=(const FunctionSearch&) = delete;
+
+    bool isScript() const { return found_ && found_->scope == function_global && !found_->library; }
+    bool exists() const { return found_; }
+    const OB_FUNCCALL_INFO* operator->() const { return found_; }
+    int32_t status = match_found;
+
+private:
+    obThis* session_;
+    OB_FUNCCALL_INFO* found_;
+};
+
+class ApplicationCall final : public Expression {
+public:
+    ApplicationCall(std::string name, CallArguments arguments, obThis* session, Type type)
+        : name_(std::move(name)), arguments_(std::move(arguments)), session_(session), type_(type) {
+        for (const CallArgument& argument : arguments_) types_.push_back(scriptType(argument));
+    }
+
+    Value value(const Moment& moment) override {
+        // The rows that hold a text may change when the next argument calls a script.
+        std::vector<OB_DATA_NODE> cells(arguments_.size(), null_any);
+        for (size_t i = 0; i < cells.size(); ++i) give(cells[i], arguments_[i].expression->value(moment));
+        const Value null = Value::null(type_);
+        if (session_ && !session_->exception) {
+            const FunctionSearch found(session_, name_, types_);
+            if (found.isScript() &&
+                rtRoutineExecByName(session_, name_.c_str(), {found->groupId, found->type}, nullptr, class_function, 0,
+                                    cells.data(), static_cast<int32_t>(cells.size()), 0, 1) == call_done)
+                return takeResult(session_, memory_, type_);
+        }
+        return null;
+    }
+    Type type() const override { return type_; }
+    bool runsScripts() const override { return true; }
+
+private:
+    // The call frees what the cell has.
+    void give(OB_DATA_NODE& cell, const Value& value) {
+        if (value.isNull || !session_) return;
+        switch (value.type) {
+        case Type::truth: return cell.set(value.isTrue(), short_flags, type_boolean);
+        case Type::whole:
+            if (value.whole == static_cast<int32_t>(value.whole))
+                return cell.set(static_cast<uint32_t>(value.whole), long_flags, type_long);
+            return cell.set(nearAddress(ob_dup_double(session_, copied(static_cast<double>(value.whole)))),
+                            pointer_flags, type_double);
+        case Type::real:
+            return cell.set(nearAddress(ob_dup_double(session_, copied(value.real))), pointer_flags, type_double);
+        case Type::decimal:
+            return cell.set(nearAddress(ob_dup_dec(session_, &value.decimal)), pointer_flags, type_decimal);
+        case Type::text:
+            return cell.set(nearAddress(ob_dup_string(session_, std::string(value.text()).c_str())), pointer_flags,
+                            type_string);
+        default:
+            cell.set(nearAddress(ob_dup_time(session_, &value.time)), pointer_flags,
+                     value.type == Type::date   ? type_date
+                     : value.type == Type::time ? type_time
+                                                : type_datetime);
+        }
+    }
+    const double* copied(double number) {
+        number_ = number;
+        return &number_;
+    }
+
+    std::string name_;
+    CallArguments arguments_;
+    std::vector<uint16_t> types_;
+    obThis* session_;
+    Type type_;
+    double number_ = 0;
+    std::string memory_;
+};
+
+}   // namespace
+
+bool isSystemFunction(std::string_view name) {
+    return std::ranges::any_of(functions, [&](const SystemFunction& each) { return isSameName(each.name, name); });
+}
+
+std::unique_ptr<Expression> systemCall(std::string_view name, CallArguments arguments, obThis* session,
+                                       std::string& mistake) {
+    for (const SystemFunction& function : functions) {
+        if (!isSameName(function.name, name)) continue;
+        mistake = std::string(function.name) + " doesn't take " + std::to_string(arguments.size()) +
+                  (arguments.size() == 1 ? " argument" : " arguments");
+        if (function.takes.size() != arguments.size()) continue;
+        size_t at = 0;
+        while (at < arguments.size() &&
+               (arguments[at].isAny || fits(function.takes[at], arguments[at].expression->type())))
+            ++at;
+        if (at < arguments.size()) {
+            mistake = std::string(function.name) + " takes " + std::string(wordFor(function.takes[at])) +
+                      " as argument " + std::to_string(at + 1);
+            return {};
+        }
+        mistake.clear();
+        auto made = std::make_unique<SystemCall>(function, std::move(arguments), session);
+        return made->isConstant() ? constant(made->value({})) : std::unique_ptr<Expression>(std::move(made));
+    }
+    return {};
+}
+
+std::unique_ptr<Expression> applicationCall(const std::string& name, CallArguments arguments, obThis* session,
+                                            bool& isAny, std::string& mistake) {
+    Type type = Type::text;
+    isAny = true;
+    if (session) {
+        std::vector<uint16_t> types;
+        for (const CallArgument& argument : arguments) types.push_back(scriptType(argument));
+        const FunctionSearch found(session, name, types);
+        if (!found.exists()) {
+            mistake = found.status == match_no_name ? "There is no function " + name
+                                                    : "No function " + name + " takes these arguments";
+            return {};
+        }
+        if (!found.isScript()) {
+            mistake = "Expressions can't call " + name;
+            return {};
+        }
+        const std::optional<Type> result = typeOfResult(found->returnType);
+        if (!result && found->returnType != type_any) {
+            mistake = name + " gives no value that an expression can use";
+            return {};
+        }
+        isAny = !result;
+        type = result.value_or(Type::text);
+    }
+    return std::make_unique<ApplicationCall>(name, std::move(arguments), session, type);
+}
+
+}   // namespace presentation

@@ -1,0 +1,99 @@
+#include "expressions/summaries.h"
+
+#include <algorithm>
+
+#include "conversion.h"
+#include "expressions/operators.h"
+#include "rows/rows.h"
+
+namespace presentation {
+
+namespace {
+
+// Worked out once for all rows of a group, and anew when rows have changed.
+class SummaryExpression final : public Expression {
+public:
+    SummaryExpression(Summary kind, std::unique_ptr<Expression> of) : kind_(kind), of_(std::move(of)) {}
+
+    Value value(const Moment& moment) override {
+        if (!moment.rows) return Value::null(type());
+        const Rows& rows = *moment.rows;
+        const Range range{moment.firstOfGroup, std::min(moment.lastOfGroup, rows.count()), moment.countsFiltered,
+                          rows.version()};
+        if (range != range_) {
+            range_ = range;
+            result_ = counted(moment, range);
+        }
+        return result_;
+    }
+    Type type() const override {
+        if (kind_ == Summary::count) return Type::whole;
+        if (kind_ == Summary::average) return of_->type() == Type::decimal ? Type::decimal : Type::real;
+        return of_->type();
+    }
+    bool runsScripts() const override { return of_->runsScripts(); }
+
+private:
+    struct Range {
+        uint32_t first = 0, last = 0;
+        bool countsFiltered = false;
+        uint64_t version = 0;   // of the rows
+        bool operator==(const Range&) const = default;
+    };
+
+    Value counted(const Moment& outer, const Range& range);
+    void take(const Value& value);
+
+    Summary kind_;
+    std::unique_ptr<Expression> of_;
+    Range range_;
+    Value result_;
+    std::string text_;
+    int64_t count_ = 0;
+};
+
+void SummaryExpression::take(const Value& value) {
+    if (value.isNull) return;
+    if (++count_ == 1) {
+        result_ = value;
+    } else if (kind_ == Summary::sum || kind_ == Summary::average) {
+        result_ = calculated(Operator::add, result_, value);
+        return;
+    } else {
+        const int32_t found = kind_ == Summary::count ? 0 : order(value, result_);
+        if (kind_ == Summary::greatest ? found <= 0 : found >= 0) return;
+        result_ = value;
+    }
+    if (value.type != Type::text) return;   // one that an expression makes goes with the next row
+    text_.assign(value.text());
+    result_ = Value::of(std::string_view(text_));
+}
+
+Value SummaryExpression::counted(const Moment& outer, const Range& range) {
+    Moment moment;
+    moment.rows = outer.rows;
+    moment.page = outer.page;
+    moment.pageCount = outer.pageCount;
+    const Rows& rows = *outer.rows;
+    count_ = 0;
+    result_ = Value::null(type());
+    for (moment.row = range.first; moment.row <= range.last && moment.row <= rows.count(); ++moment.row) {
+        moment.place = rows.placeOf(moment.row);
+        take(of_->value(moment));
+    }
+    moment.row = 0;
+    for (size_t i = 0; range.countsFiltered && i < rows.count(Buffer::filtered); ++i) {
+        moment.place = rows.list(Buffer::filtered)[i];
+        take(of_->value(moment));
+    }
+    if (kind_ == Summary::count) return Value::of(count_);
+    return kind_ == Summary::average && count_ ? calculated(Operator::divide, result_, Value::of(count_)) : result_;
+}
+
+}   // namespace
+
+std::unique_ptr<Expression> summary(Summary kind, std::unique_ptr<Expression> of) {
+    return std::make_unique<SummaryExpression>(kind, std::move(of));
+}
+
+}   // namespace presentation
