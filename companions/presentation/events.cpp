@@ -129,8 +129,12 @@ uint32_t* Notification::wordsForScript() {
     return words;
 }
 
+bool isHeard(const Presentation& presentation, Event event) {
+    return (presentation.window || presentation.notifyFunction) && presentation.wanted.has(event);
+}
+
 int32_t notify(Presentation& presentation, Event event, std::initializer_list<EventArgument> arguments) {
-    if (!presentation.wanted.has(event)) return go_on;
+    if (!isHeard(presentation, event)) return go_on;
     const Held held = presentation.shared_from_this();
     Notification notification(presentation, arguments);
     const uintptr_t code = static_cast<uintptr_t>(event) << 16;

@@ -83,6 +83,8 @@ struct EventsWanted {
 
 struct Notification;   // one that is being handled
 
+// Whether anybody may have a script for it. What only such a script needs, can be left out otherwise.
+bool isHeard(const Presentation& presentation, Event event);
 // What the script answers; 0 when there is none.
 int32_t notify(Presentation& presentation, Event event, std::initializer_list<EventArgument> arguments = {});
 inline constexpr int most_event_arguments = 5;

@@ -35,7 +35,6 @@ protected:
         expectResults(scripts);
     }
 
-private:
     static std::string inScript(const std::string& text) {
         std::string out = "\"";
         for (const char c : text) out += c == '"' ? "~\"" : c == '~' ? "~~" : c == '\n' ? "~n" : std::string(1, c);

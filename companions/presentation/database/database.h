@@ -1,4 +1,9 @@
 // Rows from a database, and back: through the run time's `DBI_` functions alone.
+//
+//     access.cpp       the connection for one piece of work, and what becomes of a failure
+//     bound_sql.cpp    statements with bound values, and the same with the values written out
+//     retrieving.cpp   Retrieve and ReselectRow          updating.cpp   Update
+//     new_texts.cpp    the text of a presentation, from what the database says of a SELECT
 
 #pragma once
 
@@ -16,10 +21,16 @@ struct Presentation;
 // The number of rows, or -1 after a failure. Sends RetrieveStart, SqlSending, RetrieveRow, RetrieveEnd and DbError. An argument is a
 // cell of the call, and may be an array.
 int64_t retrieve(Presentation& presentation, std::span<OB_DATA_NODE* const> arguments);
+// Reads one row again, by its key. 1, or -1 also when it is gone.
+int32_t reselect(Presentation& presentation, uint32_t row);
 // 1, or -1: then the database and all states are as they were. With `resetStates` all is unchanged afterwards.
 int32_t update(Presentation& presentation, bool resetStates);
 
 // The presentation's own statement, as SQL, with `:name` for arguments.
 std::string selectOf(Presentation& presentation);
+
+// For a SELECT on the transaction's database. `style` begins the text: "processing=form". Empty, and `mistake` says why.
+std::string textFor(obThis* session, ob_obinst* transaction, const std::string& select, const std::string& style,
+                    std::string& mistake);
 
 }   // namespace presentation

@@ -197,7 +197,7 @@ int32_t rtdb_stop(obThis* session, ob_obinst* transaction) {
     if (!entry) return 1;
     if (entry->isBusy) {
         setStatus(session, transaction, sql_code_error, 0, database_code_of_run_time,
-                  "A pipeline is still working with this transaction");
+                  "Rows are still being read or written with this transaction");
         return 1;
     }
     DBI_TRANS_BLOCK* block = entry->block;

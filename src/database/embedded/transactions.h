@@ -8,47 +8,14 @@
 
 #include <string>
 
-#include "database/driver.h"
+#include "database/embedded/transaction_object.h"
 #include "engine/embedded_sql.h"
 #include "objmgr/errors.h"
 #include "objmgr/session/parents.h"
 
-struct RTDB_CURSOR;
-
-struct RTDB_TRANS_ENTRY {
-    ob_obinst* object;   // not counted
-    DBI_TRANS_BLOCK* block;
-    SH_LIST* cursors;   // `RTDB_CURSOR`, also executed procedures; null for none
-    bool autoCommit;
-    bool isHosts;   // the block came from a host, which also disconnects it
-    bool isBusy;    // a pipeline reads or writes through it: it can't be disconnected
-    // What the driver has answered.
-    bool updatesAtCursor, updatesOnCursorConnection, describesAtFetch, preparesFirst;
-    int32_t bindingStyle;   // 0 literals, 1 ":n", else "?"
-};
-
 namespace embedded_sql {
 
 inline constexpr int32_t not_found = 100;
-
-// Fields of a Transaction object.
-enum Field : uint32_t {
-    field_dbms = 1,
-    field_database = 2,
-    field_user = 3,
-    field_password = 4,
-    field_log_id = 5,
-    field_log_password = 6,
-    field_server = 7,
-    field_status = 8,
-    field_rows = 9,
-    field_database_code = 10,
-    field_error_text = 11,
-    field_lock = 12,
-    field_auto_commit = 13,
-    field_db_parm = 14,
-    field_return_data = 15,
-};
 
 // ---- what became of a statement
 
@@ -81,13 +48,3 @@ inline obThis* poolOwner(obThis* session) {
 }
 
 }   // namespace embedded_sql
-
-// For other parts of the run time and for hosts.
-KZ_API RTDB_TRANS_ENTRY* rtdb_transaction_resolve(obThis* session, ob_obinst* transaction, int32_t mustBeConnected);
-inline DBI_TRANS_BLOCK* blockOf(const RTDB_TRANS_ENTRY* entry) {
-    return entry->block;
-}
-KZ_API int32_t rtdb_reset_autocommit(obThis* session, RTDB_TRANS_ENTRY* entry, int32_t autoCommit);
-// Connects the object to a host's block, or without one lets go of it. 1, or 0 when there was none.
-KZ_API int32_t rtdb_set_transaction(obThis* session, ob_obinst* transaction, DBI_TRANS_BLOCK* block,
-                                    int32_t autoCommit);

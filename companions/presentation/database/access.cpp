@@ -1,0 +1,235 @@
+#include "database/access.h"
+
+#include <new>
+
+#include "database/connection.h"
+#include "database/embedded/transaction_object.h"
+#include "database/statements.h"
+#include "foundation/memory/skzheap.h"
+#include "objmgr/classes/variables.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session.h"
+#include "objmgr/session/session_memory.h"
+
+namespace presentation {
+
+using namespace embedded_sql;
+
+void DatabaseState::FreeHeld::operator()(HeldObject* held) const {
+    held->~HeldObject();
+    KzHeap_free(held);
+}
+
+DatabaseState& databaseState(Presentation& presentation) {
+    if (!presentation.database) presentation.database = std::make_unique<DatabaseState>();
+    return static_cast<DatabaseState&>(*presentation.database);
+}
+
+void setTransaction(Presentation& presentation, ob_obinst* transaction) {
+    DatabaseState& state = databaseState(presentation);
+    state.hasLogin = false;
+    state.transaction.reset();
+    if (!transaction) return;
+    void* const place = KzHeap_malloc(sizeof(HeldObject));
+    if (!place) throw std::bad_alloc();
+    state.transaction.reset(new (place) HeldObject(presentation.session, transaction));
+}
+
+namespace {
+
+intptr_t answerOf(DBI_TRANS_BLOCK* block, DBI_REQUEST question) {
+    block->result = 0;
+    block->request = question;
+    DBI_DatabaseInfo(block);
+    return block->result;
+}
+
+ob_obinst* usualTransaction(obThis* session) {
+    const uint32_t* const word = ob_get_global_var_data(session, "sqlca");
+    return word ? nearPointer<ob_obinst>(*word) : nullptr;
+}
+
+}   // namespace
+
+Access::Access(Presentation& presentation) : presentation_(presentation.shared_from_this()) {
+    DatabaseState& state = databaseState(presentation);
+    state.code = 0;
+    state.message.clear();
+    state.preview.clear();
+    if (!presentation.session) return;
+    if (state.hasLogin)
+        connectOwn(state);
+    else
+        findConnection();
+    if (!transaction_) return;
+    bindingStyle_ = static_cast<int32_t>(answerOf(transaction_, DBI_REQUEST::binding_style));
+    // Another login would be another transaction.
+    if (answerOf(transaction_, DBI_REQUEST::result_connection_is_clone)) DBI_RSCursorConnect(transaction_, &working_);
+    if (working_ && working_->databaseCode) working_ = DBI_Disconnect(working_);
+}
+
+void Access::findConnection() {
+    obThis* const session = presentation_->session;
+    const DatabaseState& state = databaseState(*presentation_);
+    object_ = state.transaction ? static_cast<ob_obinst*>(*state.transaction) : usualTransaction(session);
+    const Sending nothing{Request::retrieve, Kind::select, Buffer::main, 0, {}};
+    if (!object_) return fail(nothing, "There is no transaction object");
+    entry_ = rtdb_transaction_resolve(session, object_, 1);
+    if (!entry_) {
+        const auto* text = static_cast<const char*>(ob_get_ptr_field(session, object_, field_error_text));
+        return fail(nothing, text ? text : "The transaction is not connected");
+    }
+    wasBusy_ = entry_->isBusy;
+    entry_->isBusy = true;
+    transaction_ = entry_->block;
+    commitsItself_ = entry_->autoCommit;
+}
+
+void Access::connectOwn(const DatabaseState& state) {
+    const auto text = [&](Field field) { return state.login[field].c_str(); };
+    DBI_TRANS_BLOCK* block = nullptr;
+    DBI_LogIn(presentation_->session->heap, text(field_dbms), text(field_server), text(field_log_id),
+              text(field_log_password), text(field_db_parm), 0, &block);
+    if (!block) throw std::bad_alloc();
+    block->session = presentation_->session;
+    const bool isLoggedIn = !block->databaseCode;
+    if (isLoggedIn) DBI_Connect(block, text(field_database), text(field_user), text(field_password), text(field_lock));
+    commitsItself_ = true;
+    if (!block->databaseCode) {
+        transaction_ = block;
+        return;
+    }
+    const int32_t code = block->databaseCode;
+    const std::string message = block->message;
+    block->connection ? static_cast<void>(DBI_Disconnect(block)) : static_cast<void>(DBI_TerminateSQL(block));
+    DatabaseState& known = databaseState(*presentation_);
+    known.code = code;
+    fail({Request::retrieve, Kind::select, Buffer::main, 0, {}}, message);
+}
+
+Access::~Access() {
+    if (isOpen_) goBack();
+    if (working_) {
+        DBI_Cancel(working_);
+        DBI_Disconnect(working_);
+    } else if (transaction_) {
+        DBI_Cancel(transaction_);
+    }
+    if (entry_)
+        entry_->isBusy = wasBusy_;
+    else if (transaction_)
+        DBI_Disconnect(transaction_);
+}
+
+obThis* Access::session() const {
+    return presentation_->session;
+}
+
+// ---- events
+
+int32_t Access::announce(const Sending& sending) {
+    DatabaseState& state = databaseState(*presentation_);
+    state.isReplaced = false;
+    if (!isHeard(*presentation_, Event::sql_sending)) return go_on;
+    state.preview = sending.text ? sending.text() : "";
+    state.buffer = sending.buffer;
+    state.row = sending.row;
+    const std::string text = state.preview;   // SetSQLPreview changes the other one
+    return notify(*presentation_, Event::sql_sending,
+                  {EventArgument::of(static_cast<int64_t>(sending.request)),
+                   EventArgument::of(static_cast<int64_t>(sending.kind)), EventArgument::of(std::string_view(text)),
+                   EventArgument::of(static_cast<int64_t>(sending.buffer)), EventArgument::of(int64_t{sending.row})});
+}
+
+void Access::fail(const Sending& sending, std::string message) {
+    DatabaseState& state = databaseState(*presentation_);
+    if (const DBI_TRANS_BLOCK* failed = transaction_ ? block() : nullptr; failed && message.empty()) {
+        state.code = failed->databaseCode;
+        message = failed->message;
+    } else if (!state.code) {
+        state.code = database_code_of_run_time;
+    }
+    state.message = message;
+    if (!state.isReplaced) state.preview = sending.text ? sending.text() : "";
+    state.buffer = sending.buffer;
+    state.row = sending.row;
+    tell(state.code, message, sql_code_error, 0);
+    const std::string text = state.preview;
+    notify(*presentation_, Event::db_error,
+           {EventArgument::of(int64_t{state.code}), EventArgument::of(std::string_view(message)),
+            EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(sending.buffer)),
+            EventArgument::of(int64_t{sending.row})});
+}
+
+// The transaction object says how it went, as after SQL in scripts.
+void Access::tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows) {
+    if (!object_) return;
+    obThis* const session = presentation_->session;
+    ob_set_long_field(session, object_, field_status, sqlCode);
+    ob_set_long_field(session, object_, field_rows, rows);
+    ob_set_long_field(session, object_, field_database_code, code);
+    ob_set_ptr_field(session, object_, field_error_text, ob_dup_string(session, message.c_str()));
+}
+
+void Access::succeed(int32_t rows) {
+    tell(0, "", sql_code_success, rows);
+}
+
+bool Access::hasFailed() const {
+    const int32_t code = block()->databaseCode;
+    return code != database_code_none && code != database_code_no_more_rows;
+}
+
+bool Access::isEnd() const {
+    return block()->databaseCode == database_code_no_more_rows;
+}
+
+bool Access::run(const char* text) {
+    DBI_RuntimeExecute(block(), nullptr, 0, text);
+    block()->statement = nullptr;
+    return !hasFailed();
+}
+
+// ---- transactions
+
+namespace {
+
+constexpr char savepoint[] = "savepoint presentation_update", release[] = "release savepoint presentation_update",
+               way_back[] = "rollback to savepoint presentation_update";
+
+}   // namespace
+
+bool Access::begin() {
+    if (commitsItself_) {
+        DBI_StartTran(transaction_);
+        if (transaction_->databaseCode) return false;
+    } else {
+        hasSavepoint_ = run(savepoint);   // without one, the way back is the script's rollback
+    }
+    isOpen_ = true;
+    return true;
+}
+
+bool Access::end() {
+    if (commitsItself_) {
+        DBI_Cancel(block());
+        DBI_Commit(transaction_);
+        if (transaction_->databaseCode) return false;
+    } else if (hasSavepoint_) {
+        run(release);
+    }
+    isOpen_ = false;
+    return true;
+}
+
+void Access::goBack() {
+    isOpen_ = false;
+    if (commitsItself_) {
+        DBI_Cancel(block());
+        DBI_RollBack(transaction_);
+    } else if (hasSavepoint_ && run(way_back)) {
+        run(release);
+    }
+}
+
+}   // namespace presentation

@@ -1,0 +1,106 @@
+// The connection of a presentation for one piece of work, and what is known of the last one.
+//
+// It is that of `sqlca`, as for SQL in scripts, unless SetTransObject names another transaction object. SetTrans copies only the values
+// of one: then each piece of work has a connection of its own, which it commits and ends.
+//
+// Statements run on a block beside the transaction's own where the database allows that, so a script's results stay open meanwhile.
+// Scripts that run for events may do anything, but the transaction can't be disconnected before the work has ended.
+
+#pragma once
+
+#include <array>
+#include <functional>
+#include <string>
+
+#include "database/driver.h"
+#include "events.h"
+#include "objmgr/instances/holders.h"
+#include "presentation.h"
+
+struct RTDB_TRANS_ENTRY;
+
+namespace presentation {
+
+// What a presentation keeps of its database.
+struct DatabaseState final : PresentationPart {
+    // A place for an object lies where 32 bits reach.
+    struct FreeHeld {
+        void operator()(HeldObject* held) const;
+    };
+    std::unique_ptr<HeldObject, FreeHeld> transaction;   // of SetTransObject
+
+    static constexpr size_t login_fields = 14;         // of a Transaction object, by their numbers
+    std::array<std::string, login_fields + 1> login;   // of SetTrans
+    bool hasLogin = false, commitsItself = false;
+
+    int32_t code = 0;   // of the last failure
+    std::string message;
+
+    // While a statement is being sent, or has failed.
+    std::string preview;
+    bool isReplaced = false;   // by SetSQLPreview
+    Buffer buffer = Buffer::main;
+    uint32_t row = 0;
+
+    bool isCancelled = false;
+};
+DatabaseState& databaseState(Presentation& presentation);
+void setTransaction(Presentation& presentation, ob_obinst* transaction);   // null for `sqlca`
+
+enum class Request : uint8_t { retrieve, refresh, update };    // the numbers of the enumeration `SqlRequest`
+enum class Kind : uint8_t { select, insert, update, erase };   // of `SqlKind`
+
+// What is sent, for SqlSending and DbError.
+struct Sending {
+    Request request;
+    Kind kind;
+    Buffer buffer = Buffer::main;
+    uint32_t row = 0;
+    std::function<std::string()> text;   // with its values written out; asked for only when somebody wants it
+};
+
+class Access {
+public:
+    // A failure has been told then.
+    explicit Access(Presentation& presentation);
+    ~Access();
+    Access(const Access&) = delete;
+    Access& operator=(const Access&) = delete;
+    explicit operator bool() const { return transaction_ != nullptr; }
+
+    DBI_TRANS_BLOCK* block() const { return working_ ? working_ : transaction_; }
+    bool bindsValues() const { return bindingStyle_ != 0; }
+    int32_t bindingStyle() const { return bindingStyle_; }
+    obThis* session() const;
+
+    // Sends SqlSending: 0 to send the statement, 1 to stop, 2 to leave it out.
+    int32_t announce(const Sending& sending);
+    // After a failed request: DbError and the status. The message is the database's, unless one is given.
+    void fail(const Sending& sending, std::string message = "");
+    bool hasFailed() const;
+    bool isEnd() const;   // no more rows
+    void succeed(int32_t rows);
+
+    bool run(const char* text);   // a statement without values and rows; false after a failure
+
+    // ---- a transaction within that of the script
+
+    bool begin();
+    bool end();      // false when the commit fails, and then nothing has changed
+    void goBack();   // as it was at `begin`
+
+private:
+    void findConnection();
+    void connectOwn(const DatabaseState& state);
+    void tell(int32_t code, const std::string& message, int32_t sqlCode, int32_t rows);
+
+    Held presentation_;
+    ob_obinst* object_ = nullptr;   // the transaction object; null for a connection of our own
+    RTDB_TRANS_ENTRY* entry_ = nullptr;
+    bool wasBusy_ = false;
+    DBI_TRANS_BLOCK *transaction_ = nullptr, *working_ = nullptr;
+    int32_t bindingStyle_ = 0;
+    bool commitsItself_ = false, hasSavepoint_ = false, isOpen_ = false;
+};
+
+}   // namespace presentation

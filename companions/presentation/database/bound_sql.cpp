@@ -1,0 +1,141 @@
+#include "database/bound_sql.h"
+
+#include <cctype>
+#include <cstring>
+#include <new>
+
+#include "conversion.h"
+#include "database/sql_scan.h"
+#include "database/statements.h"
+
+namespace presentation {
+
+std::string literal(DBI_TRANS_BLOCK* block, const Value& value) {
+    if (value.isNull) return "null";
+    if (value.type == Type::text) return "'" + database::doubled(value.text(), '\'') + "'";
+    if (!isTime(value.type)) return plainText(value);
+    SH_TIME time = value.time;
+    const char* text = nullptr;
+    DBI_DateString(block, &time, &text);
+    const std::string written = text && *text ? text : plainText(value);
+    return written.starts_with('\'') ? written : "'" + written + "'";
+}
+
+std::string delimited(DBI_TRANS_BLOCK* block, std::string_view name) {
+    std::string out;
+    while (!name.empty()) {
+        const size_t point = name.front() == '"' ? name.find('"', 1) + 1 : std::min(name.find('.'), name.size());
+        const std::string part(name.substr(0, point ? point : name.size()));
+        name.remove_prefix(std::min(part.size() + 1, name.size()));
+        char quoted[600] = "";
+        if (part.size() < sizeof quoted / 2 - 2 && !part.starts_with('"'))
+            DBI_DelimitReservedWord(block, part.c_str(), quoted);
+        out += (out.empty() ? "" : ".") + (*quoted ? std::string(quoted) : part);
+    }
+    return out;
+}
+
+std::string_view argumentName(const char* at) {
+    const char* end = ++at;
+    while (std::isalnum(static_cast<uint8_t>(*end)) || *end == '_' || static_cast<int8_t>(*end) < 0) ++end;
+    return {at, static_cast<size_t>(end - at)};
+}
+
+const char* nextArgument(const char* at) {
+    while (*at) {
+        const char* after = database::afterQuoted(at);
+        if (at[0] == '-' && at[1] == '-') after = at + std::strcspn(at, "\n");
+        if (at[0] == ':' && at[1] == ':') after = at + 2;   // a type follows
+        if (after == at && *at == ':' && !argumentName(at).empty()) return at;
+        at = after == at ? at + 1 : after;
+    }
+    return at;
+}
+
+BoundSql::~BoundSql() {
+    if (list_) shlist_delete(list_);
+}
+
+BoundSql& BoundSql::operator<<(std::string_view text) {
+    text_ += text;
+    return *this;
+}
+
+void BoundSql::addValue() {
+    const std::string marker = style_ == 1 ? ":" + std::to_string(values_.size() + 1) : "?";
+    places_.push_back(text_.size());
+    text_ += marker;
+    places_.push_back(marker.size());
+    values_.emplace_back();
+}
+
+std::string BoundSql::written() const {
+    std::string out;
+    size_t at = 0;
+    for (size_t i = 0; i < values_.size(); ++i) {
+        out.append(text_, at, places_[2 * i] - at);
+        out += literal(block_, values_[i]);
+        at = places_[2 * i] + places_[2 * i + 1];
+    }
+    return out.append(text_, at);
+}
+
+namespace {
+
+DBI_TYPE_CODE typeFor(const Value& value) {
+    switch (value.type) {
+    case Type::text: return dbi_varchar;
+    case Type::truth: return dbi_short;
+    case Type::whole:
+        if (value.isNull || value.whole == static_cast<int32_t>(value.whole)) return dbi_long_cell;
+        return value.whole == static_cast<uint32_t>(value.whole) ? dbi_ulong : dbi_decimal;
+    case Type::decimal: return dbi_decimal;
+    case Type::real: return dbi_double;
+    case Type::date: return dbi_date;
+    case Type::time: return dbi_time;
+    case Type::datetime: return dbi_datetime;
+    }
+    return dbi_varchar;
+}
+
+}   // namespace
+
+bool BoundSql::execute() {
+    if (!style_ || values_.empty()) {
+        const std::string text = written();
+        DBI_RuntimeExecute(block_, nullptr, 0, text.c_str());
+        block_->statement = nullptr;
+        return block_->databaseCode == database_code_none || block_->databaseCode == database_code_no_more_rows;
+    }
+    if (!list_) {
+        records_.resize(values_.size());
+        list_ = shlist_new(block_->storage, nullptr);
+        if (!list_) throw std::bad_alloc();
+        for (size_t i = 0; i < records_.size(); ++i) {
+            std::snprintf(records_[i].name, sizeof records_[i].name, style_ == 1 ? ":%zu" : "?", i + 1);
+            if (!shlist_insert(list_, &records_[i])) throw std::bad_alloc();
+        }
+    }
+    for (size_t i = 0; i < records_.size(); ++i) {
+        Value& value = values_[i];
+        DBI_PARAMETER_VALUE& record = records_[i];
+        record.type = typeFor(value);
+        if (record.type == dbi_decimal && value.type == Type::whole) {   // more than 32 bits
+            std::string memory;
+            value = converted(value, Type::decimal, memory).value_or(Value::null(Type::decimal));
+        }
+        record.indicator = value.isNull ? indicator_null : 0;
+        record.length = 0;
+        record.data = value.isNull ? nullptr : static_cast<void*>(&value.whole);
+        if (value.type != Type::text || value.isNull) continue;
+        record.data = const_cast<char*>(value.begin);
+        record.length = record.indicator = static_cast<int32_t>(value.length);
+    }
+    DBI_PrepareWithParms(block_, text_.c_str(), list_, nullptr);
+    if (!block_->databaseCode) DBI_Execute(block_, 0, nullptr);
+    block_->statement = nullptr;
+    block_->argument2 = nullptr;
+    return block_->databaseCode == database_code_none || block_->databaseCode == database_code_no_more_rows;
+}
+
+}   // namespace presentation

@@ -1,0 +1,230 @@
+// The text of a presentation for a SELECT: names and types of its results, the key of its table, and what a catalogue may say of formats,
+// rules and edit styles.
+
+#include <algorithm>
+#include <cctype>
+#include <set>
+
+#include "database/access.h"
+#include "database/bound_sql.h"
+#include "database/catalogue.h"
+#include "database/database.h"
+#include "database/definitions.h"
+#include "database/statements.h"
+#include "expressions/expression.h"
+#include "text/attributes.h"
+#include "text/text.h"
+
+namespace presentation {
+
+namespace {
+
+std::string quoted(std::string_view text) {
+    std::string out = "\"";
+    for (const char c : text) out.append(c == '"' || c == '~' ? "~" : "") += c;
+    return out + '"';
+}
+
+std::string textOr(const char* text, const char* other = "") {
+    return text ? text : other;
+}
+
+Type typeFor(const DBI_COLUMN& column) {
+    switch (column.type) {
+    case dbi_double:
+    case dbi_real: return Type::real;
+    case dbi_decimal:
+    case dbi_money: return Type::decimal;
+    case dbi_long:
+    case dbi_long_cell:
+    case dbi_ulong:
+    case dbi_short:
+    case dbi_small:
+    case dbi_ushort:
+    case dbi_bit: return Type::whole;
+    case dbi_date: return Type::date;
+    case dbi_time: return Type::time;
+    case dbi_datetime: return Type::datetime;
+    default: return Type::text;
+    }
+}
+
+// A name that the text of a presentation can have, and no other column has yet.
+std::string nameFor(const std::string& described, std::set<std::string>& taken) {
+    std::string name;
+    for (const char c : described)
+        name += std::isalnum(static_cast<uint8_t>(c)) || c == '_' || static_cast<int8_t>(c) < 0 ? c : '_';
+    if (name.find_first_not_of('_') == name.npos || std::isdigit(static_cast<uint8_t>(name[0])))
+        name = "column_" + name;
+    std::string free = name;
+    for (int number = 2; taken.count(free); ++number) free = name + "_" + std::to_string(number);
+    taken.insert(free);
+    return free;
+}
+
+// What the catalogue has as an edit style, in attributes.
+std::string editFor(DBI_TRANS_BLOCK* block, const char* styleName) {
+    DBI_EDIT_STYLE_REQUEST request{block->storage, nullptr, nullptr};
+    if (styleName && *styleName) DBI_EditStyleInfo(block, &request, styleName);
+    DBI_EDIT_STYLE* const style = request.style;
+    if (!style) return "";
+    std::string out;
+    if (style->codeTable) {   // shown, a tab, data; pairs with "/" between, which is doubled within a value
+        std::string pair;
+        for (const char* at = style->codeTable;; ++at) {
+            if (*at == '/' && at[1] == '/') {
+                pair += *at++;
+            } else if (*at == '/' || !*at) {
+                const size_t tab = pair.find('\t');
+                if (!pair.empty())
+                    out += " value(show=" + quoted(pair.substr(0, tab)) +
+                           (tab == pair.npos ? "" : " data=" + quoted(pair.substr(tab + 1))) + ")";
+                pair.clear();
+                if (!*at) break;
+            } else {
+                pair += *at;
+            }
+        }
+        if (style->maskKind == 0 && style->number1 > 0 && out.empty())
+            out += " edit.limit=" + std::to_string(style->number1);
+    } else if (style->text4) {
+        out += " edit.mask=" + quoted(style->text4);
+    }
+    for (char* text : {style->codeTable, style->text1, style->text2, style->text3, style->text4})
+        kzstg_fee(block->storage, text);
+    kzstg_fee(block->storage, style);
+    return out;
+}
+
+class NewText {
+public:
+    NewText(DBI_TRANS_BLOCK* block, const std::string& select) : block_(block), select_(select) {}
+    ~NewText() {
+        DBI_CleanUpColumnList(block_);
+        DBI_DeleteDir(block_->storage, tables_);
+    }
+    NewText(const NewText&) = delete;
+    NewText& operator=(const NewText&) = delete;
+
+    std::string write(const std::string& style);   // "" after a failure of the database
+
+private:
+    void findTable();
+    std::string column(const DBI_COLUMN& column, std::set<std::string>& names) const;
+
+    DBI_TRANS_BLOCK* block_;
+    std::string select_;
+    SH_LIST* tables_ = nullptr;
+    DBI_TABLE* table_ = nullptr;   // when it has only one
+};
+
+void NewText::findTable() {
+    std::string name, owner;
+    for (auto* each : itemsOf<DBI_COLUMN>(block_->columns)) {
+        if (!each->table || !each->table->name) return;
+        if (!name.empty() && name != each->table->name) return;
+        name = each->table->name;
+        owner = textOr(each->table->owner);
+    }
+    if (name.empty()) return;
+    DBI_TableLoad(block_, name.c_str(), &tables_);
+    for (auto* each : itemsOf<DBI_TABLE>(tables_)) {
+        if (!owner.empty() && owner != textOr(each->owner)) continue;
+        SH_LIST* const described = block_->columns;   // the next request puts others there
+        block_->columns = nullptr;
+        DBI_TableExplode(block_, each, 1);
+        block_->columns = described;
+        table_ = each;
+        return;
+    }
+}
+
+std::string NewText::column(const DBI_COLUMN& column, std::set<std::string>& names) const {
+    const std::string described = textOr(column.name, "column");
+    const std::string name = nameFor(described, names);
+    const DBI_COLUMN* inTable = nullptr;
+    int32_t position = 0;
+    bool isKey = false;
+    for (auto* each : itemsOf<DBI_COLUMN>(table_ ? table_->columns : nullptr)) {
+        ++position;
+        if (!isSameName(textOr(each->name), described)) continue;
+        inTable = each;
+        const DBI_KEY* const key = table_->primaryKey;
+        isKey = key && std::find(key->columns, key->columns + std::min(key->columnCount, 32u), position) !=
+                           key->columns + std::min(key->columnCount, 32u);
+        break;
+    }
+    const DBI_COLUMN& best = inTable ? *inTable : column;
+    const Type type = typeFor(best);
+    std::string out = "column(name=" + name + " type=" + std::string(nameOf(type));
+    if (type == Type::decimal) out += " scale=" + std::to_string(std::clamp(best.scale, 0, 18));
+    if (type == Type::text && inTable && best.type != dbi_string && best.length > 0 && best.length < 4000)
+        out += " length=" + std::to_string(best.length);
+    if (isKey) out += " key=yes";
+    const std::string fallback = inTable ? textOr(inTable->defaultText) : "";
+    if (fallback.find("nextval") != fallback.npos) out += " identity=yes";
+    if (inTable && best.nullRule == null_refused) out += " nulls_allowed=no";
+    if (table_ && !inTable) out += " update=no";
+    if (inTable && name != described) out += " dbname=" + quoted(described);
+    if (column.label && *column.label) out += " heading=" + quoted(column.label);
+    if (column.formatName && *column.formatName) out += " format=" + quoted(column.formatName);
+    return out + editFor(block_, column.styleName) + ")\n";
+}
+
+std::string NewText::write(const std::string& style) {
+    // It is only described, so arguments are null.
+    std::string plain, arguments;
+    std::set<std::string> known;
+    const char* begin = select_.c_str();
+    for (const char* at = begin; *(at = nextArgument(at));) {
+        const std::string name(argumentName(at));
+        plain.append(begin, at).append("null");
+        begin = at = at + 1 + name.size();
+        if (known.insert(name).second) arguments += " arg(name=" + name + ")";
+    }
+    plain += begin;
+    DBI_Prepare(block_, plain.c_str(), 1);
+    SH_LIST* columns = nullptr;
+    if (!block_->databaseCode) DBI_Describe(block_, 1, &columns);
+    if (block_->databaseCode || !columns) return "";
+    SH_LIST* more = nullptr;
+    DBI_DescribeExtra(block_, plain.c_str(), &more);
+    findTable();
+    block_->databaseCode = database_code_none;   // what a catalogue doesn't know is no failure
+    block_->statement = nullptr;
+
+    std::string out = style.find('(') == style.npos ? "rowscape(" + style + ")\n" : style + "\n";
+    out += "retrieve(statement=" + quoted(select_) + arguments + ")\n";
+    if (table_) out += "update(table=" + quoted(table_->name) + ")\n";
+    std::set<std::string> names;
+    for (auto* each : itemsOf<DBI_COLUMN>(block_->columns)) out += column(*each, names);
+    return out;
+}
+
+}   // namespace
+
+std::string textFor(obThis* session, ob_obinst* transaction, const std::string& select, const std::string& style,
+                    std::string& mistake) {
+    const Held work = std::make_shared<Presentation>();
+    work->rows = rowsFor(work->description);
+    work->session = session;
+    setTransaction(*work, transaction);
+    Access access(*work);
+    if (!access) {
+        mistake = databaseState(*work).message;
+        return "";
+    }
+    const std::string text = NewText(access.block(), select).write(style);
+    if (text.empty()) {
+        mistake = access.hasFailed() ? access.block()->message : "This statement gives no columns";
+        return "";
+    }
+    Description description;
+    if (const Mistake wrong = read(text, description)) {
+        mistake = wrong.message;
+        return "";
+    }
+    return written(description);
+}
+
+}   // namespace presentation

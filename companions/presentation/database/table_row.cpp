@@ -1,0 +1,56 @@
+#include "database/table_row.h"
+
+#include "database/results.h"
+
+namespace presentation {
+
+std::string nameInTable(DBI_TRANS_BLOCK* block, const Part& part) {
+    return delimited(block, part.dbname.empty() ? part.name : part.dbname);
+}
+
+TableRow::TableRow(Access& access, const Presentation& presentation, Request request)
+    : access_(access), description_(presentation.description), rows_(presentation.rows), request_(request) {
+    for (uint32_t column = 1; column <= description_.columnCount(); ++column)
+        if (isOfTable(description_.columnPart(column))) columns_.push_back(&description_.columnPart(column));
+}
+
+bool TableRow::read(Place place, uint32_t row, bool isQuiet) {
+    DBI_TRANS_BLOCK* const block = access_.block();
+    BoundSql sql(block, access_.bindingStyle());
+    const Sending sending{request_, Kind::select, Buffer::main, row, [&] { return sql.written(); }};
+    const auto fail = [&](const std::string& message = "") {
+        if (!isQuiet) access_.fail(sending, message);
+        return false;
+    };
+    if (description_.table.empty()) return fail("This presentation names no table");
+    sql << "select ";
+    for (size_t i = 0; i < columns_.size(); ++i) sql << (i ? ", " : "") << nameInTable(block, *columns_[i]);
+    sql << " from " << delimited(block, description_.table);
+    bool hasKey = false;
+    for (const Part* part : columns_) {
+        if (!part->key) continue;
+        sql << (hasKey ? " and " : " where ") << nameInTable(block, *part) << " = ";
+        sql.addValue();
+        sql.set(sql.count() - 1, rows_->retrievedItem(place, part->column));
+        hasKey = true;
+    }
+    if (!hasKey) return fail("This presentation has no key column, by which a row could be found again");
+    if (!isQuiet && access_.announce(sending) != go_on) return false;
+    if (!sql.execute()) return fail();
+    Results results(block, columns_);
+    if (!results.next())
+        return fail(!results.mistake().empty() ? results.mistake()
+                    : access_.hasFailed()      ? ""
+                                               : "The row isn't there any more");
+    values_.clear();
+    texts_.clear();
+    for (size_t i = 0; i < columns_.size(); ++i) {
+        Value value = results.value(i);
+        if (value.type == Type::text && !value.isNull)
+            value = Value::of(std::string_view(texts_.emplace_back(value.text())));
+        values_.push_back(value);
+    }
+    return true;
+}
+
+}   // namespace presentation

@@ -1,0 +1,42 @@
+// A row as the table has it now, found by its key.
+
+#pragma once
+
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "database/access.h"
+#include "database/bound_sql.h"
+
+namespace presentation {
+
+// The column's name in the table, as the statement has it.
+std::string nameInTable(DBI_TRANS_BLOCK* block, const Part& part);
+// Whether Update may name it: a computed result of the query is no column of the table.
+inline bool isOfTable(const Part& part) {
+    return part.update || part.key || part.identity;
+}
+
+class TableRow {
+public:
+    TableRow(Access& access, const Presentation& presentation, Request request);
+
+    // By the retrieved values of its key. False when it isn't there any more, or after a failure; both have been told but for
+    // `isQuiet`.
+    bool read(Place place, uint32_t row, bool isQuiet = false);
+
+    const std::vector<const Part*>& columns() const { return columns_; }
+    const Value& value(size_t column) const { return values_[column]; }
+
+private:
+    Access& access_;
+    const Description description_;
+    const std::shared_ptr<Rows> rows_;
+    Request request_;
+    std::vector<const Part*> columns_;
+    std::vector<Value> values_;
+    std::deque<std::string> texts_;
+};
+
+}   // namespace presentation

@@ -1,0 +1,299 @@
+// Update: deleted rows, changed ones, new ones, each with a statement of its own, all or nothing.
+//
+// Rows that have changed in the same columns share a prepared statement. WHERE names the retrieved values of the key and of the changed
+// columns: whoever has changed the same meanwhile is noticed, since no row is found then. Floating-point numbers and long texts aren't
+// compared, because what comes back of them isn't always what was sent. Some databases also write dates and decimals in a way of their
+// own; so a row that isn't found is read again by its key, and if it has only another look, the key will do.
+
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+
+#include "conversion.h"
+#include "database/access.h"
+#include "database/bound_sql.h"
+#include "database/database.h"
+#include "database/statements.h"
+#include "database/table_row.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr size_t longest_compared = 1000;
+
+// What becomes of a column in a statement. A text of these, one for each column, tells the whole statement.
+enum Use : char {
+    unused = '.',
+    written = 'w',
+    compared = 'c',
+    compared_with_null = 'n',
+    written_and_compared = 'C',
+    written_and_compared_with_null = 'N',
+};
+
+bool isWritten(char use) {
+    return use == written || use == written_and_compared || use == written_and_compared_with_null;
+}
+bool isComparedWithValue(char use) {
+    return use == compared || use == written_and_compared;
+}
+bool isComparedWithNull(char use) {
+    return use == compared_with_null || use == written_and_compared_with_null;
+}
+
+// Rows keep their places unless all are reset.
+class ResetWatcher final : public Watcher {
+public:
+    explicit ResetWatcher(std::shared_ptr<Rows> rows) : rows_(std::move(rows)) { rows_->watch(this); }
+    ~ResetWatcher() { rows_->forget(this); }
+    ResetWatcher(const ResetWatcher&) = delete;
+    ResetWatcher& operator=(const ResetWatcher&) = delete;
+    void rowsChanged(const RowsChange& change) override { wereReset |= change.kind == RowsChange::reset; }
+    bool wereReset = false;
+
+private:
+    std::shared_ptr<Rows> rows_;
+};
+
+struct Row {
+    Kind kind;
+    Buffer buffer;
+    uint32_t number;
+    Place place;
+};
+
+class UpdateWork {
+public:
+    explicit UpdateWork(Presentation& presentation)
+        : it_(presentation),
+          description_(presentation.description),
+          rows_(presentation.rows),
+          watcher_(presentation.rows),
+          access_(presentation) {
+        for (uint32_t column = 1; column <= description_.columnCount(); ++column) {
+            const Part& part = description_.columnPart(column);
+            hasKey_ |= part.key;
+            if (part.identity) identity_ = column;
+        }
+    }
+
+    int32_t run(bool resetStates);
+
+private:
+    std::vector<Row> changedRows() const;
+    std::string useOf(const Row& row) const;
+    BoundSql& statementFor(Kind kind, const std::string& use);
+    void setValues(BoundSql& sql, const Row& row, const std::string& use) const;
+    bool send(const Row& row);
+    bool execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed);
+    bool hasOnlyAnotherLook(const Row& row, const std::string& use);
+    void takeIdentity(const Row& row);
+
+    Presentation& it_;
+    const Description description_;   // scripts may change the text meanwhile
+    const std::shared_ptr<Rows> rows_;
+    ResetWatcher watcher_;
+    Access access_;
+    bool hasKey_ = false;
+    uint32_t identity_ = 0;
+    std::unordered_map<std::string, std::unique_ptr<BoundSql>> statements_;
+    std::string lastUse_;
+    BoundSql* last_ = nullptr;
+    std::vector<std::pair<Place, int64_t>> identities_;
+};
+
+std::vector<Row> UpdateWork::changedRows() const {
+    std::vector<Row> rows;
+    const auto collect = [&](Buffer buffer, Kind kind, auto isWanted) {
+        uint32_t number = 0;
+        for (const Place place : rows_->list(buffer)) {
+            ++number;
+            if (isWanted(rows_->stateOf(place))) rows.push_back({kind, buffer, number, place});
+        }
+    };
+    collect(Buffer::deleted, Kind::erase, [](State) { return true; });
+    for (const auto& [kind, state] :
+         {std::pair(Kind::update, State::changed), {Kind::insert, State::added_and_changed}})
+        for (const Buffer buffer : {Buffer::main, Buffer::filtered})
+            collect(buffer, kind, [state = state](State found) { return found == state; });
+    return rows;
+}
+
+std::string UpdateWork::useOf(const Row& row) const {
+    std::string use(description_.columnCount(), unused);
+    for (uint32_t column = 1; column <= use.size(); ++column) {
+        const Part& part = description_.columnPart(column);
+        char& out = use[column - 1];
+        const bool isChanged = rows_->stateOf(row.place, column) == State::changed;
+        if (row.kind == Kind::insert) {
+            const bool hasValue = isChanged || !rows_->item(row.place, column).isNull;
+            if (part.update && !part.identity && hasValue) out = written;
+            continue;
+        }
+        const bool writes = row.kind == Kind::update && isChanged && part.update && !part.identity;
+        const Value value = rows_->retrievedItem(row.place, column);
+        const bool isExact = part.type != Type::real && (part.type != Type::text || value.length <= longest_compared);
+        const bool compares = part.key || (isOfTable(part) && isExact && (writes || !hasKey_));
+        out = compares && value.isNull ? (writes ? written_and_compared_with_null : compared_with_null)
+              : compares               ? (writes ? written_and_compared : compared)
+              : writes                 ? written
+                                       : unused;
+    }
+    return use;
+}
+
+BoundSql& UpdateWork::statementFor(Kind kind, const std::string& use) {
+    const std::string name = char('0' + static_cast<int>(kind)) + use;
+    if (last_ && lastUse_ == name) return *last_;
+    std::unique_ptr<BoundSql>& made = statements_[name];
+    lastUse_ = name;
+    if (made) return *(last_ = made.get());
+    DBI_TRANS_BLOCK* const block = access_.block();
+    made = std::make_unique<BoundSql>(block, access_.bindingStyle());
+    BoundSql& sql = *(last_ = made.get());
+    const auto nameOf = [&](size_t column) {
+        return nameInTable(block, description_.columnPart(static_cast<uint32_t>(column) + 1));
+    };
+    const std::string table = delimited(block, description_.table);
+    const char* separator = "";
+    if (kind == Kind::insert) {
+        sql << "insert into " << table << " (";
+        for (size_t i = 0; i < use.size(); ++i)
+            if (isWritten(use[i])) sql << separator << nameOf(i), separator = ", ";
+        if (!*separator) return sql << " default values", sql;
+        sql << ") values (";
+        separator = "";
+        for (size_t i = 0; i < use.size(); ++i)
+            if (isWritten(use[i])) sql << separator, sql.addValue(), separator = ", ";
+        return sql << ")";
+    }
+    sql << (kind == Kind::erase ? "delete from " : "update ") << table;
+    separator = " set ";
+    for (size_t i = 0; i < use.size(); ++i)
+        if (isWritten(use[i])) sql << separator << nameOf(i) << " = ", sql.addValue(), separator = ", ";
+    separator = " where ";
+    for (size_t i = 0; i < use.size(); ++i) {
+        if (!isComparedWithValue(use[i]) && !isComparedWithNull(use[i])) continue;
+        sql << separator << nameOf(i);
+        separator = " and ";
+        if (isComparedWithNull(use[i]))
+            sql << " is null";
+        else
+            sql << " = ", sql.addValue();
+    }
+    return sql;
+}
+
+void UpdateWork::setValues(BoundSql& sql, const Row& row, const std::string& use) const {
+    size_t next = 0;
+    for (uint32_t column = 1; column <= use.size(); ++column)
+        if (isWritten(use[column - 1])) sql.set(next++, rows_->item(row.place, column));
+    for (uint32_t column = 1; column <= use.size(); ++column)
+        if (isComparedWithValue(use[column - 1])) sql.set(next++, rows_->retrievedItem(row.place, column));
+}
+
+// False after a failure, which has been told.
+bool UpdateWork::execute(const Row& row, const std::string& use, const Sending& sending, int32_t& changed) {
+    BoundSql& sql = statementFor(row.kind, use);
+    setValues(sql, row, use);
+    const DatabaseState& state = databaseState(it_);
+    const bool works = state.isReplaced ? access_.run(std::string(state.preview).c_str()) : sql.execute();
+    if (!works) return access_.fail(sending), false;
+    DBI_Rows(access_.block(), &changed);
+    return true;
+}
+
+// Whether the row still has all values that the statement compares.
+bool UpdateWork::hasOnlyAnotherLook(const Row& row, const std::string& use) {
+    if (!hasKey_) return false;
+    TableRow now(access_, it_, Request::update);
+    if (!now.read(row.place, row.number, true)) return false;
+    for (size_t i = 0; i < now.columns().size(); ++i) {
+        const uint32_t column = now.columns()[i]->column;
+        const char used = use[column - 1];
+        if (!isComparedWithValue(used) && !isComparedWithNull(used)) continue;
+        if (!sameValue(now.value(i), rows_->retrievedItem(row.place, column))) return false;
+    }
+    return true;
+}
+
+bool UpdateWork::send(const Row& row) {
+    std::string use = useOf(row);
+    if (row.kind == Kind::update && std::ranges::none_of(use, isWritten))
+        return true;   // only columns that aren't written
+    Sending sending{Request::update, row.kind, row.buffer, row.number, [&] {
+                        BoundSql& sql = statementFor(row.kind, use);
+                        setValues(sql, row, use);
+                        return sql.written();
+                    }};
+    if (row.kind != Kind::insert &&
+        std::ranges::all_of(use, [](char each) { return each == unused || each == written; }))
+        return access_.fail(sending, "This presentation has no key column, by which rows could be found again"), false;
+    const int32_t answer = access_.announce(sending);
+    if (watcher_.wereReset) return access_.fail(sending, "A script has reset the rows while they were written"), false;
+    if (answer == leave_out) return true;
+    if (answer == stop) return false;
+
+    int32_t changed = 0;
+    if (!execute(row, use, sending, changed)) return false;
+    if (row.kind == Kind::insert) return takeIdentity(row), true;
+    if (databaseState(it_).isReplaced) return true;   // the script knows what it does
+    if (changed == 0 && hasOnlyAnotherLook(row, use)) {
+        for (uint32_t column = 1; column <= use.size(); ++column) {
+            char& each = use[column - 1];
+            if (!description_.columnPart(column).key) each = isWritten(each) ? written : unused;
+        }
+        if (!execute(row, use, sending, changed)) return false;
+    }
+    if (changed == 1) return true;
+    access_.fail(sending, changed ? "The key columns of this presentation fit several rows of the table"
+                                  : "Somebody else has changed or deleted this row meanwhile");
+    return false;
+}
+
+void UpdateWork::takeIdentity(const Row& row) {
+    if (!identity_) return;
+    intptr_t value = 0;
+    DBI_GetIdentityValue(access_.block(), nullptr, 0, 0, nullptr, nullptr, 0, &value);
+    if (value) identities_.emplace_back(row.place, value);
+}
+
+int32_t UpdateWork::run(bool resetStates) {
+    if (!access_) return -1;
+    if (notify(it_, Event::update_start) == stop) return -1;
+    const std::vector<Row> rows = changedRows();
+    int64_t counts[4] = {};
+    const Sending whole{Request::update, Kind::update, Buffer::main, 0, {}};
+    if (!rows.empty()) {
+        if (description_.table.empty()) return access_.fail(whole, "This presentation names no table to update"), -1;
+        if (!access_.begin()) return access_.fail(whole), -1;
+        for (const Row& row : rows) {
+            if (!send(row)) return access_.goBack(), -1;
+            ++counts[static_cast<size_t>(row.kind)];
+        }
+        if (!access_.end()) return access_.fail(whole), access_.goBack(), -1;
+    }
+    if (!watcher_.wereReset) {
+        std::string memory;
+        for (const auto& [place, number] : identities_) {
+            const Type type = description_.columnPart(identity_).type;
+            rows_->setInitial(place, identity_, converted(Value::of(number), type, memory).value_or(Value::null(type)));
+            rows_->tell({RowsChange::item, 0, 0, identity_, place});
+        }
+        if (resetStates) rows_->resetStates();
+    }
+    access_.succeed(static_cast<int32_t>(rows.size()));
+    const auto countOf = [&](Kind kind) { return EventArgument::of(counts[static_cast<size_t>(kind)]); };
+    notify(it_, Event::update_end, {countOf(Kind::insert), countOf(Kind::update), countOf(Kind::erase)});
+    return 1;
+}
+
+}   // namespace
+
+int32_t update(Presentation& presentation, bool resetStates) {
+    const Held held = presentation.shared_from_this();
+    return UpdateWork(presentation).run(resetStates);
+}
+
+}   // namespace presentation

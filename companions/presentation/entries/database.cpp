@@ -1,0 +1,157 @@
+// Databases: the transaction, Retrieve and Update, SQL that is being sent, errors.
+
+#include "database/database.h"
+
+#include "control/control.h"
+#include "database/access.h"
+#include "database/embedded/transaction_object.h"
+#include "entries/entries.h"
+#include "objmgr/instances/instance_fields.h"
+#include "objmgr/session/session_memory.h"
+#include "objmgr/values/references.h"
+#include "rows/entering.h"
+#include "text/text.h"
+
+using namespace presentation;
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint16_t data_buffer = 16398;
+
+int32_t giveDone(obThis* session, bool done) {
+    return giveLong(session, done ? 1 : -1);
+}
+
+// The fields that say where to connect, and as whom. Those between say how the last statement went.
+constexpr uint32_t login_fields[] = {
+    embedded_sql::field_dbms,     embedded_sql::field_database, embedded_sql::field_user,
+    embedded_sql::field_password, embedded_sql::field_log_id,   embedded_sql::field_log_password,
+    embedded_sql::field_server,   embedded_sql::field_lock,     embedded_sql::field_db_parm};
+
+// What stands in the field and isn't an item yet becomes one.
+bool takeTyped(Call& call) {
+    if (!call->view.typed) return true;
+    std::string message;
+    const std::string typed = *call->view.typed;
+    const Entered entered = enterText(*call, call->rows->placeOf(call->view.row), call->view.column, typed, message);
+    if (entered == Entered::refused) return false;
+    call->view.typed.reset();
+    return true;
+}
+
+}   // namespace
+
+// ---- the transaction
+
+PRESENTATION_FUNCTION(RS_SetTransObject, type_long) {
+    ob_obinst* const transaction = call.object();
+    if (call.anyNull()) return giveNull(session, type_long);
+    if (transaction) setTransaction(*call, transaction);
+    return giveDone(session, transaction != nullptr);
+}
+PRESENTATION_FUNCTION(RS_SetTrans, type_long) {   // its values alone
+    ob_obinst* const transaction = call.object();
+    if (call.anyNull()) return giveNull(session, type_long);
+    if (!transaction) return giveDone(session, false);
+    setTransaction(*call, nullptr);
+    DatabaseState& state = databaseState(*call);
+    for (const uint32_t field : login_fields) {
+        const auto* text = static_cast<const char*>(ob_get_ptr_field(session, transaction, field));
+        state.login[field] = text ? text : "";
+    }
+    state.hasLogin = true;
+    return giveDone(session, true);
+}
+PRESENTATION_FUNCTION(RS_GetTrans, type_long) {   // puts these values into the object
+    ob_obinst* const transaction = call.object();
+    if (call.anyNull()) return giveNull(session, type_long);
+    const DatabaseState& state = databaseState(*call);
+    if (!transaction || !state.hasLogin) return giveDone(session, false);
+    for (const uint32_t field : login_fields)
+        ob_set_ptr_field(session, transaction, field, ob_dup_string(session, state.login[field].c_str()));
+    return giveDone(session, true);
+}
+PRESENTATION_FUNCTION(RS_ResetTransObject, type_long) {   // `sqlca` again
+    setTransaction(*call, nullptr);
+    return giveDone(session, true);
+}
+
+// ---- rows
+
+PRESENTATION_FUNCTION(RS_Retrieve, type_long) {   // (arguments of the statement, which may be null)
+    std::vector<OB_DATA_NODE*> arguments;
+    while (call.hasMore()) arguments.push_back(call.cellWithText());
+    return giveLong(session, retrieve(*call, arguments));
+}
+PRESENTATION_FUNCTION(RS_ReselectRow, type_long) {
+    const uint32_t row = call.row();
+    if (call.anyNull()) return giveNull(session, type_long);
+    return giveLong(session, reselect(*call, row));
+}
+PRESENTATION_FUNCTION(RS_Update, type_long) {   // (take over what is typed, all is unchanged afterwards)
+    const bool takesTyped = !call.hasMore() || call.flag();
+    const bool resetsStates = !call.hasMore() || call.flag();
+    if (call.anyNull()) return giveNull(session, type_long);
+    return giveLong(session, takesTyped && !takeTyped(call) ? -1 : update(*call, resetsStates));
+}
+PRESENTATION_FUNCTION(RS_DBCancel, type_long) {   // from an event: no further row is retrieved
+    databaseState(*call).isCancelled = true;
+    return giveDone(session, true);
+}
+
+// ---- errors, and what is being sent
+
+PRESENTATION_FUNCTION(RS_DBErrorCode, type_long) {
+    return giveLong(session, databaseState(*call).code);
+}
+PRESENTATION_FUNCTION(RS_DBErrorMessage, type_string) {
+    return giveText(session, databaseState(*call).message);
+}
+
+PRESENTATION_FUNCTION(RS_GetSQLSelect, type_string) {
+    return giveText(session, selectOf(*call));
+}
+PRESENTATION_FUNCTION(RS_SetSQLSelect, type_long) {   // it must give as many columns as before
+    const std::string_view text = call.text();
+    if (call.anyNull()) return giveNull(session, type_long);
+    if (!setAttribute(call->description, "retrieve.statement", text)) return giveDone(session, false);
+    descriptionChanged(*call);
+    return giveDone(session, true);
+}
+
+PRESENTATION_FUNCTION(RS_GetSQLPreview, type_string) {
+    return giveText(session, databaseState(*call).preview);
+}
+PRESENTATION_FUNCTION(RS_SetSQLPreview, type_long) {   // in SqlSending: this is sent instead
+    const std::string text(call.text());
+    if (call.anyNull()) return giveNull(session, type_long);
+    if (!call->notification) return giveDone(session, false);
+    DatabaseState& state = databaseState(*call);
+    state.preview = text;
+    state.isReplaced = true;
+    return giveDone(session, true);
+}
+PRESENTATION_FUNCTION(RS_GetUpdateStatus, type_long) {   // (ref row, ref buffer): what SqlSending or DbError is about
+    OT_REFPAK* const row = call.variable();
+    OT_REFPAK* const buffer = call.variable();
+    if (!row || !buffer) return giveDone(session, false);
+    const DatabaseState& state = databaseState(*call);
+    ot_assign_ref_long(session, row, static_cast<int32_t>(state.row), 0);
+    ot_assign_ref_enum(session, buffer, static_cast<uint16_t>(state.buffer), 0, data_buffer);
+    return giveDone(session, true);
+}
+
+// ---- of a transaction object
+
+SYSTEM_FUNCTION(RS_SyntaxFromSQL) {   // (select, beginning of the text, ref what is wrong): "" after a failure
+    Arguments arguments(session, count);
+    const std::string select(arguments.text()), style(arguments.text());
+    OT_REFPAK* const error = arguments.hasMore() ? arguments.variable() : nullptr;
+    ob_obinst* const transaction = calledObject(session);
+    if (arguments.anyNull() || !transaction) return giveNullText(session);
+    std::string mistake;
+    const std::string text = textFor(session, transaction, select, style, mistake);
+    if (error) assignText(session, error, mistake);
+    return giveText(session, text);
+}

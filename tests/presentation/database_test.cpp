@@ -1,0 +1,200 @@
+// Rows that go into a database and back: into SQLite, or where VELMORANDINE_SERVER leads (tests/database/with_server.sh).
+
+#include <cstdlib>
+
+#include "engine/embedded_sql.h"
+#include "fixture.h"
+
+namespace {
+
+class DatabaseRows : public Stores {
+protected:
+    const char* const server = std::getenv("VELMORANDINE_SERVER");
+
+    // Each script has the connected transaction `t`, another one `u`, and the stores `store` and `other` of the table `orders`.
+    // A server keeps the table, so every script makes it anew.
+    void expectRows(const std::string& presentation, const std::vector<Case>& cases) const {
+        const std::string connection =
+            server ? server : "Driver=SQLite3;Database=rows.db;StepAPI=1;JournalMode=WAL;BigInt=1;Timeout=200";
+        std::string text =
+            "global type n_test from NonVisualObject\nend type\n"
+            "public subroutine Run (Transaction t, string sql)\n"
+            "execute immediate :sql using t;\nend subroutine\n"
+            "public function string All (DataStore store)\n"
+            "string all = \"\", item\nlong row, column\n"
+            "for row = 1 to store.RowCount()\n"
+            "for column = 1 to Long(store.Describe(\"rowscape.columns\"))\n"
+            "item = store.GetItemString(row, column)\nif IsNull(item) then item = \"-\"\n"
+            "all += item + \" \"\nend for\nall += \"| \"\nend for\nreturn all\nend function\n";
+        const std::string connect =
+            ".DBMS = \"ODBC\"\n#.DBParm = \"ConnectString='" + connection + "'\"\nconnect using #;\n";
+        for (size_t i = 0; i < cases.size(); ++i) {
+            text += "public function any Test" + std::to_string(i) + " ()\nTransaction t, u\nDataStore store, other\n";
+            for (const std::string name : {"t", "u"}) {
+                std::string lines = "# = create Transaction\n#" + connect;
+                for (size_t at = 0; (at = lines.find('#', at)) != lines.npos;) lines.replace(at, 1, name);
+                text += lines;
+            }
+            text +=
+                "if t.StatusCode <> 0 then return t.ErrorText\n"
+                "Run(t, \"drop table if exists orders\")\n"
+                "Run(t, \"create table orders (id integer primary key, customer varchar(40), total " +
+                std::string(server ? "decimal(18,2)" : "decimal_text(18,2)") +
+                ", due date, at timestamp, state varchar(10) unique)\")\ncommit using t;\n"
+                "store = create DataStore\nother = create DataStore\nstore.Create(" +
+                inScript(presentation) + ")\nother.Create(" + inScript(presentation) +
+                ")\nstore.SetTransObject(t)\nother.SetTransObject(u)\n" + cases[i].script + "\nend function\n";
+        }
+        Compiled application({{"n_test.sru", text}});
+        ASSERT_EQ(application.messages, "");
+        FN_Init(application.session(), application.session()->heap, 0, 1);
+        for (size_t i = 0; i < cases.size(); ++i) {
+            EXPECT_EQ(application.call("n_test", "Test" + std::to_string(i)), cases[i].result) << cases[i].script;
+            rtdb_close_all_transactions(application.session());
+        }
+        FN_Uninit(application.session());
+    }
+};
+
+constexpr char orders[] =
+    "retrieve(statement=\"select id, customer, total, due, at, state from orders order by id\") update(table=orders)"
+    " column(name=id type=long key=yes) column(name=customer) column(name=total type=decimal scale=2)"
+    " column(name=due type=date) column(name=at type=datetime) column(name=state)";
+// Three rows, of which the third is all null.
+constexpr char three[] =
+    "store.InsertRow(0)\n store.SetItem(1, 1, 1)\n store.SetItem(1, 2, \"O'Brien; ~\"x~\" -- 東京\")\n"
+    "store.SetItem(1, 3, 9999999999999999.99)\n store.SetItem(1, 4, Date(2026, 2, 28))\n"
+    "store.SetItem(1, 5, DateTime(Date(1999, 12, 31), Time(23, 59, 59)))\n store.SetItem(1, 6, \"\")\n"
+    "store.InsertRow(0)\n store.SetItem(2, 1, 2)\n store.SetItem(2, 2, \"Ännchen\")\n store.SetItem(2, 3, -0.55)\n"
+    "store.SetItem(2, 6, \"open\")\n store.InsertRow(0)\n store.SetItem(3, 1, 3)\n"
+    "if store.Update() <> 1 then return t.ErrorText\n commit using t;\n";
+constexpr char first[] = "1 O'Brien; \"x\" -- 東京 9999999999999999.99 2026-02-28 1999-12-31 23:59:59  | ";
+
+TEST_F(DatabaseRows, GoThereAndBack) {
+    const std::string rest = "2 Ännchen -0.55 - - open | 3 - - - - - | ";
+    expectRows(
+        orders,
+        {
+            {three +
+                 std::string("return String(other.Retrieve()) + \" \" + All(other) + String(store.ModifiedCount())"),
+             "3 " + (first + rest) + "0"},
+            // All three kinds of changes at once; the key, too.
+            {three + std::string("store.SetItem(1, 1, 11)\n string none\n SetNull(none)\n store.SetItem(1, 2, none)\n"
+                                 "store.SetItem(3, 2, \"now\")\n store.DeleteRow(2)\n store.InsertRow(1)\n"
+                                 "store.SetItem(1, 1, 4)\n if store.Update() <> 1 then return t.ErrorText\n"
+                                 "commit using t;\n other.Retrieve()\n return All(other)"),
+             "3 now - - - - | 4 - - - - - | 11 - 9999999999999999.99 2026-02-28 1999-12-31 23:59:59  | "},
+            // A row that nobody has filled isn't sent, and one that came and went neither.
+            {three +
+                 std::string("store.InsertRow(0)\n store.InsertRow(0)\n store.SetItem(5, 1, 5)\n store.DeleteRow(5)\n"
+                             "return String(store.Update()) + String(other.Retrieve())"),
+             "13"},
+            {"return String(store.Update()) + String(store.Retrieve())", "10"},
+            // Nothing is committed that the script doesn't commit.
+            {three + std::string("store.DeleteRow(1)\n store.Update()\n rollback using t;\n return other.Retrieve()"),
+             "3"},
+            {three + std::string(
+                         "store.SetItem(2, 2, \"mine\")\n store.Update(true, false)\n return store.ModifiedCount()"),
+             "1"},
+        });
+}
+
+TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
+    expectRows(
+        orders,
+        {
+            // The second one learns it, loses nothing and can try again.
+            {three +
+                 std::string(
+                     "other.Retrieve()\n commit using u;\n store.SetItem(2, 2, \"first\")\n other.SetItem(2, 2, "
+                     "\"second\")\n"
+                     "string all\n all = String(store.Update())\n commit using t;\n all += String(other.Update()) + "
+                     "u.ErrorText + other.GetItemString(2, 2) + String(other.ModifiedCount())\n"
+                     "rollback using u;\n other.ReselectRow(2)\n all += \" \" + other.GetItemString(2, 2) + "
+                     "String(other.ModifiedCount())\n other.SetItem(2, 2, \"second\")\n all += String(other.Update())\n"
+                     "commit using u;\n store.Retrieve()\n return all + store.GetItemString(2, 2)"),
+             "1-1Somebody else has changed or deleted this row meanwhilesecond1 first01second"},
+            // Changes of other columns don't disturb each other.
+            {three +
+                 std::string(
+                     "other.Retrieve()\n commit using u;\n store.SetItem(2, 2, \"first\")\n other.SetItem(2, 3, 7.25)\n"
+                     "store.Update()\n commit using t;\n string all\n all = String(other.Update())\n commit using u;\n"
+                     "store.Retrieve()\n return all + store.GetItemString(2, 2) + store.GetItemString(2, 3)"),
+             "1first7.25"},
+            {three +
+                 std::string(
+                     "other.Retrieve()\n commit using u;\n store.DeleteRow(2)\n other.DeleteRow(2)\n store.Update()\n"
+                     "commit using t;\n return String(other.Update()) + String(other.DeletedCount())"),
+             "-11"},
+            {three + std::string("Run(u, \"delete from orders where id = 2\")\n commit using u;\n return "
+                                 "String(store.ReselectRow(2)) + store.GetItemString(2, 2) + t.ErrorText"),
+             "-1ÄnnchenThe row isn't there any more"},
+        });
+}
+
+TEST_F(DatabaseRows, StayAsTheyWereWhenAnUpdateFails) {
+    // The state is unique: the third change can't be written.
+    const std::string work =
+        three + std::string("store.DeleteRow(1)\n store.SetItem(1, 2, \"changed\")\n store.SetItem(2, 6, \"open\")\n");
+    const std::string states = "String(store.DeletedCount()) + String(store.ModifiedCount())";
+    expectRows(
+        orders,
+        {
+            // What the script did before in its transaction is still there.
+            {work + "Run(t, \"insert into orders (id) values (9)\")\n string all\n all = String(store.Update()) + " +
+                 states + "\n commit using t;\n return all + String(other.Retrieve()) + other.GetItemString(2, 2)",
+             "-1124Ännchen"},
+            {work + "t.AutoCommit = true\n string all\n all = String(store.Update()) + " + states +
+                 "\n return all + String(other.Retrieve()) + other.GetItemString(2, 2)",
+             "-1123Ännchen"},
+            {work + "store.SetItem(2, 6, \"paid\")\n t.AutoCommit = true\n return String(store.Update()) + " + states +
+                 " + String(other.Retrieve())",
+             "1002"},
+            {work + "store.Update()\n return String(t.StatusCode) + String(t.DBErrorCode <> 0) + "
+                    "String(Len(t.ErrorText) > 5)",
+             "-1truetrue"},
+            {"store.InsertRow(0)\n store.SetItem(1, 1, 1)\n disconnect using t;\n return String(store.Update()) + "
+             "String(store.ModifiedCount())",
+             "-11"},
+        });
+}
+
+TEST_F(DatabaseRows, ComeByArguments) {
+    expectRows(
+        "retrieve(statement=\"select id, customer from orders where id in (:ids) and (customer <> ':name' or customer "
+        "is null)"
+        " /* :ids */ and (id < :most or :most is null) order by id desc\" arg(name=ids type=long list=yes) "
+        "arg(name=most type=long))"
+        " column(name=id type=long) column(name=customer)",
+        {
+            {"long ids[] = {1, 3, 7}, none[], n\n for n = 1 to 5\n Run(t, \"insert into orders (id, customer) values "
+             "(\" + String(n) + "
+             "\", 'c\" + String(n) + \"')\")\n end for\n string all\n all = String(store.Retrieve(ids, 9)) + "
+             "All(store)\n"
+             "all += String(store.Retrieve(none, 9)) + String(store.Retrieve(ids, 2)) + String(store.Retrieve(2, 9)) + "
+             "All(store)\n"
+             "return all",
+             "23 c3 | 1 c1 | 0112 c2 | "},
+            {"return String(store.Retrieve(1)) + t.ErrorText", "-1There is no value for the argument \"most\""},
+            {"store.SetSQLSelect(\"select id from orders\")\n return String(store.Retrieve(1, 2)) + "
+             "t.ErrorText",
+             "-1The statement gives 1 columns, and the presentation has 2"},
+            {"store.SetSQLSelect(\"select id, customer from nowhere\")\n return String(store.Retrieve(1, 2)) + "
+             "String(t.DBErrorCode "
+             "<> 0) + String(Len(t.ErrorText) > 10)",
+             "-1truetrue"},
+            // What was there stays when nothing comes.
+            {"store.InsertRow(0)\n store.SetSQLSelect(\"select nothing\")\n store.Retrieve(1, 2)\n return "
+             "store.RowCount()",
+             "1"},
+            {"store.Modify(\"sort.by='customer desc' filter.by='id <> 2'\")\n Run(t, \"insert into orders (id, "
+             "customer) values (1, 'a')\")\n"
+             "Run(t, \"insert into orders (id, customer) values (2, 'b')\")\n Run(t, \"insert into orders (id, "
+             "customer) values (3, 'c')\")\n"
+             "long ids[] = {1, 2, 3}\n return String(store.Retrieve(ids, 9)) + String(store.FilteredCount()) + "
+             "All(store)",
+             "313 c | 1 a | "},
+        });
+}
+
+}   // namespace
