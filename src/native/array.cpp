@@ -37,9 +37,9 @@ struct Contents {
     std::vector<OB_ARRAY_DIM> dimensions;   // the same bounds
 };
 
-class Array final : public Object<Array, IKZIArray, IKZIArrayCell> {
+class Array final : public Object<Array, IKZIArray, IKZIArrayCell>, Follower {
 public:
-    explicit Array(Contents contents) : contents_(std::move(contents)) {}
+    explicit Array(Contents contents) : Follower(contents.place.runtime), contents_(std::move(contents)) {}
     ~Array() { freeCell(contents_.place.runtime, &contents_.cell); }
 
     int32_t GetAt(const int32_t* subscripts, int32_t count, IKZIValue** out) override {
@@ -69,6 +69,11 @@ public:
     int32_t GetCell(OB_DATA_NODE** out) override { return answer(&contents_.cell, out); }
 
 private:
+    void sessionEnds() override {
+        contents_.cell.set(0, array_flags | cell_null, contents_.cell.type);
+        contents_.place.runtime = nullptr;
+    }
+
     bool takes(const OB_DATA_NODE& value) const {
         const ob_group_class_id items = contents_.cell.array->type;
         if (value.isArray()) return false;

@@ -2,6 +2,7 @@
 
 #include "foundation/process/tasks.h"
 #include "objmgr/instances/holders.h"
+#include "objmgr/session/session_parts.h"
 #include "objmgr/values/array_values.h"
 #include "objmgr/values/references.h"
 #include "objmgr/values/types.h"
@@ -9,6 +10,31 @@
 #include "objmgr/values/values.h"
 
 namespace native {
+
+struct Followers {
+    Follower* first = nullptr;
+
+    ~Followers() {
+        while (Follower* one = first) {
+            one->leave();
+            one->sessionEnds();
+        }
+    }
+};
+
+Follower::Follower(obThis* session) {
+    if (!session) return;
+    list_ = &partOf<Followers>(session);
+    next_ = list_->first;
+    place_ = &list_->first;
+    if (next_) next_->place_ = &next_;
+    list_->first = this;
+}
+void Follower::leave() {
+    if (!std::exchange(list_, nullptr)) return;
+    *place_ = next_;
+    if (next_) next_->place_ = place_;
+}
 
 void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance) {
     cell->instance = instance;

@@ -4,6 +4,9 @@
 
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "native/object.h"
 #include "objmgr/values/cell.h"
 #include "velmorandine/native.h"
@@ -18,6 +21,25 @@ void holdObject(obThis* session, OB_DATA_NODE* cell, ob_obinst* instance);
 void holdFromOutside(obThis* session,
                      OB_DATA_NODE* cell);   // its objects, which are registered as those of a script's variable
 
+// Learns that a session ends, from which it has data: a program may keep its objects longer.
+class Follower {
+public:
+    Follower(const Follower&) = delete;
+    Follower& operator=(const Follower&) = delete;
+
+protected:
+    explicit Follower(obThis* session);
+    ~Follower() { leave(); }
+    virtual void sessionEnds() = 0;   // its objects are gone; the data in its memory goes now
+
+private:
+    friend struct Followers;
+    void leave();
+
+    struct Followers* list_ = nullptr;
+    Follower *next_ = nullptr, **place_ = nullptr;
+};
+
 // What objects know of the session that they were made for.
 struct Place {
     Counted<IKZISession> session;
@@ -30,6 +52,9 @@ Place placeOf(IKZISession* session);   // starts the run time; false when that f
 
 int32_t wrapValue(const Place& place, const OB_DATA_NODE& cell, IKZIValue** out);   // a copy
 bool cellOf(IKZIValue* value, OB_DATA_NODE** out);
+
+obThis* templateSession();                                   // an empty one, which lasts; null when it can't be made
+std::vector<std::string> splitLibraries(const char* list);   // at each ";"
 
 // Makes a session the thread's current one for a while.
 class CurrentSession {

@@ -100,9 +100,9 @@ private:
     OB_DATA_NODE** usedUp_ = fewUsedUp_;
 };
 
-class Instance final : public Object<Instance, IKZIInstance, IKZIInstanceRuntime> {
+class Instance final : public Object<Instance, IKZIInstance, IKZIInstanceRuntime>, Follower {
 public:
-    Instance(const Place& place, ob_obinst* instance) : place_(place) {
+    Instance(const Place& place, ob_obinst* instance) : Follower(place.runtime), place_(place) {
         const CurrentSession current(place_.runtime);
         instance = values::objectFor(place_.runtime, instance, ob_get_obinst_class_hndl(place_.runtime, instance));
         if (!instance) throw std::bad_alloc();
@@ -127,11 +127,13 @@ public:
     // ---- functions
 
     int32_t BeginCall() override {
+        if (!place_.runtime) return KZRESULT_FAIL;
         ++place_.runtime->active_calls;
         return 0;
     }
     int32_t EndCall() override {
         obThis* session = place_.runtime;
+        if (!session) return KZRESULT_FAIL;
         const CurrentSession current(session);
         if (session->active_calls > 0) --session->active_calls;
         if (session->active_calls == 0 || ob_at_call_depth_mark(session)) onNearStack([&] { rt_hit_level_0(session); });
@@ -173,7 +175,9 @@ public:
     int32_t Clone(IKZIInstance** out) override {
         return instance_ && out ? wrapInstance(place_, instance_, out) : KZRESULT_FAIL;
     }
-    int32_t IsInRuntime(obThis* session, int32_t* out) override { return answer(session == place_.runtime, out); }
+    int32_t IsInRuntime(obThis* session, int32_t* out) override {
+        return place_.runtime ? answer(session == place_.runtime, out) : KZRESULT_FAIL;
+    }
     int32_t GetInstance(ob_obinst** out) override { return answer(instance_.get(), out); }
 
     static constexpr bool is_shared = true;
@@ -297,7 +301,9 @@ private:
         });
     }
 
-    const Place place_;
+    void sessionEnds() override { place_.runtime = nullptr; }   // and the object is gone
+
+    Place place_;
     Near<ob_obinst> instance_;   // registered
     std::optional<Members> members_;
     CRITICAL_SECTION lock_;

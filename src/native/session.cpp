@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "debug/reflection/lookups.h"
 #include "foundation/memory/storage.h"
 #include "foundation/process/tasks.h"
 #include "native/instance.h"
@@ -16,6 +15,7 @@
 #include "platform/module.h"
 #include "platform/near_stack.h"
 #include "sessions/context_services.h"
+#include "velmorandine/definitions.h"
 
 using namespace native;
 
@@ -46,19 +46,20 @@ obThis* templateFor(int32_t machineCode) {
     return found;
 }
 
-class Session final : public Object<Session, IKZISession, IKZISessionOptions, IKZISessionRuntime> {
+class Session final : public Object<Session, IKZISession, IKZISessionOptions, IKZISessionRuntime>, Follower {
 public:
     Session(Counted<IKZIString> application, Counted<IKZIString> libraries, int32_t mode, Counted<IKZIContext> context)
-        : application_(std::move(application)),
+        : Follower(nullptr),
+          application_(std::move(application)),
           libraries_(std::move(libraries)),
           mode_(mode),
-          context_(std::move(context)) {
-        split();
-    }
+          context_(std::move(context)) {}
     Session(obThis* runtime, Counted<IKZIString> libraries)
-        : runtime_(runtime), libraries_(std::move(libraries)), mode_(session_pcode), isOwner_(false) {
-        split();
-    }
+        : Follower(runtime),
+          runtime_(runtime),
+          libraries_(std::move(libraries)),
+          mode_(session_pcode),
+          isOwner_(false) {}
     ~Session() { End(); }
 
     // ---- the session
@@ -122,15 +123,10 @@ public:
 private:
     bool hasOption(int32_t kind) const { return runtime_ && static_cast<uint32_t>(kind) < restriction_count; }
 
-    void split() {
-        std::string names = textOf(libraries_.get());
-        for (size_t begin = 0, end; begin != std::string::npos; begin = end == std::string::npos ? end : end + 1) {
-            end = names.find(';', begin);
-            names_.push_back(names.substr(begin, end - begin));
-        }
-    }
+    void sessionEnds() override { runtime_ = nullptr; }   // of another owner
 
     int32_t start() {
+        if (!isOwner_) return KZRESULT_FAIL;   // it has ended
         const char* application = textOf(application_.get());
         if (application_ && !application) return KZRESULT_FAIL;
         const int32_t machineCode = mode_ == session_machine_code;
@@ -139,7 +135,8 @@ private:
         STG_CONTEXT* memory = base ? kzstg_begin(0) : nullptr;
         if (memory) {
             std::vector<const char*> names;
-            for (const std::string& name : names_) names.push_back(name.c_str());
+            const std::vector<std::string> libraries = splitLibraries(textOf(libraries_.get()));
+            for (const std::string& name : libraries) names.push_back(name.c_str());
             runtime_ = newRuntime(application, names, memory, machineCode, base);
             if (runtime_)
                 memory_ = memory;
@@ -162,23 +159,51 @@ private:
     STG_CONTEXT* memory_ = nullptr;
     const Counted<IKZIString> application_;
     const Counted<IKZIString> libraries_;
-    std::vector<std::string> names_;
     const int32_t mode_;
     const Counted<IKZIContext> context_;
     const bool isOwner_ = true;
 };
 
-int32_t Session::FindClassDefinition(IKZIString*, IKZIClassDef**) {
-    return KZRESULT_FAIL;
+// Each is the description with a reference.
+template <class Interface>
+int32_t find(Session& session, int32_t (*find)(obThis*, void*, const char*, Interface**), IKZIString* name,
+             Interface** out) {
+    const char* wanted = textOf(name);
+    obThis* runtime = nullptr;
+    if (!wanted || !out || session.GetRuntime(&runtime) < 0) return KZRESULT_FAIL;
+    const int32_t result = find(runtime, &session, wanted, out);
+    if (result >= 0) (*out)->AddRef();
+    return result;
 }
-int32_t Session::FindTypeDefinition(IKZIString*, IKZITypeDef**) {
-    return KZRESULT_FAIL;
+
+int32_t Session::FindClassDefinition(IKZIString* name, IKZIClassDef** out) {
+    return find(*this, OBFindClassDefinition, name, out);
 }
-int32_t Session::FindScriptDefinition(IKZIString*, IKZIScriptDef**) {
-    return KZRESULT_FAIL;
+int32_t Session::FindTypeDefinition(IKZIString* name, IKZITypeDef** out) {
+    return find(*this, OBFindTypeDefinition, name, out);
+}
+int32_t Session::FindScriptDefinition(IKZIString* name, IKZIScriptDef** out) {
+    return find(*this, OBFindScriptDefinition, name, out);
 }
 
 }   // namespace
+
+obThis* native::templateSession() {
+    obThis* before = rt_get_current_this();
+    obThis* found = templateFor(runtime_pcode);
+    rt_add_task(before);
+    return found;
+}
+
+std::vector<std::string> native::splitLibraries(const char* list) {
+    std::vector<std::string> names(1);
+    for (; *list; ++list)
+        if (*list == ';')
+            names.emplace_back();
+        else
+            names.back() += *list;
+    return names;
+}
 
 int32_t CreateKZISession(IKZIString* application, IKZIString* libraries, int32_t mode, IKZIContext* context,
                          IKZISession** out) {

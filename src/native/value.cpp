@@ -8,6 +8,7 @@
 #include "native/cells.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
+#include "objmgr/values/types.h"
 #include "velmorandine/inspection.h"
 
 using namespace native;
@@ -80,10 +81,12 @@ int32_t nativeType(const OB_DATA_NODE& cell) {
     }
 }
 
-class Value final : public Object<Value, IKZIValue, IKZIValueCell> {
+class Value final : public Object<Value, IKZIValue, IKZIValueCell>, Follower {
 public:
-    Value(const Place& place, const TypeRow& row) : place_(place) { cell_.set(row.filler, row.flags, row.type); }
-    Value(const Place& place, const OB_DATA_NODE& cell) : place_(place) {
+    Value(const Place& place, const TypeRow& row) : Follower(place.runtime), place_(place) {
+        cell_.set(row.filler, row.flags, row.type);
+    }
+    Value(const Place& place, const OB_DATA_NODE& cell) : Follower(place.runtime), place_(place) {
         if (!copyCell(place_.runtime, &cell_, &cell)) throw std::bad_alloc();
     }
     ~Value() { freeCell(place_.runtime, &cell_); }
@@ -172,8 +175,8 @@ public:
         const auto theirs = query<IKZIInstanceRuntime>(value);
         int32_t isOurs = 0;
         ob_obinst* instance = nullptr;
-        if (!cell_.holdsObject() || !theirs || theirs->IsInRuntime(place_.runtime, &isOurs) < 0 || !isOurs ||
-            theirs->GetInstance(&instance) < 0)
+        if (!place_.runtime || !cell_.holdsObject() || !theirs || theirs->IsInRuntime(place_.runtime, &isOurs) < 0 ||
+            !isOurs || theirs->GetInstance(&instance) < 0)
             return KZRESULT_FAIL;
         if (instance == cell_.instance && instance) return 0;
         const OB_DATA_NODE old = cell_;
@@ -186,7 +189,7 @@ public:
     int32_t SetArray(IKZIArray* value) override {
         const auto theirs = query<IKZIArrayCell>(value);
         OB_DATA_NODE* cell = nullptr;
-        if (!cell_.isArray() || !theirs || theirs->GetCell(&cell) < 0 || !cell) return KZRESULT_FAIL;
+        if (!place_.runtime || !cell_.isArray() || !theirs || theirs->GetCell(&cell) < 0 || !cell) return KZRESULT_FAIL;
         OB_DATA_NODE copy;
         if (!copyCell(place_.runtime, &copy, cell)) return KZRESULT_FAIL;
         freeCell(place_.runtime, &cell_);
@@ -201,8 +204,16 @@ public:
     int32_t GetCell(OB_DATA_NODE** out) override { return answer(&cell_, out); }
 
 private:
+    void sessionEnds() override {
+        if (types::hasData(cell_)) {
+            cell_.value = 0;
+            cell_.setNull(true);
+        }
+        place_.runtime = nullptr;
+    }
+
     bool is(uint16_t type) const { return !cell_.isArray() && cell_.type == type; }
-    bool takes(uint16_t type) const { return is(type) || is(type_any); }
+    bool takes(uint16_t type) const { return place_.runtime && (is(type) || is(type_any)); }
     bool isWithoutData() const { return cell_.style() == ptr_style && !cell_.value; }
     template <class Record>
     Record* data() const {

@@ -1,13 +1,6 @@
 // C++ programs that use instances, values and arrays of scripts.
 
-#include <filesystem>
-
-#include "../compiler/fixture.h"
-#include "native/object.h"
-#include "velmorandine/native.h"
-
-using native::Counted;
-using native::query;
+#include "fixture.h"
 
 namespace {
 
@@ -65,7 +58,8 @@ private function long Hidden ()
 end function
 )";
 
-// Compiled before the first session, since the process has the system classes of one library alone.
+}   // namespace
+
 const std::string& compiledLibrary() {
     static const TestLibraries libraries;
     static const std::string library = [] {
@@ -77,22 +71,13 @@ const std::string& compiledLibrary() {
     return library;
 }
 
-class NativeCalls : public testing::Test {
-protected:
-    NativeCalls() {
-        EXPECT_EQ(
-            CreateKZISession(nullptr, text(compiledLibrary().c_str()).get(), session_pcode, nullptr, session.out()), 0);
-        EXPECT_EQ(session->CreateInstance(text("n_account").get(), instance.out()), 0);
-    }
+namespace {
 
-    static Counted<IKZIString> text(const char* characters) {
-        Counted<IKZIString> made;
-        CreateKZIString(characters, made.out());
-        return made;
-    }
-    static std::string read(IKZIString* string) {
-        return string && native::textOf(string) ? native::textOf(string) : "(null)";
-    }
+class NativeCalls : public NativeSession {
+protected:
+    using NativeSession::NativeSession;
+
+    static std::string read(IKZIString* string) { return ::read(string); }
     static std::string read(IKZIValue* value) {
         Counted<IKZIString> found;
         return value && value->GetString(found.out()) >= 0 ? read(found.get()) : "(none)";
@@ -127,8 +112,6 @@ protected:
         return found;
     }
 
-    Counted<IKZISession> session;
-    Counted<IKZIInstance> instance;
     Counted<IKZIValue> result;
     Counted<IKZIException> exception;
     Counted<IKZIString> message;

@@ -11,6 +11,7 @@
 
 #pragma once
 
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,13 +19,15 @@
 #include "debug/bound_objects.h"
 #include "debug/reflection/type_session.h"
 #include "objmgr/groups/properties.h"
+#include "velmorandine/definitions.h"   // the results
 
 namespace reflection {
 
-inline constexpr HRESULT definition_unsupported = static_cast<HRESULT>(0x80040C80);   // by this kind of description
-inline constexpr HRESULT definition_not_applicable = static_cast<HRESULT>(0x80040C82);
-inline constexpr HRESULT definition_missing = static_cast<HRESULT>(0x80040C83);
-inline constexpr HRESULT definition_without_items = static_cast<HRESULT>(0x80040C86);
+// What C++ programs see of a description. It is made when they ask for it, and goes with the description.
+class OutsideFace {
+public:
+    virtual ~OutsideFace() = default;
+};
 
 class Definition : public ScriptBoundObject {
 public:
@@ -45,6 +48,8 @@ public:
 
     void keep() { isKept_ = true; }
     void endKeeping();
+
+    std::unique_ptr<OutsideFace> face;
 
 protected:
     explicit Definition(TypeInfoSession& types) : types_(types) {}

@@ -120,7 +120,7 @@ OB_DATA_NODE* ot_get_next_evaled_arg_no_convert(obThis* session) {
 }
 
 OB_DATA_NODE* ot_get_next_lvalue_arg(obThis* session, uint16_t** group) {
-    *group = session->args && session->lvalue_args ? session->lvalue_args + session->next_arg : nullptr;
+    if (group) *group = session->args && session->lvalue_args ? session->lvalue_args + session->next_arg : nullptr;
     return next(session, nullptr);
 }
 

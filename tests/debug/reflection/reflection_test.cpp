@@ -311,7 +311,7 @@ TEST(Reflection, DescriptionsOutliveTheirRun) {
         }
     }
     for (reflection::TypeDefinition* one : kept) {
-        EXPECT_EQ(one->getName(name), reflection::definition_missing);
+        EXPECT_EQ(one->getName(name), definition_missing);
         EXPECT_EQ(one->release(), 0);
     }
 }

@@ -1,0 +1,188 @@
+// Sessions of C++ programs: what they begin with, how they end, and what is left of them.
+
+#include <fstream>
+
+#include "fixture.h"
+#include "velmorandine/definitions.h"
+#include "velmorandine/sessions.h"
+
+namespace {
+
+using NativeSessions = NativeSession;
+
+TEST_F(NativeSessions, KeepTheOneThatWasCurrent) {
+    obThis *first = nullptr, *second = nullptr;
+    ASSERT_EQ(session->GetRuntime(&first), 0);
+    rt_add_task(first);
+    {
+        Counted<IKZISession> other;
+        Counted<IKZIInstance> theirs;
+        ASSERT_EQ(CreateKZISession(nullptr, text(compiledLibrary()).get(), session_pcode, nullptr, other.out()), 0);
+        ASSERT_EQ(other->GetRuntime(&second), 0);
+        EXPECT_NE(first, second);
+        EXPECT_EQ(rt_get_current_this(), first);
+        ASSERT_EQ(other->CreateInstance(text("n_account").get(), theirs.out()), 0);
+        EXPECT_EQ(theirs->InvokeByName(text("forget").get(), nullptr, 0, nullptr, nullptr, nullptr), 0);
+        EXPECT_EQ(rt_get_current_this(), first);
+        // Objects stay with their session.
+        Counted<IKZIValue> next;
+        EXPECT_EQ(instance->GetPropertyByName(text("next").get(), next.out()), 0);
+        EXPECT_EQ(next->SetObject(theirs.get()), KZRESULT_FAIL);
+        EXPECT_EQ(next->SetObject(instance.get()), 0);
+        EXPECT_EQ(instance->SetPropertyByName(text("next").get(), next.get()), 0);
+    }
+    EXPECT_EQ(rt_get_current_this(), first);
+    rt_add_task(nullptr);
+}
+
+TEST_F(NativeSessions, HaveLibrariesAndOptions) {
+    Counted<IKZISession> none, two;
+    Counted<IKZIString> list;
+    int32_t value = 0;
+    EXPECT_EQ(CreateKZISession(nullptr, text("").get(), session_pcode, nullptr, none.out()), KZRESULT_FAIL);
+    EXPECT_EQ(CreateKZISession(nullptr, nullptr, session_pcode, nullptr, none.out()), KZRESULT_FAIL);
+    const auto options = query<IKZISessionOptions>(session.get());
+    EXPECT_EQ(options->SetOption(3, 5), 0);
+    EXPECT_EQ(options->GetOption(3, &value), 0);
+    EXPECT_EQ(value, 1);
+    EXPECT_EQ(options->GetOption(7, &value), KZRESULT_FAIL);
+    EXPECT_EQ(options->SetOption(-1, 1), KZRESULT_FAIL);
+
+    obThis* runtime = nullptr;
+    session->GetRuntime(&runtime);
+    Counted<IKZISessionRuntime> wrapped;
+    ASSERT_EQ(CreateKZISessionRuntime(runtime, wrapped.out()), 0);
+    EXPECT_EQ(wrapped->End(), 0);   // it isn't its own
+    EXPECT_EQ(query<IKZISession>(wrapped.get())->GetLibraryList(list.out()), 0);
+    EXPECT_EQ(read(list), compiledLibrary());
+}
+
+TEST_F(NativeSessions, AnswerWhatSurroundsThem) {
+    Counted<IKZIContext> surroundings;
+    Counted<IKZIInstance> keywords;
+    ASSERT_EQ(session->GetContext(surroundings.out()), 0);
+    EXPECT_EQ(surroundings->GetContextService(session.get(), text("Keyword").get(), instance.get(), keywords.out()), 0);
+    EXPECT_EQ(surroundings->GetContextService(session.get(), text("nonsense").get(), instance.get(), keywords.out()),
+              KZRESULT_FAIL);
+}
+
+// A program may keep everything beyond the end of the run time that it came from.
+TEST_F(NativeSessions, EndBeforeTheirObjects) {
+    Counted<IKZIValue> owner, next, array;
+    Counted<IKZIClassDef> type;
+    Counted<IKZIVariableDef> variable;
+    Counted<IKZIString> name;
+    instance->GetPropertyByName(text("owner").get(), owner.out());
+    ASSERT_EQ(instance->InvokeByName(text("make").get(), nullptr, 0, next.out(), nullptr, nullptr), 0);
+    ASSERT_EQ(session->FindClassDefinition(text("n_account").get(), type.out()), 0);
+    ASSERT_EQ(type->GetVariable(0, variable.out()), 0);
+    ASSERT_EQ(query<IKZISessionRuntime>(session.get())->End(), 0);
+
+    int32_t isNull = 0;
+    EXPECT_EQ(owner->IsNull(&isNull), 0);
+    EXPECT_EQ(isNull, 1);
+    EXPECT_EQ(owner->SetString(text("x").get()), KZRESULT_FAIL);
+    EXPECT_EQ(instance->InvokeByName(text("make").get(), nullptr, 0, next.out(), nullptr, nullptr), KZRESULT_FAIL);
+    EXPECT_EQ(instance->BeginCall(), KZRESULT_FAIL);
+    EXPECT_LT(variable->GetName(name.out()), 0);
+    EXPECT_LT(type->GetName(name.out()), 0);
+
+    instance.out();
+    EXPECT_EQ(session->CreateInstance(text("n_account").get(), instance.out()), 0);   // which starts it again
+}
+
+// Pages of this process.
+size_t residentPages() {
+    size_t whole = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> whole >> resident;
+    return resident;
+}
+
+TEST_F(NativeSessions, LeaveNoMemoryBehind) {
+    size_t before = 0;
+    for (int i = 0; i < 2000; ++i) {
+        Counted<IKZISession> one;
+        Counted<IKZIInstance> made;
+        CreateKZISession(nullptr, text(compiledLibrary()).get(), session_pcode, nullptr, one.out());
+        ASSERT_EQ(one->CreateInstance(text("n_account").get(), made.out()), 0);
+        if (i == 100) before = residentPages();
+    }
+    EXPECT_LT(residentPages(), before + 50);
+}
+
+// ---- descriptions
+
+using NativeDefinitions = NativeSession;
+
+TEST_F(NativeDefinitions, DescribeAClass) {
+    Counted<IKZIClassDef> type, ancestor;
+    ASSERT_EQ(CreateKZIClassDef(text("n_account").get(), text(compiledLibrary()).get(), type.out()), 0);
+    Counted<IKZIString> name;
+    EXPECT_EQ(type->GetAncestor(ancestor.out()), 0);
+    EXPECT_EQ(ancestor->GetName(name.out()), 0);
+    EXPECT_EQ(read(name), "nonvisualobject");
+
+    void* same = nullptr;
+    const int32_t references = type->AddRef();
+    EXPECT_EQ(type->QueryInterface(IKZITypeDef::id, &same), 1);
+    EXPECT_EQ(same, type.get());
+    EXPECT_EQ(type->QueryInterface(IKZIScriptDef::id, &same), 0);
+    EXPECT_EQ(type->Release(), references - 1);
+
+    Counted<IKZIVariableDefList> variables;
+    Counted<IKZIVariableDef> variable;
+    std::string all;
+    ASSERT_EQ(type->GetVariableList(variables.out()), 0);
+    for (int32_t found = variables->First(variable.out()); found >= 0; found = variables->Next(variable.out())) {
+        int32_t isOurs = 0;
+        Counted<IKZITypeDef> kind;
+        Counted<IKZIString> kindName;
+        variable->GetIsUserDefined(&isOurs);
+        if (!isOurs) continue;
+        ASSERT_EQ(variable->GetName(name.out()), 0);
+        ASSERT_EQ(variable->GetTypeInfo(kind.out()), 0);
+        ASSERT_EQ(kind->GetName(kindName.out()), 0);
+        all += read(kindName) + " " + read(name) + "\n";
+        if (read(name) != "owner") continue;
+        Counted<IKZIValue> initial;
+        EXPECT_EQ(variable->GetInitialValue(initial.out()), 0);
+        EXPECT_EQ(initial->GetString(name.out()), 0);
+        EXPECT_EQ(read(name), "Anna");
+    }
+    EXPECT_EQ(all, "long secret\nstring owner\ndecimal balance\nn_account next\n");
+
+    Counted<IKZIScriptDef> script;
+    Counted<IKZIVariableDef> argument;
+    Counted<IKZIValue> initial;
+    const auto wanted = text("string");
+    IKZIString* types[] = {wanted.get()};
+    ASSERT_EQ(type->FindMatchingFunction(text("Count").get(), types, 1, script.out()), 0);
+    ASSERT_TRUE(script);
+    EXPECT_EQ(script->GetArgument(0, argument.out()), 0);
+    type.out();   // the description of the argument keeps the libraries
+    EXPECT_EQ(argument->GetName(name.out()), 0);
+    EXPECT_EQ(read(name), "text");
+    EXPECT_EQ(argument->GetInitialValue(initial.out()), definition_unsupported);
+}
+
+TEST_F(NativeDefinitions, FindTypesOfEveryKind) {
+    Counted<IKZITypeDef> type;
+    Counted<IKZIClassDef> asClass;
+    Counted<IKZIScriptDef> function;
+    int32_t category = -1, count = 0;
+    EXPECT_EQ(session->FindTypeDefinition(text("long").get(), type.out()), 0);
+    EXPECT_EQ(type->GetCategory(&category), 0);
+    EXPECT_EQ(category, type_is_simple);
+    ASSERT_EQ(session->FindTypeDefinition(text("alignment").get(), type.out()), 0);
+    EXPECT_EQ(type->GetCategory(&category), 0);
+    EXPECT_EQ(category, type_is_enumeration);
+    void* items = nullptr;
+    ASSERT_EQ(type->QueryInterface(IKZIEnumDef::id, &items), 1);
+    EXPECT_EQ(static_cast<IKZIEnumDef*>(items)->GetItemCount(&count), 0);
+    EXPECT_GT(count, 2);
+    EXPECT_EQ(session->FindClassDefinition(text("alignment").get(), asClass.out()), definition_missing);
+    EXPECT_EQ(session->FindScriptDefinition(text("nothing").get(), function.out()), definition_missing);
+    EXPECT_EQ(CreateKZIClassDef(text("n_account").get(), nullptr, asClass.out()), KZRESULT_FAIL);
+}
+
+}   // namespace
