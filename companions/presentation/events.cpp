@@ -91,18 +91,17 @@ struct Notification {
 
     // Made when somebody asks: an event without a script needs none, and an object that nobody gets would stay.
     uint32_t* wordsForScript();
-
-private:
-    uint32_t objectFor(std::string_view part) const;
 };
 
-uint32_t Notification::objectFor(std::string_view part) const {
+ob_obinst* objectFor(const Presentation& presentation, std::string_view part) {
     obThis* session = presentation.session;
     ob_obinst* object = nullptr;
-    if (part.empty() || !session || !ob_instantiate_system_object(session, part_class, &object) || !object) return 0;
-    const uint32_t storage = handles::addPart({presentation.weak_from_this(), std::string(part)});
+    if (part.empty() || !session || !ob_instantiate_system_object(session, part_class, &object) || !object)
+        return nullptr;
+    const uint32_t storage =
+        handles::addPart({const_cast<Presentation&>(presentation).weak_from_this(), std::string(part)});
     ob_set_long_field(session, object, field_of_storage, static_cast<int32_t>(storage));
-    return nearAddress(object);
+    return object;
 }
 
 uint32_t* Notification::wordsForScript() {
@@ -118,7 +117,7 @@ uint32_t* Notification::wordsForScript() {
     for (const EventArgument& argument : arguments) {
         switch (argument.kind) {
         case EventArgument::number: *word = static_cast<uint32_t>(argument.value); break;
-        case EventArgument::part: *word = objectFor(argument.name); break;
+        case EventArgument::part: *word = nearAddress(objectFor(presentation, argument.name)); break;
         case EventArgument::text:
             std::memcpy(texts, argument.name.data(), argument.name.size());
             *word = nearAddress(texts);
@@ -139,12 +138,13 @@ int32_t notify(Presentation& presentation, Event event, std::initializer_list<Ev
     Notification notification(presentation, arguments);
     const uintptr_t code = static_cast<uintptr_t>(event) << 16;
     intptr_t answer = 0;
-    if (const HWND window = presentation.window)
+    const HWND window = presentation.window;
+    if (presentation.notifyFunction)   // of a DataStore, whose window has no parent that would know it
+        answer = presentation.notifyFunction(0, WM_COMMAND, code, window, presentation.session);
+    else if (window)
         answer =
             SendMessageA(GetParent(window), WM_COMMAND, code | (static_cast<uint32_t>(GetDlgCtrlID(window)) & 0xFFFF),
                          static_cast<intptr_t>(window));
-    else if (presentation.notifyFunction)
-        answer = presentation.notifyFunction(0, WM_COMMAND, code, 0, presentation.session);
     return notification.hasAnswer ? notification.answer : static_cast<int32_t>(answer);
 }
 

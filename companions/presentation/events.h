@@ -1,6 +1,6 @@
 // Telling the application's scripts what happens, and what they answer.
 //
-// A presentation with a window tells its parent by WM_COMMAND, one without by the function that the run time has set. The run time then
+// A Rowscape tells its parent by WM_COMMAND, a DataStore by the function that the run time has set. The run time then
 // asks for the arguments (`rsGetNotifyArgs`), runs the event's script, and hands over what it returns (`rsSetRC`). The script may do
 // anything, also destroy the window: hold the presentation.
 
@@ -11,6 +11,8 @@
 #include <string_view>
 
 #include "platform/types.h"
+
+struct ob_obinst;
 
 namespace presentation {
 
@@ -80,6 +82,9 @@ struct EventsWanted {
     uint32_t first = UINT32_MAX, second = UINT32_MAX;
     bool has(Event event) const;   // also true for those without a bit
 };
+
+// An object through which scripts reach a part; null for "", and without a session.
+ob_obinst* objectFor(const Presentation& presentation, std::string_view part);
 
 struct Notification;   // one that is being handled
 

@@ -30,8 +30,8 @@ Presentation::~Presentation() {
 namespace {
 
 auto partsOf(Presentation& presentation) {
-    return std::array{&presentation.database, &presentation.control, &presentation.graphs, &presentation.printing,
-                      &presentation.computed};
+    return std::array{&presentation.database, &presentation.painting, &presentation.control,
+                      &presentation.graphs,   &presentation.printing, &presentation.computed};
 }
 
 }   // namespace

@@ -41,6 +41,7 @@ using Held = std::shared_ptr<Presentation>;
 struct PresentationPart {
     virtual ~PresentationPart() = default;
     virtual void descriptionChanged() {}
+    virtual void connectionEnds(void* /* block */) {}   // nothing may hang on it any more
 };
 
 struct Presentation : std::enable_shared_from_this<Presentation> {
@@ -72,7 +73,7 @@ struct Presentation : std::enable_shared_from_this<Presentation> {
     bool comesFromFile = false;   // of a `.kwr` file: its expressions call no functions of the application
 
     // What these folders keep, made when they need it.
-    std::unique_ptr<PresentationPart> database, control, graphs, printing, computed;
+    std::unique_ptr<PresentationPart> database, painting, control, graphs, printing, computed;
 
     Presentation() = default;
     ~Presentation();

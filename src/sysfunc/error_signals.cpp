@@ -1,4 +1,4 @@
-// How a script reports errors of its own, and tells what shall happen after an event.
+// How a script reports errors of its own.
 
 #include "engine/calls/routine_execution.h"
 #include "objmgr/errors.h"
@@ -12,7 +12,6 @@ using namespace sysfunc;
 namespace {
 
 constexpr ob_vtable_id system_error_event{22};
-enum MessageField : uint32_t { processed_field = 5, return_value_field = 6 };
 
 // Fills the error object with the script's number and text. With `fireEvent` the application hears of it.
 int32_t userError(obThis* session, int32_t count, bool fireEvent) {
@@ -43,16 +42,4 @@ SYSTEM_FUNCTION(fnSignalErrorMsg) {
 
 SYSTEM_FUNCTION(fnPopulateError) {
     return userError(session, count, false);
-}
-
-// Leaves the code in the Message object, where whoever fired the event looks for it.
-SYSTEM_FUNCTION(fnSetActionCode) {
-    Arguments arguments(session, count);
-    const int32_t code = arguments.number();
-    if (arguments.anyNull()) return giveInteger(session, -1, true);
-    const FN_RUNTIME_DATA* data = session->window_data;
-    if (!data || !data->application || !data->message) return giveInteger(session, -1);
-    ob_set_int_field(session, data->message, processed_field, 1);
-    ob_set_long_field(session, data->message, return_value_field, code);
-    return giveInteger(session, 1);
 }

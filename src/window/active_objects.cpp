@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/presentation_engine.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/instances/instances.h"
@@ -11,6 +12,7 @@
 #include "window/controls/creation.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
+#include "window/presentations/presentations.h"
 #include "window/window_layer.h"
 #include "window/windows/window_data.h"
 
@@ -187,6 +189,20 @@ int32_t FN_ActObjRemoveWindow(obThis* session, HWND window) {
     const auto own = std::ranges::find_if(all, [=](auto* each) { return isWindow(each) && each->window == window; });
     if (own != all.end()) remove(session, *own);
     return FN_ActObjCountWindows(session) == 0;
+}
+
+void FN_ActObjRemoveDataStore(obThis* session, FN_CTLDATA* control) {
+    constexpr uint32_t parts = 2;
+    ob_obinst* instance = control->instance;
+    const uint32_t object = FN_RSGetObject(session, instance);
+    if (control->window)
+        DestroyWindow(control->window);   // which ends the object for its parts, too
+    else if (object && presentation_engine::entries().isThere)
+        presentation_engine::entries().DS_Destroy(object);
+    if (ob_obinst* within = ob_get_inst_field(session, instance, parts)) ob_destroy_obinst(session, within);
+    ob_set_underlying_object(session, instance, nullptr);
+    control->window = 0;
+    remove(session, control);
 }
 
 std::vector<HWND> FN_WndList(obThis* session, HWND parent) {

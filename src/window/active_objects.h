@@ -39,6 +39,8 @@ FN_CTLDATA* FN_ActObjFindGraphPart(obThis* session, ob_obinst* part, int32_t* sl
 // The window goes, with all that lies in it. 1 when nothing but DataStores is left.
 int32_t FN_ActObjRemoveWindow(obThis* session, HWND window);
 
+void FN_ActObjRemoveDataStore(obThis* session, FN_CTLDATA* control);   // with its window, or its presentation
+
 std::vector<HWND> FN_WndList(obThis* session, HWND parent);                 // open windows, or those of one parent
 std::vector<HWND> FN_WndListByType(obThis* session, uint32_t windowKind);   // `WindowKind`, windows/window_data.h
 void FN_WndCloseAll(obThis* session, int32_t suspend);                      // asks each to close

@@ -11,7 +11,7 @@
 
 namespace {
 
-// False for what the presentation engine, the rich-text engine and other programs show.
+// False for graphs, and for what the rich-text engine and other programs show.
 bool fill(filling::Fields& fields) {
     switch (fields.control().type) {
     case class_user_object: filling::userObject(fields); return true;
@@ -46,6 +46,8 @@ bool fill(filling::Fields& fields) {
     case class_tree_view: filling::treeView(fields); return true;
     case class_masked_field: filling::maskedField(fields); return true;
     case class_picture_button: filling::pictureButton(fields); return true;
+    case class_rowscape: filling::rowscape(fields); return true;
+    case class_data_store: filling::dataStore(fields); return true;
     default: return false;
     }
 }

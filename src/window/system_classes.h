@@ -19,6 +19,7 @@ enum FN_SYSCLASS : uint32_t {
     class_window = 16496,
     class_transaction = 16497,
     class_pipeline = 16507,
+    class_rowscape_child = 16512,
     class_picture_box = 16513,
     class_label = 16514,
     class_check_button = 16515,

@@ -204,8 +204,10 @@ TEST_F(Stores, CrossAsBytes) {
                 "\nend function\n";
     Compiled application(Compiled::Sources{{"n_store.sru", text}});
     ASSERT_EQ(application.messages, "");
+    FN_Init(application.session(), application.session()->heap, 0, 1);
     for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(application.call("n_store", "Test" + std::to_string(i)), cases[i].second) << cases[i].first;
+    FN_Uninit(application.session());
 }
 
 }   // namespace

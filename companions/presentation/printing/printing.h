@@ -14,5 +14,6 @@ struct Presentation;
 int32_t print(Presentation& presentation, bool showDialog);
 // Into the job of a script: `job` as print jobs are numbered, and its context.
 int32_t printInto(Presentation& presentation, int32_t job, HDC context);
+void cancelPrinting(Presentation& presentation);   // the pages that are being made
 
 }   // namespace presentation

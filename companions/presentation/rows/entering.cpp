@@ -18,18 +18,19 @@ uint32_t charactersIn(std::string_view text) {
 }
 
 // The data of the value that the text shows; the text itself for others where any may be typed.
-std::optional<std::string> dataOf(const Part& part, const std::string& text) {
-    if (part.values.empty()) return text;
-    for (const Choice& choice : part.values)
-        if (choice.show == text) return choice.data.empty() && !isGiven(choice, "data") ? choice.show : choice.data;
+std::optional<std::string> dataOf(const Part& part, const std::vector<Choice>& choices, const std::string& text) {
+    if (choices.empty() || part.edit.style == EditStyle::check) return text;
+    for (const Choice& choice : choices)
+        if (choice.show == text) return choice.data;
     const bool isData =
-        std::any_of(part.values.begin(), part.values.end(), [&](const Choice& choice) { return choice.data == text; });
+        std::any_of(choices.begin(), choices.end(), [&](const Choice& choice) { return choice.data == text; });
     return isData || part.edit.editable || text.empty() ? std::optional(text) : std::nullopt;
 }
 
 // What the column gets; a new text lies in `memory`. Nothing for what it can't hold.
-std::optional<Value> valueFor(const Part& part, const std::string& text, std::string& memory) {
-    const std::optional<std::string> data = dataOf(part, text);
+std::optional<Value> valueFor(const Part& part, const std::vector<Choice>& choices, const std::string& text,
+                              std::string& memory) {
+    const std::optional<std::string> data = dataOf(part, choices, text);
     if (!data) return {};
     memory = *data;
     if (part.edit.letters != Case::any) {
@@ -41,7 +42,7 @@ std::optional<Value> valueFor(const Part& part, const std::string& text, std::st
         return part.nulls_allowed ? std::optional(Value::null(part.type)) : std::nullopt;
     const int32_t limit = part.edit.limit > 0 ? part.edit.limit : part.length;
     if (part.type == Type::text && limit > 0 && charactersIn(memory) > static_cast<uint32_t>(limit)) return {};
-    return part.values.empty() ? typedValue(memory, part.type) : plainValue(memory, part.type);
+    return choices.empty() ? typedValue(memory, part.type) : plainValue(memory, part.type);
 }
 
 bool passes(Presentation& presentation, Place place, const Part& part, const std::string& typed) {
@@ -71,7 +72,7 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, cons
     if (part.edit.displayonly) return Entered::refused;
 
     std::string memory;
-    const std::optional<Value> value = valueFor(part, text, memory);
+    const std::optional<Value> value = valueFor(part, choicesOf(presentation, column), text, memory);
     if (value && sameValue(*value, rows->item(place, column))) return Entered::taken;
     const uint32_t row = rows->rowOf(place);
     const auto ask = [&](Event event) {
@@ -99,12 +100,11 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, cons
     return Entered::refused;
 }
 
-std::string textToEdit(const Presentation& presentation, Place place, uint32_t column) {
+std::string textToEdit(Presentation& presentation, Place place, uint32_t column) {
     const Value value = presentation.rows->item(place, column);
     const std::string plain = plainText(value);
     if (column == 0 || column > presentation.description.columnCount()) return plain;
-    const Part& part = presentation.description.columnPart(column);
-    for (const Choice& choice : part.values)
+    for (const Choice& choice : choicesOf(presentation, column))
         if (choice.data == plain && !value.isNull) return choice.show;
     return typedText(value);
 }

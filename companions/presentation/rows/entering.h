@@ -20,6 +20,6 @@ Entered enterText(Presentation& presentation, Place place, uint32_t column, cons
                   std::string& message);
 
 // The text by which the field begins: the shown one of its values, or as people type it.
-std::string textToEdit(const Presentation& presentation, Place place, uint32_t column);
+std::string textToEdit(Presentation& presentation, Place place, uint32_t column);
 
 }   // namespace presentation

@@ -26,7 +26,7 @@ std::string escaped(std::string_view text) {
     return out;
 }
 
-std::string fieldFor(const Presentation& presentation, const Part& part, uint32_t row, Place place) {
+std::string fieldFor(Presentation& presentation, const Part& part, uint32_t row, Place place) {
     const std::string text = escaped(textToEdit(presentation, place, part.column));
     if (part.edit.displayonly) return text;
     const std::string name =
@@ -66,7 +66,7 @@ std::string decoded(std::string_view text) {
 
 }   // namespace
 
-std::string htmlForm(const Presentation& presentation, const std::string& address, const FormRange& range) {
+std::string htmlForm(Presentation& presentation, const std::string& address, const FormRange& range) {
     const Description& description = presentation.description;
     std::vector<const Part*> columns;
     for (uint32_t column = 1; column <= description.columnCount(); ++column)
@@ -117,7 +117,7 @@ bool takeForm(Presentation& presentation, std::string_view posted) {
     return true;
 }
 
-bool isActionOfButton(const Presentation& presentation, std::string_view action) {
+bool isActionOfButton(Presentation& presentation, std::string_view action) {
     const std::vector<Part>& parts = presentation.description.parts;
     return !action.empty() && std::any_of(parts.begin(), parts.end(), [&](const Part& part) {
         return part.kind == PartKind::button && isSameName(part.action, action);

@@ -14,12 +14,12 @@ struct FormRange {
     uint32_t firstRow = 1, lastRow = UINT32_MAX, firstColumn = 1, lastColumn = UINT32_MAX;
     Buffer buffer = Buffer::main;
 };
-std::string htmlForm(const Presentation& presentation, const std::string& address, const FormRange& range);
+std::string htmlForm(Presentation& presentation, const std::string& address, const FormRange& range);
 std::string htmlStyle();
 
 // What the page has posted: "3.total=12&3.state=P". Each value is checked as if it were typed, and fields that a person can't change are
 // refused. False for anything else; what came before it is taken.
 bool takeForm(Presentation& presentation, std::string_view posted);
-bool isActionOfButton(const Presentation& presentation, std::string_view action);
+bool isActionOfButton(Presentation& presentation, std::string_view action);
 
 }   // namespace presentation

@@ -1,4 +1,7 @@
 // How a person sees the rows: what is current and selected, where it is scrolled to, and painting.
+//
+//     view_state.cpp   what is current and selected, while rows change      shown_text.cpp   items as they are shown, choices
+//     layout.cpp       where rows, bands and parts lie                      painting.cpp     bands and their parts
 
 #pragma once
 
@@ -14,21 +17,40 @@ namespace presentation {
 
 struct Presentation;
 
+inline constexpr uint32_t rows_changed_message = 0x0B00;   // to the window, once for all changes until it gets it
+
 // Each presentation has its own, also of shared rows. It follows the rows when they change.
 class View final : public Watcher {
 public:
     uint32_t row = 0, column = 0;   // the current ones; 0 for none. Scripts change them through control.h
     uint32_t clickedRow = 0, clickedColumn = 0;
     std::optional<std::string> typed;   // what stands in the current field and is not an item yet
-    uint32_t firstRow = 1;              // on the screen
-    int32_t left = 0;                   // pixels to the left of the window
+    bool isRefused = false;             // what is typed was refused
+    bool isAccepting = false;           // and is being taken over just now
+    Place toldRow = no_place;           // the current one, as scripts know it
+    int32_t left = 0, top = 0;          // pixels of the rows to the left of the window, and above it
+    HWND window = 0;                    // it is painted anew after each change
+    uint32_t style = 0;                 // with which it was made
+    bool willFollow = false;            // a message on its way tells the window of a change
+    uint32_t changes = 0;   // of the rows, counted: who keeps something of them looks whether it is still good
+
+    uint32_t indicator = 0;   // of the current row: 0 none, 1 a frame, 2 an arrow, else a bitmap
+    POINT indicatorPlace;     // from the row's corner
+    std::string message;      // the last one that was to be shown
 
     bool isSelected(Place place) const { return place < selected_.size() && selected_[place]; }
+    uint32_t selectedFrom = 0;   // the row with which the last selection by mouse began
     void select(Place place, bool selected);
     void selectNone() { selected_.clear(); }
 
     std::vector<int32_t>
-        heights;   // of detail bands that SetDetailHeight has changed, by place; 0 and beyond: the usual one
+        heights;   // of detail bands that SetDetailHeight has changed, by place; below 0 and beyond: the usual one
+
+    // Where rows are on the screen (layout.h): one height for all, or the end of each.
+    bool isLaidOut = false;
+    int32_t rowHeight = 0;
+    std::vector<int32_t> ends;
+    void changed();   // lays out and paints anew
 
     void rowsChanged(const RowsChange& change) override;
     void follow(Rows* rows);   // from now on; null for none
@@ -48,13 +70,19 @@ private:
 struct Canvas {
     HDC context;
     POINT place;
-    int32_t width;
+    int32_t width;   // of the ground that is filled
     bool isPrinted = false;
+    bool hasFocus = false, isEnabled = true;   // of a window
+    bool isEdited = false;                     // a control stands over the current field
 };
 void paintBand(Presentation& presentation, uint32_t band, const Moment& moment, const Canvas& canvas);
 int32_t heightOfBand(const Presentation& presentation, uint32_t band, Place place = no_place);   // in pixels
 
 // An item as it is shown: by its format, or as its choice.
 std::string shownText(Presentation& presentation, uint32_t column, const Value& value);
+
+// The values that a column's data are chosen from: those of the text, or the rows of its child, which then retrieves by itself.
+// Good until the description or the child's rows change.
+const std::vector<Choice>& choicesOf(Presentation& presentation, uint32_t column);
 
 }   // namespace presentation

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/window.h"
 #include "view/view.h"
 
 namespace presentation {
@@ -10,11 +11,14 @@ void View::follow(Rows* rows) {
     if (rows_) rows_->forget(this);
     rows_ = rows;
     if (rows_) rows_->watch(this);
-    row = 0;
-    firstRow = 1;
-    typed.reset();
-    selected_.clear();
-    heights.clear();
+    rowsChanged({RowsChange::reset});
+}
+
+void View::changed() {
+    isLaidOut = false;
+    if (!window) return;
+    InvalidateRect(window, nullptr, 0);
+    if (!willFollow) willFollow = PostMessageA(window, rows_changed_message, 0, 0);
 }
 
 void View::select(Place place, bool selected) {
@@ -24,11 +28,16 @@ void View::select(Place place, bool selected) {
 }
 
 void View::rowsChanged(const RowsChange& change) {
+    ++changes;
+    if (change.kind != RowsChange::reordering) changed();
     const uint32_t last = change.row + change.count;   // the first one after the change's
     switch (change.kind) {
     case RowsChange::item: return;
     case RowsChange::inserted:
-        if (row >= change.row) row += change.count;
+        if (row == 0)
+            row = 1;   // there has to be a current one
+        else if (row >= change.row)
+            row += change.count;
         return;
     case RowsChange::removed:
         if (row >= last)
@@ -47,8 +56,10 @@ void View::rowsChanged(const RowsChange& change) {
     }
     case RowsChange::reset:
         row = 0;
-        firstRow = 1;
+        top = 0;
+        toldRow = no_place;
         typed.reset();
+        isRefused = false;
         selected_.clear();
         heights.clear();
     }

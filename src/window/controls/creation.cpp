@@ -18,6 +18,7 @@
 #include "window/dragging/user_objects.h"
 #include "window/menus/menu_items.h"
 #include "window/object_fields.h"
+#include "window/presentations/presentations.h"
 #include "window/window_layer.h"
 #include "window/windows/opening.h"
 
@@ -121,14 +122,13 @@ bool isShape(FN_SYSCLASS type) {
     return type == class_line || type == class_oval || type == class_rectangle || type == class_round_rectangle;
 }
 
-// What the presentation engine, the rich-text engine and other programs show can't be had.
+// Graphs, and what the rich-text engine and other programs show, can't be had; Rowscapes need their engine.
 void tellMissing(obThis* session, ob_obinst* object) {
     const char* name = nullptr;
     if (object) object->getClassName(&name);
     const char* kind = "of an unknown class";
     switch (systemClassOf(session, object)) {
     case class_rowscape: kind = "a Rowscape control"; break;
-    case class_data_store: kind = "a DataStore"; break;
     case class_graph: kind = "a graph"; break;
     case class_rich_text: kind = "a control for rich text"; break;
     case class_ole_document:
@@ -150,8 +150,12 @@ int32_t FN_CtlCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
         control->window = parent;
         return 1;
     }
-    control->window = createControl(session, *control, parent);
-    if (!control->window) return 0;
+    if (control->type == class_rowscape || control->type == class_data_store) {
+        if (!FN_RSCreate(session, control, parent)) return 0;
+    } else {
+        control->window = createControl(session, *control, parent);
+        if (!control->window) return 0;
+    }
     FN_CtlPostCreate(session, control);
     if (control->firstChild != controls_failed) return 1;
     control->firstChild = nullptr;   // one that lies within it can't be made
@@ -175,8 +179,8 @@ FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
         FN_CTLDATA* control = *last = new FN_CTLDATA;
         last = &control->nextSibling;
         const bool isKnown = FN_CtlDescInit(session, object, systemClassOf(session, object), control);
-        if (!isKnown) tellMissing(session, object);
         bool isMade = isKnown && (!window || FN_CtlCreate(session, control, window));
+        if (!isKnown || (!isMade && control->type == class_rowscape)) tellMissing(session, object);
         if (isMade && !window) {
             control->firstChild = FN_CtlCreateAll(session, object, 0);
             if (control->firstChild == controls_failed) {

@@ -103,4 +103,7 @@ void tabControl(Fields& fields);
 void listView(Fields& fields);
 void treeView(Fields& fields);
 
+void rowscape(Fields& fields);
+void dataStore(Fields& fields);
+
 }   // namespace filling

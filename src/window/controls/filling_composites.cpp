@@ -1,4 +1,4 @@
-// Descriptors of windows, user objects, tab controls, list views and trees.
+// Descriptors of windows, user objects, tab controls, list views, trees and presentations.
 
 #include "controls/look/control_look.h"
 #include "controls/tabs/tab_control.h"
@@ -9,6 +9,7 @@
 #include "platform/window.h"
 #include "window/control_data.h"
 #include "window/controls/filling.h"
+#include "window/presentations/presentations.h"
 #include "window/windows/window_data.h"
 
 using namespace filling;
@@ -225,4 +226,47 @@ void filling::treeView(Fields& fields) {
     data.sortType = fields.number(sort_type);
     data.inputMethod = fields.number(input_mode);
     fields.state<TreeViewState>();
+}
+
+void filling::rowscape(Fields& fields) {
+    enum : uint32_t { place = 3, enabled = 11, title = 13, object = 14, resizable = 20, has_border = 21, icon = 22 };
+    enum : uint32_t { border = 25, from_right = 27 };
+    constexpr uint32_t own_from_right = 0x800;
+    constexpr StyleOfField styles[] = {{12, WS_CAPTION},
+                                       {15, WS_SYSMENU},
+                                       {16, WS_MINIMIZEBOX},
+                                       {17, WS_MAXIMIZEBOX},
+                                       {18, WS_HSCROLL},
+                                       {19, WS_VSCROLL},
+                                       {23, 1},
+                                       {24, 2},
+                                       {from_right, own_from_right}};
+    FN_CTLDATA& control = fields.control();
+    fields.begin(presentation_class, WS_CLIPCHILDREN);
+    fields.place(place);
+    fields.dragging();
+    fields.enabled(enabled);
+    fields.style(stylesOf(fields, styles));
+    if (fields.isSet(resizable))
+        fields.border(border_sizing);
+    else
+        fields.borderIf(has_border, border);
+    fields.extendedStyle(WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR, fields.isSet(from_right));
+    control.text = fields.text(title);
+    auto& data = fields.data<RowscapeData>();
+    data.object = fields.text(object);
+    data.icon = fields.text(icon);
+    if (!data.icon || !*data.icon) data.icon = "appicon!";
+}
+
+void filling::dataStore(Fields& fields) {
+    enum : uint32_t { object = 1 };
+    constexpr uint32_t own_style = 0x400;   // of one that is never seen
+    FN_CTLDATA& control = fields.control();
+    control.windowClass = presentation_class;
+    control.style = WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | own_style;
+    control.extendedStyle = 0;
+    control.fontWanted = {.height = -1};
+    control.text = "";
+    fields.data<RowscapeData>().object = fields.text(object);
 }

@@ -2,6 +2,7 @@
 //
 // The new window is made first, where that is possible, so that a failure leaves the old one. Descriptor and object stay.
 
+#include "window/controls/recreation.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/list_controls.h"
 #include "platform/sheets.h"
@@ -12,19 +13,11 @@
 #include "window/window_layer.h"
 #include "window/windows/opening.h"
 
+using namespace recreation;
+
 namespace {
 
 constexpr uint32_t window_handle = 0;   // field of everything that is seen
-
-bool hasFocus(HWND window) {
-    const HWND focus = GetFocus();
-    return focus && (focus == window || IsChild(window, focus));
-}
-
-void passFocus(const FN_CTLDATA& control, HWND fresh) {
-    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(control.parent))) state->controlToFocus = fresh;
-    SetFocus(fresh);
-}
 
 struct ListMessages {
     uint32_t count, textLength, text, data, add, setData;
@@ -48,18 +41,6 @@ void copyItems(HWND from, HWND to, const ListMessages& messages, uint32_t reset)
     }
 }
 
-// The descriptor gets all that the fresh one has but its place among the others.
-void takeOver(FN_CTLDATA& control, FN_CTLDATA& fresh) {
-    fresh.next = control.next;
-    fresh.previous = control.previous;
-    fresh.nextSibling = control.nextSibling;
-    fresh.session = control.session;
-    fresh.kind = control.kind;
-    fresh.parent = control.parent;
-    fresh.isOpenedAtRunTime = control.isOpenedAtRunTime;
-    control = std::move(fresh);   // the object stays the same: its holder is not touched
-}
-
 HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
     SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
     ob_set_ulong_field(session, control->instance, window_handle, control->window);
@@ -73,6 +54,27 @@ HWND settle(obThis* session, FN_CTLDATA* control, intptr_t id) {
 }
 
 }   // namespace
+
+bool recreation::hasFocus(HWND window) {
+    const HWND focus = GetFocus();
+    return focus && window && (focus == window || IsChild(window, focus));
+}
+
+void recreation::passFocus(const FN_CTLDATA& control, HWND fresh) {
+    if (WindowState* state = windowStateOf(FN_CtlFromHwnd(control.parent))) state->controlToFocus = fresh;
+    SetFocus(fresh);
+}
+
+void recreation::takeOver(FN_CTLDATA& control, FN_CTLDATA& fresh) {
+    fresh.next = control.next;
+    fresh.previous = control.previous;
+    fresh.nextSibling = control.nextSibling;
+    fresh.session = control.session;
+    fresh.kind = control.kind;
+    fresh.parent = control.parent;
+    fresh.isOpenedAtRunTime = control.isOpenedAtRunTime;
+    control = std::move(fresh);   // the object stays the same: its holder is not touched
+}
 
 inline namespace application {
 

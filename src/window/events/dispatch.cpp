@@ -129,6 +129,10 @@ int32_t FN_InstEvent(obThis* session, ob_obinst* instance, uintptr_t word, intpt
     return FN_EventDispatch(session, instance, word, value, token, static_cast<uint16_t>(event), answer);
 }
 
+bool FN_InstHasScript(obThis* session, ob_obinst* instance, uint32_t token) {
+    return instance && scriptFor(session, instance, token) != ob_vtable_id::none;
+}
+
 int32_t FN_InstEventById(obThis* session, ob_obinst* instance, uint32_t event) {
     if (!instance || FN_RtSuspended(session)) return event_not_fired;
     const ob_vtable_id row{static_cast<uint16_t>(event)};

@@ -24,6 +24,8 @@ inline namespace application {   // within the library
 int32_t FN_WndEvent(HWND window, uintptr_t word, intptr_t value, uint32_t token);
 int32_t FN_InstEvent(obThis* session, ob_obinst* instance, uintptr_t word, intptr_t value, uint32_t token,
                      int32_t* answer = nullptr);
+// Whether anything would run.
+bool FN_InstHasScript(obThis* session, ob_obinst* instance, uint32_t token);
 int32_t FN_InstEventById(obThis* session, ob_obinst* instance, uint32_t event);
 void FN_EventBroadcast(HWND window, uint32_t token);   // to all that lies in it; not to a window itself
 int32_t FN_EventDispatch(obThis* session, ob_obinst* instance, uintptr_t word, intptr_t value, uint32_t token,

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "controls/tabs/tab_control.h"
+#include "engine/presentation_engine.h"
 #include "foundation/memory/storage.h"
 #include "objmgr/classes/system_events.h"
 #include "objmgr/values/references.h"
@@ -18,6 +19,7 @@
 #include "window/events/believed_values.h"
 #include "window/events/event_tokens.h"
 #include "window/lists/lists.h"
+#include "window/presentations/presentations.h"
 #include "window/tabs/tab_pages.h"
 #include "window/views/notifications.h"
 
@@ -139,10 +141,15 @@ void EventArguments::addDragged() {
     addObject(FN_DragSource(session_));
     switch (token_) {
     case tokenOf("rsndragdrop"):
-    case tokenOf("rsndragwithin"):   // the engine knows the row
-        add(0);
-        addObject(nullptr);
+    case tokenOf("rsndragwithin"): {
+        ob_obinst* part = nullptr;
+        int32_t row = 0;
+        FN_RSDragObjectCreate(session_, instance_, &part, &row);
+        if (part) ob_insert_instance_ref(session_, draggedOver_ = part, &draggedOver_);
+        add(row);
+        addObject(part);
         break;
+    }
     case tokenOf("lbndragdrop"):
     case tokenOf("lbndragwithin"): add(FN_ListBoxItemAtPointer(session_, instance_)); break;
     case tokenOf("lvndragdrop"):
@@ -277,6 +284,24 @@ void EventArguments::addOfRichText() {
     }
 }
 
+// The engine has them as words in the order in which they are declared.
+void EventArguments::addOfPresentation() {
+    const auto& entries = presentation_engine::entries();
+    const uint32_t* words =
+        entries.rsGetNotifyArgs ? entries.rsGetNotifyArgs(window(), FN_RSGetObject(session_, instance_)) : nullptr;
+    if (!words) return;
+    for (const auto& argument : system_events::table[token_].arguments) {
+        if (!argument.name) return;
+        const uint32_t word = *words++;
+        if (argument.type == type_string)
+            addText(nearPointer<const char>(word));
+        else if (isObject(argument.type))
+            addObject(nearPointer<ob_obinst>(word));
+        else
+            add(static_cast<int32_t>(word));
+    }
+}
+
 // How many bytes the sender has room for. Those who ask for an item's text ask for its length first.
 size_t EventArguments::roomForText() const {
     if (!isAddress_) return 0;
@@ -406,7 +431,8 @@ EventArguments::EventArguments(obThis* session, ob_obinst* instance, uint32_t to
         add(wordLow);
         add(wordHigh);
         break;
-    default: break;   // the presentation engine's have none yet
+    case 39: addOfPresentation(); break;
+    default: break;
     }
 }
 
@@ -430,6 +456,10 @@ void EventArguments::copyBack() {
 }
 
 EventArguments::~EventArguments() {
+    if (draggedOver_) {
+        presentation_engine::entries().rsDragObjectDestroy(window(), draggedOver_);
+        if (draggedOver_) ob_clear_instance_ref(session_, &draggedOver_);
+    }
     for (int32_t i = 0; i < count_; ++i)
         if (cells_[i].isReference() && cells_[i].reference) rtReferenceArgFree(session_, cells_ + i);
     for (int32_t i = 0; i < variableCount_; ++i) ot_free_out_node(session_, variables_ + i);

@@ -45,6 +45,7 @@ private:
     void addOfTree();
     void addOfTab();
     void addOfRichText();
+    void addOfPresentation();
     size_t roomForText() const;
     template <class Record>
     const Record* record() const;
@@ -59,4 +60,5 @@ private:
     size_t room_ = 0;   // for the text that goes back, with its NUL
     int32_t count_ = 0, variableCount_ = 0;
     OB_DATA_NODE cells_[most], variables_[most];
+    Near<ob_obinst> draggedOver_{};   // the part of a presentation; held, since nobody else may
 };

@@ -4,6 +4,7 @@
 
 #include "controls/tabs/tab_control.h"
 #include "engine/calls/routine_execution.h"
+#include "engine/presentation_engine.h"
 #include "foundation/formats/locale_settings.h"
 #include "objmgr/errors.h"
 #include "objmgr/instances/holders.h"
@@ -14,6 +15,7 @@
 #include "platform/menu.h"
 #include "platform/sheets.h"
 #include "platform/window.h"
+#include "sysfunc/call.h"
 #include "window/active_objects.h"
 #include "window/control_data.h"
 #include "window/dragging/dragging.h"
@@ -22,6 +24,7 @@
 #include "window/events/posted_events.h"
 #include "window/events/running_event.h"
 #include "window/menus/menu_items.h"
+#include "window/presentations/presentations.h"
 #include "window/tabs/tab_pages.h"
 #include "window/toolbars/toolbars.h"
 #include "window/views/notifications.h"
@@ -35,6 +38,7 @@ using platform::lowHalf;
 namespace {
 
 constexpr uint32_t masked_field_is_full = 2307;   // told by one that skips ahead
+constexpr uint16_t rowscape_mnemonic = 2322;
 constexpr uint16_t first_toolbar_code = 100, last_toolbar_code = 115;
 
 bool hasStyle(HWND window, uint32_t extendedStyle) {
@@ -73,6 +77,16 @@ void followNotification(const FN_CTLDATA& control, uint32_t code) {
     }
 }
 
+// A letter that was pressed with Alt in a Rowscape may stand for another control.
+bool passMnemonic(const FN_CTLDATA& control) {
+    constexpr uint32_t which_letter = 1347;
+    const HWND window = control.window;
+    const intptr_t letter = SendMessageA(window, which_letter, 0, 0);
+    if (!FN_CtlMnemonic(window, platform::lowHalf(letter))) return false;
+    presentation_engine::entries().rsSetRC(window, 1, 0);
+    return true;
+}
+
 // Fires the event, and the class's own part before and after it.
 intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value, uint32_t token) {
     int32_t answer = 0;
@@ -91,7 +105,10 @@ intptr_t fireNotification(obThis* session, FN_CTLDATA* control, uintptr_t word, 
     }
     control = instance ? FN_CtlFromInst(session, instance) : nullptr;
     const intptr_t own = control ? FN_CtlNotifyAfter(session, control, word, value) : 0;
-    return own ? own : answer;
+    if (own) answer = static_cast<int32_t>(own);
+    if (control && control->kind == kind_rowscape && answer)
+        presentation_engine::entries().rsSetRC(control->window, answer, FN_RSGetObject(session, instance));
+    return answer;
 }
 
 }   // namespace
@@ -107,6 +124,7 @@ intptr_t FN_CtlNotify(HWND window, uint32_t message, uintptr_t word, HWND contro
         followNotification(*control, code);
         control = FN_CtlFromHwnd(controlWindow);
     }
+    if (control && control->kind == kind_rowscape && code == rowscape_mnemonic && passMnemonic(*control)) return 1;
     const uint32_t token = control ? tokenOfCommand(control->kind, code) : no_event;
     if (token != no_event && control->instance) return fireNotification(session, control, word, controlWindow, token);
     if (message == WM_COMMAND && code >= first_toolbar_code && code <= last_toolbar_code) {
@@ -252,8 +270,14 @@ intptr_t FN_WndMenuEvent(HWND window, uint32_t message, uintptr_t word, intptr_t
     return 1;
 }
 
-intptr_t FN_DataStoreNotify(HWND window, uint32_t message, uintptr_t word, HWND control, void*) {
-    return control ? FN_CtlNotify(window, message, word, control) : 0;   // one without a window needs the engine
+// One without a window only tells something while a function of it runs.
+intptr_t FN_DataStoreNotify(HWND window, uint32_t message, uintptr_t word, HWND controlWindow, void* context) {
+    if (controlWindow) return FN_CtlNotify(window, message, word, controlWindow);
+    auto* session = static_cast<obThis*>(context);
+    ob_obinst* object = session ? sysfunc::calledObject(session) : nullptr;
+    FN_CTLDATA* control = object ? FN_CtlFromInst(session, object) : nullptr;
+    const uint32_t token = control ? tokenOfCommand(kind_rowscape, highHalf(static_cast<intptr_t>(word))) : no_event;
+    return token == no_event ? 0 : fireNotification(session, control, word, 0, token);
 }
 
 }   // namespace application

@@ -77,7 +77,9 @@ void FN_CtlNotifyBefore(obThis* session, FN_CTLDATA* control, uintptr_t word, in
 }
 
 intptr_t FN_CtlNotifyAfter(obThis* session, FN_CTLDATA* control, uintptr_t word, intptr_t value) {
+    constexpr uint16_t enter_pressed = 0x0904;   // in a Rowscape: it is the default button's
     const uint16_t code = highHalf(static_cast<intptr_t>(word));
+    if (control->type == class_rowscape && code == enter_pressed) return FN_WndHasDefaultButton(control->window);
     if (control->kind == kind_drop_down && code == CBN_SELCHANGE) {
         int32_t answer = 0;
         FN_InstEvent(session, control->instance, word, value, tokenOf("cbnmodified"), &answer);

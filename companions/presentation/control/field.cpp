@@ -1,0 +1,308 @@
+// The control over the current field: an edit control, one with a mask, or a drop-down list.
+//
+// It is there as long as the keys are, so a person types at once. What is typed stays in `View::typed` until it is accepted. Keys that
+// lead out of the field go to the presentation's window, whose procedure also lets the application's scripts hear of them.
+
+#include "control/screen.h"
+#include "controls/masks/edit_mask.h"
+#include "handles.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/list_controls.h"
+#include "platform/look.h"
+#include "platform/near.h"
+#include "platform/window.h"
+#include "platform/within_memory.h"
+#include "rows/entering.h"
+#include "view/painting.h"
+
+namespace presentation {
+
+namespace {
+
+const char* ownProcedure() {   // a property of the control and of the one within it
+    static const char* const name = platform::quickName("Procedure of a presentation's field");
+    return name;
+}
+
+HWND presentationOf(HWND window) {
+    for (window = GetParent(window); window && !handles::find(window);) window = GetParent(window);
+    return window;
+}
+
+bool isMultiline(HWND field) {
+    char name[8] = "";
+    GetClassNameA(field, name, sizeof name);
+    return std::string_view(name) == "edit" && GetWindowLongA(field, GWL_STYLE) & ES_MULTILINE;
+}
+
+// Keys that a field has no use for.
+bool leadsOut(HWND field, const Presentation& presentation, uint32_t key) {
+    if (static_cast<const Field&>(*presentation.control).isChoosing()) return key == VK_TAB;
+    const bool isControl = GetKeyState(VK_CONTROL) < 0;
+    switch (key) {
+    case VK_TAB:
+    case VK_ESCAPE:
+    case VK_PRIOR:
+    case VK_NEXT: return true;
+    case VK_RETURN: return !isMultiline(field) || isControl;
+    case VK_UP:
+    case VK_DOWN: return !isMultiline(field);
+    case VK_HOME:
+    case VK_END: return isControl;
+    default: return key >= VK_F1 && key <= VK_F24;
+    }
+}
+
+intptr_t answerField(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    const auto own = nearPointer<std::remove_pointer_t<WNDPROC>>(GetPropA(window, ownProcedure()));
+    const HWND outer = presentationOf(window);
+    const Held presentation = handles::find(outer);
+    if (!presentation || !presentation->control) return CallWindowProcA(own, window, message, word, value);
+    const auto key = static_cast<uint32_t>(word);
+    switch (message) {
+    case WM_KEYDOWN:
+        if (!leadsOut(window, *presentation, key)) break;
+        SendMessageA(outer, message, word, value);
+        return 0;
+    case WM_CHAR:
+        if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !isMultiline(window))) return 0;
+        break;
+    case WM_SYSKEYDOWN:
+        if (key == VK_UP || key == VK_DOWN) break;   // they open a list
+        return SendMessageA(outer, message, word, value);
+    case WM_SYSCHAR: return SendMessageA(outer, message, word, value);
+    case WM_MOUSEWHEEL:
+        if (static_cast<const Field&>(*presentation->control).isChoosing()) break;
+        return SendMessageA(outer, message, word, value);
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_RBUTTONUP: {
+        if (static_cast<const Field&>(*presentation->control).isPassingOn()) break;
+        POINT point = platform::pointOf(value);
+        MapWindowPoints(window, outer, &point, 1);
+        if (handleMouse(*presentation, message, word, point) == stop || !IsWindow(window)) return 0;
+        break;
+    }
+    case WM_KILLFOCUS: {
+        const intptr_t answer = CallWindowProcA(own, window, message, word, value);
+        SendMessageA(outer, WM_KILLFOCUS, word, 0);
+        return answer;
+    }
+    default: break;
+    }
+    return CallWindowProcA(own, window, message, word, value);
+}
+
+intptr_t fieldProcedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return withinMemory(intptr_t{0}, [&] { return answerField(window, message, word, value); });
+}
+
+void listenTo(HWND window) {
+    SetPropA(window, ownProcedure(), nearAddress(reinterpret_cast<WNDPROC>(GetWindowLongA(window, GWL_WNDPROC))));
+    SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(fieldProcedure));
+}
+
+int32_t maskType(Type type) {
+    switch (type) {
+    case Type::text: return mask_string;
+    case Type::date: return mask_date;
+    case Type::time: return mask_time;
+    case Type::datetime: return mask_datetime;
+    case Type::decimal: return mask_decimal;
+    default: return mask_number;
+    }
+}
+
+}   // namespace
+
+struct Field::MaskMemory {   // of a control with a mask
+    ShortMemory context;
+};
+
+Field& fieldOf(Presentation& presentation) {
+    if (!presentation.control) presentation.control = std::make_unique<Field>(presentation);
+    return static_cast<Field&>(*presentation.control);
+}
+
+bool Field::isChoosing() const {
+    return window_ && style_ == EditStyle::list && SendMessageA(window_, CB_GETDROPPEDSTATE, 0, 0);
+}
+
+void Field::follow() {
+    View& view = presentation_.view;
+    const Description& description = presentation_.description;
+    const bool canEdit = view.window && view.row && view.column && view.column <= description.columnCount() &&
+                         hasKeys(presentation_) && IsWindowEnabled(view.window) &&
+                         isEditable(description.columnPart(view.column));
+    const EditStyle style = canEdit ? description.columnPart(view.column).edit.style : EditStyle::check;
+    if (style == EditStyle::check || style == EditStyle::radio) return end();
+    const Place row = presentation_.rows->placeOf(view.row);
+    if (window_ && (row != row_ || column_ != view.column || style_ != style)) end();
+    if (!window_) begin(view.row, view.column);
+    if (!window_) return;
+    place(placeOfField(presentation_, view.row, view.column));
+    if (GetFocus() == view.window) SetFocus(window_);
+}
+
+void Field::end() {
+    const HWND window = window_;
+    if (!window || isEnding_) return;
+    isEnding_ = true;
+    const HWND focus = GetFocus(), outer = presentation_.view.window;
+    if (focus && outer && (focus == window || IsChild(window, focus))) SetFocus(outer);
+    window_ = 0;
+    DestroyWindow(window);
+    memory_.reset();
+    isEnding_ = false;
+}
+
+void Field::begin(uint32_t row, uint32_t column) {
+    const Part& part = presentation_.description.columnPart(column);
+    const HWND outer = presentation_.view.window;
+    row_ = presentation_.rows->placeOf(row);
+    column_ = column;
+    style_ = part.edit.style;
+    isFilling_ = true;
+    uint32_t style = WS_CHILD | ES_AUTOHSCROLL;
+    if (part.alignment == Align::right) style |= ES_RIGHT;
+    if (part.alignment == Align::center) style |= ES_CENTER;
+    const std::string text = typedIn(presentation_);
+    if (style_ == EditStyle::list) {
+        const uint32_t kind = part.edit.editable ? CBS_DROPDOWN | CBS_AUTOHSCROLL : CBS_DROPDOWNLIST;
+        window_ = CreateWindowExA(0, "combobox", "", WS_CHILD | WS_VSCROLL | CBS_HASSTRINGS | kind, 0, 0, 10, 200,
+                                  outer, 1, nullptr, nullptr);
+    } else if (style_ == EditStyle::mask) {
+        memory_ = std::make_shared<MaskMemory>();
+        KZE_CREATEINFO info{
+            .context = memory_->context.get(), .mask = part.edit.mask.c_str(), .type = maskType(part.type)};
+        window_ = CreateWindowExA(0, "KZEDIT80", "", style, 0, 0, 10, 10, outer, 1, nullptr, &info);
+    } else {
+        if (part.edit.multiline) style = (style & ~ES_AUTOHSCROLL) | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN;
+        if (part.edit.password) style |= ES_PASSWORD;
+        if (part.edit.letters == Case::upper) style |= ES_UPPERCASE;
+        if (part.edit.letters == Case::lower) style |= ES_LOWERCASE;
+        window_ = CreateWindowExA(0, "edit", "", style, 0, 0, 10, 10, outer, 1, nullptr, nullptr);
+        const int32_t limit = part.edit.limit > 0 ? part.edit.limit : part.type == Type::text ? part.length : 0;
+        if (limit > 0) SendMessageA(window_, EM_LIMITTEXT, static_cast<uintptr_t>(limit), 0);
+    }
+    if (!window_) {
+        isFilling_ = false;
+        return;
+    }
+    SendMessageA(window_, WM_SETFONT, paintingOf(presentation_).font(part.font), 0);
+    if (style_ == EditStyle::list)
+        for (const Choice& choice : choicesOf(presentation_, column))
+            SendMessageA(window_, CB_ADDSTRING, 0, reinterpret_cast<intptr_t>(choice.show.c_str()));
+    listenTo(window_);
+    if (const HWND inner = GetWindow(window_, GW_CHILD); inner && style_ == EditStyle::list) listenTo(inner);
+    isFilling_ = false;
+    showItem();
+    if (presentation_.view.typed) {
+        isFilling_ = true;
+        SetWindowTextA(window_, text.c_str());
+        isFilling_ = false;
+    }
+    place(placeOfField(presentation_, row, column));
+    ShowWindow(window_, SW_SHOWNA);
+    SetFocus(window_);
+    if (style_ != EditStyle::list) SendMessageA(window_, EM_SETSEL, 0, -1);
+}
+
+// Within the line that tells the current field.
+void Field::place(const RECT& field) {
+    const bool isGrid = presentation_.description.processing == Processing::grid;
+    const Screen screen = screenOf(presentation_);
+    RECT inner =
+        isGrid ? RECT{field.left + 1, field.top + 1, field.right - 2, field.bottom - 2} : field.grownBy(-2, -2);
+    if (style_ == EditStyle::list) {
+        inner = isGrid ? RECT{field.left - 1, field.top - 1, field.right, field.bottom} : field;
+        constexpr int32_t frame = 6;
+        SendMessageA(window_, CB_SETITEMHEIGHT, static_cast<uintptr_t>(-1), std::max(8, inner.height() - frame));
+    } else {
+        const int32_t inset = (isGrid ? platform::column_text_inset : platform::field_text_inset) - 2;
+        SendMessageA(window_, EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN,
+                     static_cast<intptr_t>(platform::halves(inset - 1, inset - (isGrid ? 1 : 1))));
+    }
+    // What is scrolled under the header or the footer is not to be seen.
+    const bool isSeen = inner.top >= screen.rows.top - 1 && inner.top < screen.rows.bottom;
+    const int32_t height = style_ == EditStyle::list ? 200 : std::min(inner.bottom, screen.rows.bottom) - inner.top;
+    SetWindowPos(window_, 0, inner.left, isSeen ? inner.top : -1000, inner.width(), std::max(1, height),
+                 SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void Field::showItem() {
+    if (!window_ || presentation_.view.typed) return;
+    isFilling_ = true;
+    const std::string text = textToEdit(presentation_, row_, column_);
+    if (style_ == EditStyle::list) {
+        const intptr_t index = SendMessageA(window_, CB_FINDSTRINGEXACT, static_cast<uintptr_t>(-1),
+                                            reinterpret_cast<intptr_t>(text.c_str()));
+        SendMessageA(window_, CB_SETCURSEL, static_cast<uintptr_t>(text.empty() ? -1 : index), 0);
+        if (index < 0 && presentation_.description.columnPart(column_).edit.editable)
+            SetWindowTextA(window_, text.c_str());
+    } else if (style_ == EditStyle::mask) {
+        KZE_FmtSetDataString(window_, text.c_str());
+    } else {
+        SetWindowTextA(window_, text.c_str());
+        if (GetFocus() == window_) SendMessageA(window_, EM_SETSEL, 0, -1);
+    }
+    isFilling_ = false;
+}
+
+std::string Field::text() const {
+    if (style_ == EditStyle::list && SendMessageA(window_, CB_GETCURSEL, 0, 0) >= 0) {
+        const auto index = static_cast<uintptr_t>(SendMessageA(window_, CB_GETCURSEL, 0, 0));
+        std::string item(static_cast<size_t>(std::max<intptr_t>(0, SendMessageA(window_, CB_GETLBTEXTLEN, index, 0))),
+                         0);
+        SendMessageA(window_, CB_GETLBTEXT, index, reinterpret_cast<intptr_t>(item.data()));
+        return item;
+    }
+    if (style_ == EditStyle::mask) {
+        void* const data = KZE_FmtGetData(window_);
+        if (!data) return "";   // nothing has been typed into the mask
+        const std::string text = KZE_FmtGetDataType(window_) == mask_string ? static_cast<const char*>(data) : "";
+        kzstg_fee(memory_->context.get(), data);
+        if (KZE_FmtGetDataType(window_) == mask_string) return text;
+    }
+    std::string text(static_cast<size_t>(GetWindowTextLengthA(window_)), '\0');
+    GetWindowTextA(window_, text.data(), static_cast<int32_t>(text.size() + 1));
+    return text;
+}
+
+void Field::hear(uint16_t code) {
+    if (isFilling_ || !window_) return;
+    View& view = presentation_.view;
+    const Held held = presentation_.shared_from_this();
+    const std::string part = presentation_.description.columnPart(column_).name;
+    const bool isList = style_ == EditStyle::list;
+    if (isList && code == CBN_DROPDOWN) {
+        notify(presentation_, Event::drop_down);
+        return;
+    }
+    if (isList && code == CBN_CLOSEUP && view.typed) {   // the value is whole
+        PostMessageA(view.window, accept_message, 1, 0);
+        return;
+    }
+    if (isList ? code != CBN_SELCHANGE && code != CBN_EDITCHANGE : code != EN_CHANGE) return;
+    view.typed = text();
+    if (view.isRefused) InvalidateRect(view.window, nullptr, 0);
+    view.isRefused = false;
+    const std::string typed = *view.typed;
+    notify(presentation_, Event::edit_change,
+           {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(part),
+            EventArgument::of(std::string_view(typed))});
+}
+
+void Field::clickAt(POINT point, uint32_t message) {
+    if (!window_) return;
+    MapWindowPoints(presentation_.view.window, window_, &point, 1);
+    const Held held = presentation_.shared_from_this();
+    isPassingOn_ = true;
+    SendMessageA(window_, message, MK_LBUTTON, static_cast<intptr_t>(platform::halves(point.x, point.y)));
+    if (held->control.get() == this) isPassingOn_ = false;   // a script that lost the focus may have ended it
+}
+
+}   // namespace presentation

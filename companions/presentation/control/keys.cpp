@@ -1,0 +1,153 @@
+// Keys that are not for the text of a field.
+
+#include "control/screen.h"
+#include "platform/input.h"
+#include "platform/text.h"
+#include "platform/window.h"
+#include "view/painting.h"
+
+namespace presentation {
+
+namespace {
+
+enum : uint32_t { escape_request = 1302, first_row = 1324, first_field = 1325, last_row = 1326, last_field = 1327 };
+
+thread_local uint32_t last_letter = 0;
+
+bool isDown(int32_t key) {
+    return GetKeyState(key) < 0;
+}
+
+// Through the window, so that scripts which have an event for it hear of it.
+void request(Presentation& presentation, uint32_t number) {
+    if (presentation.window) SendMessageA(presentation.window, number, 0, 0);
+}
+
+// False when the keys shall leave the presentation.
+bool goToNextField(Presentation& presentation, bool isBackwards) {
+    const View& view = presentation.view;
+    const uint32_t row = view.row, count = presentation.rows->count();
+    if (uint32_t next = row ? nextField(presentation, view.column, isBackwards) : 0) {
+        goToColumn(presentation, next);
+        return true;
+    }
+    const uint32_t first = nextField(presentation, 0, isBackwards);
+    if (row && first && (isBackwards ? row > 1 : row < count)) {
+        goTo(presentation, isBackwards ? row - 1 : row + 1, first);
+        return true;
+    }
+    if (acceptText(presentation) < 0) return true;
+    return notify(presentation, isBackwards ? Event::back_tab_out : Event::tab_out) == stop;
+}
+
+bool goUpOrDown(Presentation& presentation, bool isUp) {
+    const uint32_t row = presentation.view.row;
+    if (row && (isUp ? row > 1 : row < presentation.rows->count())) {
+        goToRow(presentation, isUp ? row - 1 : row + 1);
+        return true;
+    }
+    notify(presentation, isUp ? Event::tab_up_out : Event::tab_down_out);
+    return true;
+}
+
+bool pressEnter(Presentation& presentation) {
+    if (acceptText(presentation) < 0) return true;
+    if (notify(presentation, Event::process_enter) != go_on) return false;   // the default button's
+    const bool isGrid = presentation.description.processing == Processing::grid;
+    if (!isGrid) return goToNextField(presentation, false);
+    const uint32_t row = presentation.view.row;
+    if (row && row < presentation.rows->count()) goToRow(presentation, row + 1);
+    return true;
+}
+
+bool takeBack(Presentation& presentation) {
+    View& view = presentation.view;
+    if (!view.typed) return false;
+    view.typed.reset();
+    view.isRefused = false;
+    view.changed();
+    fieldOf(presentation).showItem();
+    return true;
+}
+
+// In a check box or radio buttons; false elsewhere.
+bool changeMark(Presentation& presentation, uint32_t key) {
+    const View& view = presentation.view;
+    if (!view.row || !view.column || view.column > presentation.description.columnCount()) return false;
+    const Part part = presentation.description.columnPart(view.column);
+    if (!isEditable(part)) return false;
+    const std::string data = plainItem(presentation, view.row, view.column);
+    if (part.edit.style == EditStyle::check && key == VK_SPACE) {
+        const CheckValues values = checkValuesOf(part);
+        choose(presentation, data == values.on ? values.off : values.on);
+        return true;
+    }
+    if (part.edit.style != EditStyle::radio) return false;
+    const int32_t step = key == VK_LEFT ? -1 : key == VK_RIGHT || key == VK_SPACE ? 1 : 0;
+    const std::vector<Choice> choices = choicesOf(presentation, view.column);
+    if (!step || choices.empty()) return false;
+    const auto count = static_cast<int32_t>(choices.size());
+    int32_t now = step > 0 ? -1 : count;
+    for (int32_t i = 0; i < count; ++i)
+        if (choices[static_cast<size_t>(i)].data == data) now = i;
+    choose(presentation, choices[static_cast<size_t>((now + step + count) % count)].data);
+    return true;
+}
+
+}   // namespace
+
+bool pressKey(Presentation& presentation, uint32_t key) {
+    const bool isShift = isDown(VK_SHIFT), isControl = isDown(VK_CONTROL);
+    const Held held = presentation.shared_from_this();
+    const int64_t flags = (isShift ? 1 : 0) | (isControl ? 2 : 0);
+    if (notify(presentation, Event::key, {EventArgument::of(int64_t{key}), EventArgument::of(flags)}) == stop)
+        return true;
+    if (!presentation.window) return true;
+    const HWND window = presentation.window;
+    const Field& field = fieldOf(presentation);
+    switch (key) {
+    case VK_TAB: return !isControl && goToNextField(presentation, isShift);
+    case VK_RETURN: return pressEnter(presentation);
+    case VK_ESCAPE:
+        if (!takeBack(presentation)) request(presentation, escape_request);
+        return true;
+    case VK_UP:
+    case VK_DOWN: return goUpOrDown(presentation, key == VK_UP);
+    case VK_PRIOR:
+    case VK_NEXT: scrollPages(presentation, key == VK_PRIOR ? -1 : 1); return true;
+    case VK_HOME: request(presentation, isControl ? first_row : first_field); return true;
+    case VK_END: request(presentation, isControl ? last_row : last_field); return true;
+    case VK_LEFT:
+    case VK_RIGHT:
+        if (changeMark(presentation, key)) return true;
+        if (!field.window()) SendMessageA(window, WM_HSCROLL, key == VK_LEFT ? SB_LINELEFT : SB_LINERIGHT, 0);
+        return true;
+    case VK_SPACE: return changeMark(presentation, key);
+    default: return false;
+    }
+}
+
+uint32_t lastLetter() {
+    return last_letter;
+}
+
+// A button of the presentation, else whatever the application has for the letter.
+bool pressLetter(Presentation& presentation, uint32_t letter) {
+    last_letter = letter;
+    const uint32_t wanted = platform::lowerCode(letter);
+    for (const Part& part : presentation.description.parts) {
+        if (part.kind != PartKind::button || !part.visible) continue;
+        for (const char* text = part.text.c_str(); *text; ++text) {
+            if (*text != '&') continue;
+            if (*++text == '&') continue;
+            if (*text && platform::lowerCode(platform::characterAt(text).code) == wanted) {
+                press(presentation, part.name, presentation.view.row);
+                return true;
+            }
+            if (!*text) break;
+        }
+    }
+    return false;
+}
+
+}   // namespace presentation

@@ -1,0 +1,246 @@
+// The mouse: events for scripts first, then rows, fields, headings and buttons.
+
+#include <algorithm>
+
+#include "control/screen.h"
+#include "platform/input.h"
+#include "platform/window.h"
+#include "rows/ordering.h"
+#include "sysfunc/layout_units.h"
+#include "text/attributes.h"
+#include "text/text.h"
+#include "view/layout.h"
+#include "view/painting.h"
+
+namespace presentation {
+
+namespace {
+
+// Where the right edge of a heading is dragged to, or a whole heading.
+struct Drag {
+    HWND window = 0;
+    std::string column;
+    int32_t offset = 0;
+    bool isMove = false, hasMoved = false;
+    POINT from;
+};
+thread_local Drag drag;
+
+int32_t tellMouse(Presentation& presentation, Event event, POINT point, const Hit& hit) {
+    const std::string name = hit.part && !hit.isHeading ? hit.part->name : "";
+    return notify(presentation, event,
+                  {EventArgument::of(int64_t{FN_ConvertUnits(point.x, horizontal_pixels_to_units)}),
+                   EventArgument::of(int64_t{FN_ConvertUnits(point.y, vertical_pixels_to_units)}),
+                   EventArgument::of(int64_t{hit.row}), EventArgument::ofPart(name)});
+}
+
+void setMeasure(Part& part, std::string_view name, int32_t value) {
+    setValue(part, *findAttribute(part, name), std::to_string(value));
+}
+
+void dragEdge(Presentation& presentation, POINT point) {
+    constexpr int32_t narrowest = 12;
+    const uint32_t column = presentation.description.findColumn(drag.column);
+    if (!column) return;
+    Description& description = presentation.description;
+    Part& part = description.columnPart(column);
+    const RECT place = placeOf(description, part);
+    const int32_t width = std::max(narrowest, point.x + drag.offset + presentation.view.left - place.left),
+                  shift = measureAcross(description, width) - part.width, right = part.x + part.width;
+    if (!shift) return;
+    setMeasure(part, "width", part.width + shift);
+    for (Part& other : description.parts)   // those that have their own places make room
+        if (other.x >= right && other.band == part.band && isGiven(other, "x")) setMeasure(other, "x", other.x + shift);
+    arrange(description);
+    descriptionChanged(presentation);
+}
+
+// The columns of the detail band side by side, the dragged one where it was dropped.
+void moveColumn(Presentation& presentation, POINT point) {
+    Description& description = presentation.description;
+    const uint32_t column = description.findColumn(drag.column);
+    if (!column) return;
+    Part* const moved = &description.columnPart(column);
+    std::vector<Part*> parts;
+    for (Part& part : description.parts)
+        if (part.band == moved->band && part.visible && &part != moved) parts.push_back(&part);
+    std::sort(parts.begin(), parts.end(), [](const Part* a, const Part* b) { return a->x < b->x; });
+    const int32_t at = measureAcross(description, point.x + presentation.view.left);
+    const auto before =
+        std::find_if(parts.begin(), parts.end(), [&](const Part* part) { return at < part->x + part->width / 2; });
+    parts.insert(before, moved);
+    int32_t x = 0;
+    for (Part* part : parts) {
+        setMeasure(*part, "x", x);
+        x += part->width;
+    }
+    arrange(description);
+    descriptionChanged(presentation);
+}
+
+void selectByClick(Presentation& presentation, uint32_t row, uintptr_t keys) {
+    View& view = presentation.view;
+    const Place place = presentation.rows->placeOf(row);
+    if (keys & MK_CONTROL) return selectRow(presentation, row, !view.isSelected(place));
+    const uint32_t from = keys & MK_SHIFT && view.selectedFrom ? view.selectedFrom : row;
+    view.selectNone();
+    for (uint32_t each = std::min(from, row); each <= std::max(from, row); ++each)
+        view.select(presentation.rows->placeOf(each), true);
+    view.selectedFrom = from;
+    view.changed();
+}
+
+intptr_t pressLeft(Presentation& presentation, uintptr_t keys, POINT point, uint32_t message) {
+    View& view = presentation.view;
+    const Hit hit = hitAt(presentation, point);
+    const bool isDouble = message == WM_LBUTTONDBLCLK;
+    view.clickedRow = hit.row;
+    view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
+    const std::string name = hit.part ? hit.part->name : "", edge = hit.edgeOf ? hit.edgeOf->name : "";
+    const bool isHeading = hit.isHeading;
+    const uint32_t row = hit.row;
+    const Place place = presentation.rows->placeOf(row);
+    if (edge.empty() && tellMouse(presentation, isDouble ? Event::double_clicked : Event::clicked, point, hit) == stop)
+        return stop;
+    if (!presentation.window) return stop;
+    if (isHeading) {
+        const bool isMove = edge.empty();
+        if (isMove && (name.empty() || !presentation.description.findPart(name))) return go_on;
+        const std::string column = isMove ? name : edge;
+        const RECT box = placeOf(presentation.description, *presentation.description.findPart(column));
+        drag = {presentation.window, column, box.right - view.left - point.x, isMove, false, point};
+        SetCapture(presentation.window);
+        return go_on;
+    }
+    const Part* const part = presentation.description.findPart(name);
+    if (part && part->kind == PartKind::button) {
+        press(presentation, name, row);
+        return go_on;
+    }
+    const uint32_t now = presentation.rows->rowOf(place);
+    if (!now) return go_on;
+    const uint32_t column = part && isEditable(*part) ? part->column : 0;
+    const EditStyle style = column ? part->edit.style : EditStyle::text;
+    if (!column) {
+        if (goToRow(presentation, now) < 0) return stop;
+        if (presentation.description.selected_mouse) selectByClick(presentation, now, keys);
+        return go_on;
+    }
+    view.selectNone();
+    if (goTo(presentation, now, column) < 0 || !presentation.window) return stop;
+    if (style == EditStyle::check) {
+        const CheckValues values = checkValuesOf(presentation.description.columnPart(column));
+        choose(presentation, plainItem(presentation, now, column) == values.on ? values.off : values.on);
+    } else if (style == EditStyle::radio) {
+        const std::vector<Choice> choices = choicesOf(presentation, column);
+        const RECT field = placeOfField(presentation, now, column);
+        for (size_t i = 0; i < choices.size(); ++i)
+            if (placeOfRadio(presentation.description.columnPart(column), field, i, choices.size()).contains(point)) {
+                choose(presentation, choices[i].data);
+                break;
+            }
+    } else {
+        fieldOf(presentation).clickAt(point, message);
+    }
+    return go_on;
+}
+
+void release(Presentation& presentation, POINT point) {
+    if (drag.window != presentation.window) return;
+    const Drag ended = drag;
+    if (ended.isMove && ended.hasMoved) moveColumn(presentation, point);
+    drag = {};
+    ReleaseCapture();
+    if (!ended.isMove || ended.hasMoved) return;
+    if (const Part* part = presentation.description.findPart(ended.column)) sortBy(presentation, *part);
+}
+
+void showPointer(const Hit& hit) {
+    SetCursor(platform::systemCursor(hit.edgeOf ? IDC_SIZEWE : IDC_ARROW));
+}
+
+}   // namespace
+
+// Again by the same column: the other way.
+void sortBy(Presentation& presentation, const Part& part) {
+    if (part.kind != PartKind::column && part.kind != PartKind::compute) return;
+    const std::string name = part.name;
+    const bool isDown = sortDirection(presentation.description, part) > 0;
+    const Held held = presentation.shared_from_this();
+    if (acceptText(presentation) < 0) return;
+    if (!setAttribute(presentation.description, "sort.by", isDown ? name + " desc" : name)) return;
+    sortRows(presentation);
+    descriptionChanged(presentation);
+    presentation.view.changed();
+    ensureVisible(presentation, presentation.view.row, presentation.view.column);
+}
+
+bool press(Presentation& presentation, const std::string& button, uint32_t row) {
+    const Held held = presentation.shared_from_this();
+    const Part* const part = presentation.description.findPart(button);
+    if (!part || part->kind != PartKind::button) return false;
+    const std::string action = part->action;
+    if (acceptText(presentation) < 0) return false;
+    if (notify(presentation, Event::button_clicking,
+               {EventArgument::of(int64_t{row}), EventArgument::ofPart(button)}) != go_on)
+        return false;
+    const int32_t answer = action.empty() ? 0 : runAction(presentation, action);
+    notify(presentation, Event::button_clicked,
+           {EventArgument::of(int64_t{row}), EventArgument::of(int64_t{answer}), EventArgument::ofPart(button)});
+    return true;
+}
+
+intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t word, POINT point) {
+    const Held held = presentation.shared_from_this();
+    const HWND window = presentation.window;
+    switch (message) {
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK: {
+        const HWND field = fieldWindow(presentation);
+        RECT place{};
+        if (field) {   // it has got the click itself
+            GetClientRect(field, &place);
+            POINT within = point;
+            MapWindowPoints(window, field, &within, 1);
+            if (place.contains(within)) {
+                const Event event = message == WM_LBUTTONDOWN ? Event::clicked : Event::double_clicked;
+                return tellMouse(presentation, event, point, hitAt(presentation, point));
+            }
+        }
+        return pressLeft(presentation, word, point, message);
+    }
+    case WM_RBUTTONDOWN: {
+        const Hit hit = hitAt(presentation, point);
+        presentation.view.clickedRow = hit.row;
+        presentation.view.clickedColumn = hit.part && !hit.isHeading ? hit.part->column : 0;
+        return tellMouse(presentation, Event::right_pressed, point, hit);
+    }
+    case WM_RBUTTONDBLCLK:
+        return tellMouse(presentation, Event::right_double_clicked, point, hitAt(presentation, point));
+    case WM_RBUTTONUP: return tellMouse(presentation, Event::right_button_up, point, hitAt(presentation, point));
+    case WM_LBUTTONUP: {
+        const intptr_t answer = tellMouse(presentation, Event::left_button_up, point, hitAt(presentation, point));
+        if (presentation.window) release(presentation, point);
+        return answer;
+    }
+    case WM_MOUSEMOVE: {
+        constexpr int32_t begins = 5;
+        if (drag.window && drag.window == window) {
+            if (!drag.isMove)
+                dragEdge(presentation, point);
+            else if (presentation.description.grid_columnmove && std::abs(point.x - drag.from.x) > begins)
+                drag.hasMoved = true;
+            return go_on;
+        }
+        const Hit hit = hitAt(presentation, point);
+        showPointer(hit);
+        return tellMouse(presentation, Event::mouse_move, point, hit);
+    }
+    case WM_CAPTURECHANGED:
+        if (drag.window == window) drag = {};
+        return go_on;
+    default: return go_on;
+    }
+}
+
+}   // namespace presentation

@@ -1,0 +1,185 @@
+// The current row and the current field, and taking over what was typed before another one becomes current.
+//
+// Each step may run a script that changes anything, so all is looked at again after it.
+
+#include <algorithm>
+
+#include "control/screen.h"
+#include "platform/user.h"
+#include "platform/window.h"
+#include "rows/entering.h"
+#include "view/painting.h"
+
+namespace presentation {
+
+bool hasKeys(const Presentation& presentation) {
+    const HWND focus = presentation.view.window ? GetFocus() : 0;
+    return focus && (focus == presentation.view.window || IsChild(presentation.view.window, focus));
+}
+
+namespace {
+
+void showMessage(Presentation& presentation, const std::string& text) {
+    if (text.empty()) return;
+    presentation.view.message = text;
+    if (notify(presentation, Event::message_text, {EventArgument::of(std::string_view(text))}) != go_on) return;
+    HWND owner = presentation.window;
+    if (!owner || !IsWindowVisible(owner)) return;   // nobody has typed it
+    while (GetWindowLongA(owner, GWL_STYLE) & WS_CHILD && GetParent(owner)) owner = GetParent(owner);
+    char title[200] = "";
+    GetWindowTextA(owner, title, sizeof title);
+    MessageBoxA(owner, text.c_str(), title, MB_ICONEXCLAMATION);
+}
+
+}   // namespace
+
+int32_t acceptText(Presentation& presentation) {
+    View& view = presentation.view;
+    if (!view.typed) return 1;
+    if (view.isAccepting) return -1;   // a script of this very item wants to go on
+    const Held held = presentation.shared_from_this();
+    const Place place = presentation.rows->placeOf(view.row);
+    const uint32_t column = view.column;
+    view.isAccepting = true;
+    std::string message;
+    const Entered entered = enterText(presentation, place, column, *view.typed, message);
+    view.isAccepting = false;
+    if (entered == Entered::refused) {
+        view.isRefused = true;
+        view.changed();
+        showMessage(presentation, message);
+        return -1;
+    }
+    view.typed.reset();
+    view.isRefused = false;
+    view.changed();
+    if (presentation.window) fieldOf(presentation).showItem();
+    return 1;
+}
+
+void typeText(Presentation& presentation, const std::string& text) {
+    if (const HWND field = fieldWindow(presentation)) {
+        SetWindowTextA(field, text.c_str());
+        if (presentation.view.typed) return;   // the control has told it
+    }
+    presentation.view.typed = text;
+    presentation.view.changed();
+}
+
+HWND fieldWindow(const Presentation& presentation) {
+    return presentation.control ? static_cast<const Field&>(*presentation.control).window() : 0;
+}
+
+std::string typedIn(Presentation& presentation) {
+    const View& view = presentation.view;
+    if (view.typed) return *view.typed;
+    return textToEdit(presentation, presentation.rows->placeOf(view.row), view.column);
+}
+
+void tellRow(Presentation& presentation) {
+    View& view = presentation.view;
+    const Place place = presentation.rows->placeOf(view.row);
+    if (place == view.toldRow) return;
+    view.toldRow = place;
+    if (place != no_place) notify(presentation, Event::row_changed, {EventArgument::of(int64_t{view.row})});
+}
+
+int32_t goToRow(Presentation& presentation, uint32_t row) {
+    View& view = presentation.view;
+    if (row == 0 || row > presentation.rows->count()) return -1;
+    if (row == view.row) return 1;
+    const Held held = presentation.shared_from_this();
+    const Place place = presentation.rows->placeOf(row);
+    if (acceptText(presentation) < 0) return -1;
+    if (notify(presentation, Event::row_changing,
+               {EventArgument::of(int64_t{view.row}), EventArgument::of(int64_t{row})}) == stop)
+        return -1;
+    row = presentation.rows->rowOf(place);   // it may have moved, or gone
+    if (!row) return -1;
+    view.row = row;
+    view.changed();
+    tellRow(presentation);
+    if (!view.column && presentation.description.columnCount()) {
+        const uint32_t first = nextField(presentation, 0, false);
+        view.column = first ? first : 1;
+    }
+    if (presentation.window) {
+        ensureVisible(presentation, view.row, view.column);
+        fieldOf(presentation).follow();
+    }
+    return 1;
+}
+
+int32_t goToColumn(Presentation& presentation, uint32_t column) {
+    View& view = presentation.view;
+    if (column == 0 || column > presentation.description.columnCount()) return -1;
+    if (column == view.column) return 1;
+    const Held held = presentation.shared_from_this();
+    if (acceptText(presentation) < 0) return -1;
+    if (column > presentation.description.columnCount()) return -1;
+    view.column = column;
+    view.changed();
+    const std::string name = presentation.description.columnPart(column).name;
+    notify(presentation, Event::item_change_focus, {EventArgument::of(int64_t{view.row}), EventArgument::ofPart(name)});
+    if (presentation.window) {
+        ensureVisible(presentation, view.row, view.column);
+        fieldOf(presentation).follow();
+    }
+    return 1;
+}
+
+int32_t goTo(Presentation& presentation, uint32_t row, uint32_t column) {
+    return goToRow(presentation, row) < 0 || goToColumn(presentation, column) < 0 ? -1 : 1;
+}
+
+uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBackwards) {
+    const Description& description = presentation.description;
+    // By `tab`, and fields with the same number by their order.
+    const auto turn = [&](uint32_t each) { return std::pair(description.columnPart(each).tab, each); };
+    uint32_t best = 0;
+    for (uint32_t each = 1; each <= description.columnCount(); ++each) {
+        if (!isEditable(description.columnPart(each)) || each == column) continue;
+        if (column && (isBackwards ? turn(each) > turn(column) : turn(each) < turn(column))) continue;
+        if (!best || (isBackwards ? turn(each) > turn(best) : turn(each) < turn(best))) best = each;
+    }
+    return best;
+}
+
+void choose(Presentation& presentation, const std::string& data) {
+    View& view = presentation.view;
+    if (acceptText(presentation) < 0) return;
+    view.typed = data;
+    if (acceptText(presentation) < 0) {   // there is no text that could be mended
+        view.typed.reset();
+        view.isRefused = false;
+    }
+    view.changed();
+}
+
+void selectRow(Presentation& presentation, uint32_t row, bool isSelected) {
+    View& view = presentation.view;
+    if (row)
+        view.select(presentation.rows->placeOf(row), isSelected);
+    else if (!isSelected)
+        view.selectNone();
+    else
+        for (const Place place : presentation.rows->list(Buffer::main)) view.select(place, true);
+    view.changed();
+}
+
+int32_t scrollRows(Presentation& presentation, int64_t rows) {
+    const uint32_t count = presentation.rows->count();
+    if (!count) return -1;
+    const int64_t wanted = std::clamp<int64_t>(presentation.view.row + rows, 1, count);
+    return goToRow(presentation, static_cast<uint32_t>(wanted)) < 0 ? -1 : static_cast<int32_t>(presentation.view.row);
+}
+
+int32_t scrollPages(Presentation& presentation, int32_t pages) {
+    return scrollRows(presentation, int64_t{pages} * rowsOnPage(presentation));
+}
+
+void repaint(Presentation& presentation) {
+    presentation.view.changed();
+}
+
+}   // namespace presentation

@@ -1,0 +1,221 @@
+// What lies where in the window, and scrolling it.
+
+#include "control/screen.h"
+
+#include <algorithm>
+
+#include "platform/input.h"
+#include "platform/window.h"
+#include "view/layout.h"
+#include "view/painting.h"
+
+namespace presentation {
+
+Screen screenOf(const Presentation& presentation) {
+    Screen screen;
+    GetClientRect(presentation.view.window, &screen.client);
+    const Description& description = presentation.description;
+    const int32_t header = heightOfBand(presentation, description.bandOf(BandKind::header)),
+                  footer = heightOfBand(presentation, description.bandOf(BandKind::footer));
+    screen.header = screen.rows = screen.footer = screen.client;
+    screen.header.bottom = std::min(header, screen.client.bottom);
+    screen.footer.top = std::max(screen.header.bottom, screen.client.bottom - footer);
+    screen.rows.top = screen.header.bottom;
+    screen.rows.bottom = screen.footer.top;
+    return screen;
+}
+
+Hit hitAt(Presentation& presentation, POINT point) {
+    constexpr int32_t near_edge = 4;
+    const Screen screen = screenOf(presentation);
+    const Description& description = presentation.description;
+    Hit hit;
+    if (!screen.client.contains(point)) return hit;
+    POINT inBand{point.x + presentation.view.left, 0};
+    if (screen.header.contains(point)) {
+        hit.band = description.bandOf(BandKind::header);
+        inBand.y = point.y - screen.header.top;
+    } else if (screen.footer.contains(point)) {
+        hit.band = description.bandOf(BandKind::footer);
+        inBand.y = point.y - screen.footer.top;
+    } else {
+        const int32_t y = point.y - screen.rows.top + presentation.view.top;
+        const uint32_t row = rowAt(presentation, y);
+        if (!row) return hit;
+        for (const BandAt& each : bandsOfRow(presentation, row)) {
+            if (y < each.top || y >= each.top + each.height) continue;
+            hit.band = each.band;
+            hit.row = row;
+            inBand.y = y - each.top;
+        }
+    }
+    if (hit.band == UINT32_MAX) return hit;
+    hit.isHeading = hasHeadings(presentation) && description.bands[hit.band].kind == BandKind::header &&
+                    inBand.y >= screen.header.height() - headingHeight(presentation);
+    const uint32_t band = hit.isHeading ? description.bandOf(BandKind::detail) : hit.band;
+    for (const Part& part : description.parts) {
+        if (part.band != band || !part.visible) continue;
+        const RECT place = placeOf(description, part);
+        if (hit.isHeading && part.kind == PartKind::column && std::abs(inBand.x - place.right) <= near_edge)
+            hit.edgeOf = &part;
+        const bool isIn = inBand.x >= place.left && inBand.x < place.right;
+        if (isIn && (hit.isHeading || (inBand.y >= place.top && inBand.y < place.bottom))) hit.part = &part;
+    }
+    return hit;
+}
+
+std::string nameOfBand(const Presentation& presentation, uint32_t band) {
+    if (band >= presentation.description.bands.size()) return "";
+    const Band& own = presentation.description.bands[band];
+    switch (own.kind) {
+    case BandKind::header: return "header";
+    case BandKind::detail: return "detail";
+    case BandKind::footer: return "footer";
+    case BandKind::group_header:
+    case BandKind::group_footer: break;
+    }
+    const std::string& group = presentation.description.groups[own.group - 1].name;
+    return group + (own.kind == BandKind::group_header ? ".header" : ".footer");
+}
+
+Under underPointer(Presentation& presentation) {
+    if (!presentation.window) return {};
+    POINT point;
+    GetCursorPos(&point);
+    ScreenToClient(presentation.window, &point);
+    return partAt(presentation, point);
+}
+
+Under partAt(Presentation& presentation, POINT point) {
+    Under under;
+    const Hit hit = hitAt(presentation, point);
+    under.band = nameOfBand(presentation, hit.band);
+    under.row = hit.row;
+    if (hit.part) under.part = hit.part->name;
+    return under;
+}
+
+RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column) {
+    const Part& part = presentation.description.columnPart(column);
+    const Screen screen = screenOf(presentation);
+    int32_t top = topOfRow(presentation, row);
+    for (const BandAt& each : bandsOfRow(presentation, row))
+        if (each.band == part.band) top = each.top;
+    return placeOf(presentation.description, part)
+        .movedBy(-presentation.view.left, screen.rows.top + top - presentation.view.top);
+}
+
+// ---- scrolling
+
+namespace {
+
+int32_t farthestTop(Presentation& presentation) {
+    const int32_t all = topOfRow(presentation, presentation.rows->count() + 1);
+    return std::max(0, all - screenOf(presentation).rows.height());
+}
+int32_t farthestLeft(const Presentation& presentation) {
+    return std::max(0, widthOfRows(presentation) - screenOf(presentation).client.width());
+}
+
+}   // namespace
+
+void scrollTo(Presentation& presentation, int32_t left, int32_t top) {
+    View& view = presentation.view;
+    if (!view.window) return;
+    left = std::clamp(left, 0, farthestLeft(presentation));
+    top = std::clamp(top, 0, farthestTop(presentation));
+    const bool isAcross = left != view.left, isDown = top != view.top;
+    if (!isAcross && !isDown) return;
+    view.left = left;
+    view.top = top;
+    updateBars(presentation);
+    InvalidateRect(view.window, nullptr, 0);
+    const Held held = presentation.shared_from_this();
+    fieldOf(presentation).follow();
+    if (isAcross)
+        notify(presentation, Event::scroll_horizontal,
+               {EventArgument::of(int64_t{left}), EventArgument::of(int64_t{1})});
+    if (isDown) notify(presentation, Event::scroll_vertical, {EventArgument::of(int64_t{top})});
+}
+
+void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column) {
+    View& view = presentation.view;
+    if (!view.window || row == 0 || row > presentation.rows->count()) return;
+    const Screen screen = screenOf(presentation);
+    const int32_t top = topOfRow(presentation, row), bottom = topOfRow(presentation, row + 1);
+    int32_t wantedTop = view.top, wantedLeft = view.left;
+    RECT field{0, top, 0, bottom};
+    if (column && column <= presentation.description.columnCount() &&
+        presentation.description.columnPart(column).visible) {
+        field = placeOfField(presentation, row, column).movedBy(view.left, view.top - screen.rows.top);
+        wantedLeft = std::min(std::max(wantedLeft, field.right - screen.client.width()), field.left);
+        if (field.left < 20) wantedLeft = std::min(wantedLeft, field.right <= screen.client.width() ? 0 : wantedLeft);
+    }
+    // The whole row where there is room for it, else the field.
+    if (bottom - top <= screen.rows.height()) field.top = top, field.bottom = bottom;
+    if (screen.rows.height() > 0)
+        wantedTop = std::min(std::max(wantedTop, field.bottom - screen.rows.height()), field.top);
+    scrollTo(presentation, wantedLeft, wantedTop);
+}
+
+void updateBars(Presentation& presentation) {
+    constexpr uint32_t without_vertical = 1;   // a style of this class
+    const View& view = presentation.view;
+    const uint32_t style = view.style;
+    // A bar that comes or goes changes the room for the other one.
+    for (int32_t turn = 0; turn < 2; ++turn) {
+        const Screen screen = screenOf(presentation);
+        SCROLLINFO info{SIF_RANGE | SIF_PAGE | SIF_POS, 0, 0, 0, 0, 0};
+        if (style & WS_HSCROLL) {
+            info.maximum = std::max(0, widthOfRows(presentation) - 1);
+            info.page = static_cast<uint32_t>(std::max(0, screen.client.width()));
+            info.position = view.left;
+            SetScrollInfo(view.window, SB_HORZ, &info, 1);
+        }
+        if (style & WS_VSCROLL && !(style & without_vertical)) {
+            if (presentation.description.processing == Processing::grid) info.mask |= SIF_DISABLENOSCROLL;
+            info.maximum = std::max(0, topOfRow(presentation, presentation.rows->count() + 1) - 1);
+            info.page = static_cast<uint32_t>(std::max(0, screen.rows.height()));
+            info.position = view.top;
+            SetScrollInfo(view.window, SB_VERT, &info, 1);
+        }
+    }
+}
+
+void followBar(Presentation& presentation, int32_t bar, uint16_t code) {
+    const View& view = presentation.view;
+    const Screen screen = screenOf(presentation);
+    const bool isDown = bar == SB_VERT;
+    int32_t position = isDown ? view.top : view.left;
+    const int32_t page = isDown ? screen.rows.height() : screen.client.width();
+    const int32_t line =
+        isDown
+            ? std::max(1, std::min(page, heightOfBand(presentation, presentation.description.bandOf(BandKind::detail))))
+            : 20;
+    switch (code) {
+    case SB_LINEUP: position -= line; break;
+    case SB_LINEDOWN: position += line; break;
+    case SB_PAGEUP: position -= std::max(line, page - page % line); break;
+    case SB_PAGEDOWN: position += std::max(line, page - page % line); break;
+    case SB_TOP: position = 0; break;
+    case SB_BOTTOM: position = INT32_MAX; break;
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK: {
+        SCROLLINFO info{SIF_ALL, 0, 0, 0, 0, 0};
+        GetScrollInfo(view.window, bar, &info);
+        position = info.trackPosition;
+        break;
+    }
+    default: return;
+    }
+    isDown ? scrollTo(presentation, view.left, position) : scrollTo(presentation, position, view.top);
+}
+
+uint32_t rowsOnPage(Presentation& presentation) {
+    constexpr uint32_t without_window = 10;
+    if (!presentation.view.window) return without_window;
+    const int32_t height = heightOfBand(presentation, presentation.description.bandOf(BandKind::detail));
+    return static_cast<uint32_t>(std::max(1, screenOf(presentation).rows.height() / std::max(1, height)));
+}
+
+}   // namespace presentation

@@ -1,0 +1,88 @@
+// A presentation's window, for the files of this folder: what lies where, and the control over the current field.
+
+#pragma once
+
+#include "control/control.h"
+#include "presentation.h"
+
+namespace presentation {
+
+// ---- screen.cpp
+
+// The header stands above the rows and the footer below them; only the rows are scrolled.
+struct Screen {
+    RECT client, header, rows, footer;
+};
+Screen screenOf(const Presentation& presentation);
+
+struct Hit {
+    uint32_t band = UINT32_MAX;     // none
+    uint32_t row = 0;               // of the detail band and those of groups
+    const Part* part = nullptr;     // good until the description changes
+    bool isHeading = false;         // `part` is the column below it
+    const Part* edgeOf = nullptr;   // the pointer is at the right edge of this column's heading
+};
+Hit hitAt(Presentation& presentation, POINT point);
+std::string nameOfBand(const Presentation& presentation, uint32_t band);
+
+RECT placeOfField(Presentation& presentation, uint32_t row, uint32_t column);   // in the window
+void scrollTo(Presentation& presentation, int32_t left, int32_t top);
+void ensureVisible(Presentation& presentation, uint32_t row, uint32_t column);
+void updateBars(Presentation& presentation);
+void followBar(Presentation& presentation, int32_t bar, uint16_t code);
+uint32_t rowsOnPage(Presentation& presentation);
+
+// ---- field.cpp
+
+class Field final : public PresentationPart {   // `Presentation::control`
+public:
+    explicit Field(Presentation& presentation) : presentation_(presentation) {}
+    ~Field() override { end(); }
+
+    // The control is over the current field when that can be edited and the keys are here; else there is none.
+    void follow();
+    void end();
+    void showItem();   // again, after the value has changed
+    HWND window() const { return window_; }
+    bool isChoosing() const;                            // its list is open
+    void hear(uint16_t code);                           // its notifications
+    void clickAt(POINT point, uint32_t message);        // in the presentation's window
+    bool isPassingOn() const { return isPassingOn_; }   // a click that scripts have heard of
+    std::string text() const;
+
+private:
+    void begin(uint32_t row, uint32_t column);
+    void place(const RECT& field);
+
+    Presentation& presentation_;
+    HWND window_ = 0;
+    uint32_t column_ = 0;
+    Place row_ = no_place;
+    EditStyle style_ = EditStyle::text;
+    bool isFilling_ = false, isEnding_ = false, isPassingOn_ = false;
+    struct MaskMemory;
+    std::shared_ptr<MaskMemory> memory_;
+};
+Field& fieldOf(Presentation& presentation);
+
+// ---- moving.cpp
+
+bool hasKeys(const Presentation& presentation);   // the window or the control in it has the focus
+void tellRow(Presentation& presentation);         // RowChanged, when another one has become the current one
+// Next and previous fields in the order of `tab`; 0 after the last one. From 0: the first or last.
+uint32_t nextField(const Presentation& presentation, uint32_t column, bool isBackwards);
+std::string plainItem(const Presentation& presentation, uint32_t row, uint32_t column);
+int32_t runAction(Presentation& presentation, const std::string& function);   // of the Rowscape, without arguments
+void choose(Presentation& presentation, const std::string& data);   // a value of a check box or of radio buttons
+
+// ---- keys.cpp, mouse.cpp
+
+bool pressKey(Presentation& presentation, uint32_t key);         // false when it isn't for the presentation
+bool pressLetter(Presentation& presentation, uint32_t letter);   // with Alt
+uint32_t lastLetter();
+intptr_t handleMouse(Presentation& presentation, uint32_t message, uintptr_t word, POINT point);
+void sortBy(Presentation& presentation, const Part& part);
+
+inline constexpr uint32_t accept_message = rows_changed_message + 1;   // the keys have gone elsewhere
+
+}   // namespace presentation

@@ -1,0 +1,274 @@
+// The window class "kzrs80".
+//
+// The run time puts a procedure of its own before this one, which lets scripts hear of messages and passes on keys that nobody wants
+// here. The window's first extra word has the number of the presentation's object.
+
+#include "platform/window.h"
+#include "children.h"
+#include "control/screen.h"
+#include "expressions/computed_parts.h"
+#include "handles.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/look.h"
+#include "platform/menu.h"
+#include "platform/near.h"
+#include "platform/within_memory.h"
+#include "text/attributes.h"
+#include "view/layout.h"
+
+namespace presentation {
+
+namespace {
+
+constexpr uint32_t closes_list = 1346, first_request = 1301, last_request = 1360;
+
+void fill(HDC context, const RECT& place, COLORREF color) {
+    const HBRUSH brush = CreateSolidBrush(color);
+    if (!place.isEmpty()) FillRect(context, &place, brush);
+    DeleteObject(brush);
+}
+
+COLORREF groundOf(const Presentation& presentation) {
+    const Description& description = presentation.description;
+    if (isGiven(description, "rowscape.color")) return static_cast<COLORREF>(description.color);
+    return GetSysColor(description.processing == Processing::form ? COLOR_BTNFACE : COLOR_WINDOW);
+}
+
+void paintIndicator(const View& view, HDC context, const RECT& row) {
+    enum : uint32_t { none, as_frame, as_arrow };
+    const POINT at{row.left + view.indicatorPlace.x, row.top + view.indicatorPlace.y};
+    if (view.indicator == none) return;
+    if (view.indicator == as_frame) {
+        DrawFocusRect(context, &row);
+    } else if (view.indicator == as_arrow) {
+        constexpr int32_t size = 13;
+        const int32_t top = at.y + (row.height() - size) / 2;
+        const RECT place{at.x, top, at.x + size, top + size};
+        DrawFrameControl(context, &place, DFC_MENU, DFCS_MENUARROW);
+    } else {
+        BITMAP bitmap{};
+        if (!GetObjectA(view.indicator, sizeof bitmap, &bitmap)) return;
+        const HDC memory = CreateCompatibleDC(context);
+        const HGDIOBJ before = SelectObject(memory, view.indicator);
+        BitBlt(context, at.x, at.y, bitmap.width, bitmap.height, memory, 0, 0, SRCCOPY);
+        SelectObject(memory, before);
+        DeleteDC(memory);
+    }
+}
+
+void paint(Presentation& presentation, HDC context, const RECT& part) {
+    const View& view = presentation.view;
+    const Screen screen = screenOf(presentation);
+    const Description& description = presentation.description;
+    const COLORREF ground = groundOf(presentation);
+    Canvas canvas{.context = context, .place = {-view.left, 0}, .width = screen.client.width() + view.left};
+    canvas.hasFocus = hasKeys(presentation);
+    canvas.isEnabled = IsWindowEnabled(view.window);
+    canvas.isEdited = fieldWindow(presentation) != 0;
+    const auto clipped = [&](const RECT& to, auto work) {
+        const RECT seen = to.within(part);
+        if (seen.isEmpty()) return;
+        const int32_t saved = SaveDC(context);
+        IntersectClipRect(context, seen.left, seen.top, seen.right, seen.bottom);
+        work();
+        RestoreDC(context, saved);
+    };
+    const auto single = [&](const RECT& place, BandKind kind, uint32_t row) {
+        clipped(place, [&] {
+            fill(context, place, ground);
+            canvas.place.y = place.top;
+            const uint32_t band = description.bandOf(kind);
+            paintBand(presentation, band, momentFor(presentation, band, row), canvas);
+        });
+    };
+    clipped(screen.rows, [&] {
+        int32_t bottom = screen.rows.top;
+        const uint32_t count = presentation.rows->count();
+        for (uint32_t row = rowAt(presentation, view.top); row && row <= count; ++row) {
+            for (const BandAt& each : bandsOfRow(presentation, row)) {
+                canvas.place.y = screen.rows.top + each.top - view.top;
+                bottom = canvas.place.y + each.height;
+                if (bottom <= part.top || canvas.place.y >= part.bottom) continue;
+                fill(context, {0, canvas.place.y, screen.client.right, bottom}, ground);
+                paintBand(presentation, each.band, momentFor(presentation, each.band, row), canvas);
+                if (row == view.row && description.bands[each.band].kind == BandKind::detail)
+                    paintIndicator(view, context,
+                                   {0, canvas.place.y,
+                                    std::min(screen.client.right, widthOfRows(presentation) - view.left), bottom - 1});
+            }
+            if (bottom >= std::min(part.bottom, screen.rows.bottom)) break;
+        }
+        fill(context, {0, bottom, screen.client.right, screen.rows.bottom}, ground);
+    });
+    single(screen.header, BandKind::header, std::min(1u, presentation.rows->count()));
+    single(screen.footer, BandKind::footer, presentation.rows->count());
+    if (!screen.footer.isEmpty() && description.processing == Processing::grid)
+        fill(context, {0, screen.footer.top, screen.client.right, screen.footer.top + 1}, GetSysColor(COLOR_3DLIGHT));
+}
+
+void followRows(Presentation& presentation) {
+    View& view = presentation.view;
+    view.willFollow = false;
+    const Held held = presentation.shared_from_this();
+    if (!view.column && presentation.description.columnCount()) {
+        const uint32_t first = nextField(presentation, 0, false);
+        view.column = first ? first : 1;
+        InvalidateRect(view.window, nullptr, 0);
+    }
+    updateBars(presentation);
+    scrollTo(presentation, view.left, view.top);
+    tellRow(presentation);
+    if (presentation.window) fieldOf(presentation).follow();
+    if (presentation.window) fieldOf(presentation).showItem();
+}
+
+void loseKeys(Presentation& presentation, HWND other) {
+    const HWND window = presentation.window;
+    if (!window || other == window || IsChild(window, other)) return;
+    InvalidateRect(window, nullptr, 0);
+    const Held held = presentation.shared_from_this();
+    if (other) PostMessageA(window, accept_message, 0, 0);   // not when another program comes to the front
+    notify(presentation, Event::focus_lost);
+}
+
+void getKeys(Presentation& presentation, HWND other) {
+    const HWND window = presentation.window;
+    const Held held = presentation.shared_from_this();
+    InvalidateRect(window, nullptr, 0);
+    if (!other || !IsChild(window, other)) notify(presentation, Event::focus_gained);
+    if (presentation.window && GetFocus() == window) fieldOf(presentation).follow();
+}
+
+// The keys have gone to another control, which has them already. What can't be taken over brings them back.
+void acceptLater(Presentation& presentation, bool isForced) {
+    if (!isForced && hasKeys(presentation)) return;
+    const HWND window = presentation.window;
+    const Held held = presentation.shared_from_this();
+    if (acceptText(presentation) < 0) {
+        if (presentation.window && !hasKeys(presentation)) SetFocus(window);
+    } else if (presentation.window && !hasKeys(presentation)) {
+        fieldOf(presentation).end();
+        InvalidateRect(window, nullptr, 0);
+    }
+}
+
+bool attach(HWND window, const CREATESTRUCTA& creation) {
+    const auto object = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(creation.creationData));
+    Held presentation = handles::find(object);
+    std::string mistake;
+    if (!presentation && creation.title && *creation.title)
+        presentation = presentationNamed(creation.title, nullptr, mistake);
+    if (!presentation) presentation = makePresentation("", nullptr, mistake);
+    if (!presentation || presentation->window) return false;
+    if (!presentation->object) handles::add(presentation);
+    handles::attach(window, presentation);
+    SetWindowLongA(window, 0, static_cast<intptr_t>(presentation->object));
+    presentation->view.window = window;
+    presentation->view.style = creation.style;
+    return true;
+}
+
+void detach(HWND window, const Held& presentation) {
+    if (presentation->control) fieldOf(*presentation).end();
+    presentation->view.window = 0;
+    const auto object = static_cast<uint32_t>(GetWindowLongA(window, 0));
+    handles::detach(window);
+    handles::forget(object);
+}
+
+intptr_t answer(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_NCCREATE && !attach(window, *reinterpret_cast<const CREATESTRUCTA*>(value))) return 0;
+    const Held presentation = handles::find(window);
+    if (!presentation) return DefWindowProcA(window, message, word, value);
+    Presentation& own = *presentation;
+    switch (message) {
+    case WM_NCDESTROY: detach(window, presentation); break;
+    case WM_PAINT: {
+        PAINTSTRUCT paintStruct;
+        if (const HDC context = BeginPaint(window, &paintStruct)) {
+            paint(own, context, paintStruct.paint);
+            EndPaint(window, &paintStruct);
+        }
+        return 0;
+    }
+    case WM_ERASEBKGND: return 1;
+    case WM_SIZE: {
+        updateBars(own);
+        scrollTo(own, own.view.left, own.view.top);
+        InvalidateRect(window, nullptr, 0);
+        if (own.control) fieldOf(own).follow();
+        const POINT size = platform::pointOf(value);
+        notify(own, Event::resize,
+               {EventArgument::of(static_cast<int64_t>(word)), EventArgument::of(int64_t{size.x}),
+                EventArgument::of(int64_t{size.y})});
+        return 0;
+    }
+    case WM_ENABLE:
+        InvalidateRect(window, nullptr, 0);
+        if (own.control) fieldOf(own).follow();
+        return 0;
+    case rows_changed_message: followRows(own); return 0;
+    case accept_message: acceptLater(own, word != 0); return 0;
+    case WM_SETFOCUS: getKeys(own, static_cast<HWND>(word)); return 0;
+    case WM_KILLFOCUS: loseKeys(own, static_cast<HWND>(word)); return 0;
+    case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_WANTTAB;
+    case WM_KEYDOWN: return pressKey(own, static_cast<uint32_t>(word));
+    case WM_SYSCHAR:
+        if (pressLetter(own, static_cast<uint32_t>(word)) || notify(own, Event::mnemonic)) return 1;
+        break;
+    case WM_COMMAND:
+        if (own.control && static_cast<HWND>(value) == fieldOf(own).window())
+            fieldOf(own).hear(platform::highHalf(static_cast<intptr_t>(word)));
+        return 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+        if (!hasKeys(own)) SetFocus(window);
+        if (!handles::find(window)) return 0;
+        [[fallthrough]];
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONDBLCLK:
+    case WM_RBUTTONUP:
+    case WM_LBUTTONUP:
+    case WM_MOUSEMOVE:
+    case WM_CAPTURECHANGED: handleMouse(own, message, word, platform::pointOf(value)); return 0;
+    case WM_MOUSEWHEEL: {
+        const auto turned = static_cast<int16_t>(platform::highHalf(static_cast<intptr_t>(word)));
+        for (int32_t line = 0; line < 3; ++line) followBar(own, SB_VERT, turned > 0 ? SB_LINEUP : SB_LINEDOWN);
+        return 0;
+    }
+    case WM_VSCROLL:
+    case WM_HSCROLL:
+        followBar(own, message == WM_VSCROLL ? SB_VERT : SB_HORZ, platform::lowHalf(static_cast<intptr_t>(word)));
+        return 0;
+    case WM_QUERYENDSESSION: return acceptText(own) > 0;
+    default:
+        if (message >= first_request && message <= last_request) return handleRequest(own, message, word, value);
+        break;
+    }
+    return DefWindowProcA(window, message, word, value);
+}
+
+intptr_t procedure(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    return withinMemory(intptr_t{0}, [&] { return answer(window, message, word, value); });
+}
+
+// Dialogs may have such a window before anybody has called a function of the engine.
+const bool is_registered = [] {
+    const WNDCLASSA own{.name = window_class,
+                        .procedure = procedure,
+                        .extraBytes = 2 * sizeof(uint32_t),
+                        .style = CS_DBLCLKS | CS_GLOBALCLASS};
+    return RegisterClassA(&own) != 0;
+}();
+
+}   // namespace
+
+HWND createWindow(uint32_t object, uint32_t extendedStyle, const char* text, uint32_t style, const RECT& place,
+                  HWND parent, uint32_t id, HMODULE instance) {
+    if (!is_registered) return 0;
+    return CreateWindowExA(extendedStyle, window_class, text ? text : "", style, place.left, place.top, place.width(),
+                           place.height(), parent, id, instance, reinterpret_cast<void*>(uintptr_t{object}));
+}
+
+}   // namespace presentation

@@ -1,0 +1,245 @@
+// What a person does, done by scripts: the current row and column, selection, scrolling, the text that is being typed.
+//
+// Positions and lines of a text count from 1. Positions and lengths are bytes, as `Len` counts.
+
+#include "control/control.h"
+
+#include <algorithm>
+
+#include "entries/entries.h"
+#include "platform/controls.h"
+#include "platform/window.h"
+
+using namespace presentation;
+using namespace sysfunc;
+
+// ---- row and column
+
+PRESENTATION_FUNCTION(RS_GetRow, type_long) {
+    return giveLong(session, call->view.row);
+}
+PRESENTATION_FUNCTION(RS_SetRow, type_long) {
+    const uint32_t row = call.row();
+    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, goToRow(*call, row));
+}
+PRESENTATION_FUNCTION(RS_GetColumn, type_long) {
+    return giveLong(session, call->view.column);
+}
+PRESENTATION_FUNCTION(RS_SetColumn, type_long) {
+    const uint32_t column = call.column();
+    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, goToColumn(*call, column));
+}
+PRESENTATION_FUNCTION(RS_GetColumnName, type_string) {
+    const uint32_t column = call->view.column;
+    const bool isThere = column && column <= call->description.columnCount();
+    return giveText(session, isThere ? call->description.columnPart(column).name : "");
+}
+PRESENTATION_FUNCTION(RS_GetClickedRow, type_long) {
+    return giveLong(session, call->view.clickedRow);
+}
+PRESENTATION_FUNCTION(RS_GetClickedColumn, type_long) {
+    return giveLong(session, call->view.clickedColumn);
+}
+
+// The band or the part with its row behind a tab; "" outside
+PRESENTATION_FUNCTION(RS_GetBandAtPointer, type_string) {
+    const Under under = underPointer(*call);
+    return giveText(session, under.band.empty() ? "" : under.band + "\t" + std::to_string(under.row));
+}
+PRESENTATION_FUNCTION(RS_GetObjectAtPointer, type_string) {
+    const Under under = underPointer(*call);
+    return giveText(session, under.part.empty() ? "" : under.part + "\t" + std::to_string(under.row));
+}
+
+// ---- selected rows
+
+PRESENTATION_FUNCTION(RS_SelectRow, type_long) {   // (row, whether): row 0 stands for all
+    const int32_t row = call.number();
+    const bool isSelected = call.flag();
+    if (call.anyNull()) return giveNull(session, type_long);
+    if (row < 0 || static_cast<uint32_t>(row) > call->rows->count()) return giveLong(session, -1);
+    selectRow(*call, static_cast<uint32_t>(row), isSelected);
+    return giveLong(session, 1);
+}
+PRESENTATION_FUNCTION(RS_IsSelected, type_boolean) {
+    const uint32_t row = call.row();
+    if (call.anyNull()) return giveNull(session, type_boolean);
+    return giveBoolean(session, row && call->view.isSelected(call->rows->placeOf(row)));
+}
+PRESENTATION_FUNCTION(RS_GetSelectedRow, type_long) {   // (row): after that one; 0 for none
+    uint32_t row = call.row() + 1;
+    if (call.anyNull()) return giveNull(session, type_long);
+    const uint32_t count = call->rows->count();
+    while (row <= count && !call->view.isSelected(call->rows->placeOf(row))) ++row;
+    return giveLong(session, row <= count ? row : 0);
+}
+
+// ---- scrolling; each gives the new current row
+
+PRESENTATION_FUNCTION(RS_ScrollNextPage, type_long) {
+    return giveLong(session, scrollPages(*call, 1));
+}
+PRESENTATION_FUNCTION(RS_ScrollPriorPage, type_long) {
+    return giveLong(session, scrollPages(*call, -1));
+}
+PRESENTATION_FUNCTION(RS_ScrollNextRow, type_long) {
+    return giveLong(session, scrollRows(*call, 1));
+}
+PRESENTATION_FUNCTION(RS_ScrollPriorRow, type_long) {
+    return giveLong(session, scrollRows(*call, -1));
+}
+PRESENTATION_FUNCTION(RS_ScrollToRow, type_long) {   // (row): one beyond the last is the last one
+    const int64_t row = call.number();
+    return call.anyNull() ? giveNull(session, type_long)
+                          : giveLong(session, scrollRows(*call, row - int64_t{call->view.row}));
+}
+
+// ---- the text that is being typed
+
+PRESENTATION_FUNCTION(RS_AcceptText, type_long) {
+    return giveLong(session, acceptText(*call));
+}
+PRESENTATION_FUNCTION(RS_GetText, type_string) {
+    return giveText(session, typedIn(*call));
+}
+PRESENTATION_FUNCTION(RS_SetText, type_long) {
+    const std::string text(call.text());
+    if (call.anyNull()) return giveNull(session, type_long);
+    if (!call->view.row || !call->view.column) return giveLong(session, -1);
+    typeText(*call, text);
+    return giveLong(session, 1);
+}
+PRESENTATION_FUNCTION(RS_GetMessageText, type_string) {
+    return giveText(session, call->view.message);
+}
+
+namespace {
+
+struct Selected {
+    uint32_t from = 0, to = 0;
+    int64_t length() const { return int64_t{to} - from; }
+};
+
+Selected selectedIn(HWND field) {
+    Selected selected;
+    SendMessageA(field, EM_GETSEL, reinterpret_cast<uintptr_t>(&selected.from),
+                 reinterpret_cast<intptr_t>(&selected.to));
+    return selected;
+}
+
+// What `value` answers while somebody types; else -1.
+template <class Work>
+int32_t giveOf(obThis* session, Call& call, Work value) {
+    const HWND field = fieldWindow(*call);
+    return giveLong(session, field ? static_cast<int64_t>(value(field)) : -1);
+}
+
+int32_t passOn(obThis* session, Call& call, uint32_t message) {
+    return giveOf(session, call, [=](HWND field) {
+        const Selected before = selectedIn(field);
+        SendMessageA(field, message, 0, 0);
+        return before.length();
+    });
+}
+
+}   // namespace
+
+PRESENTATION_FUNCTION(RS_Clear, type_long) {
+    return passOn(session, call, WM_CLEAR);
+}
+PRESENTATION_FUNCTION(RS_Copy, type_long) {
+    return passOn(session, call, WM_COPY);
+}
+PRESENTATION_FUNCTION(RS_Cut, type_long) {
+    return passOn(session, call, WM_CUT);
+}
+PRESENTATION_FUNCTION(RS_Paste, type_long) {
+    return giveOf(session, call, [](HWND field) {
+        const Selected before = selectedIn(field);
+        SendMessageA(field, WM_PASTE, 0, 0);
+        return int64_t{selectedIn(field).from} - before.from;
+    });
+}
+PRESENTATION_FUNCTION(RS_CanUndo, type_boolean) {
+    const HWND field = fieldWindow(*call);
+    return giveBoolean(session, field && SendMessageA(field, EM_CANUNDO, 0, 0));
+}
+PRESENTATION_FUNCTION(RS_Undo, type_long) {
+    return giveOf(session, call, [](HWND field) -> intptr_t {
+        if (!SendMessageA(field, EM_CANUNDO, 0, 0)) return -1;
+        SendMessageA(field, EM_UNDO, 0, 0);
+        return 1;
+    });
+}
+PRESENTATION_FUNCTION(RS_ReplaceText, type_long) {
+    const std::string text(call.text());
+    if (call.anyNull()) return giveNull(session, type_long);
+    return giveOf(session, call, [&](HWND field) {
+        SendMessageA(field, EM_REPLACESEL, 1, reinterpret_cast<intptr_t>(text.c_str()));
+        return text.size();
+    });
+}
+PRESENTATION_FUNCTION(RS_Position, type_long) {
+    return giveOf(session, call, [](HWND field) { return selectedIn(field).from + 1; });
+}
+PRESENTATION_FUNCTION(RS_SelectedStart, type_long) {
+    return giveOf(session, call, [](HWND field) { return selectedIn(field).from + 1; });
+}
+PRESENTATION_FUNCTION(RS_SelectedLength, type_long) {
+    return giveOf(session, call, [](HWND field) { return selectedIn(field).length(); });
+}
+PRESENTATION_FUNCTION(RS_SelectedText, type_string) {
+    const HWND field = fieldWindow(*call);
+    if (!field) return giveText(session, "");
+    const Selected selected = selectedIn(field);
+    const std::string text = typedIn(*call);
+    const size_t from = std::min<size_t>(selected.from, text.size());
+    return giveText(session, std::string_view(text).substr(from, selected.to - selected.from));
+}
+PRESENTATION_FUNCTION(RS_SelectText, type_long) {   // (first byte, how many): how many are selected
+    const int64_t start = call.number(), length = call.number();
+    if (call.anyNull()) return giveNull(session, type_long);
+    return giveOf(session, call, [&](HWND field) {
+        const int64_t from = std::max<int64_t>(start - 1, 0);
+        SendMessageA(field, EM_SETSEL, static_cast<uintptr_t>(from), std::max(from, start - 1 + length));
+        SendMessageA(field, EM_SCROLLCARET, 0, 0);
+        return selectedIn(field).length();
+    });
+}
+PRESENTATION_FUNCTION(RS_LineCount, type_long) {
+    return giveOf(session, call, [](HWND field) {
+        return GetWindowTextLengthA(field) ? SendMessageA(field, EM_GETLINECOUNT, 0, 0) : 0;
+    });
+}
+PRESENTATION_FUNCTION(RS_SelectedLine, type_long) {
+    return giveOf(session, call,
+                  [](HWND field) { return SendMessageA(field, EM_LINEFROMCHAR, static_cast<uintptr_t>(-1), 0) + 1; });
+}
+PRESENTATION_FUNCTION(RS_TextLine, type_string) {   // the one with the caret
+    const HWND field = fieldWindow(*call);
+    if (!field) return giveText(session, "");
+    const std::string text = typedIn(*call);
+    const size_t at = std::min<size_t>(selectedIn(field).from, text.size());
+    const size_t before = at ? text.rfind('\n', at - 1) : text.npos;
+    const size_t begin = before == text.npos ? 0 : before + 1,
+                 end = std::min(text.find_first_of("\r\n", at), text.size());
+    return giveText(session, std::string_view(text).substr(begin, end - begin));
+}
+PRESENTATION_FUNCTION(RS_Scroll, type_long) {   // (lines): the first one that is seen then
+    const int32_t lines = call.number();
+    if (call.anyNull()) return giveNull(session, type_long);
+    return giveOf(session, call, [&](HWND field) -> intptr_t {
+        if (!(GetWindowLongA(field, GWL_STYLE) & ES_MULTILINE)) return -1;
+        SendMessageA(field, EM_LINESCROLL, 0, lines);
+        return SendMessageA(field, EM_GETFIRSTVISIBLELINE, 0, 0) + 1;
+    });
+}
+
+// ---- what no presentation has: cross tables, and objects of other programs
+
+PRESENTATION_FUNCTION(RS_CrosstabDialog, type_long) {
+    return giveLong(session, -1);
+}
+PRESENTATION_FUNCTION(RS_OleActivate, type_long) {
+    return giveLong(session, -1);
+}

@@ -1,0 +1,17 @@
+// Printing by scripts.
+
+#include "printing/printing.h"
+#include "entries/entries.h"
+
+using namespace presentation;
+using namespace sysfunc;
+
+PRESENTATION_FUNCTION(RS_Print, type_long) {   // ([whether the printer's settings are shown first])
+    if (refuses(session, "Print", printing_restriction)) return 0;
+    const bool showsDialog = call.hasMore() && call.flag();
+    return call.anyNull() ? giveNull(session, type_long) : giveLong(session, print(*call, showsDialog));
+}
+PRESENTATION_FUNCTION(RS_PrintCancel, type_long) {
+    cancelPrinting(*call);
+    return giveLong(session, 1);
+}

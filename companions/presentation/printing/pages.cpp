@@ -1,0 +1,285 @@
+// Pages of a presentation.
+//
+// They are laid out first, since expressions may ask how many there are: a page is a stretch of bands. A row stays together with the
+// headers of the groups that begin with it, and with the footers of those that end. The header of the whole comes again on each page, its
+// footer stands below the last row. What is wider than the paper goes on to further pages, cut between the parts.
+//
+// The context's unit is a pixel of the screen, so bands are painted by the same code.
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "controls/printing/print_dialog.h"
+#include "controls/printing/print_job.h"
+#include "controls/printing/printers.h"
+#include "expressions/computed_parts.h"
+#include "platform/screen.h"
+#include "platform/window.h"
+#include "printing/printing.h"
+#include "view/layout.h"
+
+namespace presentation {
+
+namespace {
+
+struct Running final : PresentationPart {
+    bool isCancelled = false;
+};
+Running& printingOf(Presentation& presentation) {
+    if (!presentation.printing) presentation.printing = std::make_unique<Running>();
+    return static_cast<Running&>(*presentation.printing);
+}
+
+struct Piece {
+    uint32_t band, row;
+    int32_t from, height;   // of a band that is higher than the page only a part
+};
+struct Page {
+    std::vector<Piece> pieces;
+    int32_t left = 0, width = 0;   // of the rows
+};
+
+class Pages {
+public:
+    Pages(Presentation& presentation, SIZE room) : presentation_(presentation), room_(room) {
+        const Description& description = presentation.description;
+        header_ = description.bandOf(BandKind::header);
+        footer_ = description.bandOf(BandKind::footer);
+        const int32_t header = heightOfBand(presentation, header_);
+        if (header >= room.cy) room_.cy = header + 1;   // nothing can be done about it
+        beginPage();
+        for (uint32_t row = 1; row <= presentation.rows->count(); ++row) addRow(row);
+        add({footer_, presentation.rows->count(), 0, heightOfBand(presentation, footer_)});
+        divide();
+    }
+
+    const std::vector<Page>& all() const { return pages_; }
+
+private:
+    void beginPage() {
+        pages_.emplace_back();
+        y_ = 0;
+        add({header_, std::min(1u, presentation_.rows->count()), 0, heightOfBand(presentation_, header_)});
+        top_ = y_;
+    }
+
+    void addRow(uint32_t row) {
+        const std::vector<BandAt> bands = bandsOfRow(presentation_, row);
+        int32_t height = 0;
+        bool isNewPage = false;
+        for (const BandAt& each : bands) {
+            height += each.height;
+            const Band& band = presentation_.description.bands[each.band];
+            isNewPage |=
+                band.kind == BandKind::group_header && presentation_.description.groups[band.group - 1].newpage;
+        }
+        if (y_ > top_ && (isNewPage || y_ + height > room_.cy)) beginPage();
+        for (const BandAt& each : bands) add({each.band, row, 0, each.height});
+    }
+
+    void add(Piece piece) {
+        while (piece.height > 0) {
+            const int32_t left = room_.cy - y_;
+            if (piece.height > left && y_ > top_ && !pages_.back().pieces.empty() && piece.from == 0) {
+                beginPage();
+                continue;
+            }
+            const int32_t now = std::min(piece.height, std::max(left, 1));
+            pages_.back().pieces.push_back({piece.band, piece.row, piece.from, now});
+            y_ += now;
+            piece.from += now;
+            piece.height -= now;
+            if (piece.height > 0) beginPage();
+        }
+    }
+
+    // Where no part is cut, if that is possible.
+    void divide() {
+        std::vector<Page> strips;
+        const int32_t all = widthOfRows(presentation_);
+        for (int32_t left = 0; left < std::max(all, 1);) {
+            int32_t end = left + room_.cx;
+            if (end < all)
+                for (const Part& part : presentation_.description.parts) {
+                    const RECT place = placeOf(presentation_.description, part);
+                    if (part.visible && place.left > left && place.left < end && place.right > end) end = place.left;
+                }
+            strips.push_back({{}, left, end - left});
+            left = end;
+        }
+        std::vector<Page> divided;
+        for (const Page& page : pages_)
+            for (const Page& strip : strips) divided.push_back({page.pieces, strip.left, strip.width});
+        pages_ = std::move(divided);
+    }
+
+    Presentation& presentation_;
+    SIZE room_;
+    uint32_t header_, footer_;
+    std::vector<Page> pages_;
+    int32_t y_ = 0, top_ = 0;
+};
+
+// The context in pixels of the screen, from the corner within the margins, for the length of a block.
+class Paper {
+public:
+    Paper(HDC context, const Description& description) : context_(context), saved_(SaveDC(context)) {
+        constexpr int32_t per_inch = platform::screen_pixels_per_inch;
+        const SIZE dots{GetDeviceCaps(context, LOGPIXELSX), GetDeviceCaps(context, LOGPIXELSY)};
+        SetMapMode(context, MM_ANISOTROPIC);
+        SetWindowExtEx(context, per_inch, per_inch, nullptr);
+        SetViewportExtEx(context, dots.cx, dots.cy, nullptr);
+        const auto& print = description.print;
+        const auto pixels = [](int32_t thousandths) { return MulDiv(std::max(0, thousandths), per_inch, 1000); };
+        SetWindowOrgEx(context, -pixels(print.left), -pixels(print.top), nullptr);
+        SetViewportOrgEx(context, 0, 0, nullptr);
+        room.cx = std::max(50, MulDiv(GetDeviceCaps(context, HORZRES), per_inch, std::max(1, dots.cx)) -
+                                   pixels(print.left) - pixels(print.right));
+        room.cy = std::max(50, MulDiv(GetDeviceCaps(context, VERTRES), per_inch, std::max(1, dots.cy)) -
+                                   pixels(print.top) - pixels(print.bottom));
+    }
+    ~Paper() { RestoreDC(context_, saved_); }
+    Paper(const Paper&) = delete;
+    Paper& operator=(const Paper&) = delete;
+
+    SIZE room;
+
+private:
+    HDC context_;
+    int32_t saved_;
+};
+
+void paintPage(Presentation& presentation, HDC context, const Page& page, int32_t number, int32_t count) {
+    int32_t y = 0;
+    for (const Piece& piece : page.pieces) {
+        if (piece.band >= presentation.description.bands.size()) return;
+        Moment moment = momentFor(presentation, piece.band, piece.row);
+        moment.page = number;
+        moment.pageCount = count;
+        const Canvas canvas{.context = context,
+                            .place = {-page.left, y - piece.from},
+                            .width = page.left + page.width,
+                            .isPrinted = true};
+        const int32_t saved = SaveDC(context);
+        IntersectClipRect(context, 0, y, page.width, y + piece.height);
+        paintBand(presentation, piece.band, moment, canvas);
+        RestoreDC(context, saved);
+        y += piece.height;
+    }
+}
+
+// The pages from the current one on. How many were printed, or -1 after a failure.
+int32_t printPages(Presentation& presentation, int32_t job, HDC context, int32_t copies, bool tells) {
+    const Held held = presentation.shared_from_this();
+    printingOf(presentation).isCancelled = false;
+    SIZE room;
+    {
+        const Paper paper(context, presentation.description);
+        room = paper.room;
+    }
+    const Pages pages(presentation, room);
+    const auto count = static_cast<int32_t>(pages.all().size());
+    if (tells && notify(presentation, Event::print_start, {EventArgument::of(int64_t{count})}) == stop) return -1;
+    int32_t printed = 0;
+    for (int32_t copy = 1; copy <= copies; ++copy) {
+        int32_t number = 0;
+        for (const Page& page : pages.all()) {
+            ++number;
+            const int32_t answer = tells
+                                       ? notify(presentation, Event::print_page,
+                                                {EventArgument::of(int64_t{number}), EventArgument::of(int64_t{copy})})
+                                       : go_on;
+            if (answer == stop || printingOf(presentation).isCancelled) return -1;
+            if (answer == leave_out) continue;
+            if (printed && PRP_NewPage(job) < 0) return -1;
+            const Paper paper(context, presentation.description);
+            paintPage(presentation, context, page, number, count);
+            ++printed;
+        }
+    }
+    return printed;
+}
+
+// What the description says of printer and paper counts for one job.
+class ChosenPrinter {
+public:
+    ChosenPrinter(const Description& description, HWND owner, bool asks) {
+        PRP_GetPrinterAsIs(before_);
+        if (const DEVMODEA* mode = PRP_GetDevMode()) mode_ = *mode, hadMode_ = true;
+        const auto& print = description.print;
+        if (!print.printer.empty()) isThere_ = PRP_SetPrinter(print.printer.c_str()) == 0;
+        if (!isThere_) return;
+        if (asks && PRP_SetupPrinter(owner) != 1) {
+            isThere_ = false;
+            return;
+        }
+        char text[printer_text_size];
+        char *driver, *device, *port;
+        if ((print.orientation == 0 && print.paper == 0) || !PRP_GetPrinterInfo(&driver, &device, &port, text)) return;
+        DEVMODEA mode{};
+        const DEVMODEA* now = PRP_GetDevMode();
+        if (now && std::strncmp(now->deviceName, device, sizeof now->deviceName - 1) == 0) mode = *now;
+        std::snprintf(mode.deviceName, sizeof mode.deviceName, "%s", device);
+        mode.size = sizeof mode;
+        if (print.orientation) {
+            mode.fields |= DM_ORIENTATION;
+            mode.orientation = print.orientation == 1 ? DMORIENT_LANDSCAPE : DMORIENT_PORTRAIT;
+        }
+        if (print.paper) {
+            mode.fields |= DM_PAPERSIZE;
+            mode.paperSize = static_cast<int16_t>(print.paper);
+        }
+        PRP_SetDevMode(&mode);
+    }
+    ~ChosenPrinter() {
+        PRP_SetPrinterAsIs(before_);
+        PRP_SetDevMode(hadMode_ ? &mode_ : nullptr);
+    }
+    ChosenPrinter(const ChosenPrinter&) = delete;
+    ChosenPrinter& operator=(const ChosenPrinter&) = delete;
+
+    bool isThere() const { return isThere_; }
+
+private:
+    char before_[printer_text_size] = "";
+    DEVMODEA mode_{};
+    bool hadMode_ = false, isThere_ = true;
+};
+
+}   // namespace
+
+// It begins on a page of its own when something has been printed there.
+int32_t printInto(Presentation& presentation, int32_t job, HDC context) {
+    static thread_local int32_t last_job = 0;
+    if (!context || ((job == last_job || PRP_PrintY(job) > 0 || PRP_PrintX(job) > 0) && PRP_NewPage(job) < 0))
+        return -1;
+    last_job = job;
+    return printPages(presentation, job, context, 1, false) >= 0 ? 1 : -1;
+}
+
+int32_t print(Presentation& presentation, bool showDialog) {
+    const Held held = presentation.shared_from_this();
+    int32_t job = 0;
+    const int32_t copies = std::clamp(presentation.description.print.copies, 1, 999);
+    {
+        const ChosenPrinter printer(presentation.description, presentation.window, showDialog);
+        const std::string& name = presentation.description.print.documentname;
+        if (printer.isThere()) job = PRP_StartPrint(0, name.c_str(), presentation.session);
+    }
+    if (!job) return -1;
+    const int32_t printed = printPages(presentation, job, PRP_GetDC(job), copies, true);
+    if (printed <= 0) {
+        PRP_CancelPrint(job);
+        return -1;
+    }
+    const bool isDone = PRP_EndPrint(job) >= 0;
+    notify(presentation, Event::print_end, {EventArgument::of(int64_t{printed})});
+    return isDone ? 1 : -1;
+}
+
+void cancelPrinting(Presentation& presentation) {
+    printingOf(presentation).isCancelled = true;
+}
+
+}   // namespace presentation

@@ -1,0 +1,431 @@
+// Bands with their parts, in a window, on a page, on a picture.
+//
+// The look: only selection, focus and refused values are bright. A grid has soft lines; the current row is tinted, and its current field
+// has a line around it. In a form, fields have edges as those of windows do. On paper there are neither fields nor current rows.
+
+#include "view/painting.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "conversion.h"
+#include "platform/look.h"
+#include "platform/screen.h"
+#include "platform/text.h"
+#include "platform/window.h"
+#include "text/attributes.h"
+#include "view/layout.h"
+
+namespace presentation {
+
+// ---- what is kept
+
+Painting& paintingOf(Presentation& presentation) {
+    if (!presentation.painting) presentation.painting = std::make_unique<Painting>(presentation);
+    return static_cast<Painting&>(*presentation.painting);
+}
+
+void Painting::descriptionChanged() {
+    for (const MadeFont& each : fonts_) DeleteObject(each.font);
+    for (const auto& [part, image] : pictures_)
+        if (image) osImageDestroy(image);
+    pictures_.clear();
+    looks_.clear();
+    fonts_.clear();
+    formats_.clear();
+    choices_.clear();
+}
+
+HFONT Painting::font(const Font& font) {
+    for (const MadeFont& each : fonts_) {
+        const Font& own = each.description;
+        if (own.face == font.face && own.size == font.size && own.bold == font.bold && own.italic == font.italic &&
+            own.underline == font.underline)
+            return each.font;
+    }
+    const int32_t height = -MulDiv(std::clamp(font.size, 1, 1000), platform::screen_pixels_per_inch, 72);
+    const HFONT made = CreateFontA(height, 0, 0, 0, font.bold ? FW_BOLD : FW_NORMAL, font.italic, font.underline, 0,
+                                   DEFAULT_CHARSET, 0, 0, 0, 0, font.face.c_str());
+    fonts_.push_back({font, made});
+    return made;
+}
+
+const PartLook& Painting::look(const Part& part) {
+    const Description& description = presentation_.description;
+    if (looks_.size() != description.parts.size()) {
+        looks_.clear();
+        for (const Part& each : description.parts) {
+            PartLook look{.place = placeOf(description, each), .font = font(each.font)};
+            look.hasGround =
+                each.background.mode == 0 || (isGiven(each, "background.color") && !isGiven(each, "background.mode"));
+            look.hasBorder = isGiven(each, "border");
+            look.isEditable = isEditable(each);
+            looks_.push_back(look);
+        }
+    }
+    return looks_[indexOf(part)];
+}
+
+OS_PICTURE* Painting::picture(const Part& part) {
+    const auto [found, isNew] = pictures_.try_emplace(indexOf(part), nullptr);
+    if (!isNew || part.file.empty()) return found->second;
+    if (!memory_) memory_ = std::make_unique<ShortMemory>();
+    if (!memory_->get()) return nullptr;
+    const RECT place = placeOf(presentation_.description, part);
+    std::vector<const char*> libraries;
+    for (const std::string& library : presentation_.libraries) libraries.push_back(library.c_str());
+    libraries.push_back(nullptr);
+    OS_PICTURE_SOURCE source{};
+    source.context = memory_->get();
+    source.name = part.file.c_str();
+    source.libraries = libraries.data();
+    source.session = presentation_.session;
+    source.width = place.width();
+    source.height = place.height();
+    return found->second = osImageCreate(&source);
+}
+
+bool isEditable(const Part& part) {
+    return part.kind == PartKind::column && part.visible && part.tab > 0 && !part.edit.displayonly;
+}
+
+int32_t sortDirection(const Description& description, const Part& part) {
+    std::string_view left = description.sort;
+    while (!left.empty()) {
+        const size_t comma = left.find(',');
+        std::string_view key = left.substr(0, comma);
+        left = comma == left.npos ? std::string_view() : left.substr(comma + 1);
+        const auto trim = [&] {
+            while (!key.empty() && std::isspace(static_cast<uint8_t>(key.front()))) key.remove_prefix(1);
+            while (!key.empty() && std::isspace(static_cast<uint8_t>(key.back()))) key.remove_suffix(1);
+        };
+        trim();
+        int32_t direction = 1;
+        if (const size_t blank = key.find_last_of(" \t"); blank != key.npos) {
+            const std::string_view word = key.substr(blank + 1);
+            if (isSameName(word, "desc") || isSameName(word, "asc")) {
+                direction = isSameName(word, "desc") ? -1 : 1;
+                key = key.substr(0, blank);
+                trim();
+            }
+        }
+        if (isSameName(key, part.name)) return direction;
+    }
+    return 0;
+}
+
+RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t count) {
+    const auto columns = static_cast<size_t>(std::clamp(part.edit.columns, 1, 100));
+    const auto rows = static_cast<int32_t>((std::max<size_t>(count, 1) + columns - 1) / columns);
+    const int32_t width = field.width() / static_cast<int32_t>(columns), height = field.height() / rows;
+    const auto column = static_cast<int32_t>(index / static_cast<size_t>(rows)),
+               row = static_cast<int32_t>(index % static_cast<size_t>(rows));
+    const int32_t left = field.left + column * width, top = field.top + row * height;
+    return {left, top, left + width, top + height};
+}
+
+// ---- painting
+
+namespace {
+
+constexpr int32_t mark_size = 13, arrow_width = 17, beside_mark = 5;
+
+void fill(HDC context, const RECT& place, COLORREF color) {
+    if (place.isEmpty()) return;
+    const HBRUSH brush = CreateSolidBrush(color);
+    FillRect(context, &place, brush);
+    DeleteObject(brush);
+}
+
+void frame(HDC context, RECT place, COLORREF color, int32_t width) {
+    const HBRUSH brush = CreateSolidBrush(color);
+    for (; width > 0 && !place.isEmpty(); --width, place = place.grownBy(-1, -1)) FrameRect(context, &place, brush);
+    DeleteObject(brush);
+}
+
+class BandPainter {
+public:
+    BandPainter(Presentation& presentation, uint32_t band, const Moment& moment, const Canvas& canvas)
+        : presentation_(presentation),
+          description_(presentation.description),
+          painting_(paintingOf(presentation)),
+          band_(description_.bands[band]),
+          number_(band),
+          moment_(moment),
+          canvas_(canvas),
+          context_(canvas.context),
+          isGrid_(description_.processing == Processing::grid),
+          isDetail_(band_.kind == BandKind::detail),
+          isCurrent_(isDetail_ && !canvas.isPrinted && moment.row && moment.row == presentation.view.row),
+          isSelected_(isDetail_ && !canvas.isPrinted && presentation.view.isSelected(moment.place)),
+          height_(heightOfBand(presentation, band, isDetail_ ? moment.place : no_place)) {}
+
+    void paint() {
+        if (height_ <= 0) return;
+        SetBkMode(context_, TRANSPARENT);
+        paintGround();
+        for (const Part& part : description_.parts)
+            if (part.band == number_ && part.visible) paintPart(part);
+        if (isGrid_ && band_.kind == BandKind::header) paintHeadings();
+        if (isGrid_ && isDetail_) paintLines();
+        if (isGrid_ && isCurrent_) paintCurrentField();
+    }
+
+private:
+    void paintGround() const;
+    void paintPart(const Part& part);
+    void paintField(const Part& part, RECT place);
+    void paintText(const std::string& text, const Part& part, const RECT& place, uint32_t more = 0) const;
+    void paintBorder(const Part& part, const RECT& place) const;
+    void paintCheck(const Part& part, const RECT& place, const std::string& data) const;
+    void paintRadio(const Part& part, const RECT& place, const std::string& data) const;
+    void paintMark(RECT place, uint32_t kind, bool isOn) const;
+    void paintFormHeading(const Part& part, const RECT& place) const;
+    void paintHeadings() const;
+    void paintLines() const;
+    void paintCurrentField() const;
+
+    RECT placed(const Part& part) const { return painting_.look(part).place.movedBy(canvas_.place.x, canvas_.place.y); }
+    COLORREF textColor(const Part& part) const {
+        if (!canvas_.isEnabled) return GetSysColor(COLOR_GRAYTEXT);
+        if (isSelected_ && canvas_.hasFocus) return GetSysColor(COLOR_HIGHLIGHTTEXT);
+        return static_cast<COLORREF>(part.color);
+    }
+    int32_t inset() const { return isGrid_ ? platform::column_text_inset : platform::field_text_inset; }
+
+    Presentation& presentation_;
+    const Description& description_;
+    Painting& painting_;
+    const Band& band_;
+    uint32_t number_;
+    const Moment& moment_;
+    const Canvas& canvas_;
+    HDC context_;
+    bool isGrid_, isDetail_, isCurrent_, isSelected_;
+    int32_t height_;
+};
+
+void BandPainter::paintGround() const {
+    constexpr size_t color_given = 1;   // in the table of a band's attributes
+    const RECT ground{canvas_.place.x, canvas_.place.y, canvas_.place.x + canvas_.width, canvas_.place.y + height_};
+    const bool hasColor = band_.given.test(color_given);
+    if (isSelected_)
+        return fill(context_, ground, GetSysColor(canvas_.hasFocus ? COLOR_HIGHLIGHT : COLOR_INACTIVECAPTION));
+    if (hasColor) return fill(context_, ground, static_cast<COLORREF>(band_.color));
+    if (canvas_.isPrinted) return;
+    if (isGrid_ && isCurrent_) return fill(context_, ground, GetSysColor(platform::over_shade));
+    if (isGrid_ && !isDetail_) fill(context_, ground, GetSysColor(COLOR_BTNFACE));
+}
+
+void BandPainter::paintPart(const Part& part) {
+    const RECT place = placed(part);
+    const PartLook& look = painting_.look(part);
+    const bool isLine = part.kind == PartKind::line;
+    if (look.hasGround && !isLine && !isSelected_) fill(context_, place, static_cast<COLORREF>(part.background.color));
+    SelectObject(context_, look.font);
+    SetTextColor(context_, textColor(part));
+    switch (part.kind) {
+    case PartKind::column:
+    case PartKind::compute:
+        if (!isGrid_) paintFormHeading(part, place);
+        paintField(part, place);
+        break;
+    case PartKind::text: paintText(part.text, part, place); break;
+    case PartKind::line: fill(context_, place, static_cast<COLORREF>(part.color)); break;
+    case PartKind::picture:
+        if (OS_PICTURE* image = painting_.picture(part))
+            canvas_.isPrinted ? osImagePrint(image, context_, place.left, place.top)
+                              : osImageDraw(image, context_, place.left, place.top);
+        break;
+    case PartKind::button:
+        if (canvas_.isPrinted) return;
+        DrawFrameControl(context_, &place, DFC_BUTTON, DFCS_BUTTONPUSH | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
+        {
+            RECT inner = place;
+            DrawTextA(context_, part.text.c_str(), -1, &inner, DT_SINGLELINE | DT_VCENTER | DT_CENTER);
+        }
+        break;
+    case PartKind::graph:
+        frame(context_, place, GetSysColor(COLOR_3DLIGHT), 1);
+        paintText("Graphs can't be shown yet.", part, place);
+        break;
+    }
+    if (look.hasBorder) paintBorder(part, place);
+}
+
+void BandPainter::paintBorder(const Part& part, const RECT& place) const {
+    RECT edge = place;
+    switch (part.border) {
+    case Border::none: return;
+    case Border::shadow:
+        fill(context_, {place.left + 3, place.bottom, place.right + 3, place.bottom + 3}, GetSysColor(COLOR_BTNSHADOW));
+        fill(context_, {place.right, place.top + 3, place.right + 3, place.bottom + 3}, GetSysColor(COLOR_BTNSHADOW));
+        [[fallthrough]];
+    case Border::box:
+    case Border::resizable:
+    case Border::plain: return frame(context_, place, GetSysColor(COLOR_WINDOWFRAME), 1);
+    case Border::sunken: DrawEdge(context_, &edge, EDGE_SUNKEN, BF_RECT); return;
+    case Border::raised: DrawEdge(context_, &edge, EDGE_RAISED, BF_RECT); return;
+    }
+}
+
+void BandPainter::paintText(const std::string& text, const Part& part, const RECT& place, uint32_t more) const {
+    if (text.empty()) return;
+    const bool isFree = part.kind == PartKind::text;   // no field: it begins where it stands
+    RECT inner = isFree ? place : place.grownBy(-inset(), 0);
+    uint32_t how = DT_NOPREFIX | more;
+    how |= part.alignment == Align::right ? DT_RIGHT : part.alignment == Align::center ? DT_CENTER : DT_LEFT;
+    const bool hasLines =
+        (part.kind == PartKind::column && part.edit.multiline) || (isFree && text.find('\n') != text.npos);
+    if (hasLines) {
+        how |= DT_WORDBREAK | DT_EDITCONTROL;
+        if (!isFree) inner.top += 3;
+    } else {
+        how |= DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS;
+    }
+    DrawTextA(context_, text.data(), static_cast<int32_t>(text.size()), &inner, how);
+}
+
+void BandPainter::paintMark(RECT place, uint32_t kind, bool isOn) const {
+    place.top += (place.height() - mark_size) / 2;
+    place = {place.left, place.top, place.left + mark_size, place.top + mark_size};
+    const uint32_t state = kind | (isOn ? DFCS_CHECKED : 0) | (canvas_.isEnabled ? 0 : DFCS_INACTIVE);
+    DrawFrameControl(context_, &place, DFC_BUTTON, state);
+}
+
+void BandPainter::paintCheck(const Part& part, const RECT& place, const std::string& data) const {
+    const std::string label = part.values.empty() || !isGiven(part.values[0], "data") ? "" : part.values[0].show;
+    RECT box = place;
+    box.left = label.empty() && isGrid_ ? place.left + (place.width() - mark_size) / 2 : place.left + (isGrid_ ? 6 : 0);
+    paintMark(box, DFCS_BUTTONCHECK, data == checkValuesOf(part).on);
+    box.left += mark_size + beside_mark;
+    if (!label.empty())
+        DrawTextA(context_, label.c_str(), -1, &box, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+}
+
+void BandPainter::paintRadio(const Part& part, const RECT& place, const std::string& data) const {
+    const std::vector<Choice>& choices = painting_.choices(part).all;
+    for (size_t i = 0; i < choices.size(); ++i) {
+        RECT each = placeOfRadio(part, place, i, choices.size());
+        if (isGrid_) each.left += platform::column_text_inset;
+        paintMark(each, DFCS_BUTTONRADIO, choices[i].data == data);
+        each.left += mark_size + beside_mark;
+        DrawTextA(context_, choices[i].show.c_str(), -1, &each,
+                  DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    }
+}
+
+// A field with its edge, unless it stands in a grid or on paper.
+void BandPainter::paintField(const Part& part, RECT place) {
+    const bool isColumn = part.kind == PartKind::column;
+    const EditStyle style = isColumn ? part.edit.style : EditStyle::text;
+    const PartLook& look = painting_.look(part);
+    const bool isCurrentField = isCurrent_ && isColumn && part.column == presentation_.view.column;
+    if (style == EditStyle::check || style == EditStyle::radio) {
+        const Value value = moment_.rows->item(moment_.place, part.column);
+        const std::string data = plainText(value);
+        style == EditStyle::check ? paintCheck(part, place, data) : paintRadio(part, place, data);
+        if (isCurrentField && !isGrid_ && canvas_.hasFocus) {
+            const RECT around = place.grownBy(2, 0);
+            DrawFocusRect(context_, &around);
+        }
+        return;
+    }
+    const bool hasEdge = !isGrid_ && !canvas_.isPrinted && isDetail_ && isColumn && !look.hasBorder;
+    if (hasEdge) {
+        if (!look.hasGround && !isSelected_)
+            fill(context_, place, GetSysColor(look.isEditable && canvas_.isEnabled ? COLOR_WINDOW : COLOR_BTNFACE));
+        platform::EdgeLook edge = look.isEditable ? platform::EdgeLook::usual : platform::EdgeLook::quiet;
+        if (isCurrentField && canvas_.hasFocus) edge = platform::EdgeLook::focused;
+        if (isCurrentField && presentation_.view.isRefused) edge = platform::EdgeLook::wrong;
+        platform::drawFieldEdge(context_, place, 2, edge, canvas_.isEnabled);
+        if (style == EditStyle::list && look.isEditable) {
+            const RECT arrow{place.right - arrow_width - 2, place.top + 2, place.right - 2, place.bottom - 2};
+            DrawFrameControl(context_, &arrow, DFC_SCROLL,
+                             DFCS_SCROLLCOMBOBOX | DFCS_FLAT | (canvas_.isEnabled ? 0 : DFCS_INACTIVE));
+            place.right -= arrow_width;
+        }
+    }
+    if (isCurrentField && canvas_.isEdited) return;
+    std::string text =
+        isCurrentField && presentation_.view.typed ? *presentation_.view.typed : textOf(presentation_, part, moment_);
+    if (isColumn && part.edit.password) {
+        size_t count = 0;
+        for (size_t at = 0; at < text.size(); at += platform::characterIn(text, at).size) ++count;
+        text.assign(count, '*');
+    }
+    paintText(text, part, place);
+}
+
+void BandPainter::paintFormHeading(const Part& part, const RECT& place) const {
+    constexpr int32_t margin = 8, gap = 6;
+    if (part.heading.empty()) return;
+    SIZE size;
+    GetTextExtentPoint32A(context_, part.heading.data(), static_cast<int32_t>(part.heading.size()), &size);
+    const int32_t left = isGiven(part, "x") ? place.left - gap - size.cx : canvas_.place.x + margin;
+    RECT beside{left, place.top, place.left - 1, std::min(place.bottom, place.top + 30)};
+    if (!part.edit.multiline) beside.bottom = place.bottom;
+    DrawTextA(context_, part.heading.c_str(), -1, &beside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+}
+
+void BandPainter::paintHeadings() const {
+    const int32_t bottom = canvas_.place.y + height_, top = bottom - headingHeight(presentation_);
+    const uint32_t detail = description_.bandOf(BandKind::detail);
+    const COLORREF soft = GetSysColor(COLOR_3DLIGHT);
+    for (const Part& part : description_.parts) {
+        if (part.band != detail || !part.visible || (part.kind != PartKind::column && part.kind != PartKind::compute))
+            continue;
+        const RECT own = placed(part);
+        RECT text{own.left + platform::column_text_inset, top, own.right - platform::column_text_inset, bottom - 1};
+        const bool isRight = part.alignment == Align::right;
+        if (const int32_t direction = canvas_.isPrinted ? 0 : sortDirection(description_, part)) {
+            constexpr int32_t size = 9;   // at the end away from the text
+            int32_t& end = isRight ? text.left : text.right;
+            const int32_t left = isRight ? end : end - size;
+            const RECT arrow{left, top + 7, left + size, top + 7 + size};
+            DrawFrameControl(context_, &arrow, DFC_SCROLL,
+                             (direction > 0 ? DFCS_SCROLLUP : DFCS_SCROLLDOWN) | DFCS_FLAT);
+            end += isRight ? size + 2 : -size - 2;
+        }
+        SelectObject(context_, painting_.font(part.font));
+        SetTextColor(context_, GetSysColor(canvas_.isEnabled ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
+        DrawTextA(context_, part.heading.c_str(), -1, &text,
+                  DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | (isRight ? DT_RIGHT : DT_LEFT));
+        if (description_.grid_lines) fill(context_, {own.right - 1, top, own.right, bottom - 1}, soft);
+    }
+    fill(context_, {canvas_.place.x, bottom - 1, canvas_.place.x + canvas_.width, bottom},
+         GetSysColor(COLOR_BTNSHADOW));
+}
+
+void BandPainter::paintLines() const {
+    if (!description_.grid_lines) return;
+    const COLORREF soft = GetSysColor(COLOR_3DLIGHT);
+    int32_t right = canvas_.place.x;
+    for (const Part& part : description_.parts) {
+        if (part.band != number_ || !part.visible || (part.kind != PartKind::column && part.kind != PartKind::compute))
+            continue;
+        const RECT own = placed(part);
+        right = std::max(right, own.right);
+        fill(context_, {own.right - 1, canvas_.place.y, own.right, canvas_.place.y + height_}, soft);
+    }
+    fill(context_, {canvas_.place.x, canvas_.place.y + height_ - 1, right, canvas_.place.y + height_}, soft);
+}
+
+void BandPainter::paintCurrentField() const {
+    const View& view = presentation_.view;
+    if (view.column == 0 || view.column > description_.columnCount()) return;
+    const Part& part = description_.columnPart(view.column);
+    if (!part.visible || part.band != number_ || !painting_.look(part).isEditable) return;
+    RECT cell = placed(part);
+    cell = {cell.left - 1, canvas_.place.y - 1, cell.right, canvas_.place.y + height_};
+    if (view.isRefused) return frame(context_, cell, GetSysColor(platform::wrong_shade), 2);
+    frame(context_, cell, GetSysColor(COLOR_HIGHLIGHT), canvas_.isEdited ? 2 : 1);
+}
+
+}   // namespace
+
+void paintBand(Presentation& presentation, uint32_t band, const Moment& moment, const Canvas& canvas) {
+    BandPainter(presentation, band, moment, canvas).paint();
+}
+
+}   // namespace presentation

@@ -1,0 +1,98 @@
+// What painting keeps of a presentation until its description changes: fonts, compiled formats and expressions, choices.
+
+#pragma once
+
+#include <array>
+#include <memory>
+#include <unordered_map>
+
+#include "controls/pictures/picture.h"
+#include "platform/font.h"
+#include "presentation.h"
+#include "rows/file_bytes.h"
+
+namespace presentation {
+
+// A display format, compiled for the type that it shows.
+class Format {
+public:
+    Format(const std::string& mask, Type type);
+    std::string shown(const Value& value) const;
+
+private:
+    static constexpr uint32_t size = 512;
+    std::string mask_;
+    std::array<char, size> compiled_{};
+    bool isGood_ = false;
+};
+
+struct Choices {
+    std::vector<Choice> all;
+    std::unordered_map<std::string, uint32_t> byData;
+    const void* rows = nullptr;   // of the child that they come from, with the number of its changes
+    uint32_t changes = 0;
+
+    const std::string* shown(const std::string& data) const;   // null for none
+};
+
+// What is the same for a part in every row.
+struct PartLook {
+    RECT place;   // in its band
+    HFONT font = 0;
+    bool hasGround = false;    // of its own colour
+    bool hasBorder = false;    // the text tells one
+    bool isEditable = false;   // a person gets there and may change it
+};
+
+class Painting final : public PresentationPart {
+public:
+    explicit Painting(Presentation& presentation) : presentation_(presentation) {}
+    ~Painting() override { descriptionChanged(); }
+
+    const PartLook& look(const Part& part);
+    HFONT font(const Font& font);
+    OS_PICTURE* picture(const Part& part);   // null when it can't be loaded
+    const Format& format(const Part& part, Type type);
+    const Choices& choices(const Part& part);
+    void descriptionChanged() override;
+
+private:
+    struct MadeFont {
+        Font description;
+        HFONT font;
+    };
+    size_t indexOf(const Part& part) const {
+        return static_cast<size_t>(&part - presentation_.description.parts.data());
+    }
+    void readChild(const Part& part, Choices& choices);
+
+    Presentation& presentation_;
+    std::vector<PartLook> looks_;   // by the place of the part
+    std::vector<MadeFont> fonts_;
+    std::unique_ptr<ShortMemory> memory_;   // of the pictures
+    std::unordered_map<size_t, OS_PICTURE*> pictures_;
+    std::unordered_map<size_t, std::unique_ptr<Format>> formats_;   // by the place of the part
+    std::unordered_map<size_t, Choices> choices_;
+};
+
+Painting& paintingOf(Presentation& presentation);
+
+// A check box: the data for on and off. Those of the text, else what the type has for yes and no.
+struct CheckValues {
+    std::string on, off;
+};
+CheckValues checkValuesOf(const Part& part);
+
+// The text of a column, a computed part or a text.
+std::string textOf(Presentation& presentation, const Part& part, const Moment& moment);
+
+// A field that the person may change stands in its turn.
+bool isEditable(const Part& part);
+
+// By which columns the rows are sorted; 0 for a column that doesn't count, -1 downwards, 1 upwards.
+int32_t sortDirection(const Description& description, const Part& part);
+
+// Where each value of radio buttons stands in the field.
+RECT placeOfRadio(const Part& part, const RECT& field, size_t index, size_t count);
+
+}   // namespace presentation

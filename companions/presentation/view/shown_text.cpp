@@ -1,0 +1,156 @@
+// Items as people see them: by a display format, or as the choice that the data stand for.
+
+#include "children.h"
+#include "conversion.h"
+#include "database/database.h"
+#include "expressions/computed_parts.h"
+#include "foundation/formats/display_format.h"
+#include "text/attributes.h"
+#include "view/painting.h"
+
+namespace presentation {
+
+// ---- formats
+
+Format::Format(const std::string& mask, Type type) : mask_(mask) {
+    if (mask_.empty() || mask_ == "[general]") return;
+    const auto compile = type == Type::text ? shformatCmplStringMask
+                         : isTime(type)     ? shformatCmplDateTimeMask
+                                            : shformatCmplNumericMask;
+    isGood_ = compile(compiled_.data(), mask_.c_str(), size) == 0;
+}
+
+std::string Format::shown(const Value& value) const {
+    if (!isGood_) return typedText(value);
+    const int32_t section = value.isNull ? format_null_section : format_by_value;
+    const char* compiled = compiled_.data();
+    if (value.type == Type::text) {
+        const std::string text(value.text());
+        std::string out(mask_.size() + text.size() + 10, '\0');
+        shformatString(out.data(), static_cast<uint32_t>(out.size() - 1), compiled, text.c_str(), section);
+        out.resize(std::char_traits<char>::length(out.c_str()));
+        return out;
+    }
+    char out[size] = "";
+    if (isTime(value.type)) {
+        SH_TIME time{};
+        if (!value.isNull) time = value.time;
+        if (value.isNull) time.day = 1;
+        shformatDateTime(out, size - 1, compiled, &time, section);
+    } else if (value.isNull) {
+        shformatDouble(out, size - 1, compiled, 0, section);
+    } else if (value.type == Type::real) {
+        shformatDouble(out, size - 1, compiled, value.real, section);
+    } else {
+        std::string memory;   // numbers of 64 bits have no room in a floating-point one
+        const std::optional<Value> exact = converted(value, Type::decimal, memory);
+        if (!exact || exact->isNull) return typedText(value);
+        shformatDecimal(out, size - 1, compiled, &exact->decimal, section);
+    }
+    return out;
+}
+
+const Format& Painting::format(const Part& part, Type type) {
+    std::unique_ptr<Format>& made = formats_[indexOf(part)];
+    if (!made) made = std::make_unique<Format>(part.format, type);
+    return *made;
+}
+
+// ---- choices
+
+const std::string* Choices::shown(const std::string& data) const {
+    const auto found = byData.find(data);
+    return found == byData.end() ? nullptr : &all[found->second].show;
+}
+
+namespace {
+
+void index(Choices& choices) {
+    choices.byData.clear();
+    for (uint32_t i = 0; i < choices.all.size(); ++i) choices.byData.emplace(choices.all[i].data, i);
+}
+
+}   // namespace
+
+void Painting::readChild(const Part& part, Choices& choices) {
+    const Held child = childOf(presentation_, part.column);
+    if (!child) return;
+    for (Presentation::Child& each : presentation_.children) {
+        if (each.presentation != child || each.isRetrieved) continue;
+        each.isRetrieved = true;
+        if (child->rows->count() == 0 && !child->description.statement.empty()) retrieve(*child, {});
+        break;
+    }
+    if (choices.rows == child->rows.get() && choices.changes == child->view.changes) return;
+    choices.rows = child->rows.get();
+    choices.changes = child->view.changes;
+    choices.all.clear();
+    const uint32_t columns = child->description.columnCount();
+    uint32_t show = child->description.findColumn(part.list.show), data = child->description.findColumn(part.list.data);
+    if (!show) show = std::min(columns, 1u);
+    if (!data) data = show;
+    for (uint32_t row = 1; show && row <= child->rows->count(); ++row) {
+        Choice choice;
+        const Place place = child->rows->placeOf(row);
+        choice.show = shownText(*child, show, child->rows->item(place, show));
+        choice.data = plainText(child->rows->item(place, data));
+        choices.all.push_back(std::move(choice));
+    }
+    index(choices);
+}
+
+const Choices& Painting::choices(const Part& part) {
+    const auto [found, isNew] = choices_.try_emplace(indexOf(part));
+    Choices& own = found->second;
+    if (!part.list.object.empty()) {
+        readChild(part, own);
+    } else if (isNew) {
+        own.all = part.values;
+        for (Choice& choice : own.all)
+            if (!isGiven(choice, "data")) choice.data = choice.show;
+        index(own);
+    }
+    return own;
+}
+
+const std::vector<Choice>& choicesOf(Presentation& presentation, uint32_t column) {
+    return paintingOf(presentation).choices(presentation.description.columnPart(column)).all;
+}
+
+CheckValues checkValuesOf(const Part& part) {
+    const auto data = [](const Choice& choice) { return isGiven(choice, "data") ? choice.data : choice.show; };
+    CheckValues values = part.type == Type::text ? CheckValues{"Y", "N"} : CheckValues{"1", "0"};
+    if (!part.values.empty()) values.on = data(part.values[0]);
+    if (part.values.size() > 1) values.off = data(part.values[1]);
+    return values;
+}
+
+// ---- texts
+
+std::string shownText(Presentation& presentation, uint32_t column, const Value& value) {
+    if (column == 0 || column > presentation.description.columnCount()) return "";
+    const Part& part = presentation.description.columnPart(column);
+    Painting& painting = paintingOf(presentation);
+    if (!part.values.empty() || !part.list.object.empty())
+        if (const std::string* shown = painting.choices(part).shown(plainText(value)); shown && !value.isNull)
+            return *shown;
+    return painting.format(part, value.type).shown(value);
+}
+
+std::string textOf(Presentation& presentation, const Part& part, const Moment& moment) {
+    switch (part.kind) {
+    case PartKind::column: return shownText(presentation, part.column, moment.rows->item(moment.place, part.column));
+    case PartKind::compute: {
+        const Value value = computedValue(presentation, part, moment);
+        return paintingOf(presentation).format(part, value.type).shown(value);
+    }
+    case PartKind::text:
+    case PartKind::button: return part.text;
+    case PartKind::line:
+    case PartKind::picture:
+    case PartKind::graph: break;
+    }
+    return "";
+}
+
+}   // namespace presentation

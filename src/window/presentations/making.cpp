@@ -1,0 +1,210 @@
+#include <string>
+
+#include "engine/presentation_engine.h"
+#include "foundation/text/multibyte.h"
+#include "objmgr/instances/instances.h"
+#include "platform/menu.h"
+#include "platform/near.h"
+#include "platform/text.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "sysfunc/call.h"
+#include "window/active_objects.h"
+#include "window/control_data.h"
+#include "window/controls/creation.h"
+#include "window/controls/recreation.h"
+#include "window/object_fields.h"
+#include "window/pictures/resource_cache.h"
+#include "window/presentations/presentations.h"
+#include "window/runtime.h"
+#include "window/window_layer.h"
+#include "window/windows/opening.h"
+
+using presentation_engine::entries;
+using namespace sysfunc;
+
+namespace {
+
+constexpr uint32_t parts_of_rowscape = 26, parts_of_data_store = 2;   // fields
+constexpr uint32_t storage = 1;                                       // field of the object for the parts
+
+std::u16string wide(std::string_view text) {
+    const std::string ended(text);
+    std::u16string units(text.size() + 1, u'\0');
+    units.resize(platform::widenText(units.data(), ended.c_str(), static_cast<uint32_t>(units.size())));
+    return units;
+}
+
+uint32_t partsField(const FN_CTLDATA& control) {
+    return control.type == class_data_store ? parts_of_data_store : parts_of_rowscape;
+}
+
+bool hasWindow(const FN_CTLDATA& control) {
+    return control.type != class_data_store || FN_GetDataStoreHWNDUsage();
+}
+
+std::string_view extensionOf(std::string_view name) {
+    const size_t point = name.rfind('.');
+    return point == name.npos ? std::string_view() : name.substr(point + 1);
+}
+
+bool isStoredReport(const char* name) {   // rows with their presentation
+    return name && text::compareTextNoCase(std::string(extensionOf(name)).c_str(), "kwr") == 0;
+}
+
+// The presentation that the descriptor names; 0 for none, and when it can't be loaded.
+uint32_t loadObject(obThis* session, FN_CTLDATA& control) {
+    const auto& data = dataOf<RowscapeData>(control);
+    if (data.syntax) return entries().rsCompile(data.syntax, nullptr, session, 0);
+    const std::string_view name = data.object ? data.object : "";
+    if (name.empty()) return 0;
+    if (isStoredReport(data.object)) return entries().rsLoadFile(wide(name).c_str(), session);
+    if (name.find('.') != name.npos) return 0;
+    const LibraryNames libraries(session);
+    int32_t count = 0;
+    while (libraries.list()[count]) ++count;
+    return entries().rsLoadLibrary(libraries.list(), count, data.object, session);
+}
+
+// A title bar with buttons has the system's menu, too, but nothing to close.
+struct CloseItem {
+    bool isGrey = false;
+
+    explicit CloseItem(FN_CTLDATA& control) {
+        isGrey = control.style & (WS_MINIMIZEBOX | WS_MAXIMIZEBOX) && (control.style & WS_CAPTION) == WS_CAPTION &&
+                 !(control.style & WS_SYSMENU);
+        if (isGrey) control.style |= WS_SYSMENU;
+    }
+    void greyIn(HWND window) const {
+        if (isGrey && window) EnableMenuItem(GetSystemMenu(window, 0), SC_CLOSE, MF_BYCOMMAND | MF_GRAYED);
+    }
+};
+
+HWND createWindow(obThis* session, const FN_CTLDATA& control, HWND parent, uint32_t id, uint32_t object) {
+    return entries().rsCreateWindowEx(
+        control.extendedStyle, control.windowClass.c_str(), control.text ? control.text : "", control.style, control.x,
+        control.y, control.width, control.height, parent, id, session->window_data->executable, object);
+}
+
+// The object of the script knows its presentation, and the engine what it shall tell.
+void bind(obThis* session, const FN_CTLDATA& control, uint32_t object) {
+    ob_obinst* instance = control.instance;
+    ob_set_underlying_object(session, instance, nearPointer<void>(object));
+    if (!object || (!control.window && hasWindow(control))) return;
+    FN_RowscapeSetEventFlags(session, &control, object);
+    const uint32_t access = entries().rsCreateObjectStorage(control.window, instance, session);
+    ob_obinst* parts = nullptr;
+    if (ob_instantiate_child_object(session, instance, class_rowscape_object, partsField(control), &parts) && parts)
+        ob_set_long_field(session, parts, storage, static_cast<int32_t>(access));
+    if (control.type == class_data_store) entries().DS_SetNotifyFunc(object, fndsNotify);
+}
+
+// The window and the presentation, which are there, take the place of the control's.
+void replace(obThis* session, FN_CTLDATA* control, FN_CTLDATA& fresh, uint32_t object) {
+    const HWND old = control->window;
+    const bool hadFocus = recreation::hasFocus(old);
+    const uint32_t oldObject = FN_RSGetObject(session, control->instance);
+    if (ob_obinst* parts = ob_get_inst_field(session, control->instance, partsField(*control)))
+        ob_destroy_obinst(session, parts);
+    if (old) {
+        RemovePropA(old, window_layer::descriptorProperty());
+        FN_CtlUnsubclass(session, control);
+        DestroyWindow(old);
+    } else if (oldObject) {
+        entries().DS_Destroy(oldObject);
+    }
+    FN_CtlFree(session, control);
+    recreation::takeOver(*control, fresh);
+    if (control->window) SetPropA(control->window, window_layer::descriptorProperty(), nearAddress(control));
+    if (control->type != class_data_store) ob_set_ulong_field(session, control->instance, 0, control->window);
+    if (control->type != class_data_store && control->parent) FN_TabOrderBuild(session, control->parent);
+    bind(session, *control, object);
+    if (hadFocus) recreation::passFocus(*control, control->window);
+    if (control->window) FN_CtlSubclass(session, control);
+}
+
+}   // namespace
+
+inline namespace application {
+
+int32_t FN_RSCreate(obThis* session, FN_CTLDATA* control, HWND parent) {
+    if (!entries().isThere) return 0;
+    const uint32_t object = loadObject(session, *control);
+    const CloseItem closeItem(*control);
+    if (hasWindow(*control)) {
+        control->window = createWindow(session, *control, parent, 0, object);
+        if (!control->window) {
+            if (object) entries().rsFree(object);
+            return 0;
+        }
+        closeItem.greyIn(control->window);
+    }
+    if (control->instance) bind(session, *control, object);
+    const char* name = dataOf<RowscapeData>(*control).object;
+    if (object && isStoredReport(name)) {
+        const std::u16string file = wide(name);
+        if (control->window)
+            entries().rsLoadData(file.c_str(), control->window);
+        else
+            entries().rsLoadDataProg(file.c_str(), object);
+    }
+    return 1;
+}
+
+}   // namespace application
+
+void FN_RowscapeChange(obThis* session, ob_obinst* instance, HWND window, uint32_t object) {
+    withinMemory(0, [&] {
+        FN_CTLDATA* control = FN_CtlFromInst(session, instance);
+        if (!control || (control->type != class_rowscape && control->type != class_data_store)) return 0;
+        FN_CTLDATA fresh;
+        FN_CtlDescInit(session, instance, control->type, &fresh);
+        const CloseItem closeItem(fresh);
+        if (!window && hasWindow(*control)) return 0;
+        fresh.window = window;
+        closeItem.greyIn(window);
+        replace(session, control, fresh, object);
+        return 0;
+    });
+}
+
+// (text [, what is wrong with it]): 1 when the text is good, whatever becomes of the window
+SYSTEM_FUNCTION(fnrsCreate) {
+    constexpr size_t error_size = 256;
+    Arguments arguments(session, count);
+    ob_obinst* instance = calledObject(session);
+    const std::string text(arguments.text());
+    const bool wantsError = arguments.hasMore();
+    OT_REFPAK* error = wantsError ? arguments.variable() : nullptr;
+    if (!instance || arguments.anyNull()) return giveInteger(session, -1, true);
+    FN_CTLDATA* control = FN_CtlFromInst(session, instance);
+    if (!control || !entries().isThere) return giveInteger(session, -1);
+    char message[error_size] = "";
+    const uint32_t object = entries().rsCompile(text.c_str(), wantsError ? message : nullptr, session, 0);
+    if (!object) {
+        if (error) assignText(session, error, message);
+        return giveInteger(session, -1);
+    }
+    {
+        const LibraryNames libraries(session);
+        int32_t libraryCount = 0;
+        while (libraries.list()[libraryCount]) ++libraryCount;
+        if (libraryCount) entries().rsSetLibrary(object, libraries.list(), libraryCount);
+    }
+    FN_CTLDATA fresh;
+    FN_CtlDescInit(session, instance, control->type, &fresh);
+    const CloseItem closeItem(fresh);
+    if (hasWindow(*control)) {
+        const HWND old = control->window;
+        fresh.window = createWindow(session, fresh, old ? GetParent(old) : GetDesktopWindow(),
+                                    static_cast<uint32_t>(old ? GetDlgCtrlID(old) : 0), object);
+        if (!fresh.window) {
+            entries().rsFree(object);
+            return giveInteger(session, 1);
+        }
+        if (old) SetWindowPos(fresh.window, old, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOSIZE);
+        closeItem.greyIn(fresh.window);
+    }
+    replace(session, control, fresh, object);
+    return giveInteger(session, 1);
+}

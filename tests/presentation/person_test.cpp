@@ -1,0 +1,178 @@
+// A person uses a grid and a form in a window, by keys and by the mouse, and scripts hear of it.
+
+#include "../window/fixture.h"
+#include "platform/input.h"
+#include "platform/testing.h"
+#include "platform/user.h"
+
+namespace {
+
+// The window `main` with a Rowscape `list`, whose events write into the window's Tag what they hear.
+Compiled::Sources windowWith(const std::string& presentation, const std::string& scripts = "") {
+    return {
+        {"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+        {"main.srw",
+         "global type main from Window\n integer Width = 3000\n integer Height = 2000\nend type\n"
+         "type list from Rowscape within main\n integer X = 0\n integer Y = 0\n integer Width = 2700\n"
+         " integer Height = 1200\n integer TabOrder = 10\nend type\n"
+         "type other from TextField within main\n integer Y = 1300\n integer Width = 400\n integer Height = 90\n"
+         " integer TabOrder = 20\nend type\n"
+         "event list.Constructor ()\n Create(\"" +
+             presentation +
+             "\")\n long row\n for row = 1 to 3\n  InsertRow(0)\n  SetItem(row, 1, row)\n"
+             "  SetItem(row, 2, \"name \" + String(4 - row))\n  SetItem(row, 3, row * 1.5)\n  SetItem(row, 4, \"O\")\n"
+             " end for\nend event\n" +
+             scripts +
+             "public function string Told ()\n string told\n told = Tag\n Tag = \"\"\n return told\nend function\n"
+             "public function string Items (long row)\n"
+             " return list.GetItemString(row, 2) + \"|\" + String(list.GetItemDecimal(row, 3)) + \"|\" + "
+             "list.GetItemString(row, 4)\nend function\n"
+             "public function string First ()\n return Items(1)\nend function\n"
+             "public function string Second ()\n return Items(2)\nend function\n"
+             "public function string Place ()\n"
+             " return String(list.GetRow()) + \",\" + String(list.GetColumn()) + \" of \" + String(list.RowCount())\n"
+             "end function\n"}};
+}
+
+const std::string columns =
+    "column(name=id type=long edit.displayonly=yes) column(name=name type=string width=150) "
+    "column(name=total type=decimal scale=2) column(name=state type=string value(show=Open data=O) value(show=Paid "
+    "data=P)) column(name=sent type=long edit.style=check)";
+
+const char hears[] =
+    "event list.ItemChanged ()\n main.Tag += \"changed \" + String(row) + \" \" + data + \";\"\n"
+    " if data = \"99\" then return 1\n if data = \"98\" then return 2\nend event\n"
+    "event list.ItemValidationError ()\n main.Tag += \"wrong \" + data + \";\"\nend event\n"
+    "event list.RowChanging ()\n if newrow = 3 then return 1\nend event\n"
+    "event list.RowChanged ()\n main.Tag += \"row \" + String(currentrow) + \";\"\nend event\n";
+
+void press(std::initializer_list<int32_t> keys) {
+    for (const int32_t key : keys) typeKey(key);
+    serveMessages();
+}
+void type(const std::string& text) {
+    typeText(text);
+    serveMessages();
+}
+void close(Application& application) {
+    SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+}
+
+TEST(PersonAtARowscape, EditsByKeysAlone) {
+    Application application(windowWith("rowscape(processing=grid) " + columns, hears));
+    application.run({[&] {
+        const auto call = [&](const char* function) { return application.call("main", function); };
+        SetFocus(application.window("list"));
+        serveMessages();
+        EXPECT_EQ(call("Place"), "1,2 of 3");
+        EXPECT_EQ(call("Told"), "row 1;");
+
+        type("Müller");
+        press({VK_TAB});
+        type("7.25");
+        EXPECT_EQ(call("First"), "Müller|1.5|O");   // not yet
+        press({VK_RETURN});
+        EXPECT_EQ(call("First"), "Müller|7.25|O");
+        EXPECT_EQ(call("Place"), "2,3 of 3");
+        EXPECT_EQ(call("Told"), "changed 1 Müller;changed 1 7.25;row 2;");
+
+        // Refused by its type, by the script, and left out by it.
+        type("x");
+        press({VK_TAB});
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 1u);
+        type("9");
+        EXPECT_EQ(call("Place"), "2,3 of 3");
+        press({VK_ESCAPE});
+        type("99");
+        press({VK_UP});
+        EXPECT_EQ(call("Place"), "2,3 of 3");
+        testing_platform::takeBoxes();
+        press({VK_ESCAPE});
+        type("98");
+        press({VK_UP});
+        EXPECT_EQ(call("Second"), "name 2|3.0|O");
+        EXPECT_EQ(call("Place"), "1,3 of 3");
+        EXPECT_EQ(call("Told"), "wrong x;changed 2 99;wrong 99;changed 2 98;row 1;");
+
+        // A list by its first letter, a check box by the space bar.
+        press({VK_TAB});
+        type("P");
+        press({VK_TAB});
+        EXPECT_EQ(call("First"), "Müller|7.25|P");
+        press({VK_SPACE});
+        EXPECT_EQ(call("Told"), "changed 1 Paid;changed 1 1;");
+        press({VK_TAB, VK_DOWN});   // to the next row, and no further than the script lets
+        EXPECT_EQ(call("Place"), "2,2 of 3");
+
+        // Out of the last field, and out of the first one.
+        press({VK_TAB, VK_TAB, VK_TAB});
+        EXPECT_EQ(call("Place"), "2,5 of 3");
+        close(application);
+    }});
+}
+
+TEST(PersonAtARowscape, SortsSelectsAndPressesByTheMouse) {
+    Application application(windowWith(
+        "rowscape(processing=grid) header(height=50 button(name=add text=~\"&New~\" action=InsertRow x=0 width=60) "
+        "button(name=drop text=~\"&Delete~\" action=DeleteRow x=70 width=60)) " +
+            columns,
+        "event list.Clicked ()\n main.Tag += \"click \" + String(row) + \";\"\nend event\n"
+        "event list.ButtonClicked ()\n main.Tag += \"button \" + String(actionreturncode) + \";\"\nend event\n"));
+    application.run({[&] {
+        const auto call = [&](const char* function) { return application.call("main", function); };
+        const auto clickIn = [&](int32_t x, int32_t y) {
+            POINT point{x, y};
+            ClientToScreen(application.window("list"), &point);
+            click(point);
+            serveMessages();
+        };
+        clickIn(100, 40);   // the heading of `name`: sorted by it, then the other way
+        EXPECT_EQ(call("First"), "name 1|4.5|O");
+        EXPECT_EQ(call("Place"), "3,2 of 3");
+        clickIn(100, 40);
+        EXPECT_EQ(call("First"), "name 3|1.5|O");
+        call("Told");
+
+        clickIn(110, 50 + 21 + 5);   // into the second row
+        type("!");
+        clickIn(110, 50 + 5);
+        EXPECT_EQ(call("Second").find('!') != std::string::npos, true) << call("Second");
+        EXPECT_EQ(call("Told"), "click 2;click 1;");
+
+        clickIn(20, 10);
+        EXPECT_EQ(call("Place"), "4,2 of 4");
+        EXPECT_EQ(call("Told"), "click 0;button 4;");
+        clickIn(80, 10);
+        EXPECT_EQ(call("Place"), "3,2 of 3");
+        EXPECT_EQ(call("Told"), "click 0;button 1;");
+        close(application);
+    }});
+}
+
+// What was typed is taken over when the keys go elsewhere; what can't be brings them back, and keeps the window open.
+TEST(PersonAtARowscape, LosesNothingThatWasTyped) {
+    Application application(windowWith(columns));
+    application.run({[&] {
+        const auto call = [&](const char* function) { return application.call("main", function); };
+        const HWND list = application.window("list");
+        SetFocus(list);
+        serveMessages();
+        type("Ärger");
+        SetFocus(application.window("other"));
+        serveMessages();
+        EXPECT_EQ(call("First"), "Ärger|1.5|O");
+        SetFocus(list);
+        press({VK_TAB});
+        type("1x");
+        SetFocus(application.window("other"));
+        serveMessages();
+        EXPECT_TRUE(IsChild(list, GetFocus()));
+        close(application);
+        EXPECT_TRUE(IsWindow(list));
+        EXPECT_EQ(testing_platform::takeBoxes().size(), 2u);
+        press({VK_ESCAPE});
+        close(application);
+    }});
+}
+
+}   // namespace
