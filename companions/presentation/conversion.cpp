@@ -260,6 +260,8 @@ int32_t orderOfTexts(std::string_view a, std::string_view b) {
     };
     const int32_t x = plain(a), y = plain(b);
     if (x && y && x != y) return x - y;
+    if (at == a.size() && y) return -1;   // one is the beginning of the other
+    if (at == b.size() && x) return 1;
     return lstrcmpA(std::string(a).c_str(), std::string(b).c_str());
 }
 

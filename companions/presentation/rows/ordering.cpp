@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <deque>
-#include <numeric>
 
 #include "conversion.h"
 #include "expressions/expression.h"
+#include "rows/ranks.h"
 #include "text/attributes.h"
 
 namespace presentation {
@@ -60,6 +60,25 @@ public:
         }
     }
 
+    // The rows in their new order, by their numbers from 0.
+    std::vector<uint32_t> sorted() const {
+        struct Ranked {
+            uint64_t rank;
+            uint32_t row;
+        };
+        std::vector<Ranked> rows(values_.size() / keys_.size());
+        const bool areTexts = keys_[0].expression->type() == Type::text, isDescending = keys_[0].isDescending;
+        const size_t shared = areTexts ? sharedBeginning() : 0;
+        for (uint32_t row = 0; row < rows.size(); ++row) rows[row] = {rankOf(values_[row * keys_.size()], shared), row};
+        std::stable_sort(rows.begin(), rows.end(), [&](const Ranked& a, const Ranked& b) {
+            const int32_t ranked = orderOfRanks(a.rank, b.rank, areTexts);
+            return (ranked ? isDescending ? -ranked : ranked : order(a.row, b.row)) < 0;
+        });
+        std::vector<uint32_t> order(rows.size());
+        std::transform(rows.begin(), rows.end(), order.begin(), [](const Ranked& each) { return each.row; });
+        return order;
+    }
+
     int32_t order(uint32_t a, uint32_t b) const {
         const Value* const x = &values_[a * keys_.size()];
         const Value* const y = &values_[b * keys_.size()];
@@ -70,6 +89,24 @@ public:
     }
 
 private:
+    // How many bytes all texts of the first key begin with.
+    size_t sharedBeginning() const {
+        std::string_view shared;
+        bool isFirst = true;
+        for (size_t at = 0; at < values_.size(); at += keys_.size()) {
+            if (values_[at].isNull) continue;
+            const std::string_view text = values_[at].text();
+            if (isFirst) shared = text;
+            isFirst = false;
+            const size_t both = std::min(shared.size(), text.size());
+            shared = shared.substr(
+                0, static_cast<size_t>(
+                       std::mismatch(text.begin(), text.begin() + static_cast<ptrdiff_t>(both), shared.begin()).first -
+                       text.begin()));
+        }
+        return shared.size();
+    }
+
     const std::vector<SortKey>& keys_;
     std::vector<Value> values_;
     std::deque<std::string> texts_;
@@ -97,9 +134,7 @@ std::string sortRows(Presentation& presentation) {
     const SteadyRows rows(presentation);
     const KeyValues values(rows, keys);
     if (rows.haveChanged()) return rows_have_changed;
-    std::vector<uint32_t> order(rows->count());
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](uint32_t a, uint32_t b) { return values.order(a, b) < 0; });
+    std::vector<uint32_t> order = values.sorted();
     for (uint32_t& each : order) each = rows->placeOf(each + 1);
     rows->reorder(Buffer::main, std::move(order));
     return "";
