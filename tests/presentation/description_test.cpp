@@ -57,23 +57,27 @@ TEST_F(Stores, HaveObjectsForTheirParts) {
 // What other programs make of the files is theirs; here all formats are written, and what the system reads comes back.
 TEST_F(Stores, GoIntoFilesAndBack) {
     const std::string first = "store.ImportString(\"1~tO'Brien~t1.50~n2~t~\"a, b~\"~t-3~n\")";
-    expectStores(orders,
-                 {
-                     {"store.SaveAs(\"all.csv\", 1, false)\n return String(other.ImportFile(\"all.csv\")) + "
-                      "other.GetItemString(2, 2) + other.GetItemString(1, 3)",
-                      "2a, b1.50"},
-                     {"store.SaveAs(\"all.txt\", 0, true)\n return String(other.ImportFile(\"all.txt\", 2, 2, 2, 3, "
-                      "2)) + other.GetItemString(1, 2) + String(IsNull(other.GetItemString(1, 1)))",
-                      "1O'Brientrue"},
-                     {"string all\n integer format\n for format = 0 to 12\n all = all + String(store.SaveAs(\"some.\" "
-                      "+ String(format), format, true))\n end for\n return all",
-                      "111111111111-1"},
-                     {"store.SaveAsAscii(\"own.txt\", \";\", \"'\", \"|\")\n return FileLength(\"own.txt\")", "43"},
-                     {"store.SaveAs(\"no/such/folder.txt\", 0, false)", "-1"},
-                     {"store.ImportFile(\"nothing.txt\")", "-5"},
-                     {"String(other.ImportString(\"1~tx~t1~nwrong~tx~t1\")) + String(other.RowCount())", "-41"},
-                 },
-                 first);
+    expectStores(
+        orders,
+        {
+            {"store.SaveAs(\"all.csv\", SaveCsv, false)\n return String(other.ImportFile(\"all.csv\")) + "
+             "other.GetItemString(2, 2) + other.GetItemString(1, 3)",
+             "2a, b1.50"},
+            {"store.SaveAs(\"all.txt\", SaveText, true)\n return String(other.ImportFile(\"all.txt\", 2, 2, 2, 3, "
+             "2)) + other.GetItemString(1, 2) + String(IsNull(other.GetItemString(1, 1)))",
+             "1O'Brientrue"},
+            {"string all\n integer i\n SaveFormat formats[] = {SaveText, SaveCsv, SaveClipboard, SaveSql, SaveDbase2, "
+             "SaveDbase3, SaveDif, SaveSylk, "
+             "SaveWk1, SaveExcel2, SaveExcel5, SaveReport}\n for i = 1 to 12\n all = all + "
+             "String(store.SaveAs(\"some.\" + String(i), formats[i], true))\n "
+             "end for\n return all",
+             "111111111111"},
+            {"store.SaveAsAscii(\"own.txt\", \";\", \"'\", \"|\")\n return FileLength(\"own.txt\")", "43"},
+            {"store.SaveAs(\"no/such/folder.txt\", SaveText, false)", "-1"},
+            {"store.ImportFile(\"nothing.txt\")", "-5"},
+            {"String(other.ImportString(\"1~tx~t1~nwrong~tx~t1\")) + String(other.RowCount())", "-41"},
+        },
+        first);
 }
 
 }   // namespace

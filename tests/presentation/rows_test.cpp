@@ -45,35 +45,36 @@ TEST_F(Stores, KeepItemsOfAllTypes) {
 }
 
 TEST_F(Stores, KnowWhatHasChanged) {
+    const auto status = [](const std::string& script, const std::string& item) {
+        return script + "\n return store.GetItemStatus(" + item + ", BufferMain)";
+    };
+    const std::string unchanged = "0", changed = "1", isNew = "2", newAndChanged = "3";
     expectStores(
         orders,
         {
-            {"String(store.ModifiedCount()) + String(store.GetItemStatus(1, 0, BufferMain))", "00"},
-            {"store.SetItem(2, 2, \"x\")\n return String(store.GetItemStatus(2, 0, BufferMain)) + "
-             "String(store.GetItemStatus(2, 2, BufferMain))"
-             " + String(store.GetItemStatus(2, 1, BufferMain)) + String(store.GetNextModified(0, BufferMain)) + "
-             "String(store.GetNextModified(2, BufferMain))",
-             "11020"},
-            {"store.InsertRow(1)\n return String(store.GetItemStatus(1, 0, BufferMain)) + "
-             "String(store.ModifiedCount())",
-             "20"},
-            {"store.InsertRow(0)\n store.SetItem(5, 1, 9)\n return String(store.GetItemStatus(5, 0, BufferMain)) "
-             "+ String(store.ModifiedCount())",
-             "31"},
+            {status("", "1, 0"), unchanged},
+            {status("store.SetItem(2, 2, \"x\")", "2, 0"), changed},
+            {status("store.SetItem(2, 2, \"x\")", "2, \"customer\""), changed},
+            {status("store.SetItem(2, 2, \"x\")", "2, 1"), unchanged},
+            {status("", "2, \"nobody\""), "null"},
+            {status("store.InsertRow(1)", "1, 0"), isNew},
+            {status("store.InsertRow(0)\n store.SetItem(5, 1, 9)", "5, 0"), newAndChanged},
+            {"store.SetItem(2, 2, \"x\")\n store.InsertRow(1)\n return String(store.ModifiedCount()) + "
+             "String(store.GetNextModified(0, BufferMain)) + String(store.GetNextModified(3, BufferMain))",
+             "130"},
             // A row that the database has is deleted there, a new one just goes.
-            {"store.InsertRow(1)\n store.DeleteRow(1)\n store.DeleteRow(1)\n return String(store.DeletedCount()) "
-             "+ String(store.RowCount())",
+            {"store.InsertRow(1)\n store.DeleteRow(1)\n store.DeleteRow(1)\n return String(store.DeletedCount()) + "
+             "String(store.RowCount())",
              "13"},
             {"store.SetItem(1, 1, 5)\n store.DeleteRow(2)\n store.ResetUpdate()\n return "
              "String(store.ModifiedCount()) + String(store.DeletedCount())",
              "00"},
             // An update of a row that was marked as changed sends all of it.
-            {"store.SetItemStatus(1, 0, BufferMain, 1)\n return store.GetItemStatus(1, 3, BufferMain)", "1"},
-            {"store.SetItem(1, 1, 5)\n store.SetItemStatus(1, 1, BufferMain, 0)\n return store.GetItemStatus(1, "
-             "0, BufferMain)",
-             "0"},
-            {"store.SetItemStatus(1, 1, BufferMain, 2)", "-1"},   // only rows are new
-            {"store.SetItemStatus(9, 0, BufferMain, 1)", "-1"},
+            {status("store.SetItemStatus(1, 0, BufferMain, StatusChanged)", "1, 3"), changed},
+            {status("store.SetItem(1, 1, 5)\n store.SetItemStatus(1, 1, BufferMain, StatusUnchanged)", "1, 0"),
+             unchanged},
+            {"store.SetItemStatus(1, 1, BufferMain, StatusNew)", "-1"},   // only rows are new
+            {"store.SetItemStatus(9, 0, BufferMain, StatusChanged)", "-1"},
         },
         rows);
 }
@@ -109,8 +110,8 @@ TEST_F(Stores, MoveAndCopyRows) {
             {"store.SetItem(2, 2, \"x\")\n store.RowsMove(2, 2, BufferMain, other, 1, BufferMain)\n return "
              "String(store.RowCount())"
              " + other.GetItemString(1, 2) + other.GetItemString(1, 2, BufferMain, true) + "
-             "String(other.GetItemStatus(1, 0, BufferMain))",
-             "3xÄpfel1"},
+             "String(other.GetItemStatus(1, 0, BufferMain) = StatusChanged)",
+             "3xÄpfeltrue"},
             {"store.RowsCopy(1, 4, BufferMain, other, 1, BufferMain)\n return String(other.RowCount()) + "
              "String(other.ModifiedCount()) + other.GetItemString(3, 2)",
              "44alpha"},
@@ -139,51 +140,44 @@ TEST_F(Stores, ShareTheirRows) {
         rows);
 }
 
-// The entries with arguments by reference, which the class declares.
-constexpr char references[] = R"script(global type n_store from DataStore
-end type
-external prototypes
-   function long State (ref blob state) native "vezuv80.dll" alias for "RS_GetFullState"
-   function long Changes (ref blob changes) native "vezuv80.dll" alias for "RS_GetChanges"
-   function long Missing (DataBuffer buffer, ref long row, ref integer column, ref string name) native "vezuv80.dll" alias for "RS_FindRequired"
-   function long ResultSetOf (ref ResultSet rows) native "vezuv80.dll" alias for "RS_GenerateResultSet"
-   function long Form (ref string form, ref string style, string address, long first, long last) native "vezuv80.dll" alias for "RS_GenerateHTMLForm"
-end prototypes
-)script";
-
 TEST_F(Stores, CrossAsBytes) {
     const std::pair<const char*, const char*> cases[] = {
-        {"SetItem(1, 2, \"x\")\n DeleteRow(4)\n State(state)\n other.SetFullState(state)\n return "
+        {"SetItem(1, 2, \"x\")\n DeleteRow(4)\n GetFullState(state)\n other.SetFullState(state)\n return "
          "String(other.RowCount()) + "
          "String(other.DeletedCount()) + other.GetItemString(1, 2, BufferMain, true) + String(other.GetItemStatus(1, "
-         "2, BufferMain))",
-         "31Beta1"},
+         "2, BufferMain) = StatusChanged)",
+         "31Betatrue"},
         // The changes find their rows in another order.
-        {"State(state)\n other.SetFullState(state)\n other.SetSort(\"id\")\n other.Sort()\n SetItem(1, 2, \"new\")\n "
+        {"GetFullState(state)\n other.SetFullState(state)\n other.SetSort(\"id\")\n other.Sort()\n SetItem(1, 2, "
+         "\"new\")\n "
          "DeleteRow(2)\n"
-         " InsertRow(0)\n SetItem(4, 1, 9)\n return String(Changes(state)) + String(other.SetChanges(state)) + "
+         " InsertRow(0)\n SetItem(4, 1, 9)\n return String(GetChanges(state)) + String(other.SetChanges(state)) + "
          "String(other.RowCount()) + other.GetItemString(2, 2) + String(other.DeletedCount())",
          "314new1"},
         // Somebody else has changed the same row meanwhile.
-        {"State(state)\n other.SetFullState(state)\n other.SetItem(1, 2, \"mine\")\n other.ResetUpdate()\n SetItem(1, "
+        {"GetFullState(state)\n other.SetFullState(state)\n other.SetItem(1, 2, \"mine\")\n other.ResetUpdate()\n "
+         "SetItem(1, "
          "2, \"yours\")\n"
-         " Changes(state)\n return String(other.SetChanges(state)) + other.GetItemString(1, 2) + "
+         " GetChanges(state)\n return String(other.SetChanges(state)) + other.GetItemString(1, 2) + "
          "String(other.SetChanges(state, true)) + "
          "other.GetItemString(1, 2)",
          "-2mine1yours"},
         {"return String(SetFullState(Blob(\"rowscape 1~nno state\"))) + String(RowCount())", "-14"},
-        {"long row = 1\n integer column = 1\n string name\n Modify(\"due.edit.required=yes\")\n Missing(BufferMain, "
-         "row, column, name)\n"
+        {"long row = 1\n integer column = 1\n string name\n Modify(\"due.edit.required=yes\")\n "
+         "FindRequired(BufferMain, "
+         "row, column, name, false)\n"
          " return String(row) + String(column) + name",
          "24due"},
-        {"ResultSet all\n date due\n ResultSetOf(all)\n other.CreateFrom(all)\n due = other.GetItemDate(3, 4)\n return "
+        {"ResultSet all\n date due\n GenerateResultSet(all)\n other.CreateFrom(all)\n due = other.GetItemDate(3, 4)\n "
+         "return "
          "String(other.RowCount()) + "
          "other.GetItemString(2, 2) + other.GetItemString(3, 3) + String(due, \"ddmmyy\") + "
          "String(IsNull(other.GetItemDate(2, 4))) + "
          "String(other.ModifiedCount())",
          "4Äpfel99.99310126true0"},
         // A page has what a person may change as fields, and gets nothing else through.
-        {"string form, style\n Modify(\"id.edit.displayonly=yes\")\n SetItem(2, 2, \"<b>\")\n Form(form, style, "
+        {"string form, style\n Modify(\"id.edit.displayonly=yes\")\n SetItem(2, 2, \"<b>\")\n GenerateHTMLForm(form, "
+         "style, "
          "\"/save?a&b\", 2, 2)\n return form",
          "<form method=\"post\" action=\"/save?a&amp;b\">\n<table class=\"rowscape\">\n"
          "<tr><th>Id</th><th>Customer</th><th>Total</th><th>Due</th></tr>\n"
@@ -196,7 +190,7 @@ TEST_F(Stores, CrossAsBytes) {
          "String(SetHTMLAction(\"\", \"9.total=1\")) + String(SetHTMLAction(\"\", \"1.total=x\")) + String(RowCount())",
          "1Ä &85-1-1-1-14"},
     };
-    std::string text = references, bodies;
+    std::string text = "global type n_store from DataStore\nend type\n";
     for (size_t i = 0; i < std::size(cases); ++i)
         text += "public function any Test" + std::to_string(i) +
                 " ()\n blob state\n n_store other\n other = create n_store\n" + " Create(\"" + orders +

@@ -43,10 +43,11 @@ public:
     Presentation& operator*() const { return *presentation_; }
     const Held& presentation() const { return presentation_; }
 
-    uint32_t row();                // 0 also for what is no row's number
-    uint32_t column();             // by its number or its name; 0 when there is none
-    const Part* partWithItems();   // the same, also a computed one; null when there is none
-    Buffer buffer();               // of the enumeration
+    uint32_t row();                             // 0 also for what is no row's number
+    uint32_t column();                          // by its number or its name; 0 when there is none
+    bool wasZero() const { return wasZero_; }   // its number was 0, which may mean the row
+    const Part* partWithItems();                // the same, also a computed one; null when there is none
+    Buffer buffer();                            // of the enumeration
     bool flag() { return item() != 0; }
     // Another presentation: a Rowscape, a DataStore or a child.
     Held other();
@@ -54,6 +55,7 @@ public:
 private:
     obThis* session_;
     Held presentation_;
+    bool wasZero_ = false;
 };
 
 }   // namespace presentation

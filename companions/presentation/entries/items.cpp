@@ -57,22 +57,39 @@ PRESENTATION_FUNCTION(RS_SetItem, type_long) {   // (row, column, value): the va
     return giveLong(session, setItem(*call, call->rows->placeOf(row), column, value) ? 1 : -1);
 }
 
-PRESENTATION_FUNCTION(RS_GetItemStatus, type_long) {   // (row, column, buffer): column 0 is the row itself
-    const uint32_t row = call.row(), column = call.column();
-    const Buffer buffer = call.hasMore() ? call.buffer() : Buffer::main;
-    const Place place = call->rows->placeOf(row, buffer);
-    if (call.anyNull() || place == no_place) return giveNull(session, type_long);
-    return giveLong(session,
-                    static_cast<int64_t>(column ? call->rows->stateOf(place, column) : call->rows->stateOf(place)));
+// ---- states. Column 0 is the row itself
+
+namespace {
+
+constexpr uint16_t item_status = 16449;
+
+// Of a name or number that is no column's, and not 0, the place is none.
+struct Meant {
+    Place place;
+    uint32_t column;
+};
+Meant readMeant(Call& call) {   // (row, column, buffer)
+    const uint32_t row = call.row();
+    const uint32_t column = call.column();
+    const bool isRow = !column && call.wasZero();
+    const Place place = call->rows->placeOf(row, call.buffer());
+    return {column || isRow ? place : no_place, column};
 }
-PRESENTATION_FUNCTION(RS_SetItemStatus, type_long) {   // (row, column, buffer, state)
-    const uint32_t row = call.row(), column = call.column();
-    const Buffer buffer = call.buffer();
+
+}   // namespace
+
+PRESENTATION_FUNCTION(RS_GetItemStatus, item_status) {
+    const auto [place, column] = readMeant(call);
+    if (call.anyNull() || place == no_place) return giveNull(session, item_status);
+    const State state = column ? call->rows->stateOf(place, column) : call->rows->stateOf(place);
+    return giveItem(session, static_cast<int32_t>(state), item_status);
+}
+PRESENTATION_FUNCTION(RS_SetItemStatus, type_long) {   // with the new state
+    const auto [place, column] = readMeant(call);
     const int32_t state = call.item();
     if (call.anyNull()) return giveNull(session, type_long);
-    const Place place = call->rows->placeOf(row, buffer);
-    if (state < 0 || state > 3) return giveLong(session, -1);
+    if (state < 0 || state > 3 || place == no_place) return giveLong(session, -1);
     const auto wanted = static_cast<State>(state);
-    return giveLong(
-        session, (column ? call->rows->setState(place, column, wanted) : call->rows->setState(place, wanted)) ? 1 : -1);
+    const bool good = column ? call->rows->setState(place, column, wanted) : call->rows->setState(place, wanted);
+    return giveLong(session, good ? 1 : -1);
 }
