@@ -106,6 +106,12 @@ namespace {
 int32_t set(uint32_t handle, int32_t row, int32_t column, const Value& value) {
     return with(handle, [&](const Held& found) -> int32_t {
         const Place place = found->rows->placeOf(static_cast<uint32_t>(row));
+        // An empty text is what people see of a null item.
+        const bool isEmpty = value.type == Type::text && value.text().empty();
+        const bool mayBeNull = column > 0 && static_cast<uint32_t>(column) <= found->description.columnCount() &&
+                               found->description.columnPart(static_cast<uint32_t>(column)).nulls_allowed;
+        if (isEmpty && mayBeNull)
+            return found->rows->set(place, static_cast<uint32_t>(column), Value::null(Type::text)) ? 1 : failed;
         return setItem(*found, place, static_cast<uint32_t>(column), value) ? 1 : failed;
     });
 }
