@@ -80,11 +80,29 @@ std::string optionOf(const DBI_TRANS_BLOCK& block, const char* name) {
 
 Connection::Connection(const DBI_TRANS_BLOCK& block) {
     std::string text = connectionString(block);
+    const bool isChosen = hasField(text, "Protocol");
+    const auto leaveSavepointsOut = [&] {   // PostgreSQL's driver would make its own
+        constexpr std::string_view option = ";Protocol=7.4-0";
+        std::string longer;
+        longer.reserve(text.size() + option.size());
+        longer.append(text).append(option);
+        explicit_bzero(text.data(), text.size());
+        text.swap(longer);
+        protects_ = true;
+    };
+    const auto connect = [&] {
+        return SQLDriverConnect(handle_, nullptr, chars(text.c_str()), static_cast<SQLSMALLINT>(text.size()), nullptr,
+                                0, nullptr, SQL_DRIVER_NOPROMPT);
+    };
+    if (!isChosen && strcasestr(text.c_str(), "driver=postgresql")) leaveSavepointsOut();
     const std::lock_guard lock(connecting);
     if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_DBC, environment(), &handle_))) refuse("ODBC can't be used");
-    const SQLRETURN result =
-        SQLDriverConnect(handle_, nullptr, chars(text.c_str()), static_cast<SQLSMALLINT>(text.size()), nullptr, 0,
-                         nullptr, SQL_DRIVER_NOPROMPT);
+    SQLRETURN result = connect();
+    if (SQL_SUCCEEDED(result) && !isChosen && !protects_ && this->text(SQL_DBMS_NAME) == "PostgreSQL") {
+        SQLDisconnect(handle_);   // a data source had hidden what it is
+        leaveSavepointsOut();
+        result = connect();
+    }
     explicit_bzero(text.data(), text.size());   // it has the password
     if (SQL_SUCCEEDED(result)) return;
     try {
@@ -117,9 +135,39 @@ void Connection::begin() {
 
 void Connection::end(bool commit) {
     if (!inTransaction_) return;
+    hasSavepoint_ = hasRun_ = false;
     check(SQLEndTran(SQL_HANDLE_DBC, handle_, commit ? SQL_COMMIT : SQL_ROLLBACK), SQL_HANDLE_DBC, handle_);
     inTransaction_ = false;
     check(SQLSetConnectAttr(handle_, SQL_ATTR_AUTOCOMMIT, odbc::number(SQL_AUTOCOMMIT_ON), 0), SQL_HANDLE_DBC, handle_);
+}
+
+bool Connection::runAside(const char* text) {
+    SQLHSTMT statement = nullptr;
+    if (!SQL_SUCCEEDED(SQLAllocHandle(SQL_HANDLE_STMT, handle_, &statement))) return false;
+    const bool works = SQL_SUCCEEDED(SQLExecDirect(statement, chars(text), SQL_NTS));
+    SQLFreeHandle(SQL_HANDLE_STMT, statement);
+    return works;
+}
+
+void Connection::protect() {
+    if (!protects_ || !inTransaction_ || (hasSavepoint_ && !hasRun_)) return;
+    hasSavepoint_ = runAside(hasSavepoint_ ? "release savepoint last_statement;savepoint last_statement"
+                                           : "savepoint last_statement");
+    hasRun_ = false;
+}
+
+void Connection::hasRun(const std::string& text) {
+    hasRun_ = true;
+    // What a script's own savepoint has below it must stay, and what it had above it went with it.
+    for (const char* word : {"savepoint", "release", "rollback"})
+        if (strncasecmp(text.c_str() + text.find_first_not_of(" \t\r\n"), word, std::strlen(word)) == 0)
+            hasSavepoint_ = false;
+}
+
+void Connection::undo() {
+    if (!protects_ || !inTransaction_ || !hasSavepoint_) return;
+    runAside("rollback to savepoint last_statement");
+    hasRun_ = false;
 }
 
 const std::string& Connection::text(SQLUSMALLINT what) {

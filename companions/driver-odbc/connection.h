@@ -28,6 +28,12 @@ public:
     void begin();
     void end(bool commit);   // and goes on with a transaction for each statement
 
+    // PostgreSQL gives up a transaction when a statement fails. Other databases go on, and so do scripts: a savepoint before each
+    // statement leads back. Its driver would do the same, but takes the savepoints of scripts away with its own.
+    void protect();                         // what comes next may fail
+    void hasRun(const std::string& text);   // a statement
+    void undo();                            // all since `protect`
+
     // What the database says of itself; the same question is asked once.
     const std::string& text(SQLUSMALLINT what);
     uint32_t number(SQLUSMALLINT what) const;
@@ -37,6 +43,8 @@ private:
     SQLHDBC handle_ = nullptr;   // first: scripts may hand the connection's address to functions that read it here
     uint32_t references_ = 1;
     bool inTransaction_ = false;
+    bool protects_ = false, hasSavepoint_ = false, hasRun_ = false;   // since that savepoint
+    bool runAside(const char* text);
     std::map<SQLUSMALLINT, std::string> texts_;
 };
 

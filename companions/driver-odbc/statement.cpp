@@ -37,6 +37,7 @@ void Statement::execute() {
     const SQLRETURN result = SQLExecute(handle_);
     rows_ = 0;
     if (result != SQL_NO_DATA) check(result);   // a change that found no row
+    connection_.hasRun(text_);
     executed_ = true;
     resultBegins();
 }

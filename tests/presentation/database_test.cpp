@@ -197,4 +197,54 @@ TEST_F(DatabaseRows, ComeByArguments) {
         });
 }
 
+TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
+    const std::string text =
+        "string text, error\n text = t.SyntaxFromSQL(\"select id, total, customer, total * 2 as twice from orders "
+        "where id > :least\", "
+        "\"processing=grid\", error)\n if error <> \"\" then return error\n";
+    expectRows(
+        orders,
+        {
+            {text + "return text",
+             std::string(
+                 "rowscape(processing=grid)\nretrieve(statement=\"select id, total, customer, total * 2 as twice from "
+                 "orders where id > :least\"\n    arg(name=least type=") +
+                 (server ? "long" : "string") + "))\nupdate(table=\"orders\")\ncolumn(name=id type=long key=yes" +
+                 (server ? " nulls_allowed=no" : "") +
+                 ")\ncolumn(name=total type=decimal scale=2)\ncolumn(name=customer type=string length=40)\n" +
+                 (server ? "column(name=twice type=decimal scale=6 update=no)\n"
+                         : "column(name=twice type=string update=no)\n")},
+            {text + three +
+                 "store.Create(text)\n store.SetTransObject(t)\n if store.Retrieve(1) < 0 then return t.ErrorText\n "
+                 "store.SetItem(1, 2, 5)\n"
+                 "return String(store.RowCount()) + String(store.Update()) + store.GetItemString(1, 3)",
+             "21Ännchen"},
+            {"string error\n t.SyntaxFromSQL(\"select nothing from nowhere\", \"\", error)\n return Len(error) > 10",
+             "true"},
+            {"string error\n t.SyntaxFromSQL(\"select id from orders\", \"colour=1\", error)\n return error",
+             "Line 1, place 10: There is no attribute \"rowscape.colour\" here"},
+        });
+}
+
+// The scripts of the guide run.
+TEST_F(DatabaseRows, AreDocumented) {
+    std::ifstream file(TEST_DATA "/../../docs/presentations.md");
+    const std::string document{std::istreambuf_iterator<char>(file), {}}, begin = "```script\n";
+    std::string text =
+        "global type n_test from NonVisualObject\n string Printed\nend type\npublic subroutine print (string line)\n"
+        "Printed += line + \"; \"\nend subroutine\npublic function any Test ()\nsqlca = create Transaction\n";
+    for (size_t at = document.find(begin); at != document.npos; at = document.find(begin, at)) {
+        at += begin.size();
+        text += document.substr(at, document.find("```", at) - at);
+    }
+    Compiled application(
+        {{"shop.sra",
+          "global type shop from Application\nend type\nglobal variables\n Transaction sqlca\nend variables\n"},
+         {"n_test.sru", text + "return Printed\nend function\n"}});
+    ASSERT_EQ(application.messages, "");
+    FN_Init(application.session(), application.session()->heap, 0, 1);
+    EXPECT_EQ(application.call("n_test", "Test"), "1 row, of O'Brien; ");
+    FN_Uninit(application.session());
+}
+
 }   // namespace

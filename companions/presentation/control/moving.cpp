@@ -17,8 +17,6 @@ bool hasKeys(const Presentation& presentation) {
     return focus && (focus == presentation.view.window || IsChild(presentation.view.window, focus));
 }
 
-namespace {
-
 void showMessage(Presentation& presentation, const std::string& text) {
     if (text.empty()) return;
     presentation.view.message = text;
@@ -30,8 +28,6 @@ void showMessage(Presentation& presentation, const std::string& text) {
     GetWindowTextA(owner, title, sizeof title);
     MessageBoxA(owner, text.c_str(), title, MB_ICONEXCLAMATION);
 }
-
-}   // namespace
 
 int32_t acceptText(Presentation& presentation) {
     View& view = presentation.view;

@@ -1,7 +1,9 @@
 #include "database/access.h"
 
 #include <new>
+#include <utility>
 
+#include "control/control.h"
 #include "database/connection.h"
 #include "database/embedded/transaction_object.h"
 #include "database/statements.h"
@@ -108,7 +110,7 @@ void Access::connectOwn(const DatabaseState& state) {
 }
 
 Access::~Access() {
-    if (isOpen_) goBack();
+    goBack();
     if (working_) {
         DBI_Cancel(working_);
         DBI_Disconnect(working_);
@@ -143,22 +145,28 @@ int32_t Access::announce(const Sending& sending) {
 
 void Access::fail(const Sending& sending, std::string message) {
     DatabaseState& state = databaseState(*presentation_);
-    if (const DBI_TRANS_BLOCK* failed = transaction_ ? block() : nullptr; failed && message.empty()) {
+    const DBI_TRANS_BLOCK* failed = transaction_ ? block() : nullptr;
+    if (failed && !failed->databaseCode)
+        failed = transaction_;   // beginning and ending a transaction is its own business
+    if (failed && message.empty()) {
         state.code = failed->databaseCode;
         message = failed->message;
     } else if (!state.code) {
         state.code = database_code_of_run_time;
     }
     state.message = message;
+    goBack();   // before a script or a person takes time
     if (!state.isReplaced) state.preview = sending.text ? sending.text() : "";
     state.buffer = sending.buffer;
     state.row = sending.row;
     tell(state.code, message, sql_code_error, 0);
     const std::string text = state.preview;
-    notify(*presentation_, Event::db_error,
-           {EventArgument::of(int64_t{state.code}), EventArgument::of(std::string_view(message)),
-            EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(sending.buffer)),
-            EventArgument::of(int64_t{sending.row})});
+    const int32_t answer =
+        notify(*presentation_, Event::db_error,
+               {EventArgument::of(int64_t{state.code}), EventArgument::of(std::string_view(message)),
+                EventArgument::of(std::string_view(text)), EventArgument::of(static_cast<int64_t>(sending.buffer)),
+                EventArgument::of(int64_t{sending.row})});
+    if (answer == go_on) showMessage(*presentation_, message);
 }
 
 // The transaction object says how it went, as after SQL in scripts.
@@ -215,15 +223,15 @@ bool Access::end() {
         DBI_Cancel(block());
         DBI_Commit(transaction_);
         if (transaction_->databaseCode) return false;
-    } else if (hasSavepoint_) {
-        run(release);
+    } else if (hasSavepoint_ && !run(release)) {
+        return false;
     }
     isOpen_ = false;
     return true;
 }
 
 void Access::goBack() {
-    isOpen_ = false;
+    if (!std::exchange(isOpen_, false)) return;
     if (commitsItself_) {
         DBI_Cancel(block());
         DBI_RollBack(transaction_);

@@ -75,7 +75,7 @@ public:
 
     // Sends SqlSending: 0 to send the statement, 1 to stop, 2 to leave it out.
     int32_t announce(const Sending& sending);
-    // After a failed request: DbError and the status. The message is the database's, unless one is given.
+    // After a failed request: the way back to `begin`, the status, and DbError. The message is the database's, unless one is given.
     void fail(const Sending& sending, std::string message = "");
     bool hasFailed() const;
     bool isEnd() const;   // no more rows

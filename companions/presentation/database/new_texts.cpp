@@ -10,6 +10,7 @@
 #include "database/catalogue.h"
 #include "database/database.h"
 #include "database/definitions.h"
+#include "database/select_analysis.h"
 #include "database/statements.h"
 #include "expressions/expression.h"
 #include "text/attributes.h"
@@ -109,7 +110,8 @@ public:
     std::string write(const std::string& style);   // "" after a failure of the database
 
 private:
-    void findTable();
+    void findTable(const char* select);
+    std::string argumentsFor(const std::string& marked, const std::vector<std::string>& markers);
     std::string column(const DBI_COLUMN& column, std::set<std::string>& names) const;
 
     DBI_TRANS_BLOCK* block_;
@@ -118,25 +120,18 @@ private:
     DBI_TABLE* table_ = nullptr;   // when it has only one
 };
 
-void NewText::findTable() {
-    std::string name, owner;
-    for (auto* each : itemsOf<DBI_COLUMN>(block_->columns)) {
-        if (!each->table || !each->table->name) return;
-        if (!name.empty() && name != each->table->name) return;
-        name = each->table->name;
-        owner = textOr(each->table->owner);
-    }
-    if (name.empty()) return;
-    DBI_TableLoad(block_, name.c_str(), &tables_);
-    for (auto* each : itemsOf<DBI_TABLE>(tables_)) {
-        if (!owner.empty() && owner != textOr(each->owner)) continue;
-        SH_LIST* const described = block_->columns;   // the next request puts others there
-        block_->columns = nullptr;
-        DBI_TableExplode(block_, each, 1);
-        block_->columns = described;
-        table_ = each;
-        return;
-    }
+void NewText::findTable(const char* select) {
+    SH_LIST* named = nullptr;
+    DBI_ParseFrom(block_, select, &named, nullptr);
+    const auto* only = shlist_get_count(named) == 1 ? static_cast<DBI_FROM_TABLE*>(shlist_get_first(named)) : nullptr;
+    if (only) DBI_TableLoad(block_, only->name, &tables_);
+    table_ = tables_ ? static_cast<DBI_TABLE*>(shlist_get_first(tables_)) : nullptr;
+    DBI_FreeFromList(block_, named);
+    if (!table_) return;
+    SH_LIST* const described = block_->columns;   // the next request puts others there
+    block_->columns = nullptr;
+    DBI_TableExplode(block_, table_, 1);
+    block_->columns = described;
 }
 
 std::string NewText::column(const DBI_COLUMN& column, std::set<std::string>& names) const {
@@ -171,25 +166,42 @@ std::string NewText::column(const DBI_COLUMN& column, std::set<std::string>& nam
     return out + editFor(block_, column.styleName) + ")\n";
 }
 
+// Their types, where the database can tell.
+std::string NewText::argumentsFor(const std::string& marked, const std::vector<std::string>& markers) {
+    DBI_DescribeInput(block_, marked.c_str());
+    auto* described = block_->databaseCode ? nullptr : static_cast<DBI_COLUMN*>(shlist_get_first(block_->columns));
+    std::string out;
+    std::set<std::string> known;
+    for (const std::string& name : markers) {
+        if (known.insert(name).second)
+            out += " arg(name=" + name + " type=" + std::string(nameOf(described ? typeFor(*described) : Type::text)) +
+                   ")";
+        if (described) described = static_cast<DBI_COLUMN*>(shlist_get_next(block_->columns));
+    }
+    DBI_CleanUpColumnList(block_);
+    return out;
+}
+
 std::string NewText::write(const std::string& style) {
     // It is only described, so arguments are null.
-    std::string plain, arguments;
-    std::set<std::string> known;
+    std::string plain, marked;
+    std::vector<std::string> markers;   // the argument of each
     const char* begin = select_.c_str();
     for (const char* at = begin; *(at = nextArgument(at));) {
-        const std::string name(argumentName(at));
+        markers.emplace_back(argumentName(at));
         plain.append(begin, at).append("null");
-        begin = at = at + 1 + name.size();
-        if (known.insert(name).second) arguments += " arg(name=" + name + ")";
+        marked.append(begin, at).append("?");
+        begin = at = at + 1 + markers.back().size();
     }
     plain += begin;
+    const std::string arguments = markers.empty() ? "" : argumentsFor(marked + begin, markers);
     DBI_Prepare(block_, plain.c_str(), 1);
     SH_LIST* columns = nullptr;
     if (!block_->databaseCode) DBI_Describe(block_, 1, &columns);
     if (block_->databaseCode || !columns) return "";
     SH_LIST* more = nullptr;
     DBI_DescribeExtra(block_, plain.c_str(), &more);
-    findTable();
+    findTable(plain.c_str());
     block_->databaseCode = database_code_none;   // what a catalogue doesn't know is no failure
     block_->statement = nullptr;
 

@@ -272,7 +272,7 @@ int32_t UpdateWork::run(bool resetStates) {
             if (!send(row)) return access_.goBack(), -1;
             ++counts[static_cast<size_t>(row.kind)];
         }
-        if (!access_.end()) return access_.fail(whole), access_.goBack(), -1;
+        if (!access_.end()) return access_.fail(whole), -1;
     }
     if (!watcher_.wereReset) {
         std::string memory;

@@ -9,7 +9,6 @@
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/references.h"
-#include "rows/entering.h"
 #include "text/text.h"
 
 using namespace presentation;
@@ -28,17 +27,6 @@ constexpr uint32_t login_fields[] = {
     embedded_sql::field_dbms,     embedded_sql::field_database, embedded_sql::field_user,
     embedded_sql::field_password, embedded_sql::field_log_id,   embedded_sql::field_log_password,
     embedded_sql::field_server,   embedded_sql::field_lock,     embedded_sql::field_db_parm};
-
-// What stands in the field and isn't an item yet becomes one.
-bool takeTyped(Call& call) {
-    if (!call->view.typed) return true;
-    std::string message;
-    const std::string typed = *call->view.typed;
-    const Entered entered = enterText(*call, call->rows->placeOf(call->view.row), call->view.column, typed, message);
-    if (entered == Entered::refused) return false;
-    call->view.typed.reset();
-    return true;
-}
 
 }   // namespace
 
@@ -93,7 +81,7 @@ PRESENTATION_FUNCTION(RS_Update, type_long) {   // (take over what is typed, all
     const bool takesTyped = !call.hasMore() || call.flag();
     const bool resetsStates = !call.hasMore() || call.flag();
     if (call.anyNull()) return giveNull(session, type_long);
-    return giveLong(session, takesTyped && !takeTyped(call) ? -1 : update(*call, resetsStates));
+    return giveLong(session, takesTyped && acceptText(*call) < 0 ? -1 : update(*call, resetsStates));
 }
 PRESENTATION_FUNCTION(RS_DBCancel, type_long) {   // from an event: no further row is retrieved
     databaseState(*call).isCancelled = true;

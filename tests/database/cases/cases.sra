@@ -143,6 +143,17 @@ public subroutine Transactions ()
    rollback;
    select count(*) into :n from t;
    print("after the switch " + String(n))
+   // A savepoint stays whatever comes after it, also a statement that fails.
+   insert into t values (10);
+   Run("savepoint here")
+   insert into t values (11);
+   insert into t values (12);
+   insert into nowhere values (13);
+   Run("rollback to savepoint here")
+   insert into t values (14);
+   commit;
+   select sum(id) into :n from t where id > 9;
+   print("back to the savepoint " + String(n))
 end subroutine
 
 public subroutine Dynamic ()
