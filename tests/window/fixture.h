@@ -102,18 +102,30 @@ private:
         steps_ = std::move(steps);
         next_ = 0;
         current_ = this;
-        const uint32_t timer = SetTimer(0, 0, 10, &takeStep);
+        takeNextIn(after_a_step);
         application();
-        KillTimer(0, timer);
+        KillTimer(0, timer_);
         EXPECT_EQ(next_, steps_.size()) << "the application ended too early";
         EXPECT_EQ(FN_ActObjCountWindows(session), 0);
         FN_Uninit(session);
         EXPECT_EQ(liveCounts(), before);
     }
 
+    // A step may open a response window, whose loop takes the next one. It may also serve messages itself, and there the next one
+    // has to wait.
+    static constexpr uint32_t after_a_step = 10, within_a_step = 100;   // milliseconds
+    void takeNextIn(uint32_t milliseconds) {
+        if (timer_) KillTimer(0, timer_);
+        timer_ = SetTimer(0, 0, milliseconds, &takeStep);
+    }
+
     static void takeStep(HWND, uint32_t, uint32_t, uint32_t) {
         Application& self = *current_;
-        if (self.next_ < self.steps_.size()) return self.steps_[self.next_++]();
+        if (self.next_ < self.steps_.size()) {
+            self.takeNextIn(within_a_step);
+            self.steps_[self.next_++]();
+            return self.takeNextIn(after_a_step);
+        }
         if (++self.idle_ < 100) return;
         for (HWND window : FN_WndList(self.session(), 0)) {
             ADD_FAILURE() << "still open: " << textOf(window);
@@ -125,6 +137,7 @@ private:
     Steps steps_;
     size_t next_ = 0;
     int32_t idle_ = 0;
+    uint32_t timer_ = 0;
     static inline Application* current_ = nullptr;
 };
 
