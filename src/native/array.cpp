@@ -64,7 +64,7 @@ public:
     }
     int32_t GetDimensionCount(int32_t* out) override { return answer(contents_.dimensions.size(), out); }
     int32_t GetBounds(IKZIArrayBoundsList** out) override { return handOut(contents_.bounds.get(), out); }
-    int32_t GetSession(IKZISession** out) override { return handOut(contents_.place.session.get(), out); }
+    int32_t GetSession(IKZISession** out) override { return handOut(contents_.place.session(), out); }
     int32_t Clone(IKZIArray** out) override;
     int32_t GetCell(OB_DATA_NODE** out) override { return answer(&contents_.cell, out); }
 

@@ -80,12 +80,10 @@ void freeCell(obThis* session, OB_DATA_NODE* cell) {
 }
 
 Place placeOf(IKZISession* session) {
-    Place place;
     const auto runtimeOf = query<IKZISessionRuntime>(session);
-    if (!runtimeOf || runtimeOf->GetRuntime(&place.runtime) < 0 || !place.runtime) return {};
-    place.session = Counted(session);
-    place.runtimeOf = runtimeOf.get();
-    return place;
+    obThis* runtime = nullptr;
+    if (!runtimeOf || runtimeOf->GetRuntime(&runtime) < 0 || !runtime) return {};
+    return withinMemory(Place(), [&] { return Place(Counted(session), runtimeOf.get(), runtime); });
 }
 
 bool cellOf(IKZIValue* value, OB_DATA_NODE** out) {
@@ -98,7 +96,7 @@ CurrentSession::CurrentSession(obThis* session) : before_(rt_get_current_this())
     if (isOther_) rt_add_task(session);
 }
 CurrentSession::~CurrentSession() {
-    if (isOther_) rt_add_task(before_);
+    if (isOther_ && before_) rt_add_task(before_);   // none needn't come back: the next call is quicker then
 }
 
 }   // namespace native

@@ -40,13 +40,39 @@ private:
     Follower *next_ = nullptr, **place_ = nullptr;
 };
 
-// What objects know of the session that they were made for.
-struct Place {
-    Counted<IKZISession> session;
-    IKZISessionRuntime* runtimeOf = nullptr;   // the same object
-    obThis* runtime = nullptr;
+// What the objects of a session have in common. They share it, and count it without a lock, since all of them are used on the
+// session's thread.
+class Place {
+public:
+    Place() = default;
+    Place(Counted<IKZISession> session, IKZISessionRuntime* runtimeOf, obThis* runtime)
+        : shared_(new Shared{std::move(session), runtimeOf}), runtime(runtime) {}
+    Place(const Place& other) : shared_(other.shared_), runtime(other.runtime) {
+        if (shared_) ++shared_->users;
+    }
+    Place& operator=(Place other) {
+        std::swap(shared_, other.shared_);
+        std::swap(runtime, other.runtime);
+        return *this;
+    }
+    ~Place() {
+        if (shared_ && --shared_->users == 0) delete shared_;
+    }
 
     explicit operator bool() const { return runtime; }
+    IKZISession* session() const { return shared_->session.get(); }
+    IKZISessionRuntime* runtimeOf() const { return shared_->runtimeOf; }
+
+private:
+    struct Shared {
+        Counted<IKZISession> session;
+        IKZISessionRuntime* runtimeOf;   // the same object
+        int32_t users = 1;
+    };
+    Shared* shared_ = nullptr;
+
+public:
+    obThis* runtime = nullptr;   // null when it has ended
 };
 Place placeOf(IKZISession* session);   // starts the run time; false when that fails
 

@@ -21,7 +21,7 @@ public:
         if (!place) return KZRESULT_FAIL;
         const CurrentSession current(place.runtime);
         if (provider_->createService(place.runtime, text, instance, &service) < 0 || !service) return KZRESULT_FAIL;
-        return place.runtimeOf->WrapInstance(service, out);
+        return place.runtimeOf()->WrapInstance(service, out);
     }
     int32_t GetInternalContext(context::Provider** out) override {
         if (!out) return KZRESULT_FAIL;

@@ -169,9 +169,9 @@ public:
 
     // ---- the object itself
 
-    int32_t GetSession(IKZISession** out) override { return handOut(place_.session.get(), out); }
+    int32_t GetSession(IKZISession** out) override { return handOut(place_.session(), out); }
     int32_t GetReserved(int32_t* out) override { return answer(0, out); }
-    int32_t GetContext(IKZIContext** out) override { return place_.session->GetContext(out); }
+    int32_t GetContext(IKZIContext** out) override { return place_.session()->GetContext(out); }
     int32_t Clone(IKZIInstance** out) override {
         return instance_ && out ? wrapInstance(place_, instance_, out) : KZRESULT_FAIL;
     }
@@ -253,7 +253,7 @@ private:
                 if (badArgument) *badArgument = i;
                 return failWith("Argument conversion failed", exception);
             }
-            status = run(member.name.c_str(), arguments.cells(), arguments.count(), result);
+            status = run(member.name.c_str(), arguments.cells(), arguments.count(), result, &member.repeated);
             return 0;
         });
         if (prepared < 0) return exception && *exception ? prepared : failWith("Memory allocation failure", exception);
@@ -267,13 +267,15 @@ private:
 
     // An RT_CALL_STATUS. It never counts as the outermost call: so what the script throws comes back here, whoever else is running,
     // and what it returns isn't collected before it is copied.
-    int32_t run(const char* name, const OB_DATA_NODE* arguments, int32_t count, IKZIValue** result) {
+    int32_t run(const char* name, const OB_DATA_NODE* arguments, int32_t count, IKZIValue** result,
+                calls::RepeatedCall* repeated = nullptr) {
         obThis* session = place_.runtime;
-        const Locked lock(lock_);
         const CountedCall counted(*this);
         RunningCall call(session);
-        int32_t status =
-            rtRoutineExecByName(session, name, no_class_id, instance_, class_of_instance, 1, arguments, count, 0, 1);
+        int32_t status = repeated && repeated->isKnown(session, instance_, name, arguments, count)
+                             ? repeated->run(session, instance_, arguments)
+                             : rtRoutineExecByName(session, name, no_class_id, instance_, class_of_instance, 1,
+                                                   arguments, count, 0, 1);
         if (session->exception) {
             takeException(call);
         } else if (status == call_done) {
@@ -306,7 +308,6 @@ private:
     Place place_;
     Near<ob_obinst> instance_;   // registered
     std::optional<Members> members_;
-    CRITICAL_SECTION lock_;
 };
 
 }   // namespace

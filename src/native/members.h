@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/calls/repeated_call.h"
 #include "objmgr/values/cell.h"
 #include "velmorandine/native.h"
 
@@ -16,6 +17,7 @@ struct Member {
     bool isMethod = false;
     bool hasAccessors = false;   // functions read and write the field
     std::string reader, writer;
+    mutable calls::RepeatedCall repeated;   // of the function
 };
 
 // A member's number is its place, from 1: that of a field in the object, then the others.

@@ -98,11 +98,7 @@ public:
 
     int32_t WrapInstance(ob_obinst* instance, IKZIInstance** out) override {
         if (!out || Start() < 0) return KZRESULT_FAIL;
-        Place place;
-        place.session = Counted<IKZISession>(this);
-        place.runtimeOf = this;
-        place.runtime = runtime_;
-        return wrapInstance(place, instance, out);
+        return wrapInstance(placeOf(this), instance, out);
     }
     int32_t Start() override {
         return runtime_ ? 0 : attempt([&] { return start(); });

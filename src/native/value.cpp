@@ -129,12 +129,12 @@ public:
     }
     int32_t GetObject(IKZIInstance** out) override {
         const bool hasObject = cell_.holdsObject() && !cell_.isNull() && cell_.instance && out;
-        return hasObject ? place_.runtimeOf->WrapInstance(cell_.instance, out) : KZRESULT_FAIL;
+        return hasObject ? place_.runtimeOf()->WrapInstance(cell_.instance, out) : KZRESULT_FAIL;
     }
     int32_t GetArray(IKZIArray** out) override {
         if (!cell_.isArray() || cell_.isNull() || !out) return KZRESULT_FAIL;
         Counted<IKZIArrayCell> array;
-        if (CreateKZIArrayRuntime(&cell_, place_.session.get(), array.out()) < 0) return KZRESULT_FAIL;
+        if (CreateKZIArrayRuntime(&cell_, place_.session(), array.out()) < 0) return KZRESULT_FAIL;
         return handOver(query<IKZIArray>(array.get()), out);
     }
 
@@ -199,7 +199,7 @@ public:
 
     int32_t Set(IKZIValue* value) override;
 
-    int32_t GetSession(IKZISession** out) override { return handOut(place_.session.get(), out); }
+    int32_t GetSession(IKZISession** out) override { return handOut(place_.session(), out); }
     int32_t Clone(IKZIValue** out) override { return wrapValue(place_, cell_, out); }
     int32_t GetCell(OB_DATA_NODE** out) override { return answer(&cell_, out); }
 

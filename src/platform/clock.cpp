@@ -55,6 +55,10 @@ uint32_t GetTickCount() {
     return static_cast<uint32_t>(GetTickCount64());
 }
 
+uint32_t platform::ticksLately() {
+    return static_cast<uint32_t>(stopped ? stopped_ticks.load() : millisecondsOf(CLOCK_MONOTONIC_COARSE));
+}
+
 uint32_t platform::realTimeUntil(uint64_t ticks) {
     uint64_t now = GetTickCount64();
     if (ticks <= now) return 0;

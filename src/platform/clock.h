@@ -15,7 +15,8 @@ uint64_t GetTickCount64();   // the same ticks without the wrap
 void GetLocalTime(SYSTEMTIME* out);
 namespace platform {
 
-uint32_t secondsSince1970();                           // as stored in files
+uint32_t ticksLately();        // as `GetTickCount`, up to some milliseconds ago, and had for a fraction of its time
+uint32_t secondsSince1970();   // as stored in files
 void localTimeOf(uint32_t seconds, SYSTEMTIME* out);   // the local calendar time of such a stamp
 
 // How many milliseconds the kernel has to wait until those ticks: INFINITE while a test has stopped the clock.

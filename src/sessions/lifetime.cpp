@@ -103,7 +103,7 @@ KZ_API obThis* ob_mgr_init_ex(SH_DBG* trace, STG_CONTEXT* heap, const char* modu
     session->trace_ctx = trace;
     session->heap = heap;
     session->module_name = moduleName;
-    session->gc_last = GetTickCount();
+    session->gc_last = platform::ticksLately();
     session->secured = restrictions_of_makers;
     bool made = makeParts(session);
     rt_add_task(session);

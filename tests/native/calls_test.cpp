@@ -13,6 +13,10 @@ public:
    n_account Next
    event long Ring ()
 end type
+external prototypes
+   function long following (long n) native "Functions80.dll"
+   function long callBack (long n) native "Functions80.dll"
+end prototypes
 public function decimal Pay (decimal amount, readonly string note, ref string answer)
    Balance += amount
    answer = note + "!"
@@ -53,6 +57,25 @@ end function
 public subroutine Forget ()
    SetNull(Next)
 end subroutine
+public function string Outside ()
+   long i, n
+   string told
+   for i = 1 to 1000
+      n = following(n)
+   end for
+   told = String(n)
+   for i = 2 to 0 step -1
+      told += " " + String(callBack(i))
+   end for
+   SetNull(i)
+   if IsNull(following(i)) then told += " null"
+   try
+      following(-1)
+   catch (RuntimeError problem)
+      told += " " + Left(problem.GetText(), 7)
+   end try
+   return told + " " + String(following(1))
+end function
 private function long Hidden ()
    return 1
 end function
@@ -230,6 +253,18 @@ TEST_F(NativeCalls, KeepObjectsThatNobodyElseHas) {
     ASSERT_EQ(made->GetObject(other.out()), 0);
     EXPECT_EQ(other->GetPropertyByName(text("owner").get(), result.out()), 0);
     EXPECT_EQ(read(result.get()), "Bert");
+}
+
+// Modules have functions that scripts call with numbers, and that may call scripts themselves.
+TEST_F(NativeCalls, ComeBackThroughAModule) {
+    for (int i = 0; i < 3; ++i) {
+        ASSERT_EQ(call("outside", {}), 0) << read(message.get());
+        EXPECT_EQ(read(result.get()), "1000 5 10 -1 null below 0 2");
+    }
+    obThis* runtime = nullptr;
+    session->GetRuntime(&runtime);
+    runtime->secured = 1;   // functions of modules are refused then, also those that were called before
+    EXPECT_EQ(call("outside", {}), KZRESULT_FAIL);
 }
 
 TEST_F(NativeCalls, PassArrays) {

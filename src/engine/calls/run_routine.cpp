@@ -157,18 +157,6 @@ HRESULT runOutside(obThis* session, PreparedCall& call, ob_obinst* instance) {
     return done ? S_OK : E_FAIL;
 }
 
-// A function of a module. What it throws, a script can catch.
-int32_t callModule(obThis* session, const PreparedCall& call, OB_NATIVE_FUNC function) try {
-    return function(session, call.argumentCount);
-} catch (const std::bad_alloc&) {
-    throw;
-} catch (const std::exception& fault) {
-    const errors::Record record(session, errors::makeRecord(session, fault.what(), error_dll_entry_missing,
-                                                            errors::placeOf(session, 0), false));
-    if (record) rt_error_using_struct(session, record.get(), nullptr);
-    return 0;
-}
-
 HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
     Called called(session, call, instance);
     if (!called) return not_started;
@@ -189,7 +177,8 @@ HRESULT runNative(obThis* session, PreparedCall& call, ob_obinst* instance) {
         const ReadArguments arguments(session, call.argumentCount ? call.arguments : nullptr, call.groups);
         session->active_call_args = call.arguments;   // so that the objects in them live
         session->active_call_argc = call.argumentCount;
-        done = isOurs ? function(session, call.argumentCount) : callModule(session, call, function);
+        done = isOurs ? function(session, call.argumentCount)
+                      : outside_functions::callModule(session, call.argumentCount, function);
     }
     endOutermost(session, call);
     return done && !session->halt ? S_OK : E_FAIL;

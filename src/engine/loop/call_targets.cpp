@@ -59,12 +59,12 @@ ob_vtable_id currentRow(obThis* session, OB_DATA_NODE* registers, OB_RUNTIME_CLA
     return script_calls::currentRow(session, caller.group, type, *id, isEvent(site), Arguments(registers, call, site));
 }
 
-// Of a function that is no script.
-TextAccess accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row) {
+// Of a function that is no script: what it does to a text field, or the routine of a module's function.
+uint32_t accessOf(obThis* session, const OB_RUNTIME_CLASS* type, ob_vtable_id row, uint32_t argumentCount) {
     const Row found = rowOf(session, type->group, type->handle, row);
-    if (!found.prototype || found.prototype->kind() != routine_system_dll || found.group != session->typedef_group)
-        return 0;
+    if (!found.prototype || found.prototype->kind() != routine_system_dll) return 0;
     ob_proto_entry& routine = found.entry->protos[found.prototype - found.entry->protoRecords];
+    if (found.group != session->typedef_group) return moduleFunction(session, found.group, routine, argumentCount);
     OB_NATIVE_FUNC function = __atomic_load_n(&routine.address, __ATOMIC_ACQUIRE);
     if (!function) {
         const char* name = found.group->types->classTexts->textAt(found.prototype->name);
@@ -147,7 +147,7 @@ frames::RoutineCode* interpreter::findMethod(obThis* session, OB_DATA_NODE* regi
     }
     frames::RoutineCode* code = remember(site, nearAddress(type), scriptOf(session, type->group, type->handle, row));
     if (!code) {
-        const uint64_t access = accessOf(session, type, row);
+        const uint64_t access = accessOf(session, type, row, site.count);
         writeShared(*placeFor(site.outside, nearAddress(type)), nearAddress(type) | access << 32);
     }
     return code;

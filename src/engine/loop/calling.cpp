@@ -111,12 +111,19 @@ bool isText(const OB_DATA_NODE& cell) {
     return cell.type == type_string && cell.style() == ptr_style && !cell.isArray() && !cell.isReference();
 }
 
+// What the call remembers of a function that is no script, while nobody watches: a TextAccess, or the address of the routine of a
+// module's function. 0 for all others.
+uint32_t knownAccess(obThis* session, const Instruction* call, ob_obinst* instance) {
+    const auto& site = call->record<CallSite>();
+    const auto access = static_cast<uint32_t>(instance ? site.outsideFor(baseOf(instance)->type.address()) >> 32 : 0);
+    return access && site.isCurrent() && !session->interpreter->watched && !isTraceHeard() ? access : 0;
+}
+constexpr uint32_t first_address = 1 << 20;   // above every TextAccess
+
 // Gives or sets a text field of the object, or gives the name of its class, when the function does no more. False for all
 // others.
-bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance) {
-    const auto& site = call->record<CallSite>();
-    const auto access = static_cast<TextAccess>(instance ? site.outsideFor(baseOf(instance)->type.address()) >> 32 : 0);
-    if (!access || !site.isCurrent() || session->interpreter->watched || isTraceHeard()) return false;
+bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance,
+                TextAccess access) {
     EXPR_STACK_NODE& result = *entryAt(registers, call->a);
     if (access == gives_class_name) {
         const char* name = nullptr;
@@ -142,7 +149,10 @@ bool accessText(obThis* session, OB_DATA_NODE* registers, const Instruction* cal
 
 int32_t interpreter::callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call,
                                  ob_obinst* instance) {
-    if (accessText(session, registers, call, instance)) return 1;
+    const uint32_t access = knownAccess(session, call, instance);
+    if (access >= first_address && !session->secured)
+        return callModule(session, registers, call, instance, *nearPointer<ob_proto_entry>(access));
+    if (access && access < first_address && accessText(session, registers, call, instance, access)) return 1;
     const auto& site = call->record<CallSite>();
     const uint16_t* words = site.words;
     standAt(session, registers, call, entryAt(registers, std::min(call->a, call->b)));

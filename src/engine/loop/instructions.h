@@ -82,8 +82,9 @@ struct CallSite {
     // ---- what it has found, in words that threads share
     static constexpr uint32_t most_classes = 8;
     uint64_t found[most_classes] = {};   // the run-time class, and above it the routine's code; by first call
-    uint64_t outside[4] = {};   // classes whose routines are not called within the loop, and above them a TextAccess
-    uint32_t generation = 0;    // of all code, as of then
+    uint64_t outside[4] =
+        {};   // classes whose routines are not called within the loop, and above them a TextAccess or module function
+    uint32_t generation = 0;   // of all code, as of then
 
     // ---- the opcode
     Near<const uint16_t> words{};      // null for a catch clause
@@ -263,6 +264,10 @@ bool postEvent(obThis* session, OB_DATA_NODE* registers,
 frames::RoutineCode* enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call, bool isMachineCode);
 int32_t answerEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // a Function
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
+// A function of a module that takes plain numbers: the near address of the routine, by which `callModule` calls it. 0 for all else.
+uint32_t moduleFunction(obThis* session, OB_GROUP* group, ob_proto_entry& routine, uint32_t count);
+int32_t callModule(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance,
+                   const ob_proto_entry& routine);
 // A new object in its entry, without its constructor. Null when it has to be made by the handler.
 ob_obinst* createObject(obThis* session, OB_DATA_NODE* registers, const Instruction* create);
 int32_t createByHandler(obThis* session, OB_DATA_NODE* registers, const Instruction* create);

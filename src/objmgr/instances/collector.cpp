@@ -274,7 +274,7 @@ public:
     }
     ~Collection() {
         if (isTraced_) _ob_trace_event(session_, trace_collection, trace_end);
-        session_->gc_last = GetTickCount();
+        session_->gc_last = platform::ticksLately();
         session_->gc_running = 0;
     }
     Collection(const Collection&) = delete;
@@ -394,8 +394,9 @@ private:
 
 int32_t ob_run_garbage_collection(obThis* session, int32_t force) {
     if (!session->running || session->gc_running) return 0;
-    // Ticks wrap around; the difference is right all the same.
-    if (!force && static_cast<uint32_t>(session->gc_interval) >= GetTickCount() - session->gc_last) return 0;
+    // Ticks wrap around; the difference is right all the same, also when the last run was noted by a clock that is ahead.
+    const auto passed = static_cast<int32_t>(platform::ticksLately() - session->gc_last);
+    if (!force && static_cast<uint32_t>(std::max(passed, 0)) <= static_cast<uint32_t>(session->gc_interval)) return 0;
     Collection collection(session);
     TraceBlock trace(session->trace_ctx, trace_collected, "ob_run_garbage_collection");
     collection.run();

@@ -1,5 +1,7 @@
 #include "objmgr/session/call_frames.h"
 
+#include <cstring>
+
 #include "objmgr/groups/groups.h"
 
 namespace {
@@ -23,6 +25,9 @@ void followMove(ob_call_frame* frames, uint32_t count, uint32_t oldBegin, uint32
         uint32_t& data = frame->result.value.value;
         OB_STORAGE_STYLE style = frame->result.value.style();
         if ((style == stack_style || style == ptr_style) && data >= oldBegin && data < oldEnd) data += moved;
+        const auto saved = reinterpret_cast<uintptr_t>(frame->savedResult);
+        if (saved >= oldBegin && saved < oldEnd)
+            frame->savedResult = nearPointer<EXPR_STACK_NODE>(static_cast<uint32_t>(saved) + moved);
     }
 }
 
@@ -37,7 +42,13 @@ EXPR_STACK_NODE* ob_set_curr_rtinst_and_return(obThis* session, ob_obinst* insta
     if (!frame) return nullptr;
     if (count) followMove(frame - count, count, oldBegin, oldBegin + count * sizeof(ob_call_frame));
 
-    frame->result = {.value = null_any, .bytes = {}, .group = no_group, .lvalue = 0};
+    // Each field by itself: a whole record would be put together elsewhere and read again too early, which takes as long as the
+    // rest.
+    frame->result.value.set(0, null_any.flags, null_any.type);
+    std::memset(frame->result.bytes, 0, sizeof frame->result.bytes);
+    frame->result.group = no_group;
+    frame->result.lvalue = 0;
+    frame->savedResult = session->return_cell;
     frame->savedInstance = session->current_instance;
     frame->savedArguments = session->active_call_args;
     frame->savedArgumentCount = session->active_call_argc;
@@ -63,7 +74,7 @@ void ob_unset_curr_rtinst_and_return(obThis* session) {
     session->current_instance = frame->savedInstance;
     session->active_call_args = frame->savedArguments;
     session->active_call_argc = frame->savedArgumentCount;
-    session->return_cell = stack->count ? &frame[-1].result : nullptr;
+    session->return_cell = frame->savedResult;
 }
 
 // ---- the current group

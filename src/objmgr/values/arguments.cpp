@@ -24,6 +24,11 @@ OB_DATA_NODE* next(obThis* session, int32_t* null) {
     return cell;
 }
 
+// Of the type that is asked for, and so neither to be converted nor freed.
+bool isPlain(const OB_DATA_NODE* cell, uint16_t type) {
+    return cell && cell->type == type && !(cell->flags & (cell_array | cell_passing | cell_null));
+}
+
 // Converts a number and frees what the cell had. A read-only argument shares its data with the caller's variable.
 template <auto reader>
 auto number(obThis* session, int32_t* null) {
@@ -67,6 +72,12 @@ uint32_t ot_get_uintarg(obThis* session, int32_t* null) {
     return static_cast<uint16_t>(number<ot_get_uint_value>(session, null));
 }
 int32_t ot_get_longarg(obThis* session, int32_t* null) {
+    if (const OB_DATA_NODE* cell = session->args ? session->args + session->next_arg : nullptr;
+        isPlain(cell, type_long)) {
+        ++session->next_arg;
+        if (null) *null = 0;
+        return cell->longValue;
+    }
     return number<ot_get_long_value>(session, null);
 }
 uint32_t ot_get_ulongarg(obThis* session, int32_t* null) {

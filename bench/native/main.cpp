@@ -1,0 +1,158 @@
+// Calls between C++ and scripts, beside those between C and Lua.
+//
+//   a program calls a function of a script with a number, and reads the number that it returns
+//   a script calls a function of a module in a loop; the time of the same loop without the call is taken off
+
+#include <lua.hpp>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "bench/measure.h"
+#include "velmorandine/native.h"
+
+namespace {
+
+constexpr int32_t calls = 200'000;
+constexpr int rounds = 15;
+
+constexpr const char* application = "global type calls from Application\nend type\n";
+constexpr const char* script = R"(global type n_calls from NonVisualObject
+end type
+external prototypes
+   function long next (long n) native "bench_native.so"
+end prototypes
+public function long Step (long n)
+   return n + 1
+end function
+public function long Outside (long times)
+   long i, n
+   for i = 1 to times
+      n = next(n)
+   end for
+   return n
+end function
+public function long Alone (long times)
+   long i, n
+   for i = 1 to times
+      n = n + 1
+   end for
+   return n
+end function
+)";
+constexpr const char* lua_script = R"(
+function step(n) return n + 1 end
+function outside(times) local n = 0 for i = 1, times do n = following(n) end return n end
+function alone(times) local n = 0 for i = 1, times do n = n + 1 end return n end
+)";
+
+int following(lua_State* lua) {
+    lua_pushinteger(lua, lua_tointeger(lua, 1) + 1);
+    return 1;
+}
+
+IKZIString* text(const std::string& characters) {   // these stay until the end
+    IKZIString* made = nullptr;
+    CreateKZIString(characters.c_str(), &made);
+    return made;
+}
+
+[[noreturn]] void fail(const char* what) {
+    std::fprintf(stderr, "%s\n", what);
+    std::exit(EXIT_FAILURE);
+}
+
+class Script {
+public:
+    explicit Script(const std::string& library) {
+        if (CreateKZISession(nullptr, text(library), session_pcode, nullptr, &session_) < 0 ||
+            session_->CreateInstance(text("n_calls"), &instance_) < 0 ||
+            CreateKZIValue(kzi_long, session_, &value_) < 0 ||
+            CreateKZIArgument(value_, argument_readonly, &argument_) < 0)
+            fail("The application can't be started.");
+    }
+    int32_t member(const char* name) {
+        IKZIString* wanted = text(name);
+        int32_t number = 0;
+        if (instance_->GetIdsOfNames(&wanted, 1, &number) < 0) fail(name);
+        return number;
+    }
+    int32_t call(int32_t function, int32_t number) {
+        IKZIValue* result = nullptr;
+        value_->SetLong(number);
+        if (instance_->InvokeById(function, &argument_, 1, &result, nullptr, nullptr) < 0) fail("A call has failed.");
+        result->GetLong(&number);
+        result->Release();
+        return number;
+    }
+
+private:
+    IKZISession* session_ = nullptr;
+    IKZIInstance* instance_ = nullptr;
+    IKZIValue* value_ = nullptr;
+    IKZIArgument* argument_ = nullptr;
+};
+
+int32_t call(lua_State* lua, const char* function, int32_t number) {
+    lua_getglobal(lua, function);
+    lua_pushinteger(lua, number);
+    if (lua_pcall(lua, 1, 1, 0) != LUA_OK) fail(lua_tostring(lua, -1));
+    const auto result = static_cast<int32_t>(lua_tointeger(lua, -1));
+    lua_pop(lua, 1);
+    return result;
+}
+
+void print(const char* what, double ours, double rival) {
+    std::printf("%-42s %7.1f ns %7.1f ns in Lua   %5.2f\n", what, ours, rival, ours / rival);
+}
+
+}   // namespace
+
+int main() {
+    const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    const auto folder = std::filesystem::temp_directory_path() / "velmorandine_calls";
+    std::filesystem::create_directories(folder / "calls");
+    std::ofstream(folder / "calls/calls.sra") << application;
+    std::ofstream(folder / "calls/n_calls.sru") << script;
+    const std::string build = (programs / "kz").string() + " build " + (folder / "calls").string() + " -o " +
+                              (folder / "built/calls").string() + " >/dev/null";
+    if (std::system(build.c_str()) != 0) fail("The application can't be built.");
+
+    Script ours((folder / "built/calls.kzd").string());
+    lua_State* lua = luaL_newstate();
+    lua_register(lua, "following", following);
+    if (luaL_dostring(lua, lua_script) != LUA_OK) fail(lua_tostring(lua, -1));
+
+    const int32_t step = ours.member("step"), outside = ours.member("outside"), alone = ours.member("alone");
+    const Compared called = compareInTurns(
+        rounds, calls,
+        [&] {
+            int32_t number = 0;
+            for (int32_t i = 0; i < calls; ++i) number = ours.call(step, number);
+            if (number != calls) fail("A script has counted wrongly.");
+        },
+        [&] {
+            int32_t number = 0;
+            for (int32_t i = 0; i < calls; ++i) number = call(lua, "step", number);
+            if (number != calls) fail("Lua has counted wrongly.");
+        });
+    print("a program calls a script", called.ours, called.rival);
+
+    const auto loops = [&](int32_t function, const char* rival) {
+        return compareInTurns(
+            rounds, calls,
+            [&] {
+                if (ours.call(function, calls) != calls) fail("A script has counted wrongly.");
+            },
+            [&] {
+                if (call(lua, rival, calls) != calls) fail("Lua has counted wrongly.");
+            });
+    };
+    const Compared with = loops(outside, "outside"), without = loops(alone, "alone");
+    print("a script calls a function of a module", with.ours - without.ours, with.rival - without.rival);
+    lua_close(lua);
+    std::filesystem::remove_all(folder);
+}

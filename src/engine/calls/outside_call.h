@@ -1,0 +1,36 @@
+// The session during a call that C++ code makes.
+
+#pragma once
+
+#include "objmgr/upper_layers.h"
+
+namespace calls {
+
+// What a caller from outside finds changed in the session for the length of its call: errors may be its own affair,
+// windows take part, and a halt from before doesn't count.
+class OutsideCall {
+public:
+    OutsideCall(obThis* session, int32_t callerHandlesErrors)
+        : session_(session),
+          errors_(session->error_state),
+          halt_(session->halt),
+          reported_(session->exception_reported),
+          events_(session, false) {
+        session->error_state = callerHandlesErrors;
+        session->halt = session->exception_reported = 0;
+    }
+    ~OutsideCall() {
+        session_->error_state = errors_;
+        if (halt_) session_->halt = 1;
+        session_->exception_reported = reported_;
+    }
+    OutsideCall(const OutsideCall&) = delete;
+    OutsideCall& operator=(const OutsideCall&) = delete;
+
+private:
+    obThis* session_;
+    int32_t errors_, halt_, reported_;
+    upper_layers::WindowEvents events_;
+};
+
+}   // namespace calls
