@@ -157,6 +157,7 @@ public:
 template <class Item>
 class IKZIDefinitionList : public KZIObject {
 public:
+    static constexpr KZIID common_id = native_ids::of(32);   // which all of them answer
     virtual int32_t Add(Item* item) = 0;
     virtual int32_t Remove(Item* item) = 0;
     virtual int32_t GetCount(int32_t* out) = 0;

@@ -43,10 +43,12 @@ public:
     ~Arguments() {
         for (int32_t i = 0; i < count_; ++i) {
             if (cells_[i].isReference() && cells_[i].reference) rtReferenceArgFree(session_, &cells_[i]);
-            if (!usedUp_[i]) continue;
-            // The call has taken the data over.
-            usedUp_[i]->value = 0;
-            usedUp_[i]->setNull(true);
+            OB_DATA_NODE* value = usedUp_[i];
+            if (!value) continue;
+            // The call has taken data over, but neither an object nor what it was never given.
+            if (!wasRun || value->holdsObject()) freeCell(session_, value);
+            value->value = 0;
+            value->setNull(true);
         }
     }
     Arguments(const Arguments&) = delete;
@@ -75,7 +77,7 @@ public:
         if (mode == argument_by_reference) {
             const RT_REFERENCE_TARGET target = {nullptr, from};
             if (!rtReferenceArgCreate(session_, &cell, &target)) return false;
-        } else if (mode == argument_readonly || from->holdsObject()) {
+        } else if (mode == argument_readonly) {
             cell.flags |= cell_readonly;   // the data stays the value's
         } else {
             usedUp_[count_] = from;
@@ -86,6 +88,8 @@ public:
 
     const OB_DATA_NODE* cells() const { return cells_; }
     int32_t count() const { return count_; }
+
+    bool wasRun = false;   // a function has had them
 
 private:
     static constexpr int32_t few = 8;
@@ -253,6 +257,7 @@ private:
                 if (badArgument) *badArgument = i;
                 return failWith("Argument conversion failed", exception);
             }
+            arguments.wasRun = true;
             status = run(member.name.c_str(), arguments.cells(), arguments.count(), result, &member.repeated);
             return 0;
         });

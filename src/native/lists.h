@@ -15,6 +15,12 @@ class List final : public Object<List<Interface, Item>, Interface> {
 public:
     static constexpr bool is_shared = true;
 
+    int32_t QueryInterface(const KZIID& id, void** out) override {
+        if constexpr (requires { Interface::common_id; })
+            if (id == Interface::common_id) return this->give(static_cast<Interface*>(this), out);
+        return Object<List, Interface>::QueryInterface(id, out);
+    }
+
     int32_t Add(Item* item) override {
         if (!item) return KZRESULT_FAIL;
         return attempt([&] {

@@ -93,8 +93,9 @@ public:
 
     int32_t IsNull(int32_t* out) override { return answer(cell_.isNull(), out); }
     int32_t SetNull(int32_t null) override {
-        if (null && cell_.holdsObject() && cell_.instance) ob_clear_instance_ref(place_.runtime, &cell_.instance);
-        if (null || !isWithoutData()) cell_.setNull(null);
+        if (null && place_.runtime && types::hasData(cell_))
+            freeCell(place_.runtime, &cell_);   // also lets go of an object
+        if (null || !types::hasData(cell_)) cell_.setNull(null);
         return 0;
     }
     int32_t GetType(int32_t* out) override { return answer(nativeType(cell_), out); }
@@ -214,7 +215,6 @@ private:
 
     bool is(uint16_t type) const { return !cell_.isArray() && cell_.type == type; }
     bool takes(uint16_t type) const { return place_.runtime && (is(type) || is(type_any)); }
-    bool isWithoutData() const { return cell_.style() == ptr_style && !cell_.value; }
     template <class Record>
     Record* data() const {
         return cell_.isNull() ? nullptr : static_cast<Record*>(cell_.data.get());

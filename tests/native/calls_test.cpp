@@ -45,6 +45,19 @@ public function long Sum (long items[])
    end for
    return all
 end function
+public function long At (long table[2, 0 to 2], long row, long column)
+   return table[row, column]
+end function
+public function long CountOf (n_account accounts[])
+   long i, n
+   for i = 1 to UpperBound(accounts)
+      if IsValid(accounts[i]) then n += 1
+   end for
+   return n
+end function
+public function string NameOf (n_account other)
+   return other.Owner
+end function
 public subroutine Fill (ref string texts[])
    texts[3] = "three"
 end subroutine
@@ -292,6 +305,67 @@ TEST_F(NativeCalls, PassArrays) {
     EXPECT_EQ(read(result.get()), "three");
     EXPECT_EQ(array->GetAt(&beyond, 1, result.out()), KZRESULT_FAIL);
     EXPECT_EQ(array->SetAt(&third, 1, number(1).get()), KZRESULT_FAIL);
+}
+
+TEST_F(NativeCalls, PassTables) {
+    Counted<IKZIArrayBoundsList> dimensions;
+    CreateKZIArrayBoundsList(dimensions.out());
+    for (const auto& [lower, upper] : {std::pair(1, 2), std::pair(0, 2)}) {
+        Counted<IKZIArrayBounds> bounds;
+        CreateKZIArrayBounds(lower, upper, session.get(), bounds.out());
+        dimensions->Add(bounds.get());
+    }
+    Counted<IKZIArray> table, copy;
+    ASSERT_EQ(CreateKZIArray(dimensions.get(), kzi_long, session.get(), table.out()), 0);
+    for (int32_t row = 1; row <= 2; ++row)
+        for (int32_t column = 0; column <= 2; ++column) {
+            const int32_t at[] = {row, column};
+            EXPECT_EQ(table->SetAt(at, 2, number(10 * row + column).get()), 0);
+        }
+    const int32_t place[] = {2, 1}, outside[] = {3, 0};
+    EXPECT_EQ(table->GetAt(outside, 2, result.out()), KZRESULT_FAIL);
+    EXPECT_EQ(table->GetAt(place, 1, result.out()), KZRESULT_FAIL);
+    EXPECT_EQ(table->Clone(copy.out()), 0);
+    EXPECT_EQ(copy->SetAt(place, 2, number(0).get()), 0);
+    const auto items = value(kzi_array);
+    EXPECT_EQ(items->SetArray(table.get()), 0);
+    ASSERT_EQ(call("at", {argument(items, argument_readonly).get(), argument(number(2), argument_readonly).get(),
+                          argument(number(1), argument_readonly).get()}),
+              0)
+        << read(message.get());
+    EXPECT_EQ(longResult(), 21);
+
+    Counted<IKZIArray> accounts;
+    ASSERT_EQ(CreateKZIArrayOfObject(dimensions.get(), text("n_account").get(), session.get(), accounts.out()), 0);
+    EXPECT_EQ(accounts->SetAt(place, 2, number(0).get()), KZRESULT_FAIL);
+    EXPECT_EQ(CreateKZIArray(dimensions.get(), kzi_object, session.get(), accounts.out()), KZRESULT_FAIL);
+}
+
+TEST_F(NativeCalls, PassObjects) {
+    Counted<IKZIArrayBounds> bounds;
+    Counted<IKZIArrayBoundsList> dimensions;
+    Counted<IKZIArray> accounts;
+    CreateKZIArrayBounds(1, 3, session.get(), bounds.out());
+    CreateKZIArrayBoundsList(dimensions.out());
+    dimensions->Add(bounds.get());
+    ASSERT_EQ(CreateKZIUnboundedArrayOfObject(dimensions.get(), text("n_account").get(), session.get(), accounts.out()),
+              0);
+    const auto one = value(kzi_object), all = value(kzi_array);
+    EXPECT_EQ(one->SetObject(instance.get()), 0);
+    const int32_t second = 2;
+    EXPECT_EQ(accounts->SetAt(&second, 1, one.get()), 0);
+    EXPECT_EQ(all->SetArray(accounts.get()), 0);
+    ASSERT_EQ(call("countof", {argument(all, argument_readonly).get()}), 0) << read(message.get());
+    EXPECT_EQ(longResult(), 1);
+
+    const auto byValue = argument(one, argument_by_value);
+    ASSERT_EQ(call("nameof", {byValue.get()}), 0) << read(message.get());
+    EXPECT_EQ(read(result.get()), "Anna");
+    int32_t isNull = 0;
+    byValue->GetValue(result.out());
+    result->IsNull(&isNull);
+    EXPECT_EQ(isNull, 1);
+    EXPECT_EQ(call("nameof", {byValue.get()}), KZRESULT_FAIL);   // of nobody
 }
 
 }   // namespace

@@ -94,6 +94,7 @@ public:
             uint32_t foundType = 0, length = 0;
             if (const uint32_t error = valueAt(index, found, &foundType, value, &length)) return resultOf(error);
             if (type) *type = foundType;
+            if (!data) *size = length;   // who only asks for the size
             const HRESULT result = giveValue(value.data(), length, data, size);
             return result < 0 ? result : giveText(found, name);
         });
@@ -213,7 +214,7 @@ HRESULT registries::readNumber(const char* text, int32_t* out) {
 
 HRESULT registries::giveValue(const void* value, uint32_t length, void* data, uint32_t* size) {
     const uint32_t room = std::exchange(*size, length);
-    if (data && room < length) return registry_buffer_too_small;
+    if (room < length) return registry_buffer_too_small;
     if (data) std::memcpy(data, value, length);
     return S_OK;
 }

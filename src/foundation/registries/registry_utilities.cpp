@@ -104,7 +104,8 @@ public:
         constexpr size_t longest_name = 79;
         char name[longest_name + 1] = "";
         std::strncpy(name, nameOf(function.get()), longest_name);
-        const HMODULE module = GetModuleHandleA(nameOf(file.get()));
+        const char* path = nameOf(file.get());
+        const HMODULE module = *path ? GetModuleHandleA(path) : nullptr;
         *out = module ? GetProcAddress(module, name) : nullptr;
         return *out ? S_OK : E_FAIL;
     }
