@@ -11,14 +11,16 @@ namespace {
 
 // "today" is the date, and the time with it, when the row is made.
 Value initialValue(const Part& part) {
-    if (!isGiven(part, "initial_value") || isSameName(part.initial_value, "null")) return Value::null(part.type);
-    if (isTime(part.type) && isSameName(part.initial_value, "today")) {
+    const std::string& text = part.initial_value;
+    if ((text.empty() && (part.type != Type::text || !isGiven(part, "initial_value"))) || isSameName(text, "null"))
+        return Value::null(part.type);
+    if (isTime(part.type) && isSameName(text, "today")) {
         SH_TIME now{};
         shdtNow(&now);
         std::string memory;
         return converted(Value::of(now, Type::datetime), part.type, memory).value_or(Value::null(part.type));
     }
-    return plainValue(part.initial_value, part.type).value_or(Value::null(part.type));
+    return plainValue(text, part.type).value_or(Value::null(part.type));
 }
 
 }   // namespace

@@ -293,10 +293,19 @@ Place Rows::newPlaces(uint32_t count) {
     return static_cast<Place>(first);
 }
 
+namespace {
+
+// So that what follows can't fail half-way.
+void makeRoom(std::vector<Place>& places, size_t count) {
+    if (places.capacity() - places.size() < count) places.reserve(std::max(places.size() * 2, places.size() + count));
+}
+
+}   // namespace
+
 uint32_t Rows::insert(uint32_t row, uint32_t count, Buffer buffer) {
     std::vector<Place>& places = listOf(buffer);
     const size_t at = row - 1 < places.size() ? row - 1 : places.size();
-    places.reserve(places.size() + count);
+    makeRoom(places, count);
     std::vector<Place> added(count);
     Place place = newPlaces(count);
     for (Place& each : added) {
@@ -311,7 +320,7 @@ uint32_t Rows::insert(uint32_t row, uint32_t count, Buffer buffer) {
 
 Place Rows::append(uint32_t count) {
     std::vector<Place>& places = listOf(Buffer::main);
-    if (places.capacity() - places.size() < count) places.reserve(std::max(places.size() * 2, places.size() + count));
+    makeRoom(places, count);
     const Place first = newPlaces(count);
     for (Place place = first; place < first + count; ++place) places.push_back(place);
     return first;
@@ -386,7 +395,7 @@ bool Rows::move(uint32_t first, uint32_t last, Buffer from, Rows& to, uint32_t b
     }
     const std::vector<Place> moved(places.begin() + first - 1, places.begin() + last);
     std::vector<Place>& target = listOf(buffer);
-    target.reserve(target.size() + moved.size());
+    makeRoom(target, moved.size());
     tell({RowsChange::reordering});
     std::vector<Place>& source = listOf(from);
     size_t at = before - 1 < target.size() ? before - 1 : target.size();
