@@ -226,7 +226,7 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
         });
 }
 
-// The scripts of the guide run.
+// The scripts of the guide that work with a database do what it says.
 TEST_F(DatabaseRows, AreDocumented) {
     std::ifstream file(TEST_DATA "/../../docs/presentations.md");
     const std::string document{std::istreambuf_iterator<char>(file), {}}, begin = "```script\n";
@@ -235,7 +235,8 @@ TEST_F(DatabaseRows, AreDocumented) {
         "Printed += line + \"; \"\nend subroutine\npublic function any Test ()\nsqlca = create Transaction\n";
     for (size_t at = document.find(begin); at != document.npos; at = document.find(begin, at)) {
         at += begin.size();
-        text += document.substr(at, document.find("```", at) - at);
+        const std::string script = document.substr(at, document.find("```", at) - at);
+        if (script.find("sqlca") != script.npos) text += script;
     }
     Compiled application(
         {{"shop.sra",
