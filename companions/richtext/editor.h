@@ -1,23 +1,160 @@
 // The rich-text engine, `kzrtc80.dll`: it edits, prints and merges text with fonts.
 //
-//     document/   paragraphs of runs, pictures, input fields; changes, and undoing them     rtf/      reading and writing RTF
-//     layout/     lines and pages; kept for each paragraph, so a key costs one of them      control/  the window of class "KZRTC80"
-//     entries/    what scripts call
+//     document/   paragraphs of runs, pictures, input fields            rtf/       reading and writing RTF
+//     layout/     lines and pages, and drawing them                     control/   the window of class "KZRTC80"
+//     entries/    what scripts call                                     printing/  pages on paper, and merging with rows
 //
 // A document knows nothing of windows, since DataStores have rich text, too. An editor is a document with a caret, a selection and what can
 // be undone, with or without a window. Scripts reach it through the table below: by the window of a rich-text control, or by the number that
 // the presentation engine gives a presentation whose `processing` is richtext, which makes its editor here (`rtcMakeEditor`).
+//
+// Each change goes through `change` or `changeLooks`, which keep what undoes it and tell the window. The history holds what was removed, not
+// copies of the text. The lines are made when somebody asks for them, and kept.
 
 #pragma once
 
+#include <deque>
+#include <functional>
 #include <memory>
+#include <optional>
 
+#include "document/document.h"
+#include "layout/story_layout.h"
 #include "platform/types.h"
 
 namespace richtext {
 
-struct Editor {
-    virtual ~Editor() = default;   // control/ and document/ say what it has
+struct Settings {   // the attributes of a control, with their usual values
+    std::string pointer, documentName;
+    bool hasHorizontalBar = false, hasVerticalBar = true;
+    bool wrapsWords = true, framesPictures = false;
+    bool showsReturns = false, showsSpaces = false, showsTabs = false;
+    bool showsFields = false, showsFieldNames = false;
+    bool hasRuler = false, hasTabBar = false, hasToolBar = false, hasHeaderAndFooter = false, hasMenu = false;
+    bool isDisplayOnly = false;
+    COLORREF ground = 0xFFFFFF, fieldGround = 0xFFFFFF;
+    int32_t undoDepth = 0;   // 0: as many as usual, below that none
+    int32_t marginLeft = 0, marginTop = 0, marginRight = 0,
+            marginBottom = 0;   // thousandths of an inch; 0: the document's own
+};
+
+struct Selection {
+    Position anchor, caret;
+    Range range() const { return anchor < caret ? Range{anchor, caret} : Range{caret, anchor}; }
+    bool isEmpty() const { return anchor == caret; }
+    bool operator==(const Selection&) const = default;
+};
+
+// Rows of a presentation that fill the input fields (printing/shared_rows.h).
+struct SharedRows {
+    uint32_t source = 0;   // its window or object; 0 for none
+    int32_t row = 0;       // the one that is shown
+};
+
+struct EditorWatcher {            // the window
+    virtual void changed() = 0;   // text, formats or the band that is edited
+    virtual void selectionChanged() = 0;
+    virtual void settingsChanged() = 0;
+    virtual void modifiedChanged() = 0;
+
+protected:
+    ~EditorWatcher() = default;
+};
+
+class Editor {
+public:
+    Editor();
+
+    const Document& document() const { return document_; }
+    void open(Document document);   // in place of all that was there; nothing can be undone
+    Settings settings;
+    void settingsChanged();
+    Page page() const;   // with the margins of the settings
+
+    // ---- the story that is edited
+
+    Band band() const { return band_; }
+    void edit(Band band);
+    const Story& story() const { return document_[band_]; }
+    StoryLayout& lines();   // on the screen
+    Layouter& layouter() { return layouter_; }
+    void setWidth(int32_t pixels);   // of the window; lines are wrapped there
+
+    const Selection& selection() const { return selection_; }
+    void select(Position anchor, Position caret);
+    void selectAll() { select({}, story().end()); }
+    std::string selectedText() const { return story().text(selection_.range()); }
+    std::shared_ptr<const Object> selectedObject() const;   // when nothing else is selected
+    CharFormat typingFormat() const;
+
+    // ---- changes. They act on the selection, and the caret follows them.
+
+    void type(std::string_view text);   // by a person: what is typed at once is undone at once
+    void eraseTo(Position position);    // by a person: from the caret
+    void replaceSelection(std::string_view text);
+    void insert(Fragment fragment);   // looks as it is, but for what joins a paragraph that is there
+    void insert(std::shared_ptr<const Object> object);
+    void style(
+        const std::function<void(CharFormat&)>& change);   // without a selection it counts for what is typed next
+    void formatParagraphs(const std::function<void(ParagraphFormat&)>& change);
+
+    bool canUndo() const { return !done_.empty(); }
+    bool canRedo() const { return !undone_.empty(); }
+    bool undo() { return goBack(done_, undone_); }
+    bool redo() { return goBack(undone_, done_); }
+
+    bool isModified() const { return isModified_; }
+    void setModified(bool modified);
+
+    // ---- input fields
+
+    struct FieldPlace {
+        Position position;
+        std::shared_ptr<const Object> field;
+    };
+    std::vector<FieldPlace> fields() const;                              // of the story
+    std::optional<FieldPlace> currentField() const;                      // selected, or beside the caret
+    std::optional<std::string> fieldData(std::string_view name) const;   // of the first one in all stories
+    size_t setFieldData(std::string_view name, std::string_view data);   // in all stories; how many there are
+    void typeIntoField(std::string_view text, bool deletesLast);         // into the selected one
+
+    SharedRows rows;
+    EditorWatcher* watcher = nullptr;
+    HWND window = 0;
+
+private:
+    struct Change {
+        Band band;
+        Range now;                 // what stands there
+        Fragment before;           // what stood there; empty for a change of looks
+        std::vector<Look> looks;   // from the first paragraph of `now` on
+    };
+    struct Step {
+        std::vector<Change> changes;
+        Selection selection;
+        bool isTyped = false;
+    };
+    using Steps = std::deque<Step>;
+
+    void change(const Range& range, Fragment with, bool isTyped = false);
+    void changeLooks(size_t first, std::vector<Look> looks);
+    void remember(Change change, bool isTyped);
+    bool goBack(Steps& from, Steps& to);
+    void apply(Change& change);   // which then undoes it
+    void textChanged(Band band, size_t first, size_t before, size_t after);
+    size_t undoLimit() const;
+
+    Document document_;
+    Band band_ = Band::body;
+    Selection selection_;
+    std::optional<CharFormat> typingFormat_;
+    Steps done_, undone_;
+    bool isTyping_ = false;   // the next typed text belongs to the last step
+    bool isModified_ = false;
+
+    Layouter layouter_;
+    StoryLayout lines_;
+    bool areLinesKnown_ = false;
 };
 using Held = std::shared_ptr<Editor>;
 

@@ -51,12 +51,16 @@ inline constexpr uint32_t FILE_ATTRIBUTE_DIRECTORY = 0x10;
 inline constexpr uint32_t FILE_ATTRIBUTE_ARCHIVE = 0x20;
 
 uint32_t GetFileAttributesA(const char* path);   // 0xFFFFFFFF when there is none
+#pragma GCC visibility push(default)             // modules beside the library call these, too
 int32_t DeleteFileA(const char* path);
+#pragma GCC visibility pop
 int32_t MoveFileA(const char* from, const char* to);   // fails when the target exists; a folder stays on its device
 // Puts a finished file in the place of another, which need not exist, and keeps that one's owner and rights.
 // Whoever opens the target finds the old text or the new one, also after a power failure. Those who read the
 // old one meanwhile, and let others write, keep it.
+#pragma GCC visibility push(default)
 int32_t ReplaceFileA(const char* target, const char* replacement);
+#pragma GCC visibility pop
 int32_t CopyFileA(const char* from, const char* to, int32_t failIfExists);
 namespace platform {
 

@@ -10,6 +10,7 @@
 
 #include "controls/pictures/image_list.h"
 #include "controls/pictures/picture.h"
+#include "controls/rich_text.h"
 #include "window/descriptor.h"
 
 // ---- buttons, labels and pictures
@@ -72,6 +73,10 @@ struct MaskedFieldData : TextAreaData {
     double increment = 0;
     const char *range = nullptr, *codes = nullptr;   // as `KZE_CREATEINFO` takes them
     bool usesCodes = false;
+};
+
+struct RichTextData : FN_CTLDATA::Data {
+    RICHTEXT_CREATION creation{};   // its texts are the object's own
 };
 
 // ---- lists

@@ -11,7 +11,7 @@
 
 namespace {
 
-// False for graphs, and for what the rich-text engine and other programs show.
+// False for graphs, and for what other programs show.
 bool fill(filling::Fields& fields) {
     switch (fields.control().type) {
     case class_user_object: filling::userObject(fields); return true;
@@ -48,6 +48,7 @@ bool fill(filling::Fields& fields) {
     case class_picture_button: filling::pictureButton(fields); return true;
     case class_rowscape: filling::rowscape(fields); return true;
     case class_data_store: filling::dataStore(fields); return true;
+    case class_rich_text: filling::richText(fields); return true;
     default: return false;
     }
 }

@@ -28,6 +28,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | printing::Page::                      # drawing hands over to it within its functions
     | drawing::Recording::                  # so it does to metafiles
     | presentation::Moment|::functionsOfApplication   # expressions: entries of the presentation engine work them out
+    | richtext::Control::                   # a text's window hears of changes by those who make them
     | error_category::|^std::|__gnu_cxx::   # the standard library's
     | _GLOBAL__sub_I_                       # global objects are made before anybody can call
 """, re.VERBOSE)

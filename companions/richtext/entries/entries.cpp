@@ -15,6 +15,7 @@ Held calledEditor(obThis* session) {
 }
 
 int32_t giveFailure(obThis* session, uint16_t type) {
+    if (type == type_integer) return sysfunc::giveInteger(session, -1);
     return type == type_long ? sysfunc::giveLong(session, -1) : sysfunc::giveNull(session, type);
 }
 

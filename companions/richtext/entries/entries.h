@@ -18,11 +18,12 @@ namespace richtext {
 
 // Of the object whose function runs: a rich-text control, a Rowscape or a DataStore. Empty when it has none.
 Held calledEditor(obThis* session);
-int32_t giveFailure(obThis* session, uint16_t type);   // -1 for a long, else null
+int32_t giveFailure(obThis* session, uint16_t type);   // -1 for a whole number, else null
 
 }   // namespace richtext
 
-// `result` is the type of the script's result: an object without an editor answers -1 for `type_long`, else null.
+// `result` is the type of the script's result: an object without an editor answers -1 for `type_long` and
+// `type_integer`, else null.
 #define EDITOR_FUNCTION(name, result)                                                                          \
     static int32_t name##Call([[maybe_unused]] obThis* session, [[maybe_unused]] const richtext::Held& editor, \
                               [[maybe_unused]] sysfunc::Arguments& call);                                      \

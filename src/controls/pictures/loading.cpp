@@ -251,6 +251,7 @@ bool takeJpeg(OS_PICTURE& image, HDC reference, const void* data, size_t size) {
     PictureRows rows;
     std::string problem;
     if (!platform::readJpeg(data, size, rows, problem)) {
+        if (image.flags & picture_without_messages) return false;
         char caption[100] = "";
         constexpr uint32_t text_jpeg = 778;
         LoadStringA(text_jpeg, caption, sizeof caption);

@@ -39,7 +39,8 @@ struct OS_METAFILE {
 // Flags of a record and of its source.
 inline constexpr uint32_t picture_has_transparent_color = 0x80000000, picture_in_its_size = 0x20000000,
                           picture_without_dib = 0x10000000, picture_animated = 0x04000000,
-                          picture_from_metafile = 0x08000000;
+                          picture_from_metafile = 0x08000000,
+                          picture_without_messages = 0x02000000;   // nobody is told of a damaged one
 
 struct OS_PICTURE {
     STG_CONTEXT* context;

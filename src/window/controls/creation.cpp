@@ -103,6 +103,10 @@ HWND createControl(obThis* session, FN_CTLDATA& control, HWND parent) {
         break;
     case class_text_field: wish.style &= ~WS_DISABLED; break;   // it is disabled when it has its text
     case class_tab_control: wish.data = tabStyle(dataOf<TabControlData>(control).tabStyle); break;
+    case class_rich_text:
+        FN_RichTextLoad();
+        wish.data = &dataOf<RichTextData>(control).creation;
+        break;
     default: break;
     }
     return create(session, control, wish, parent);
@@ -122,7 +126,7 @@ bool isShape(FN_SYSCLASS type) {
     return type == class_line || type == class_oval || type == class_rectangle || type == class_round_rectangle;
 }
 
-// Graphs, and what the rich-text engine and other programs show, can't be had; Rowscapes need their engine.
+// Graphs, and what other programs show, can't be had; Rowscapes and rich text need their engines.
 void tellMissing(obThis* session, ob_obinst* object) {
     const char* name = nullptr;
     if (object) object->getClassName(&name);
@@ -180,7 +184,8 @@ FN_CTLDATA* FN_CtlCreateAll(obThis* session, ob_obinst* parent, HWND window) {
         last = &control->nextSibling;
         const bool isKnown = FN_CtlDescInit(session, object, systemClassOf(session, object), control);
         bool isMade = isKnown && (!window || FN_CtlCreate(session, control, window));
-        if (!isKnown || (!isMade && control->type == class_rowscape)) tellMissing(session, object);
+        if (!isKnown || (!isMade && (control->type == class_rowscape || control->type == class_rich_text)))
+            tellMissing(session, object);
         if (isMade && !window) {
             control->firstChild = FN_CtlCreateAll(session, object, 0);
             if (control->firstChild == controls_failed) {

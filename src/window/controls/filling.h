@@ -89,6 +89,7 @@ void roundRectangle(Fields& fields);
 void textField(Fields& fields);
 void textArea(Fields& fields);
 void maskedField(Fields& fields);
+void richText(Fields& fields);
 void textList(Fields& fields);
 void dropDownList(Fields& fields);
 

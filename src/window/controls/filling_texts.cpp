@@ -1,5 +1,7 @@
 // Descriptors of fields, lists and bars.
 
+#include "controls/choices/colors.h"
+#include "controls/look/control_look.h"
 #include "controls/masks/edit_mask.h"
 #include "objmgr/instances/instance_fields.h"
 #include "platform/bars.h"
@@ -106,6 +108,67 @@ void filling::maskedField(Fields& fields) {
     data.range = fields.text(range);
     data.codes = fields.text(codes);
     data.usesCodes = fields.isSet(uses_codes);
+}
+
+void filling::richText(Fields& fields) {
+    enum : uint32_t {
+        place = 3,
+        pointer = 11,
+        h_scroll = 12,
+        v_scroll = 13,
+        back_color = 14,
+        modified = 15,
+        word_wrap = 16
+    };
+    enum : uint32_t { picture_frame = 17, returns = 18, spaces = 19, tabs = 20, field_color = 21, fields_seen = 22 };
+    enum : uint32_t {
+        field_names = 23,
+        ruler_bar = 24,
+        tab_bar = 25,
+        tool_bar = 26,
+        header_footer = 27,
+        pop_menu = 28
+    };
+    enum : uint32_t { undo_depth = 29, first_margin = 30, document_name = 34, display_only = 35, input_method = 36 };
+    enum : uint32_t { enabled = 37, has_border = 38, accelerator = 39, border = 40, resizable = 41 };
+    fields.begin("KZRTC80", 0);
+    fields.place(place);
+    fields.dragging();
+    fields.pointer(pointer);
+    fields.enabled(enabled);
+    FN_CTLDATA& control = fields.control();
+    control.accelerator = static_cast<uint32_t>(fields.number(accelerator));
+    control.backColor = fields.word(back_color);
+    control.textColor = fields.word(field_color);
+    if (fields.isSet(resizable))
+        fields.border(border_sizing);
+    else
+        fields.borderIf(has_border, border);
+
+    RICHTEXT_CREATION& creation = fields.data<RichTextData>().creation;
+    creation.fieldColor = FN_ResGetColor(control.textColor);
+    creation.backColor = FN_ResGetColor(control.backColor);
+    creation.horizontalBar = fields.isSet(h_scroll);
+    creation.verticalBar = fields.isSet(v_scroll);
+    creation.modified = fields.isSet(modified);
+    creation.wordWrap = fields.isSet(word_wrap);
+    creation.pictureFrame = fields.isSet(picture_frame);
+    creation.returnsVisible = fields.isSet(returns);
+    creation.spacesVisible = fields.isSet(spaces);
+    creation.tabsVisible = fields.isSet(tabs);
+    creation.fieldsVisible = fields.isSet(fields_seen);
+    creation.fieldNamesVisible = fields.isSet(field_names);
+    creation.rulerBar = fields.isSet(ruler_bar);
+    creation.tabBar = fields.isSet(tab_bar);
+    creation.toolBar = fields.isSet(tool_bar);
+    creation.headerFooter = fields.isSet(header_footer);
+    creation.popMenu = fields.isSet(pop_menu);
+    creation.undoDepth = fields.number(undo_depth);
+    creation.pointer = control.pointer;
+    creation.displayOnly = fields.isSet(display_only);
+    for (uint32_t i = 0; i < 4; ++i) creation.margins[i] = static_cast<int32_t>(fields.word(first_margin + i));
+    creation.documentName = fields.text(document_name);
+    creation.inputMethod = fields.number(input_method);
 }
 
 // ---- lists

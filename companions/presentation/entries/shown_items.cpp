@@ -1,0 +1,35 @@
+// Items as a person sees them, for the rich-text engine, which merges them into letters.
+
+#include "conversion.h"
+#include "foundation/export.h"
+#include "handles.h"
+#include "platform/hand_out.h"
+#include "platform/within_memory.h"
+
+using namespace presentation;
+
+KZ_API int32_t rsRowCount(uint32_t handle);   // -1 for no presentation
+KZ_API int32_t rsCurrentRow(uint32_t handle);
+// The length of the item's text, of which only what fits is copied. -1 without such a column.
+KZ_API int32_t rsShownItem(uint32_t handle, int32_t row, const char* column, char* out, uint32_t size);
+
+int32_t rsRowCount(uint32_t handle) {
+    const Held found = handles::find(handle);
+    return found ? static_cast<int32_t>(found->rows->count()) : -1;
+}
+
+int32_t rsCurrentRow(uint32_t handle) {
+    const Held found = handles::find(handle);
+    return found ? static_cast<int32_t>(found->view.row) : -1;
+}
+
+int32_t rsShownItem(uint32_t handle, int32_t row, const char* column, char* out, uint32_t size) {
+    return withinMemory(-1, [&] {
+        const Held found = handles::find(handle);
+        const uint32_t number = found && column ? found->description.findColumn(column) : 0;
+        if (!number) return -1;
+        const std::string text = typedText(found->rows->item(found->rows->placeOf(static_cast<uint32_t>(row)), number));
+        platform::handOutCut(text, out, size);
+        return static_cast<int32_t>(text.size());
+    });
+}

@@ -1,0 +1,271 @@
+// What a person does in the text: keys, mouse, the menu.
+//
+// A click on a picture or an input field selects it. While a field is selected, what is typed becomes its data.
+
+#include <algorithm>
+#include <utility>
+
+#include "control/clipboard.h"
+#include "control/control.h"
+#include "control/words.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/menu.h"
+#include "platform/text.h"
+#include "platform/user.h"
+
+namespace richtext {
+
+namespace {
+
+constexpr uint32_t drag_timer = 1, drag_interval = 50;   // milliseconds
+
+// What keys with Control write.
+constexpr uint32_t select_all = 1, copy_character = 3, erase_back = 8, line_feed = 10, enter = 13, paste_character = 22,
+                   cut_character = 24, redo_character = 25, undo_character = 26, erase_word_back = 127;
+
+bool isDown(int32_t key) {
+    return GetKeyState(key) < 0;
+}
+
+}   // namespace
+
+void Control::toggle(Style style) {
+    if (!isChangeable()) return;
+    const bool on = !editor_->typingFormat().is(style);
+    editor_->style([&](CharFormat& format) { format.set(style, on); });
+}
+
+bool Control::pressKey(int32_t key) {
+    const bool extends = isDown(VK_SHIFT), control = isDown(VK_CONTROL);
+    const Story& story = editor_->story();
+    const Selection& selection = editor_->selection();
+    const Position caret = selection.caret;
+    if (preview_) {
+        switch (key) {
+        case VK_UP: scrollByBar(true, SB_LINEUP); break;
+        case VK_DOWN: scrollByBar(true, SB_LINEDOWN); break;
+        case VK_PRIOR: scrollPages(-1); break;
+        case VK_NEXT: scrollPages(1); break;
+        case VK_HOME: scrollTo(0, 0); break;
+        case VK_END: scrollByBar(true, SB_BOTTOM); break;
+        default: break;
+        }
+        return true;
+    }
+    const auto lineEnds = [&](bool isEnd) {
+        const Laid& laid = editor_->lines()[caret.paragraph];
+        const Line& line = laid.lines[lineOf(laid, caret.offset)];
+        return Position{caret.paragraph,
+                        isEnd ? editor_->layouter().offsetAt(story[caret.paragraph], line, INT32_MAX / 2) : line.from};
+    };
+    const auto page = [&] {
+        const int32_t height = std::max(editor_->layouter().fonts.of(editor_->typingFormat()).ascent, 1);
+        return std::max(parts_.text.height() / height - 2, 1);
+    };
+    switch (key) {
+    case VK_LEFT:
+        if (control)
+            moveCaret(previousWord(story, caret), extends);
+        else
+            moveCaret(selection.isEmpty() || extends ? story.previous(caret) : selection.range().from, extends);
+        return false;
+    case VK_RIGHT:
+        if (control)
+            moveCaret(nextWord(story, caret), extends);
+        else
+            moveCaret(selection.isEmpty() || extends ? story.next(caret) : selection.range().to, extends);
+        return false;
+    case VK_UP: moveLines(-1, extends); return false;
+    case VK_DOWN: moveLines(1, extends); return false;
+    case VK_PRIOR: moveLines(-page(), extends); return false;
+    case VK_NEXT: moveLines(page(), extends); return false;
+    case VK_HOME: moveCaret(control ? Position{} : lineEnds(false), extends); return false;
+    case VK_END: moveCaret(control ? story.end() : lineEnds(true), extends); return false;
+    case VK_DELETE:
+        if (extends && !control)
+            SendMessageA(window_, WM_CUT, 0, 0);
+        else
+            erase(control ? nextWord(story, caret) : story.next(caret));
+        return false;
+    case VK_INSERT:
+        if (control != extends) SendMessageA(window_, control ? WM_COPY : WM_PASTE, 0, 0);
+        return false;
+    case 'B':
+    case 'I':
+    case 'U':
+        if (!control) return false;
+        toggle(key == 'B' ? bold : key == 'I' ? italic : underlined);
+        return true;
+    default: return false;
+    }
+}
+
+void Control::typeCharacter(uint32_t character) {
+    switch (character) {
+    case select_all: return editor_->selectAll();
+    case copy_character: SendMessageA(window_, WM_COPY, 0, 0); return;
+    case cut_character: SendMessageA(window_, WM_CUT, 0, 0); return;
+    case paste_character: SendMessageA(window_, WM_PASTE, 0, 0); return;
+    case undo_character: SendMessageA(window_, WM_UNDO, 0, 0); return;
+    default: break;
+    }
+    if (!isChangeable()) return;
+    const auto object = editor_->selectedObject();
+    const bool isInField = object && object->kind == Object::field;
+    const Story& story = editor_->story();
+    const Position caret = editor_->selection().caret;
+    char typed[4];
+    switch (character) {
+    case redo_character: editor_->redo(); return;
+    case erase_back:
+        if (isInField) return editor_->typeIntoField("", true);
+        return erase(story.previous(caret));
+    case erase_word_back: return erase(previousWord(story, caret));
+    case enter:
+    case line_feed:
+        if (!isInField) editor_->type(isDown(VK_SHIFT) ? "\v" : "\n");
+        return;
+    default:
+        if (character < ' ' && character != '\t') return;
+        const std::string_view text(typed, static_cast<size_t>(platform::putCharacter(typed, character) - typed));
+        if (isInField)
+            editor_->typeIntoField(text, false);
+        else
+            editor_->type(text);
+    }
+}
+
+void Control::erase(Position until) {
+    if (!isChangeable()) return;
+    const Selection selection = editor_->selection();
+    if (!selection.isEmpty()) return editor_->replaceSelection("");
+    if (until != selection.caret) editor_->eraseTo(until);
+}
+
+void Control::moveCaret(Position position, bool extends) {
+    editor_->select(extends ? editor_->selection().anchor : position, position);
+    wantedX_ = -1;
+    scrollToCaret();
+}
+
+void Control::moveLines(int32_t count, bool extends) {
+    StoryLayout& lines = editor_->lines();
+    const Position caret = editor_->selection().caret;
+    const int32_t wanted = wantedX_ >= 0 ? wantedX_ : caretPlace().left - parts_.text.left + x_;
+    const auto number =
+        static_cast<int64_t>(lines.start(caret.paragraph).line + lineOf(lines[caret.paragraph], caret.offset));
+    const int64_t target = std::clamp<int64_t>(number + count, 0, static_cast<int64_t>(lines.lineCount()) - 1);
+    if (target == number) return;
+    const auto [paragraph, line] = lines.lineNumbered(static_cast<size_t>(target));
+    moveCaret({static_cast<uint32_t>(paragraph),
+               editor_->layouter().offsetAt(editor_->story()[paragraph], lines[paragraph].lines[line], wanted)},
+              extends);
+    wantedX_ = wanted;
+}
+
+// ---- mouse
+
+void Control::pressMouse(POINT point, bool extends, bool isTwice) {
+    if (preview_ || !parts_.text.grownBy(4, 4).contains(point)) return;
+    const Held held = editor_;
+    const Story& story = editor_->story();
+    const Position position = positionAt(point);
+    if (const auto object = extends ? nullptr : objectAt(point); object && object->kind != Object::page_number) {
+        const uint32_t size = static_cast<uint32_t>(object_character.size());
+        const Paragraph& paragraph = story[position.paragraph];
+        const bool isBehind = paragraph.runs[runAt(paragraph, position.offset).index].object != object;
+        const Position from{position.paragraph,
+                            isBehind ? position.offset - std::min(position.offset, size) : position.offset};
+        editor_->select(from, {from.paragraph, from.offset + size});
+        if (object->kind == Object::picture)
+            tell(*held, Notice::picture_selected);
+        else
+            tell(*held, Notice::field_selected, object->name);
+        return;
+    }
+    dragsWords_ = isTwice;
+    if (isTwice) {
+        draggedWord_ = wordAround(story, position);
+        editor_->select(draggedWord_.from, draggedWord_.to);
+    } else {
+        moveCaret(position, extends);
+    }
+    SetCapture(window_);
+    isDragging_ = true;
+    SetTimer(window_, drag_timer, drag_interval, nullptr);
+}
+
+void Control::dragMouse(POINT point) {
+    if (!isDragging_) return;
+    const Position position = positionAt(point);
+    if (!dragsWords_) {
+        if (position != editor_->selection().caret) moveCaret(position, true);
+        return;
+    }
+    const Range word = wordAround(editor_->story(), position);   // whole words, with the first one always among them
+    const bool goesBack = word.from < draggedWord_.from;
+    editor_->select(goesBack ? draggedWord_.to : draggedWord_.from,
+                    goesBack ? word.from : std::max(word.to, draggedWord_.to));
+}
+
+void Control::endDrag() {
+    if (!std::exchange(isDragging_, false)) return;
+    KillTimer(window_, drag_timer);
+    if (GetCapture() == window_) ReleaseCapture();
+}
+
+// ---- commands
+
+intptr_t Control::command(uint32_t message) {
+    const bool isSelected = !editor_->selection().isEmpty();
+    if (message == WM_COPY) return copySelection(*editor_);
+    if (!isChangeable()) return 0;
+    switch (message) {
+    case WM_CUT:
+        if (!copySelection(*editor_)) return 0;
+        editor_->replaceSelection("");
+        return 1;
+    case WM_PASTE: return paste(*editor_);
+    case WM_CLEAR:
+        if (isSelected) editor_->replaceSelection("");
+        return isSelected;
+    case WM_UNDO: return editor_->undo();
+    default: return 0;
+    }
+}
+
+void Control::openMenu(POINT point) {
+    const Held held = editor_;
+    if (point == POINT{-1, -1}) {
+        const RECT caret = caretPlace();
+        point = {caret.left, caret.bottom};
+        ClientToScreen(window_, &point);
+    }
+    const bool changes = isChangeable(), selects = !editor_->selection().isEmpty();
+    const struct {
+        uint32_t message;   // that does it; also the item's command
+        const char* name;   // null: a line
+        bool isEnabled;
+    } items[] = {{WM_UNDO, "&Undo", changes && editor_->canUndo()},
+                 {0, nullptr, false},
+                 {WM_CUT, "Cu&t", changes && selects},
+                 {WM_COPY, "&Copy", selects},
+                 {WM_PASTE, "&Paste", changes},
+                 {WM_CLEAR, "&Delete", changes && selects},
+                 {0, nullptr, false},
+                 {EM_SETSEL, "Select &All", true}};
+    const HMENU menu = CreatePopupMenu();
+    for (const auto& [message, name, isEnabled] : items)
+        AppendMenuA(menu, name ? (isEnabled ? MF_ENABLED : MF_GRAYED) : MF_SEPARATOR, message, name);
+    const auto chosen = static_cast<uint32_t>(
+        TrackPopupMenu(menu, TPM_RIGHTBUTTON | TPM_RETURNCMD | TPM_NONOTIFY, point.x, point.y, window_, nullptr));
+    DestroyMenu(menu);
+    if (!held->window || !chosen) return;
+    if (chosen == EM_SETSEL)
+        editor_->selectAll();
+    else
+        SendMessageA(window_, chosen, 0, 0);
+}
+
+}   // namespace richtext

@@ -1,0 +1,39 @@
+// The ruler above a text, and the strip for its tab stops.
+//
+// Three marks on the ruler are the indents of the paragraphs that are selected: above that of the first line, below those of the others and of
+// the right side. They are dragged. A click on the strip sets a tab stop, one on a tab stop takes it away.
+
+#pragma once
+
+#include "editor.h"
+
+namespace richtext {
+
+class Ruler {
+public:
+    explicit Ruler(Editor& editor) : editor_(editor) {}
+
+    int32_t height() const;
+    void place(const RECT& place, int32_t textLeft);
+    void paint(HDC context, int32_t scrolled);
+    bool press(POINT point);   // whether it was meant
+    bool drag(POINT point);
+    void release();
+
+private:
+    enum Mark { first_line, left, right, none };
+
+    const ParagraphFormat& format() const { return editor_.story()[editor_.selection().range().from.paragraph].format; }
+    int32_t xOf(int32_t twips) const;
+    int32_t twipsAt(int32_t x) const;
+    int32_t xOf(Mark mark) const;
+    int32_t textWidth() const;
+
+    Editor& editor_;
+    RECT place_;
+    int32_t textLeft_ = 0, scrolled_ = 0;
+    Mark dragged_ = none;
+    int32_t draggedX_ = 0;
+};
+
+}   // namespace richtext

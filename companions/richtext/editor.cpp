@@ -1,0 +1,344 @@
+#include "editor.h"
+
+#include <algorithm>
+
+#include "platform/screen.h"
+#include "platform/text.h"
+
+namespace richtext {
+
+Editor::Editor() : layouter_(platform::screen_pixels_per_inch), lines_(layouter_) {}
+
+void Editor::open(Document document) {
+    document_ = std::move(document);
+    band_ = Band::body;
+    selection_ = {};
+    typingFormat_.reset();
+    done_.clear();
+    undone_.clear();
+    isTyping_ = false;
+    areLinesKnown_ = false;
+    setModified(false);
+    if (watcher) watcher->changed();
+}
+
+void Editor::settingsChanged() {
+    const LayoutRules before = layouter_.rules;
+    layouter_.rules.showsNames = settings.showsFieldNames;
+    layouter_.rules.marksFields = settings.showsFields;
+    if (!(layouter_.rules == before)) areLinesKnown_ = false;
+    while (done_.size() > undoLimit()) done_.pop_front();
+    if (watcher) watcher->settingsChanged();
+}
+
+Page Editor::page() const {
+    Page page = document_.page;
+    constexpr int32_t per_inch = 1000;
+    const auto use = [](int32_t& margin, int32_t wanted) {
+        if (wanted > 0) margin = std::min(static_cast<int32_t>(int64_t{wanted} * twips_per_inch / per_inch), 31680);
+    };
+    use(page.left, settings.marginLeft);
+    use(page.top, settings.marginTop);
+    use(page.right, settings.marginRight);
+    use(page.bottom, settings.marginBottom);
+    return page;
+}
+
+void Editor::edit(Band band) {
+    if (band == band_) return;
+    band_ = band;
+    selection_ = {};
+    typingFormat_.reset();
+    isTyping_ = false;
+    areLinesKnown_ = false;
+    if (watcher) watcher->changed();
+}
+
+StoryLayout& Editor::lines() {
+    if (!areLinesKnown_) lines_.lay(story());
+    areLinesKnown_ = true;
+    return lines_;
+}
+
+void Editor::setWidth(int32_t pixels) {
+    if (layouter_.rules.width == pixels) return;
+    layouter_.rules.width = pixels;
+    areLinesKnown_ = false;
+}
+
+void Editor::setModified(bool modified) {
+    if (isModified_ == modified) return;
+    isModified_ = modified;
+    if (watcher) watcher->modifiedChanged();
+}
+
+// ---- the selection
+
+void Editor::select(Position anchor, Position caret) {
+    const Selection wanted{story().within(anchor), story().within(caret)};
+    if (wanted == selection_) return;
+    selection_ = wanted;
+    typingFormat_.reset();
+    isTyping_ = false;
+    if (watcher) watcher->selectionChanged();
+}
+
+std::shared_ptr<const Object> Editor::selectedObject() const {
+    const auto [from, to] = selection_.range();
+    if (from.paragraph != to.paragraph || to.offset - from.offset != object_character.size()) return nullptr;
+    const Paragraph& paragraph = story()[from.paragraph];
+    return paragraph.runs[runAt(paragraph, from.offset).index].object;
+}
+
+CharFormat Editor::typingFormat() const {
+    if (typingFormat_) return *typingFormat_;
+    const auto [from, to] = selection_.range();
+    const Paragraph& paragraph = story()[from.paragraph];
+    if (from == to) return formatForTyping(paragraph, from.offset);
+    return paragraph.runs[runAt(paragraph, from.offset).index].format;
+}
+
+// ---- changes
+
+size_t Editor::undoLimit() const {
+    constexpr size_t usual = 1000;
+    return settings.undoDepth < 0 ? 0 : settings.undoDepth ? static_cast<size_t>(settings.undoDepth) : usual;
+}
+
+void Editor::textChanged(Band band, size_t first, size_t before, size_t after) {
+    if (band == band_ && areLinesKnown_) lines_.change(story(), first, before, after);
+}
+
+void Editor::apply(Change& change) {
+    Story& story = document_[change.band];
+    const auto [from, to] = change.now;
+    const size_t before = to.paragraph - from.paragraph + 1;
+    if (change.before.empty()) {
+        story.exchangeLooks(from.paragraph, change.looks);
+        textChanged(change.band, from.paragraph, before, before);
+        return;
+    }
+    const size_t after = change.before.size();
+    change.now.to = endOf(change.before, from);
+    change.before = story.exchange({from, to}, std::move(change.before));
+    textChanged(change.band, from.paragraph, before, after);
+}
+
+void Editor::remember(Change change, bool isTyped) {
+    undone_.clear();
+    const bool continues = isTyped && isTyping_ && !done_.empty();
+    isTyping_ = isTyped;
+    if (continues) {
+        Change& last = done_.back().changes.back();
+        if (last.before.size() && last.now.to == change.now.from && change.before.size() == 1 &&
+            change.before[0].text.empty())
+            last.now.to = change.now.to;   // typed behind it
+        else
+            done_.back().changes.push_back(std::move(change));
+        return;
+    }
+    Step& step = done_.emplace_back();
+    step.changes.push_back(std::move(change));
+    step.selection = selection_;
+    step.isTyped = isTyped;
+    while (done_.size() > undoLimit()) done_.pop_front();
+}
+
+void Editor::change(const Range& range, Fragment with, bool isTyped) {
+    Change made{band_, range, std::move(with), {}};
+    apply(made);
+    const Position end = made.now.to;
+    remember(std::move(made), isTyped);
+    selection_ = {end, end};
+    typingFormat_.reset();
+    setModified(true);
+    if (watcher) watcher->changed();
+}
+
+void Editor::changeLooks(size_t first, std::vector<Look> looks) {
+    const auto from = static_cast<uint32_t>(first), last = static_cast<uint32_t>(first + looks.size() - 1);
+    Change made{band_, {{from, 0}, {last, 0}}, {}, std::move(looks)};
+    apply(made);
+    remember(std::move(made), false);
+    setModified(true);
+    if (watcher) watcher->changed();
+}
+
+bool Editor::goBack(Steps& from, Steps& to) {
+    if (from.empty()) return false;
+    Step step = std::move(from.back());
+    from.pop_back();
+    if (step.changes.front().band != band_) edit(step.changes.front().band);
+    const Selection now = selection_;
+    for (auto each = step.changes.rbegin(); each != step.changes.rend(); ++each) apply(*each);
+    std::reverse(step.changes.begin(), step.changes.end());
+    selection_ = {story().within(step.selection.anchor), story().within(step.selection.caret)};
+    step.selection = now;
+    to.push_back(std::move(step));
+    isTyping_ = false;
+    typingFormat_.reset();
+    setModified(true);
+    if (watcher) watcher->changed();
+    return true;
+}
+
+void Editor::type(std::string_view text) {
+    const auto [from, to] = selection_.range();
+    change({from, to}, fragmentOf(text, typingFormat(), story()[from.paragraph].format), true);
+}
+
+void Editor::eraseTo(Position position) {
+    const Range range = Selection{selection_.caret, position}.range();
+    const Paragraph& paragraph = story()[range.from.paragraph];
+    change(range, fragmentOf("", formatForTyping(paragraph, range.from.offset), paragraph.format), true);
+}
+
+void Editor::replaceSelection(std::string_view text) {
+    const auto [from, to] = selection_.range();
+    change({from, to}, fragmentOf(text, typingFormat(), story()[from.paragraph].format));
+}
+
+void Editor::insert(Fragment fragment) {
+    const auto [from, to] = selection_.range();
+    const Paragraph &first = story()[from.paragraph], &last = story()[to.paragraph];
+    const bool isWholeParagraph = from.offset == 0 && fragment.size() > 1;
+    if (!isWholeParagraph && !first.text.empty()) fragment.front().format = first.format;
+    if (fragment.size() > 1 && to.offset < last.text.size()) fragment.back().format = last.format;
+    change({from, to}, std::move(fragment));
+}
+
+void Editor::insert(std::shared_ptr<const Object> object) {
+    const auto [from, to] = selection_.range();
+    Fragment fragment(1);
+    fragment[0].format = story()[from.paragraph].format;
+    append(fragment[0], std::move(object), typingFormat());
+    change({from, to}, std::move(fragment));
+}
+
+void Editor::style(const std::function<void(CharFormat&)>& change) {
+    const auto [from, to] = selection_.range();
+    if (from == to && !story()[from.paragraph].text.empty()) {
+        CharFormat format = typingFormat();
+        change(format);
+        typingFormat_ = format;
+        if (watcher) watcher->selectionChanged();
+        return;
+    }
+    std::vector<Look> looks;
+    for (uint32_t i = from.paragraph; i <= to.paragraph; ++i) {
+        const Paragraph& paragraph = story()[i];
+        const uint32_t first = i == from.paragraph ? from.offset : 0;
+        const uint32_t last = i == to.paragraph ? to.offset : static_cast<uint32_t>(paragraph.text.size());
+        Look& look = looks.emplace_back(Look{{}, paragraph.format});
+        uint32_t start = 0;
+        for (const Run& run : paragraph.runs) {   // up to three parts: before, within and after the selection
+            const uint32_t end = start + run.length;
+            const uint32_t a = std::clamp(first, start, end), b = std::clamp(last, a, end);
+            const auto add = [&](uint32_t length, bool isChanged) {
+                if (!length && run.length) return;
+                Run part = run;
+                part.length = length;
+                if (isChanged) change(part.format);
+                look.runs.push_back(std::move(part));
+            };
+            if (run.length) {
+                add(a - start, false);
+                add(b - a, true);
+                add(end - b, false);
+            } else {
+                add(0, true);
+            }
+            start = end;
+        }
+        mergeRuns(look.runs);
+    }
+    changeLooks(from.paragraph, std::move(looks));
+}
+
+void Editor::formatParagraphs(const std::function<void(ParagraphFormat&)>& change) {
+    const auto [from, to] = selection_.range();
+    std::vector<Look> looks;
+    for (uint32_t i = from.paragraph; i <= to.paragraph; ++i) {
+        looks.push_back({story()[i].runs, story()[i].format});
+        change(looks.back().format);
+    }
+    changeLooks(from.paragraph, std::move(looks));
+}
+
+// ---- input fields
+
+std::vector<Editor::FieldPlace> Editor::fields() const {
+    std::vector<FieldPlace> found;
+    for (uint32_t i = 0; i < story().size(); ++i) {
+        uint32_t offset = 0;
+        for (const Run& run : story()[i].runs) {
+            if (run.object && run.object->kind == Object::field) found.push_back({{i, offset}, run.object});
+            offset += run.length;
+        }
+    }
+    return found;
+}
+
+std::optional<Editor::FieldPlace> Editor::currentField() const {
+    const auto [from, to] = selection_.range();
+    if (const auto selected = selectedObject(); selected && selected->kind == Object::field)
+        return FieldPlace{from, selected};
+    const Paragraph& paragraph = story()[from.paragraph];
+    uint32_t offset = 0;
+    for (const Run& run : paragraph.runs) {
+        const bool touches = offset <= from.offset && from.offset <= offset + run.length;
+        if (touches && run.object && run.object->kind == Object::field)
+            return FieldPlace{{from.paragraph, offset}, run.object};
+        offset += run.length;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::string> Editor::fieldData(std::string_view name) const {
+    for (const Story& each : document_.stories)
+        for (const Paragraph& paragraph : each.paragraphs())
+            for (const Run& run : paragraph.runs)
+                if (run.object && run.object->kind == Object::field && run.object->name == name)
+                    return run.object->data;
+    return std::nullopt;
+}
+
+size_t Editor::setFieldData(std::string_view name, std::string_view data) {
+    size_t count = 0;
+    bool isChanged = false;
+    for (const Band band : {Band::body, Band::header, Band::footer}) {
+        Story& story = document_[band];
+        for (size_t i = 0; i < story.size(); ++i) {
+            std::vector<Look> looks;
+            for (size_t run = 0; run < story[i].runs.size(); ++run) {
+                const auto& object = story[i].runs[run].object;
+                if (!object || object->kind != Object::field || object->name != name) continue;
+                ++count;
+                if (object->data == data) continue;
+                if (looks.empty()) looks.push_back({story[i].runs, story[i].format});
+                auto filled = std::make_shared<Object>(*object);
+                filled->data = data;
+                looks[0].runs[run].object = std::move(filled);
+            }
+            if (looks.empty()) continue;
+            story.exchangeLooks(i, looks);
+            textChanged(band, i, 1, 1);
+            isChanged = true;
+        }
+    }
+    if (isChanged && watcher) watcher->changed();
+    return count;
+}
+
+void Editor::typeIntoField(std::string_view text, bool deletesLast) {
+    const auto object = selectedObject();
+    if (!object || object->kind != Object::field) return;
+    std::string data = object->data;
+    if (deletesLast && !data.empty())
+        data.resize(platform::characterStart(data.c_str(), static_cast<uint32_t>(data.size()) - 1));
+    data += text;
+    setFieldData(object->name, data);
+    setModified(true);
+}
+
+}   // namespace richtext

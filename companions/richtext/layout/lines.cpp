@@ -1,0 +1,316 @@
+#include "layout/lines.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+
+namespace richtext {
+
+namespace {
+
+constexpr std::string_view empty_field = "\xE2\x80\x82\xE2\x80\x82";   // two blanks at which no line ends
+
+bool endsLine(char c) {
+    return c == '\v' || c == '\n';
+}
+
+}   // namespace
+
+std::string_view Layouter::shownText(const Object& object) {
+    if (object.kind == Object::page_number) return shown_ = std::to_string(rules.page);
+    if (rules.showsNames) return shown_ = "{" + object.name + "}";
+    if (object.data.empty() && rules.marksFields) return empty_field;
+    return object.data;
+}
+
+int32_t Layouter::nextTab(const ParagraphFormat& format, int32_t x) const {
+    for (const int32_t tab : format.tabs)
+        if (fonts.ofTwips(tab) > x) return fonts.ofTwips(tab);
+    if (format.first < 0 && fonts.ofTwips(format.left) > x) return fonts.ofTwips(format.left);   // behind a bullet
+    const int32_t usual = fonts.perInch() / 2;
+    return (std::max(x, 0) / usual + 1) * usual;
+}
+
+// One pass over the characters. Where a line may end is remembered with what had been measured there, so nothing is measured twice.
+Laid Layouter::lay(const Paragraph& paragraph) {
+    const ParagraphFormat& format = paragraph.format;
+    Laid laid;
+    const int32_t left = fonts.ofTwips(format.left), right = rules.width - fonts.ofTwips(format.right);
+    const int32_t most = rules.width ? std::max(right, left + fonts.perInch() / 4) : INT32_MAX / 2;
+
+    struct Place {
+        uint32_t offset = 0, shown = 0;
+        int32_t x = 0, textEnd = 0;   // the second without blanks
+    };
+    Line line;
+    Place here, breakable;
+    bool mayBreak = false;
+    int32_t ascent = 0, descent = 0, sinceAscent = 0, sinceDescent = 0;   // up to `breakable`, and from there on
+    int32_t up = 0, down = 0;                                             // of the font
+    int32_t top = fonts.ofTwips(format.before);
+
+    const auto begin = [&](const Place& place) {
+        line = {};
+        line.from = place.offset;
+        line.shownFrom = place.shown;
+        line.left = std::max(left + (laid.lines.empty() ? fonts.ofTwips(format.first) : 0), 0);
+        here.x = here.textEnd = line.left;
+        mayBreak = false;
+        ascent = descent = 0;
+    };
+    const auto end = [&](const Place& place, bool isWrapped) {
+        line.to = place.offset;
+        line.width = place.textEnd - line.left;
+        const int32_t room = rules.width ? std::max(most - place.textEnd, 0) : 0;
+        if (format.aligned == Aligned::center) line.left += room / 2;
+        if (format.aligned == Aligned::right) line.left += room;
+        if (format.aligned == Aligned::justified && isWrapped) line.spread = room;
+        line.ascent = ascent;
+        line.height = std::max(ascent + descent, 1);
+        if (!format.isExact && format.spacing != single_spacing) {
+            const auto height = static_cast<int32_t>(int64_t{line.height} * format.spacing / single_spacing);
+            line.ascent += height - line.height;   // the room is above the characters
+            line.height = std::max(height, 1);
+        } else if (format.isExact) {
+            const int32_t wanted = fonts.ofTwips(std::abs(format.spacing));
+            if (format.spacing < 0 || wanted > line.height) {
+                line.ascent += wanted - line.height;
+                line.height = std::max(wanted, 1);
+            }
+        }
+        line.top = top;
+        top += line.height;
+        laid.lines.push_back(line);
+    };
+    const auto allowBreak = [&] {
+        breakable = here;
+        mayBreak = true;
+        ascent = std::max(ascent, sinceAscent);
+        descent = std::max(descent, sinceDescent);
+        sinceAscent = up;
+        sinceDescent = down;
+    };
+    // What stands behind the last place for a break goes to the next line.
+    const auto wrap = [&] {
+        if (!mayBreak) allowBreak();
+        const Place from = breakable;
+        const int32_t taken = here.x - from.x, text = here.textEnd - from.x;
+        end(from, true);
+        begin(from);
+        here.x += taken;
+        here.textEnd += std::max(text, 0);
+    };
+
+    begin({});
+    for (const Run& run : paragraph.runs) {
+        const Font& font = fonts.of(run.format);
+        up = font.ascent + std::max(font.shift, 0);
+        down = font.descent - std::min(font.shift, 0);
+        sinceAscent = std::max(sinceAscent, up);
+        sinceDescent = std::max(sinceDescent, down);
+        if (run.object && run.object->kind == Object::picture) {
+            const int32_t width = fonts.ofTwips(run.object->width);
+            if (here.x + width > most && here.x > line.left) {
+                allowBreak();
+                wrap();
+            }
+            sinceAscent = std::max(sinceAscent, fonts.ofTwips(run.object->height));
+            here.x += width;
+            here.textEnd = here.x;
+            here.offset += run.length;
+            allowBreak();
+            continue;
+        }
+        const std::string_view text =
+            run.object ? shownText(*run.object) : std::string_view(paragraph.text).substr(here.offset, run.length);
+        const uint32_t start = here.offset;
+        for (size_t i = 0; i < text.size();) {
+            const auto [code, size] = platform::characterIn(text, i);
+            const auto advance = [&, bytes = size] {
+                i += bytes;
+                if (run.object)
+                    here.shown = static_cast<uint32_t>(i);
+                else
+                    here.offset = start + static_cast<uint32_t>(i);
+            };
+            if (code == ' ') {
+                here.x += font.ascii[' '];
+                advance();
+                allowBreak();
+            } else if (code == '\t') {
+                const int32_t next = nextTab(format, here.x);
+                if (next > most && here.x > line.left) {
+                    allowBreak();
+                    wrap();
+                    here.x = here.textEnd = nextTab(format, here.x);
+                } else {
+                    here.x = here.textEnd = next;
+                }
+                advance();
+                allowBreak();
+            } else if (code == '\v' || code == '\n') {
+                advance();
+                allowBreak();
+                end(here, false);
+                begin(here);
+            } else if (code == '\r') {
+                advance();
+            } else {
+                const int32_t width = fonts.widthOf(font, code);
+                const bool isSquare = code >= 0x1100 && platform::isSquare(code);
+                if (isSquare && here.x > line.left) allowBreak();
+                if (here.x + width > most && here.x > line.left) wrap();
+                here.x += width;
+                here.textEnd = here.x;
+                advance();
+                if (code == '-' || isSquare) allowBreak();
+            }
+        }
+        here.shown = 0;
+        here.offset = start + run.length;
+    }
+    allowBreak();
+    end(here, false);
+    laid.height = top + fonts.ofTwips(format.after);
+    return laid;
+}
+
+void Layouter::walk(const Paragraph& paragraph, const Line& line, bool words,
+                    const std::function<void(const Piece&)>& visit) {
+    int32_t x = line.left, spread = line.spread, blanks = 0;
+    words |= spread > 0;
+    if (spread) {   // the blanks before the last word
+        const std::string_view text = std::string_view(paragraph.text).substr(line.from, line.to - line.from);
+        const size_t last = text.find_last_not_of(' ');
+        const size_t tab = text.rfind('\t');
+        blanks =
+            static_cast<int32_t>(std::count(text.begin() + static_cast<ptrdiff_t>(tab == text.npos ? 0 : tab),
+                                            text.begin() + static_cast<ptrdiff_t>(last == text.npos ? 0 : last), ' '));
+        if (!blanks) spread = 0;
+    }
+    const uint32_t firstBlank = [&] {
+        const size_t tab = paragraph.text.rfind('\t', line.to ? line.to - 1 : 0);
+        return tab == std::string::npos || tab < line.from ? line.from : static_cast<uint32_t>(tab);
+    }();
+    auto [index, start] = runAt(paragraph, line.from);
+    for (; index < paragraph.runs.size(); start += paragraph.runs[index++].length) {
+        const Run& run = paragraph.runs[index];
+        const bool isCut = run.object && start == line.to;   // it may begin here and go on in the next line
+        if (start > line.to || (start == line.to && !isCut)) break;
+        if (run.object && run.object->kind == Object::picture) {
+            if (isCut) break;
+            const int32_t width = fonts.ofTwips(run.object->width);
+            visit({Piece::picture, &run, {}, start, start + run.length, x, width});
+            x += width;
+            continue;
+        }
+        const Font& font = fonts.of(run.format);
+        std::string_view text;
+        uint32_t from = std::max(start, line.from);
+        if (run.object) {
+            text = shownText(*run.object);
+            const bool goesOn = start == line.from && line.shownFrom;
+            const Line* next = &line + 1;
+            size_t end = text.size();
+            if (isCut) end = std::min<size_t>(end, next->shownFrom);
+            const size_t begin = goesOn ? std::min<size_t>(line.shownFrom, end) : 0;
+            text = text.substr(begin, end - begin);
+            if (isCut && !end) break;
+        } else {
+            text = std::string_view(paragraph.text).substr(from, std::min(start + run.length, line.to) - from);
+        }
+        while (!text.empty()) {
+            if (text[0] == '\t') {
+                const int32_t next = nextTab(paragraph.format, x);
+                visit({Piece::tab, &run, text.substr(0, 1), from, run.object ? start + run.length : from + 1, x,
+                       next - x});
+                x = next;
+                from += !run.object;
+                text.remove_prefix(1);
+                continue;
+            }
+            size_t length = text.find('\t');
+            if (words) {
+                const size_t blank = text.find(' ');
+                if (blank < length) length = blank + 1;
+            }
+            const std::string_view part = text.substr(0, length);
+            int32_t width = fonts.widthOf(font, endsLine(part.back()) ? part.substr(0, part.size() - 1) : part);
+            if (spread && blanks && part.back() == ' ' && from >= firstBlank) {
+                const int32_t more = spread / blanks--;
+                spread -= more;
+                width += more;
+            }
+            const auto bytes = static_cast<uint32_t>(part.size());
+            visit({Piece::text, &run, part, from, run.object ? start + run.length : from + bytes, x, width});
+            x += width;
+            if (!run.object) from += bytes;
+            text.remove_prefix(part.size());
+        }
+        if (isCut) break;
+    }
+}
+
+int32_t Layouter::xOf(const Paragraph& paragraph, const Line& line, uint32_t offset) {
+    int32_t x = line.left;
+    walk(paragraph, line, false, [&](const Piece& piece) {
+        if (piece.from >= offset) return;
+        if (piece.to <= offset || piece.run->object)
+            x = piece.x + piece.width;
+        else
+            x = piece.x + fonts.widthOf(fonts.of(piece.run->format), piece.shown.substr(0, offset - piece.from));
+    });
+    return x;
+}
+
+uint32_t Layouter::offsetAt(const Paragraph& paragraph, const Line& line, int32_t x) {
+    uint32_t best = line.from;
+    walk(paragraph, line, false, [&](const Piece& piece) {
+        if (piece.x > x) return;
+        if (x >= piece.x + piece.width) {
+            best = piece.to;
+            return;
+        }
+        if (piece.kind != Piece::text || piece.run->object) {
+            best = x * 2 < piece.x * 2 + piece.width ? piece.from : piece.to;
+            return;
+        }
+        const Font& font = fonts.of(piece.run->format);
+        int32_t at = piece.x;
+        best = piece.from;
+        for (size_t i = 0; i < piece.shown.size();) {
+            const auto [code, size] = platform::characterIn(piece.shown, i);
+            const int32_t width = fonts.widthOf(font, code);
+            if (x * 2 < at * 2 + width) break;
+            at += width;
+            i += size;
+            best = piece.from + static_cast<uint32_t>(i);
+        }
+    });
+    // Behind the last character of a wrapped line stands the caret of the next one.
+    const std::string& text = paragraph.text;
+    best = std::min(best, line.to);
+    if (best == line.to && line.to > line.from && line.to < text.size()) {
+        const uint32_t last = platform::characterStart(text.c_str(), line.to - 1);
+        if (text[last] == ' ' || endsLine(text[last])) return last;
+    }
+    return best;
+}
+
+std::shared_ptr<const Object> Layouter::objectAt(const Paragraph& paragraph, const Line& line, int32_t x) {
+    std::shared_ptr<const Object> found;
+    walk(paragraph, line, false, [&](const Piece& piece) {
+        if (piece.x <= x && x < piece.x + piece.width) found = piece.run->object;
+    });
+    return found;
+}
+
+size_t lineOf(const Laid& laid, uint32_t offset) {
+    size_t line = 0;
+    while (line + 1 < laid.lines.size() && (laid.lines[line + 1].from < offset ||
+                                            (laid.lines[line + 1].from == offset && !laid.lines[line + 1].shownFrom)))
+        ++line;
+    return line;
+}
+
+}   // namespace richtext

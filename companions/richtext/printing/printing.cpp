@@ -1,0 +1,122 @@
+#include "printing/printing.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "control/notices.h"
+#include "controls/fonts/fonts.h"
+#include "controls/printing/print_job.h"
+#include "printing/pages.h"
+#include "printing/shared_rows.h"
+
+namespace richtext {
+
+namespace {
+
+Page onPaperOf(HDC printer, Page page) {
+    const auto twips = [&](int32_t pixels, int32_t perInch) {
+        const int32_t resolution = GetDeviceCaps(printer, perInch);
+        return resolution > 0
+                   ? static_cast<int32_t>(int64_t{GetDeviceCaps(printer, pixels)} * twips_per_inch / resolution)
+                   : 0;
+    };
+    const int32_t width = twips(HORZRES, LOGPIXELSX), height = twips(VERTRES, LOGPIXELSY);
+    if (width > 0 && height > 0) {
+        page.width = width;
+        page.height = height;
+    }
+    return page;
+}
+
+// Whether a page is among "1-3, 5".
+bool isWanted(const std::string& pages, int32_t page) {
+    if (pages.find_first_of("0123456789") == std::string::npos) return true;
+    for (const char* at = pages.c_str(); *at;) {
+        if (*at < '0' || *at > '9') {
+            ++at;
+            continue;
+        }
+        char* end = nullptr;
+        const long first = std::strtol(at, &end, 10);
+        long last = first;
+        while (*end == ' ') ++end;
+        if (*end == '-') {
+            const char* from = end + 1;
+            last = std::strtol(from, &end, 10);
+            if (!last) last = INT32_MAX;   // "5-" goes to the end
+        }
+        if (first <= page && page <= last) return true;
+        at = end;
+    }
+    return false;
+}
+
+class PrintJob {
+public:
+    PrintJob(HWND owner, const char* name) : job_(PRP_StartPrint(owner, name, nullptr)) {}
+    ~PrintJob() {
+        if (job_ > 0) PRP_CancelPrint(job_);
+    }
+    PrintJob(const PrintJob&) = delete;
+    PrintJob& operator=(const PrintJob&) = delete;
+
+    bool isThere() const { return job_ > 0; }
+    HDC context() const { return PRP_GetDC(job_); }
+    bool beginPage() {   // the first one has begun with the job
+        if (std::exchange(hasPage_, true) && PRP_NewPage(job_) < 0) return false;
+        SetMapMode(context(), MM_TEXT);
+        return true;
+    }
+    bool end() { return PRP_EndPrint(std::exchange(job_, 0)) == 0; }
+
+private:
+    int32_t job_;
+    bool hasPage_ = false;
+};
+
+}   // namespace
+
+Page printedPage(const Editor& editor) {
+    const Page page = editor.page();
+    const HDC printer = shGetPrinterDC(nullptr);
+    if (!printer) return page;
+    const Page own = onPaperOf(printer, page);
+    DeleteDC(printer);
+    return own;
+}
+
+// The scripts of PrintHeader and PrintFooter may change anything. So the body is printed from a copy, and what a script writes into header or
+// footer is taken over for its page.
+bool print(Editor& editor, const PrintWish& wish) {
+    PrintJob job(editor.window, editor.settings.documentName.c_str());
+    if (!job.isThere()) return false;
+    const HDC context = job.context();
+    const Page page = onPaperOf(context, editor.page());
+    Fonts fonts(GetDeviceCaps(context, LOGPIXELSX));
+    const int32_t shown = editor.rows.row, rows = std::max(sharedRowCount(editor), 1);
+    const bool isMerged = sharedRowCount(editor) > 0;
+    bool isWhole = true;
+    for (int32_t row = 1; row <= rows && isWhole; ++row) {
+        if (isMerged) showRow(editor, row);
+        Document copy = editor.document();
+        Pages pages(copy, page);
+        const auto count = static_cast<int32_t>(pages.count());
+        for (int32_t i = 0; i < count * std::max(wish.copies, 1) && isWhole; ++i) {
+            const int32_t number = i % count + 1;
+            if (!isWanted(wish.pages, number)) continue;
+            const auto place = static_cast<uint32_t>(number), all = static_cast<uint32_t>(count),
+                       current = static_cast<uint32_t>(isMerged ? row : 0);
+            const bool hasHeader = tell(editor, Notice::print_header, place, all, current) == 0;
+            const bool hasFooter = tell(editor, Notice::print_footer, place, all, current) == 0;
+            copy[Band::header] = hasHeader ? editor.document()[Band::header] : Story();
+            copy[Band::footer] = hasFooter ? editor.document()[Band::footer] : Story();
+            isWhole = job.beginPage();
+            if (isWhole) pages.draw(static_cast<size_t>(number) - 1, {context, fonts, {}, {}});
+        }
+    }
+    if (isMerged) showRow(editor, shown);
+    return isWhole && job.end();
+}
+
+}   // namespace richtext

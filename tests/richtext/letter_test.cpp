@@ -1,0 +1,321 @@
+// Letters in a control of a window: what scripts do with them, and what a person does.
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "../window/fixture.h"
+#include "platform/controls.h"
+#include "platform/global.h"
+#include "platform/input.h"
+#include "platform/testing.h"
+#include "platform/user.h"
+#include "window/rich_text_access.h"
+
+namespace {
+
+struct Case {
+    std::string script, result;
+};
+
+std::string inScript(const std::string& text) {
+    std::string out = "\"";
+    for (const char c : text) out += c == '"' ? "~\"" : c == '~' ? "~~" : c == '\n' ? "~n" : std::string(1, c);
+    return out + '"';
+}
+
+// Opens a window with a control for rich text, `letter`, and runs the scripts one after the other.
+void expectLetter(const std::vector<Case>& cases, const std::string& members = "",
+                  const std::function<void(Application&)>& byHand = {}) {
+    std::string prototypes, functions;
+    for (size_t i = 0; i < cases.size(); ++i) {
+        const std::string head = "function string Test" + std::to_string(i) + " ()\n";
+        const bool isBody = cases[i].script.find("return") != std::string::npos;
+        prototypes += " " + head;
+        functions += "public " + head + (isBody ? " " : " return String(") + cases[i].script + (isBody ? "" : ")") +
+                     "\nend function\n";
+    }
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\n integer Width = 2600\n integer Height = 1600\nend type\n"
+          "type letter from RichTextControl within main\n integer Width = 2200\n integer Height = 1200\n" +
+              members + "end type\ntype told from Label within main\nend type\nforward prototypes\n" + prototypes +
+              "end prototypes\n" + functions}});
+    Application::Steps steps;
+    for (size_t i = 0; i < cases.size(); ++i)
+        steps.push_back([&, i] {
+            EXPECT_EQ(application.call("main", "Test" + std::to_string(i)), cases[i].result) << cases[i].script;
+        });
+    steps.push_back([&] {
+        if (byHand) byHand(application);
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    });
+    application.run(std::move(steps));
+}
+
+// The texts of all documents there.
+std::string printedIn(const std::string& folder) {
+    std::string texts;
+    for (const auto& each : std::filesystem::recursive_directory_iterator(folder)) {
+        if (each.path().extension() != ".pdf") continue;
+        FILE* program = popen(("pdftotext '" + each.path().string() + "' -").c_str(), "r");
+        char buffer[4096];
+        while (const size_t read = fread(buffer, 1, sizeof buffer, program)) texts.append(buffer, read);
+        pclose(program);
+    }
+    return texts;
+}
+
+const std::string two_lines = "letter.ReplaceText(\"Dear Sir,~r~nthank you.\")";
+
+TEST(LetterTest, ScriptsWriteFormatAndUndo) {
+    expectLetter({{two_lines, "21"},
+                  {"letter.LineCount()", "2"},
+                  {"letter.SelectText(1, 1, 1, 4)", "4"},
+                  {"letter.SelectedText()", "Dear"},
+                  {"letter.SetTextStyle(\"bold=yes size=14 face='Times New Roman'\")", "1"},
+                  {"letter.SetTextStyle(\"bold=perhaps\")", "-1"},
+                  {"letter.SetTextColor(255) + letter.GetTextColor()", "256"},
+                  {"letter.SetAlignment(AlignCenter) + letter.SetSpacing(SpacingDouble) + "
+                   "letter.SetParagraphSetting(IndentLeft, 500)",
+                   "3"},
+                  {"letter.GetParagraphSetting(IndentLeft)", "500"},
+                  {"letter.GetAlignment() = AlignCenter and letter.GetSpacing() = SpacingDouble", "true"},
+                  {"letter.Undo() + letter.Undo() + letter.Undo() + letter.Undo() + letter.Undo()", "5"},
+                  {"letter.GetAlignment() = AlignLeft", "true"},
+                  {"letter.GetText()", "Dear Sir,\r\nthank you."},
+                  {"letter.Undo()", "1"},
+                  {"letter.GetText()", ""},
+                  {"letter.CanUndo()", "false"},
+                  {"letter.Undo()", "-1"}});
+}
+
+TEST(LetterTest, ScriptsFindTheirWay) {
+    expectLetter(
+        {{two_lines, "21"},
+         {"long line, place, lastline, lastplace\n letter.SelectText(1, 6, 2, 5)\n letter.Position(line, place, "
+          "lastline, lastplace)\n"
+          " return letter.SelectedText() + String(line) + String(place) + String(lastline) + String(lastplace)",
+          "Sir,\r\nthank1625"},
+         {"letter.SelectText(9, 1, 9, 2)", "-1"},
+         {"letter.SelectText(2, 3, 0, 0)", "0"},
+         {"letter.SelectedLine() * 100 + letter.SelectedColumn() * 10 + letter.SelectedStart()",
+          "244"},   // 14 in the text
+         {"return letter.TextLine() + String(letter.LineLength())", "thank you.10"},
+         {"letter.SelectTextWord()", "5"},
+         {"letter.SelectTextLine()", "10"},
+         {"letter.SelectTextAll()", "21"},
+         {"letter.SelectText(1, 1, 0, 0)", "0"},
+         {"letter.Find(\"YOU\")", "1"},
+         {"letter.SelectedText()", "you"},
+         {"letter.FindNext()", "0"},
+         {"letter.Find(\"D\", FALSE, TRUE)", "1"},
+         {"letter.Find(\"than\", TRUE, FALSE, TRUE)", "0"},   // a part of a word
+         {"letter.PageCount() + letter.SelectedPage()", "2"}});
+}
+
+// A letter with all that there is, as another program could have written it.
+const std::string full =
+    "{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0 Arial;}{\\f1 Times New Roman;}{\\f2\\fcharset204 "
+    "Arial;}}{\\colortbl;\\red200\\green0\\blue0;}"
+    "{\\*\\generator Other;}{\\stylesheet{Normal;}}{\\header\\pard\\qr Page \\chpgn\\par}"
+    "\\pard\\qc\\f1\\fs40\\b Gr\\'fc\\u223?e\\b0\\fs20\\par"
+    "\\pard\\li720\\tx2000\\tx3000 a\\tab{\\i b}\\cf1 c\\cf0 {\\v hidden}\\par"
+    "\\trowd\\cellx2000\\cellx4000\\intbl one\\cell two\\cell\\row"
+    "\\pard{\\field{\\*\\fldinst MERGEFIELD customer}{\\fldrslt Bolt}} {\\f2\\'cf\\'f0} \\u-10179?\\u-8704?"
+    "{\\field{\\*\\fldinst HYPERLINK \"x\"}{\\fldrslt link}}\\line end\\par}";
+
+TEST(LetterTest, RtfOfOthersIsReadAndWhatIsSavedReadsBackEqual) {
+    const TemporaryFolder folder;
+    const std::string file = folder.path() + "/letter.rtf", plain = folder.path() + "/letter.txt";
+    std::ofstream(plain) << "Gr\xFC\xDF\x65\nB";   // western letters
+    expectLetter(
+        {{"letter.PasteRTF(" + inScript(full) + ") > 0", "true"},
+         {"letter.GetText()",
+          "Gr\xC3\xBC\xC3\x9F\x65\r\na\tbc\r\none\ttwo\r\nBolt \xD0\x9F\xD1\x80 \xF0\x9F\x98\x80link\vend"},
+         {"letter.PasteRTF(\"no RTF\")", "-1"},
+         {"letter.InsertPicture(\"" + folder.path() + "/none.bmp\")", "-1"},
+         {"letter.SaveDocument(\"" + file + "\")", "1"},
+         {"string before\n before = letter.CopyRTF(FALSE)\n letter.InsertDocument(\"" + file +
+              "\", TRUE)\n"
+              " return String(before = letter.CopyRTF(FALSE) and Len(before) > 500) + String(letter.GetModified())",
+          "truefalse"},
+         {"letter.SelectText(1, 1, 1, 2)", "2"},
+         {"string part\n part = letter.CopyRTF()\n letter.Clear()\n letter.PasteRTF(part)\n return letter.TextLine()",
+          "Gr\xC3\xBC\xC3\x9F\x65"},
+         {"letter.InsertDocument(\"" + plain + "\", TRUE)", "1"},
+         {"letter.GetText()", "Gr\xC3\xBC\xC3\x9F\x65\r\nB"},
+         {"letter.InsertDocument(\"" + folder.path() + "/none\", TRUE)", "-1"}});
+}
+
+// The engine never trusts a file: neither its ends nor its numbers.
+TEST(LetterTest, DamagedRtfDoesNoHarm) {
+    expectLetter({}, "", [&](Application& application) {
+        const HWND letter = application.window("letter");
+        const uint32_t format = RegisterClipboardFormatA("Rich Text Format");
+        std::mt19937 random(7);
+        const auto below = [&](size_t limit) { return static_cast<size_t>(random() % limit); };
+        for (int32_t round = 0; round < 3000; ++round) {
+            std::string text = full;
+            for (size_t i = 0; i <= below(6); ++i) {
+                const size_t place = below(text.size());
+                switch (below(5)) {
+                case 0: text[place] = static_cast<char>(below(256)); break;
+                case 1: text.erase(place, below(30)); break;
+                case 2: text.insert(place, text.substr(below(text.size()), below(60))); break;
+                case 3: text.insert(place, std::string("{}\\\n9-").substr(below(6), 1)); break;
+                default:
+                    text.insert(place, "\\bin99999999 {\\pict\\pngblip 89504e47}\\li-99999\\fs99999{\\field");
+                    break;
+                }
+            }
+            const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, static_cast<uint32_t>(text.size() + 1));
+            std::memcpy(GlobalLock(block), text.c_str(), text.size());
+            GlobalUnlock(block);
+            OpenClipboard(letter);
+            EmptyClipboard();
+            SetClipboardData(format, block);
+            CloseClipboard();
+            SendMessageA(letter, WM_PASTE, 0, 0);
+            if (round % 50 == 0) {
+                shotOf(application.window("main"));
+                while (SendMessageA(letter, WM_UNDO, 0, 0)) {
+                }
+                EXPECT_EQ(GetWindowTextLengthA(letter), 0);
+            }
+        }
+    });
+}
+
+TEST(LetterTest, FieldsTakeRowsAndArePrintedForEach) {
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    expectLetter(
+        {{two_lines, "21"},
+         {"letter.InputFieldInsert(\"name\") + letter.InputFieldInsert(\"due\")", "2"},
+         {"letter.InputFieldInsert(\"\")", "-1"},
+         {"letter.InputFieldChangeData(\"name\", \"Smith\") + letter.InputFieldChangeData(\"other\", \"\")", "0"},
+         {"return letter.InputFieldGetData(\"name\") + letter.InputFieldLocate(FieldFirst) + "
+          "letter.InputFieldLocate(FieldNext) + "
+          "letter.InputFieldCurrentName() + letter.InputFieldLocate(FieldNext) + letter.InputFieldLocate(FieldLast, "
+          "\"name\")",
+          "Smithnameduedue"
+          "name"},
+         {"letter.InputFieldDeleteCurrent()", "1"},
+         {"letter.Undo()", "1"},
+         {"DataStore store\n string error\n long i\n store = create DataStore\n store.Create(\"column(name=name "
+          "type=string)\")\n"
+          " for i = 1 to 100\n  store.InsertRow(0)\n  store.SetItem(i, \"name\", \"Customer \" + String(i))\n end for\n"
+          " return String(letter.ShareData(store)) + String(letter.ScrollToRow(7)) + "
+          "letter.InputFieldGetData(\"name\") + "
+          "String(letter.ScrollNextRow()) + String(letter.ScrollToRow(101)) + String(letter.Print())",
+          "17Customer 78-11"}});
+    const std::string texts = printedIn(folder.path());
+    size_t pages = 0;
+    for (size_t place = 0;
+         (place = texts.find("Customer " + std::to_string(pages + 1) + "\n", place)) != std::string::npos; ++place)
+        ++pages;
+    EXPECT_EQ(pages, 100u) << texts.substr(0, 300);
+}
+
+TEST(LetterTest, TheGuidesExampleRuns) {
+    std::ifstream file(TEST_DATA "/../../docs/rich-text.md");
+    const std::string guide(std::istreambuf_iterator<char>(file), {}), begin = "```letters.srw\n";
+    const size_t start = guide.find(begin) + begin.size();
+    const TemporaryFolder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    Application application(
+        {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(letters)\nend event\n"},
+         {"letters.srw", guide.substr(start, guide.find("```", start) - start)}});
+    application.run({[&] { SendMessageA(application.window("printing"), BM_CLICK, 0, 0); },
+                     [&] { SendMessageA(application.window("letters"), WM_CLOSE, 0, 0); }});
+    EXPECT_EQ(printedIn(folder.path()), "Dear Ms Bolt,\nyour order has left us today.\n\n\f");
+}
+
+TEST(LetterTest, APersonTypesSelectsAndTakesBack) {
+    expectLetter({}, " boolean ToolBar = TRUE\n boolean RulerBar = TRUE\n boolean TabBar = TRUE\n",
+                 [&](Application& application) {
+                     const HWND main = application.window("main"), letter = application.window("letter");
+                     const auto text = [&] {
+                         std::string all(static_cast<size_t>(GetWindowTextLengthA(letter)), '\0');
+                         GetWindowTextA(letter, all.data(), static_cast<int32_t>(all.size()) + 1);
+                         return all;
+                     };
+                     const auto withControl = [](int32_t key, const std::string& character) {
+                         pressKey(VK_CONTROL);
+                         pressKey(key, character);
+                         releaseKey(key);
+                         releaseKey(VK_CONTROL);
+                         serveMessages();
+                     };
+                     SetForegroundWindow(main);
+                     SetFocus(letter);
+                     typeText("One tw\xC3\xB6");
+                     typeKey(VK_RETURN);
+                     typeText("three");
+                     serveMessages();
+                     EXPECT_EQ(text(), "One tw\xC3\xB6\r\nthree");
+                     typeKey(VK_BACK);
+                     typeKey(VK_HOME);
+                     typeKey(VK_BACK);   // joins the lines
+                     serveMessages();
+                     EXPECT_EQ(text(), "One tw\xC3\xB6thre");
+                     withControl('Z', "\x1A");
+                     withControl('Z', "\x1A");
+                     EXPECT_EQ(text(), "");
+                     withControl('Y', "\x19");
+                     EXPECT_EQ(text(), "One tw\xC3\xB6\r\nthre");
+
+                     withControl('A', "\x01");
+                     withControl('B', "\x02");
+                     FNX_CHARFORMAT format{};
+                     format.size = sizeof format;
+                     EXPECT_EQ(FNX_RteGetCharFormat(letter, &format), 1);
+                     EXPECT_EQ(format.styles, 1u);
+                     EXPECT_STREQ(format.face, "Arial");
+                 });
+}
+
+TEST(LetterTest, OutsideCodeReadsAndSelects) {
+    expectLetter({{"letter.ReplaceText(\"first~nsecond~nthird\")", "18"}}, "", [&](Application& application) {
+        const HWND letter = application.window("letter");
+        char line[5] = "";
+        EXPECT_EQ(FNX_RteLineCount(letter), 3);
+        EXPECT_EQ(FNX_RteLineLength(letter, 2), 6);
+        EXPECT_EQ(FNX_RteLineLength(letter, 4), -1);
+        EXPECT_EQ(FNX_RteGetLine(letter, 2, line, sizeof line), 6);
+        EXPECT_STREQ(line, "seco");
+
+        // The later end first; the caret goes to the earlier one.
+        std::string requests;
+        for (const SeenMessage& seen :
+             messagesOf(letter, [&] { EXPECT_EQ(FNX_RteSetSelection(letter, 3, 4, 1, 2), 1); }))
+            if (seen.window == letter && seen.message >= 3000 && seen.message < 3200)
+                requests += std::to_string(seen.message) + " (" + std::to_string(seen.word) + "," +
+                            std::to_string(seen.value) + ") ";
+        EXPECT_EQ(requests, "3056 (2,1) 3022 (4,2) ");
+        int32_t places[4] = {};
+        EXPECT_EQ(FNX_RteGetSelection(letter, &places[0], &places[1], &places[2], &places[3]), 1);
+        EXPECT_EQ(std::to_string(places[0]) + std::to_string(places[1]) + std::to_string(places[2]) +
+                      std::to_string(places[3]),
+                  "1234");
+
+        struct {
+            int32_t line, position, lastLine, lastPosition, answer;
+        } const cases[] = {{1, 1, 0, 0, 1},  {1, 1, 0, 5, -1}, {0, 1, 1, 1, -1},
+                           {9, 1, 0, 0, -1}, {1, 1, 9, 1, -1}, {2, 6, 2, 2, 1}};
+        for (const auto& [first, position, last, lastPosition, answer] : cases)
+            EXPECT_EQ(FNX_RteSetSelection(letter, first, position, last, lastPosition), answer)
+                << first << position << last << lastPosition;
+
+        EXPECT_EQ(FNX_RteGetCurrentBand(letter), 3);
+        EXPECT_EQ(FNX_RteSetCurrentBand(letter, 1), 1);
+        EXPECT_EQ(FNX_RteGetCurrentBand(letter), 1);
+        EXPECT_EQ(FNX_RteSetCurrentBand(letter, 4), -1);
+    });
+}
+
+}   // namespace
