@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 #include <string>
 
 #include "platform/file_name.h"
@@ -99,14 +100,19 @@ void* openLoaded(const std::string& name) {
     return isProgram ? reopen("") : nullptr;
 }
 
-// The folders of the program and of this library come before the current directory: the folder of a
-// document must not slip in a module of the system.
+// Never in the current directory, unless the name has a folder: that of a document must not slip in a module.
 std::string findModule(const std::string& name) {
-    std::string own = programFolder() + ";" + libraryFolder();
+    std::string folders = programFolder() + ";" + libraryFolder();
+    const char* list = std::getenv("PATH");
+    for (std::string_view left = list ? list : ""; !left.empty();) {
+        const std::string_view folder = left.substr(0, left.find(':'));
+        left.remove_prefix(std::min(folder.size() + 1, left.size()));
+        if (folder.starts_with('/')) folders.append(";").append(folder);
+    }
     char path[PATH_MAX];
-    for (const char* folders : {own.c_str(), static_cast<const char*>(nullptr)})
-        if (SearchPathA(folders, name.c_str(), nullptr, sizeof path, path, nullptr)) return hostPath(path);
-    return {};
+    if (SearchPathA(folders.c_str(), name.c_str(), nullptr, sizeof path, path, nullptr)) return hostPath(path);
+    const std::string given = paths::lastName(name).size() == name.size() ? "" : hostPath(name);
+    return !given.empty() && access(given.c_str(), F_OK) == 0 ? given : "";
 }
 
 // The loader also looks into the libraries that a module uses: what it finds there is not the module's.

@@ -1,7 +1,7 @@
 // Libraries, found by name without regard to case, and calls into them.
 //
 // A module is absent, loadable (its file is there) or loaded. It is looked for beside the running program first,
-// then beside this library, in the current directory, along PATH, and last among the machine's own libraries.
+// then beside this library, along PATH, and last among the machine's own libraries.
 // `rari80.dll` is this library itself, whatever file it was loaded from. A name without an extension means a `.dll`.
 
 #pragma once

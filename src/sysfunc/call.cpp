@@ -103,7 +103,7 @@ void assignText(obThis* session, OT_REFPAK* variable, std::string_view text) {
     ot_assign_ref_string(session, variable, copy, 0);
 }
 
-void assignTexts(obThis* session, OT_REFPAK* variable, const std::vector<std::string>& texts) {
+ob_narray* newTexts(obThis* session, const std::vector<std::string>& texts) {
     ob_narray* array = made(ot_array_create_unbounded(session, {no_group, type_string}, 0));
     uint32_t index = 0;
     for (const std::string& text : texts) {
@@ -113,7 +113,11 @@ void assignTexts(obThis* session, OT_REFPAK* variable, const std::vector<std::st
         ot_free_out_node(session, item);
         item->set(nearAddress(copy), pointer_flags, type_string);
     }
-    ot_assign_ref_array(session, variable, array, 0, type_string);
+    return array;
+}
+
+void assignTexts(obThis* session, OT_REFPAK* variable, const std::vector<std::string>& texts) {
+    ot_assign_ref_array(session, variable, newTexts(session, texts), 0, type_string);
 }
 
 void assignBlob(obThis* session, OT_REFPAK* variable, const void* bytes, uint32_t length) {

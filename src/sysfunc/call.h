@@ -100,6 +100,7 @@ Record* made(Record* record) {
 // ---- variables that were handed over by reference
 
 void assignText(obThis* session, OT_REFPAK* variable, std::string_view text);
+ob_narray* newTexts(obThis* session, const std::vector<std::string>& texts);   // an array, for a cell to take over
 void assignTexts(obThis* session, OT_REFPAK* variable, const std::vector<std::string>& texts);   // an array of them
 void assignBlob(obThis* session, OT_REFPAK* variable, const void* bytes, uint32_t length);
 

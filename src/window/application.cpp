@@ -23,6 +23,7 @@
 #include "platform/within_memory.h"
 #include "sessions/lifetime.h"
 #include "sysfunc/files.h"
+#include "sysfunc/mail/mail_sessions.h"
 #include "window/active_objects.h"
 #include "window/message_loop.h"
 #include "window/timers.h"
@@ -146,6 +147,7 @@ void FN_SessionEnd(obThis* session) {
     FN_RUNTIME_DATA& data = *session->window_data;
     delete std::exchange(data.dispatched, nullptr);
     timers::stopIdle(session);
+    FN_MailSessionsClose(session);
     FN_FileCloseAll(session);
     for (char** name = data.libraries; name && *name; ++name) kzstg_fee(session->heap, *name);
     kzstg_fee(session->heap, data.libraries);

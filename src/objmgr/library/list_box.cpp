@@ -23,14 +23,6 @@ void replaceExtension(std::string& name) {
         if (name.back() == extension[0]) name.replace(dot + 1, 3, extension);
 }
 
-SH_TIME timeOf(uint32_t seconds) {
-    SH_TIME time;
-    if (static_cast<int32_t>(seconds) <= 0) return *shdtNow(&time);
-    SYSTEMTIME local;
-    platform::localTimeOf(seconds, &local);
-    return *shdtBuildTime(&time, local.year, local.month, local.day, local.hour, local.minute, local.second, 0);
-}
-
 std::string formatted(const char* mask, const SH_TIME& time) {
     char text[longest_date + 1] = "";
     if (mask) shformatDateTime(text, longest_date, mask, &time, format_by_value);
@@ -39,12 +31,20 @@ std::string formatted(const char* mask, const SH_TIME& time) {
 
 }   // namespace
 
+SH_TIME library::localTime(uint32_t seconds) {
+    SH_TIME time;
+    if (static_cast<int32_t>(seconds) <= 0) return *shdtNow(&time);
+    SYSTEMTIME local;
+    platform::localTimeOf(seconds, &local);
+    return *shdtBuildTime(&time, local.year, local.month, local.day, local.hour, local.minute, local.second, 0);
+}
+
 int32_t LMI_GetLibEntryListInfo(const LMI_ENTRY_INFO_EXTENDED* entry, const LMI_LIST_BOX* box) try {
     if (!entry || !box) return lmi_no_record;
     std::string name = entry->name;
     replaceExtension(name);
     const size_t dot = name.rfind('.');
-    const SH_TIME time = timeOf(entry->modified);
+    const SH_TIME time = library::localTime(entry->modified);
     std::string line;
     if (dot != std::string::npos && dot + 1 < name.size()) line = name[dot + 1];
     line += name + " (" + entry->status + ") (" + std::to_string(entry->size) + ") " +

@@ -13,6 +13,7 @@
 
 #pragma once
 
+#include "foundation/dates/datetime.h"
 #include "foundation/memory/storage.h"
 #include "platform/types.h"
 
@@ -98,6 +99,11 @@ struct LMI_LIST_BOX {
     const char* dateFormat;   // compiled masks (foundation/formats/display_format.h)
     const char* timeFormat;
 };
+namespace library {
+
+SH_TIME localTime(uint32_t modified);   // of an entry, for people
+
+}   // namespace library
 KZ_API int32_t LMI_GetLibEntryListInfo(const LMI_ENTRY_INFO_EXTENDED* entry, const LMI_LIST_BOX* box);
 
 // Without a target these copy or rename within the source; without a new name the name stays.

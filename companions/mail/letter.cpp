@@ -1,0 +1,251 @@
+#include "letter.h"
+
+#include <gmime/gmime.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "velmorandine/mail.h"
+
+namespace mail {
+
+namespace {
+
+struct Release {
+    void operator()(void* object) const { g_object_unref(object); }
+};
+template <class Kind>
+using Owned = std::unique_ptr<Kind, Release>;
+
+struct Free {
+    void operator()(char* text) const { g_free(text); }
+};
+using OwnedText = std::unique_ptr<char, Free>;
+
+constexpr const char* header_type = "X-Message-Type";
+constexpr const char* header_conversation = "X-Conversation-Id";
+constexpr const char* header_receipt = "Disposition-Notification-To";
+constexpr int32_t deepest = 30;   // parts within parts
+
+void start() {
+    static const bool isStarted = (g_mime_init(), true);
+    static_cast<void>(isStarted);
+}
+
+std::string orEmpty(const char* text) {
+    return text ? text : "";
+}
+
+std::string oneLine(std::string text) {
+    std::ranges::replace_if(
+        text, [](char each) { return static_cast<uint8_t>(each) < ' ' || each == 0x7F; }, ' ');
+    return text;
+}
+
+std::string replaced(const std::string& text, const char* from, const char* to) {
+    std::string result;
+    size_t done = 0;
+    for (size_t place; (place = text.find(from, done)) != std::string::npos; done = place + strlen(from))
+        result.append(text, done, place - done).append(to);
+    return result.append(text, done);
+}
+
+void setHeader(GMimeMessage* message, const char* name, const std::string& value) {
+    if (!value.empty()) g_mime_object_set_header(GMIME_OBJECT(message), name, oneLine(value).c_str(), "utf-8");
+}
+
+void addPerson(GMimeMessage* message, GMimeAddressType type, const Person& person) {
+    g_mime_message_add_mailbox(message, type, person.name.empty() ? nullptr : oneLine(person.name).c_str(),
+                               person.address.c_str());
+}
+
+Owned<GMimeObject> textPart(const std::string& text) {
+    GMimeTextPart* part = g_mime_text_part_new_with_subtype("plain");
+    g_mime_text_part_set_charset(part, "utf-8");
+    g_mime_text_part_set_text(part, replaced(text, "\r\n", "\n").c_str());
+    g_mime_part_set_content_encoding(GMIME_PART(part), GMIME_CONTENT_ENCODING_QUOTEDPRINTABLE);
+    return Owned<GMimeObject>(GMIME_OBJECT(part));
+}
+
+Owned<GMimeObject> filePart(const AttachedFile& file) {
+    GMimePart* part = g_mime_part_new_with_type("application", "octet-stream");
+    const Owned<GMimeStream> stream(g_mime_stream_mem_new_with_buffer(file.content.data(), file.content.size()));
+    const Owned<GMimeDataWrapper> content(
+        g_mime_data_wrapper_new_with_stream(stream.get(), GMIME_CONTENT_ENCODING_DEFAULT));
+    g_mime_part_set_content(part, content.get());
+    g_mime_part_set_content_encoding(part, GMIME_CONTENT_ENCODING_BASE64);
+    g_mime_part_set_filename(part, oneLine(file.name).c_str());
+    GMimeObject* object = GMIME_OBJECT(part);
+    g_mime_object_set_disposition(object, "attachment");
+    g_mime_part_set_filename(part, oneLine(file.name).c_str());
+    if (file.kind) g_mime_object_set_content_disposition_parameter(object, "x-kind", std::to_string(file.kind).c_str());
+    if (file.position != ~0u)
+        g_mime_object_set_content_disposition_parameter(object, "x-position", std::to_string(file.position).c_str());
+    return Owned<GMimeObject>(object);
+}
+
+// ---- reading
+
+void readPeople(InternetAddressList* list, uint32_t kind, std::vector<Person>& people, int32_t depth = 0) {
+    for (int i = 0; list && depth < deepest && i < internet_address_list_length(list); ++i) {
+        InternetAddress* each = internet_address_list_get_address(list, i);
+        if (INTERNET_ADDRESS_IS_GROUP(each)) {
+            readPeople(internet_address_group_get_members(INTERNET_ADDRESS_GROUP(each)), kind, people, depth + 1);
+            continue;
+        }
+        const std::string address = orEmpty(internet_address_mailbox_get_addr(INTERNET_ADDRESS_MAILBOX(each)));
+        const std::string name = orEmpty(internet_address_get_name(each));
+        people.push_back({name.empty() ? address : name, address, kind});
+    }
+}
+
+uint32_t numberIn(GMimeObject* object, const char* parameter, uint32_t otherwise) {
+    const char* text = g_mime_object_get_content_disposition_parameter(object, parameter);
+    return text ? static_cast<uint32_t>(strtoul(text, nullptr, 10)) : otherwise;
+}
+
+std::string contentOf(GMimeObject* object) {
+    if (GMIME_IS_MESSAGE_PART(object)) {
+        GMimeMessage* inner = g_mime_message_part_get_message(GMIME_MESSAGE_PART(object));
+        return inner ? orEmpty(OwnedText(g_mime_object_to_string(GMIME_OBJECT(inner), nullptr)).get()) : "";
+    }
+    GMimeDataWrapper* content = GMIME_IS_PART(object) ? g_mime_part_get_content(GMIME_PART(object)) : nullptr;
+    if (!content) return "";
+    const Owned<GMimeStream> stream(g_mime_stream_mem_new());
+    g_mime_data_wrapper_write_to_stream(content, stream.get());
+    const GByteArray* bytes = g_mime_stream_mem_get_byte_array(GMIME_STREAM_MEM(stream.get()));
+    return {reinterpret_cast<const char*>(bytes->data), bytes->len};
+}
+
+// Without a folder, and never hidden: what the sender calls a file is no path.
+std::string fileName(GMimeObject* object) {
+    std::string name = GMIME_IS_PART(object) ? orEmpty(g_mime_part_get_filename(GMIME_PART(object))) : "message.eml";
+    name = oneLine(name.substr(name.find_last_of("/\\") + 1));
+    name.erase(0, name.find_first_not_of(". "));
+    if (name.size() > 150) name.erase(0, name.size() - 150);
+    while (!name.empty() && (name.front() & 0xC0) == 0x80) name.erase(0, 1);   // what was cut of a character
+    return name.empty() ? "attachment" : name;
+}
+
+struct Body {
+    GMimeTextPart* text = nullptr;   // plain text, or else the first text there is
+    bool isPlain = false;
+    std::vector<GMimeObject*> files;
+
+    void read(GMimeObject* object, int32_t depth = 0) {
+        if (!object || depth > deepest) return;
+        if (GMIME_IS_MULTIPART(object)) {
+            for (int i = 0; i < g_mime_multipart_get_count(GMIME_MULTIPART(object)); ++i)
+                read(g_mime_multipart_get_part(GMIME_MULTIPART(object), i), depth + 1);
+            return;
+        }
+        const bool isText = GMIME_IS_TEXT_PART(object) && !g_mime_part_is_attachment(GMIME_PART(object)) &&
+                            !g_mime_part_get_filename(GMIME_PART(object));
+        if (!isText) {
+            files.push_back(object);
+            return;
+        }
+        const bool plain = g_mime_content_type_is_type(g_mime_object_get_content_type(object), "text", "plain");
+        if (!text || (plain && !isPlain)) {
+            text = GMIME_TEXT_PART(object);
+            isPlain = plain;
+        }
+    }
+};
+
+}   // namespace
+
+std::string compose(const Letter& letter, bool withBlindCopies) {
+    start();
+    const Owned<GMimeMessage> message(g_mime_message_new(TRUE));
+    addPerson(message.get(), GMIME_ADDRESS_TYPE_FROM, letter.originator);
+    for (const Person& each : letter.recipients) {
+        if (each.kind == mapi_blind_copy && !withBlindCopies) continue;
+        addPerson(message.get(),
+                  each.kind == mapi_blind_copy ? GMIME_ADDRESS_TYPE_BCC
+                  : each.kind == mapi_copy     ? GMIME_ADDRESS_TYPE_CC
+                                               : GMIME_ADDRESS_TYPE_TO,
+                  each);
+    }
+    g_mime_message_set_subject(message.get(), oneLine(letter.subject).c_str(), "utf-8");
+    GDateTime* now = g_date_time_new_now_local();
+    g_mime_message_set_date(message.get(), now);
+    g_date_time_unref(now);
+    const size_t domain = letter.originator.address.rfind('@');
+    const OwnedText id(g_mime_utils_generate_message_id(
+        domain == std::string::npos ? "localhost" : letter.originator.address.c_str() + domain + 1));
+    g_mime_message_set_message_id(message.get(), id.get());
+    setHeader(message.get(), header_type, letter.type);
+    setHeader(message.get(), header_conversation, letter.conversation);
+    if (letter.wantsReceipt) setHeader(message.get(), header_receipt, letter.originator.address);
+
+    const Owned<GMimeObject> text = textPart(letter.text);
+    if (letter.files.empty()) {
+        g_mime_message_set_mime_part(message.get(), text.get());
+    } else {
+        const Owned<GMimeMultipart> parts(g_mime_multipart_new_with_subtype("mixed"));
+        g_mime_multipart_add(parts.get(), text.get());
+        for (const AttachedFile& each : letter.files) g_mime_multipart_add(parts.get(), filePart(each).get());
+        g_mime_message_set_mime_part(message.get(), GMIME_OBJECT(parts.get()));
+    }
+    return orEmpty(OwnedText(g_mime_object_to_string(GMIME_OBJECT(message.get()), nullptr)).get());
+}
+
+std::optional<Letter> parse(const std::string& content, bool isWhole) {
+    start();
+    const Owned<GMimeStream> stream(g_mime_stream_mem_new_with_buffer(content.data(), content.size()));
+    const Owned<GMimeParser> parser(g_mime_parser_new_with_stream(stream.get()));
+    const Owned<GMimeMessage> message(g_mime_parser_construct_message(parser.get(), nullptr));
+    if (!message) return {};
+    const auto header = [&](const char* name) {
+        return orEmpty(g_mime_object_get_header(GMIME_OBJECT(message.get()), name));
+    };
+
+    Letter letter;
+    letter.subject = orEmpty(g_mime_message_get_subject(message.get()));
+    letter.type = header(header_type);
+    letter.conversation = header(header_conversation);
+    if (letter.conversation.empty()) letter.conversation = orEmpty(g_mime_message_get_message_id(message.get()));
+    letter.wantsReceipt = !header(header_receipt).empty();
+    if (GDateTime* date = g_mime_message_get_date(message.get()))
+        if (GDateTime* local = g_date_time_to_local(date)) {
+            letter.received = orEmpty(OwnedText(g_date_time_format(local, "%Y/%m/%d %H:%M")).get());
+            g_date_time_unref(local);
+        }
+    std::vector<Person> from;
+    readPeople(g_mime_message_get_from(message.get()), mapi_originator, from);
+    if (!from.empty()) letter.originator = from[0];
+    readPeople(g_mime_message_get_to(message.get()), mapi_to, letter.recipients);
+    readPeople(g_mime_message_get_cc(message.get()), mapi_copy, letter.recipients);
+    readPeople(g_mime_message_get_bcc(message.get()), mapi_blind_copy, letter.recipients);
+    if (!isWhole) return letter;
+
+    Body body;
+    body.read(g_mime_message_get_mime_part(message.get()));
+    if (body.text) {
+        const std::string text = orEmpty(OwnedText(g_mime_text_part_get_text(body.text)).get());
+        letter.text = replaced(replaced(text, "\r\n", "\n"), "\n", "\r\n");
+    }
+    for (GMimeObject* each : body.files)
+        letter.files.push_back(
+            {fileName(each), contentOf(each), "", numberIn(each, "x-kind", 0), numberIn(each, "x-position", ~0u)});
+    return letter;
+}
+
+std::optional<Person> personIn(const std::string& text) {
+    start();
+    const Owned<InternetAddressList> list(internet_address_list_parse(nullptr, text.c_str()));
+    std::vector<Person> people;
+    readPeople(list.get(), mapi_to, people);
+    if (people.size() != 1 || !isAddress(people[0].address)) return {};
+    return people[0];
+}
+
+bool isAddress(const std::string& address) {
+    const auto isLetter = [](char each) { return g_ascii_isalnum(each) || each == '_' || each & 0x80; };
+    return !address.empty() && address.size() <= 320 && isLetter(address[0]) &&
+           std::ranges::all_of(address,
+                               [&](char each) { return isLetter(each) || strchr(".!#$%&'*+-/=?^`{}~@", each); });
+}
+
+}   // namespace mail

@@ -1,0 +1,110 @@
+// Mail of scripts: through the module, a mailbox in a folder, and a program that sends.
+
+#include <sys/stat.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "fixture.h"
+#include "sysfunc/mail/mail_sessions.h"
+
+namespace {
+
+class MailTest : public Functions {
+protected:
+    // A program in the place of the mail server's, which delivers everything to the own mailbox.
+    MailTest() {
+        std::filesystem::create_directories(folder_.path() + "/box/new");
+        std::ofstream(folder_.path() + "/sendmail") << "#!/bin/sh\necho \"$@\" >> " << folder_.path()
+                                                    << "/addresses\ncat > " << folder_.path() << "/box/new/1.$$\n";
+        chmod((folder_.path() + "/sendmail").c_str(), 0755);
+        setenv("PATH", (folder_.path() + ":" + path_).c_str(), 1);
+        setenv("MAILDIR", (folder_.path() + "/box").c_str(), 1);
+        setenv("TMPDIR", folder_.path().c_str(), 1);
+        setenv("DISPLAY", "", 1);
+    }
+    ~MailTest() override {
+        setenv("PATH", path_.c_str(), 1);
+        unsetenv("TMPDIR");
+    }
+    std::string addresses() const {
+        std::ifstream file(folder_.path() + "/addresses");
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    testing_platform::TemporaryFolder folder_;
+    const std::string path_ = std::getenv("PATH");
+};
+
+const std::string logon =
+    "MailSession post\n MailMessage letter, back\n post = create MailSession\n post.mailLogon()\n ";
+
+TEST_F(MailTest, WhatIsSentIsReadBack) {
+    write("list.txt", std::string("a\0b\n", 4));
+    const std::string send = logon +
+                             "letter.Subject = \"Grüße~r~nBcc: eve@example.org\"\n letter.Text = \"a = €~r~n.~r~nb\"\n "
+                             "letter.Recipients[1].Name = \"Bert Müller\"\n "
+                             "letter.Recipients[1].Address = \"SMTP:bert@example.org\"\n "
+                             "letter.Recipients[2].Name = \"carla@example.org\"\n "
+                             "letter.Recipients[2].Kind = MailBlindCopy\n letter.Files[1].PathName = \"list.txt\"\n "
+                             "letter.Files[1].FileName = \"../x y.txt\"\n letter.ReceiptRequested = true\n ";
+    expectResults({
+        {logon + "return String(post.mailGetMessages() = MailNoMessages) + String(UpperBound(post.MessageIds))",
+         "true0"},
+        {send + "return post.mailSend(letter) = MailSuccess", "true"},
+        {logon +
+             "post.mailGetMessages(true)\n post.mailReadMessage(post.MessageIds[1], back, MailWhole, false)\n "
+             "return back.Subject + \"|\" + back.Text + \"|\" + String(back.ReceiptRequested) + String(back.Unread)",
+         "Grüße  Bcc: eve@example.org|a = €\r\n.\r\nb|truetrue"},
+        {logon + "post.mailGetMessages()\n post.mailReadMessage(post.MessageIds[1], back, MailWhole, true)\n "
+                 "return String(UpperBound(back.Recipients)) + String(back.Recipients[1].Kind = MailOriginator) + "
+                 "back.Recipients[2].Name + back.Recipients[2].Address + back.Files[1].FileName + "
+                 "String(FileLength(back.Files[1].PathName))",
+         "2trueBert Müllerbert@example.orgx y.txt4"},
+        {logon + "return post.mailGetMessages(true) = MailNoMessages", "true"},
+        {logon + "post.mailGetMessages()\n post.mailReadMessage(post.MessageIds[1], back, MailEnvelope, true)\n "
+                 "return back.Subject + back.Text + String(UpperBound(back.Files)) + "
+                 "String(post.mailDeleteMessage(post.MessageIds[1]) = MailSuccess) + "
+                 "String(post.mailGetMessages() = MailNoMessages)",
+         "Grüße  Bcc: eve@example.org0truetrue"},
+    });
+    EXPECT_EQ(addresses(), "-i bert@example.org carla@example.org\n");
+}
+
+TEST_F(MailTest, NobodyElseGetsIt) {
+    const std::string to = logon + "letter.Recipients[1].Name = \"x\"\n letter.Recipients[1].Address = ";
+    const std::string isUnknown = "\n return post.mailSend(letter) = MailUnknownRecipient";
+    std::vector<Case> cases;
+    for (const char* address : {"|/bin/sh", "-Ofile=x", "/tmp/file", "a b@example.org", "a@example.org,b@example.org",
+                                "a@example.org~r~nBcc: b@example.org", ":include:/etc/passwd"})
+        cases.push_back({to + "\"" + address + "\"" + isUnknown, "true"});
+    cases.push_back(
+        {logon + "return post.mailSend(letter) = MailUserAbort", "true"});   // nobody sees the window for it
+    cases.push_back({logon + "return post.mailDeleteMessage(\"../../addresses\") = MailFailure", "true"});
+    cases.push_back({"MailSession post\n post = create MailSession\n return post.mailLogoff() = MailFailure", "true"});
+    cases.push_back(
+        {"MailSession post\n post = create MailSession\n return post.mailLogon(\"none\", \"\") = MailLoginFailure",
+         "true"});
+    expectResults(cases);
+    EXPECT_EQ(addresses(), "");
+}
+
+TEST_F(MailTest, MessagesAreSavedAndPeopleFound) {
+    expectResults({
+        {logon + "letter.Subject = \"draft\"\n letter.MessageType = \"ORDER\"\n letter.ConversationId = \"7\"\n "
+                 "post.mailSaveMessage(\"\", letter)\n post.mailGetMessages(\"order\")\n letter.Subject = \"final\"\n "
+                 "post.mailSaveMessage(post.MessageIds[1], letter)\n "
+                 "post.mailReadMessage(post.MessageIds[1], back, MailWhole, true)\n "
+                 "return back.Subject + back.ConversationId + String(UpperBound(post.MessageIds)) + "
+                 "String(post.mailGetMessages() = MailNoMessages)",
+         "final71true"},
+        {logon + "string name = \"Anna Berg <anna@example.org>\"\n post.mailResolveRecipient(name)\n return name",
+         "Anna Berg"},
+        {logon + "MailRecipient who\n who.Name = \"anna@example.org\"\n post.mailResolveRecipient(who)\n "
+                 "return who.Address + String(Len(who.EntryId))",
+         "anna@example.org17"},
+        {logon + "string name = \"nobody\"\n return post.mailResolveRecipient(name) = MailUnknownRecipient", "true"},
+    });
+}
+
+}   // namespace
