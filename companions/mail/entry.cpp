@@ -1,14 +1,17 @@
 // The functions of Simple MAPI over a mailbox and the machine's mail programs (velmorandine/mail.h).
 //
-// A profile is a section "Mail NAME" of the application's settings file, or "Mail" for the one without a name:
+// The settings lie in `mail.ini`, with those of the person. A profile is a section "Profile NAME", or "Profile" for the one without
+// a name. The address book says who the people are that a script names.
 //
-//     [Mail]
+//     [Profile]
 //     Folder = /home/bert/Maildir          else $MAILDIR, or Maildir in the home folder
 //     Address = bert@example.org           else the login name, which the mail server completes
 //     Name = Bert Smith
 //
-// The section "Mail Addresses" is the address book: names, and who they are. The mailbox is the person's own: who may read its files
-// may read the mail, and a password adds nothing to that.
+//     [Addresses]
+//     anna = Anna Berg <anna@example.org>
+//
+// The mailbox is the person's own: who may read its files may read the mail, and a password adds nothing to that.
 
 #include <pwd.h>
 #include <unistd.h>
@@ -23,9 +26,9 @@
 #include <ranges>
 #include <utility>
 
-#include "foundation/files/settings.h"
 #include "letter.h"
 #include "mailbox.h"
+#include "platform/profile.h"
 #include "platform/user.h"
 #include "platform/within_memory.h"
 #include "sending.h"
@@ -84,12 +87,12 @@ std::string orEmpty(const char* text) {
 
 std::string setting(const std::string& section, const std::string& key) {
     char value[1024] = "";
-    OS_UtilGetProfStr(section.c_str(), key.c_str(), "", value, sizeof value);
+    GetPrivateProfileStringA(section.c_str(), key.c_str(), "", value, sizeof value, "mail.ini");
     return value;
 }
 
 std::optional<Profile> readProfile(const std::string& name) {
-    const std::string section = name.empty() ? "Mail" : "Mail " + name;
+    const std::string section = name.empty() ? "Profile" : "Profile " + name;
     Profile profile{setting(section, "Folder"), {setting(section, "Name"), setting(section, "Address")}};
     if (!name.empty() && profile.folder.empty() && profile.owner.address.empty()) return {};   // there is none
     const passwd* user = getpwuid(getuid());
@@ -107,7 +110,7 @@ std::optional<Profile> readProfile(const std::string& name) {
 // A name in the address book, or what is an address already.
 std::optional<Person> resolve(const std::string& name) {
     if (name.find('@') != std::string::npos) return personIn(name);
-    const std::string known = name.empty() ? "" : setting("Mail Addresses", name);
+    const std::string known = name.empty() ? "" : setting("Addresses", name);
     std::optional<Person> person = known.empty() ? std::nullopt : personIn(known);
     if (person && person->name == person->address) person->name = name;
     return person;

@@ -8,11 +8,15 @@
 
 #include "platform/types.h"
 
+#pragma GCC visibility push(default)   // modules beside the library call these, too
+
 // Returns the length copied; a value that does not fit is cut to size - 1 characters. A null key
 // lists the keys of the section and a null section the sections, each with a NUL and one more at the end.
 uint32_t GetPrivateProfileStringA(const char* section, const char* key, const char* fallback, char* buffer,
                                   uint32_t size, const char* file);
 int32_t GetPrivateProfileIntA(const char* section, const char* key, int32_t fallback, const char* file);
+
+#pragma GCC visibility pop
 
 // A null value deletes the key, a null key the section.
 int32_t WritePrivateProfileStringA(const char* section, const char* key, const char* value, const char* file);

@@ -37,7 +37,9 @@ TEST(Module, IsAbsentLoadableOrLoaded) {
     testing_platform::TemporaryFolder elsewhere;
     SetCurrentDirectoryA(elsewhere.path().c_str());
     std::ofstream("broken80.dll") << "no module";
-    EXPECT_EQ(LoadLibraryA("broken80"), nullptr);
+    EXPECT_EQ(LoadLibraryA("broken80"), nullptr);   // the current folder may be anybody's
+    EXPECT_EQ(GetLastError(), ERROR_MOD_NOT_FOUND);
+    EXPECT_EQ(LoadLibraryA("./broken80.dll"), nullptr);
     EXPECT_EQ(GetLastError(), ERROR_BAD_EXE_FORMAT);
 
     std::ofstream("sample80.dll") << "one beside the program comes first";

@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "fixture.h"
-#include "sysfunc/mail/mail_sessions.h"
+#include "platform/profile.h"
 
 namespace {
 
@@ -90,6 +90,8 @@ TEST_F(MailTest, NobodyElseGetsIt) {
 }
 
 TEST_F(MailTest, MessagesAreSavedAndPeopleFound) {
+    WritePrivateProfileStringA("Addresses", "anna", "Anna Berg <anna@example.org>", "mail.ini");
+    WritePrivateProfileStringA("Profile work", "Address", "shop@example.org", "mail.ini");
     expectResults({
         {logon + "letter.Subject = \"draft\"\n letter.MessageType = \"ORDER\"\n letter.ConversationId = \"7\"\n "
                  "post.mailSaveMessage(\"\", letter)\n post.mailGetMessages(\"order\")\n letter.Subject = \"final\"\n "
@@ -100,9 +102,14 @@ TEST_F(MailTest, MessagesAreSavedAndPeopleFound) {
          "final71true"},
         {logon + "string name = \"Anna Berg <anna@example.org>\"\n post.mailResolveRecipient(name)\n return name",
          "Anna Berg"},
+        {"MailSession post\n MailMessage letter, back\n post = create MailSession\n post.mailLogon(\"work\", \"\")\n "
+         "post.mailSaveMessage(\"\", letter)\n post.mailGetMessages()\n "
+         "post.mailReadMessage(post.MessageIds[1], back, MailWhole, true)\n return back.Recipients[1].Address",
+         "shop@example.org"},
         {logon + "MailRecipient who\n who.Name = \"anna@example.org\"\n post.mailResolveRecipient(who)\n "
                  "return who.Address + String(Len(who.EntryId))",
          "anna@example.org17"},
+        {logon + "string name = \"anna\"\n post.mailResolveRecipient(name)\n return name", "Anna Berg"},
         {logon + "string name = \"nobody\"\n return post.mailResolveRecipient(name) = MailUnknownRecipient", "true"},
     });
 }

@@ -9,6 +9,7 @@
 
 #include <climits>
 #include <cstdio>
+#include <cstdlib>
 #include <string>
 
 #include "engine/loop/interpreter.h"
@@ -66,6 +67,9 @@ int run(char* folder, const std::string& commandLine) {
     }
     const std::string here = currentFolder();
     if (here.empty()) return fail("The folder has been removed.");
+    // The application's own modules lie beside its sources. The run time never looks in the current folder, which may be anybody's.
+    const char* path = std::getenv("PATH");
+    setenv("PATH", (here + (path ? ":" : "") + (path ? path : "")).c_str(), 1);
     interpreter::readWantedForms();
     int32_t exitCode = 0, succeeded = 0;
     if (!FN_RunLibraries(here.c_str(), made.firstLibrary(), made.application(), commandLine.c_str(), &exitCode,

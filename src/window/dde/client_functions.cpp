@@ -86,7 +86,7 @@ SYSTEM_FUNCTION(fnCloseChannel) {
     const HWND own = arguments.hasMore() ? static_cast<HWND>(arguments.number()) : ownWindow(session);
     if (arguments.anyNull()) return giveNullGiven(session);
     if (WindowLinks* links = linksOf(own)) std::erase(links->channels, server);
-    return giveInteger(session, end(session, own, server) ? 1 : not_ended);
+    return giveInteger(session, IsWindow(server) && end(session, own, server) ? 1 : not_ended);
 }
 
 // ---- commands and items
