@@ -7,6 +7,50 @@
 
 namespace {
 
+// Its events write down what they get, and answer as the test wants: for row `At` in `In`.
+constexpr char listening[] = R"script(global type n_store from DataStore
+   string Heard = "", In = "", Preview = ""
+   long At, Answer
+end type
+event SqlSending ()
+   Heard += "[" + String(request = SqlForUpdate) + String(row) + " " + sqlsyntax + "] "
+   if In = "SqlSending" and row = At then
+      if Preview <> "" then SetSQLPreview(Preview)
+      return Answer
+   end if
+   return 0
+end event
+event DbError ()
+   Heard += "DbError " + String(sqldbcode <> 0) + String(buffer = BufferMain) + String(row) + " "
+   return 1
+end event
+event RetrieveStart ()
+   Heard += "RetrieveStart "
+   if In = "RetrieveStart" then return Answer
+   return 0
+end event
+event RetrieveRow ()
+   if In = "RetrieveRow" and row = At then
+      if Answer = 9 then DBCancel()
+      if Answer = 8 then Reset()
+      return Answer
+   end if
+   return 0
+end event
+event RetrieveEnd ()
+   Heard += "RetrieveEnd " + String(rowcount) + " "
+   return 0
+end event
+event UpdateStart ()
+   if In = "UpdateStart" then return Answer
+   return 0
+end event
+event UpdateEnd ()
+   Heard += "UpdateEnd " + String(rowsinserted) + String(rowsupdated) + String(rowsdeleted) + " "
+   return 0
+end event
+)script";
+
 class DatabaseRows : public Stores {
 protected:
     const char* const server = std::getenv("VELMORANDINE_SERVER");
@@ -29,7 +73,8 @@ protected:
         const std::string connect =
             ".DBMS = \"ODBC\"\n#.DBParm = \"ConnectString='" + connection + "'\"\nconnect using #;\n";
         for (size_t i = 0; i < cases.size(); ++i) {
-            text += "public function any Test" + std::to_string(i) + " ()\nTransaction t, u\nDataStore store, other\n";
+            text += "public function any Test" + std::to_string(i) +
+                    " ()\nTransaction t, u\nn_store store\nDataStore other\n";
             for (const std::string name : {"t", "u"}) {
                 std::string lines = "# = create Transaction\n#" + connect;
                 for (size_t at = 0; (at = lines.find('#', at)) != lines.npos;) lines.replace(at, 1, name);
@@ -41,11 +86,11 @@ protected:
                 "Run(t, \"create table orders (id integer primary key, customer varchar(40), total " +
                 std::string(server ? "decimal(18,2)" : "decimal_text(18,2)") +
                 ", due date, at timestamp, state varchar(10) unique)\")\ncommit using t;\n"
-                "store = create DataStore\nother = create DataStore\nstore.Create(" +
+                "store = create n_store\nother = create DataStore\nstore.Create(" +
                 inScript(presentation) + ")\nother.Create(" + inScript(presentation) +
                 ")\nstore.SetTransObject(t)\nother.SetTransObject(u)\n" + cases[i].script + "\nend function\n";
         }
-        Compiled application({{"n_test.sru", text}});
+        Compiled application({{"n_store.sru", listening}, {"n_test.sru", text}});
         ASSERT_EQ(application.messages, "");
         FN_Init(application.session(), application.session()->heap, 0, 1);
         for (size_t i = 0; i < cases.size(); ++i) {
@@ -126,6 +171,12 @@ TEST_F(DatabaseRows, NoticeWhatOthersHaveChanged) {
                      "other.Retrieve()\n commit using u;\n store.DeleteRow(2)\n other.DeleteRow(2)\n store.Update()\n"
                      "commit using t;\n return String(other.Update()) + String(other.DeletedCount())"),
              "-11"},
+            // The same moment in another spelling is no change.
+            {three +
+                 std::string("Run(u, \"update orders set at = '2026-01-02T03:04:05' where id = 2\")\n commit using u;\n"
+                             "store.Retrieve()\n store.SetItem(2, 5, DateTime(Date(2027, 1, 1), Time(0, 0, 0)))\n"
+                             "return String(store.Update()) + t.ErrorText"),
+             "1"},
             {three + std::string("Run(u, \"delete from orders where id = 2\")\n commit using u;\n return "
                                  "String(store.ReselectRow(2)) + store.GetItemString(2, 2) + t.ErrorText"),
              "-1ÄnnchenThe row isn't there any more"},
@@ -224,6 +275,92 @@ TEST_F(DatabaseRows, GetTheirTextFromTheDatabase) {
             {"string error\n t.SyntaxFromSQL(\"select id from orders\", \"colour=1\", error)\n return error",
              "Line 1, place 10: There is no attribute \"rowscape.colour\" here"},
         });
+}
+
+TEST_F(DatabaseRows, TellWhatTheyDo) {
+    const std::string ready = three + std::string("store.Heard = \"\"\n");
+    const auto answering = [](const std::string& event, int row, int answer) {
+        return "store.In = \"" + event + "\"\n store.At = " + std::to_string(row) +
+               "\n store.Answer = " + std::to_string(answer) + "\n";
+    };
+    const std::string changes = "store.SetItem(1, 2, \"it's\")\n store.SetItem(2, 2, \"b\")\n store.DeleteRow(3)\n";
+    const std::string result =
+        "return String(store.Update()) + String(store.ModifiedCount()) + String(other.Retrieve()) + "
+        "other.GetItemString(2, 2)";
+    const std::string retrieved = "return String(store.Retrieve()) + String(store.RowCount()) + \" \" + store.Heard";
+    expectRows(
+        orders,
+        {
+            {ready + changes + "store.Update()\n return store.Heard",
+             "[true1 delete from orders where id = 3] "
+             "[true1 update orders set customer = 'it''s' where id = 1 and customer = 'O''Brien; \"x\" -- 東京'] "
+             "[true2 update orders set customer = 'b' where id = 2 and customer = 'Ännchen'] UpdateEnd 021 "},
+            {ready + changes + answering("SqlSending", 2, 1) + result, "-123Ännchen"},
+            {ready + changes + answering("SqlSending", 2, 2) +
+                 "store.Update()\n commit using t;\n return String(store.ModifiedCount()) + String(other.Retrieve()) + "
+                 "other.GetItemString(2, 2)",
+             "02Ännchen"},
+            {ready + changes + answering("SqlSending", 2, 0) +
+                 "store.Preview = \"update orders set customer = 'own' where id = 2\"\n store.Update()\n commit using "
+                 "t;\n" +
+                 result,
+             "102own"},
+            {ready + changes + answering("UpdateStart", 0, 1) + result, "-123Ännchen"},
+            {ready + "store.SetItem(2, 6, \"\")\n store.Update()\n return store.Heard",   // the first one has it
+             "[true2 update orders set state = '' where id = 2 and state = 'open'] DbError truetrue2 "},
+
+            {ready + retrieved,
+             "33 RetrieveStart [false0 select id, customer, total, due, at, state from orders order by id] RetrieveEnd "
+             "3 "},
+            {ready + answering("RetrieveStart", 0, 1) + retrieved, "03 RetrieveStart "},
+            {ready + answering("RetrieveStart", 0, 2) + "store.Retrieve()\n return store.RowCount()", "6"},
+            {ready + answering("RetrieveRow", 2, 1) + "return String(store.Retrieve()) + String(store.RowCount())",
+             "22"},
+            {ready + answering("RetrieveRow", 2, 2) + "return String(store.Retrieve()) + String(store.RowCount())",
+             "11"},
+            {ready + answering("RetrieveRow", 1, 9) + "return String(store.Retrieve()) + String(store.RowCount())",
+             "11"},
+            {ready + answering("RetrieveRow", 2, 8) + "return String(store.Retrieve())", "-1"},
+        });
+}
+
+TEST_F(DatabaseRows, KnowTheirConnection) {
+    expectRows(
+        orders,
+        {
+            // Values alone: each piece of work connects by itself, and commits.
+            {three +
+                 std::string(
+                     "commit using t;\n store.SetTrans(t)\n disconnect using t;\n store.Retrieve()\n store.SetItem(2, "
+                     "2, "
+                     "\"own\")\n string all\n all = String(store.Update())\n other.Retrieve()\n Transaction copy\n "
+                     "copy = "
+                     "create Transaction\n store.GetTrans(copy)\n return all + other.GetItemString(2, 2) + copy.DBMS"),
+             "1ownODBC"},
+            {"store.ResetTransObject()\n return store.Retrieve()", "-1"},   // there is no `sqlca` here
+            // The same statements with literals, for a database that binds nothing.
+            {"disconnect using t;\n t.DBParm += \",Answer223=0\"\n connect using t;\n" +
+                 (three +
+                  std::string(
+                      "store.SetItem(1, 2, \"it's\")\n if store.Update() <> 1 then return t.ErrorText\n commit using "
+                      "t;\n other.Retrieve()\n return other.GetItemString(1, 2) + other.GetItemString(1, 5)")),
+             "it's1999-12-31 23:59:59"},
+        });
+}
+
+TEST_F(DatabaseRows, GetNewKeysFromTheDatabase) {
+    const std::string table = server ? "create table keyed (id serial primary key, name varchar(20))"
+                                     : "create table keyed (id integer primary key, name varchar(20))";
+    expectRows(
+        "retrieve(statement=\"select id, name from keyed order by id\") update(table=keyed)"
+        " column(name=number dbname=id type=long key=yes identity=yes) column(name=name)",
+        {{"Run(t, \"drop table if exists keyed\")\n Run(t, \"" + table +
+              "\")\n commit using t;\n store.InsertRow(0)\n store.SetItem(1, 2, \"a\")\n store.InsertRow(0)\n "
+              "store.SetItem(2, 2, "
+              "\"b\")\n if store.Update() <> 1 then return t.ErrorText\n string all\n all = store.GetItemString(2, 1)\n"
+              "store.SetItem(2, 2, \"c\")\n all += String(store.Update())\n commit using t;\n other.Retrieve()\n "
+              "return all + All(other)",
+          "211 a | 2 c | "}});
 }
 
 // The scripts of the guide that work with a database do what it says.
