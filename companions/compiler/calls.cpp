@@ -450,7 +450,9 @@ ValuePtr Checker::freeCall(Position at, const Call& call, Arguments arguments) {
     ob_class_hndl application = no_class;
     if (OB_GROUP* group = ob_get_appl_info(session_, &application); group && group != names_.group) {
         Found found = findRoutine(group, application, name, false, arguments);
-        if (!failed(found) && found.prototype->kind() == routine_dll) {
+        const bool isOfModule =
+            !failed(found) && found.prototype->kind() == routine_system_dll && found.group != session_->typedef_group;
+        if (isOfModule || (!failed(found) && found.prototype->kind() == routine_dll)) {
             target.type = names_.fromGroup(found.group, found.type);
             target.selector = found.module;
             return complete(at, call, found, std::move(target), nullptr, std::move(arguments));

@@ -60,6 +60,10 @@ public:
     }
 
     explicit operator bool() const { return runtime; }
+    // The memory of a value that has ended, for the next one: most of them live as long as a call. Null for none.
+    void* takeSpare() const { return std::exchange(shared_->spare, nullptr); }
+    void keepSpare(void* block) const { ::operator delete(std::exchange(shared_->spare, block)); }
+
     IKZISession* session() const { return shared_->session.get(); }
     IKZISessionRuntime* runtimeOf() const { return shared_->runtimeOf; }
 
@@ -68,6 +72,9 @@ private:
         Counted<IKZISession> session;
         IKZISessionRuntime* runtimeOf;   // the same object
         int32_t users = 1;
+        void* spare = nullptr;
+
+        ~Shared() { ::operator delete(spare); }
     };
     Shared* shared_ = nullptr;
 

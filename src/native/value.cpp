@@ -6,6 +6,7 @@
 
 #include "foundation/decimals/decimal.h"
 #include "native/cells.h"
+#include "objmgr/classes/arrays.h"
 #include "objmgr/instances/holders.h"
 #include "objmgr/session/session_memory.h"
 #include "objmgr/values/types.h"
@@ -81,15 +82,26 @@ int32_t nativeType(const OB_DATA_NODE& cell) {
     }
 }
 
+// Such a value never has data of the session's, and needn't hear of its end.
+bool isNumber(const OB_DATA_NODE& cell) {
+    return arrays::isPlainNumber(cell.type) && !cell.isArray() && !cell.isReference();
+}
+
 class Value final : public Object<Value, IKZIValue, IKZIValueCell>, Follower {
 public:
     Value(const Place& place, const TypeRow& row) : Follower(place.runtime), place_(place) {
         cell_.set(row.filler, row.flags, row.type);
     }
-    Value(const Place& place, const OB_DATA_NODE& cell) : Follower(place.runtime), place_(place) {
+    Value(const Place& place, const OB_DATA_NODE& cell)
+        : Follower(isNumber(cell) ? nullptr : place.runtime), place_(place) {
         if (!copyCell(place_.runtime, &cell_, &cell)) throw std::bad_alloc();
     }
     ~Value() { freeCell(place_.runtime, &cell_); }
+    static void operator delete(Value* value, std::destroying_delete_t) {
+        const Place place = value->place_;
+        value->~Value();
+        place.keepSpare(value);
+    }
 
     int32_t IsNull(int32_t* out) override { return answer(cell_.isNull(), out); }
     int32_t SetNull(int32_t null) override {
@@ -334,7 +346,19 @@ private:
 }   // namespace
 
 int32_t native::wrapValue(const Place& place, const OB_DATA_NODE& cell, IKZIValue** out) {
-    return create<Value>(out, place, cell);
+    if (!out) return KZRESULT_FAIL;
+    *out = nullptr;
+    void* spare = place.takeSpare();
+    if (!spare) return create<Value>(out, place, cell);
+    return attempt([&] {
+        try {
+            *out = new (spare) Value(place, cell);
+        } catch (...) {
+            place.keepSpare(spare);
+            throw;
+        }
+        return 0;
+    });
 }
 
 int32_t CreateKZIValue(int32_t type, IKZISession* session, IKZIValue** out) {

@@ -4,6 +4,13 @@
 
 namespace {
 
+// What it declares is there for all objects.
+constexpr const char* tellers = R"(global type tellers from Application
+end type
+external prototypes
+   function long following (long n) native "Functions80.dll"
+end prototypes
+)";
 constexpr const char* account = R"(global type n_account from NonVisualObject
 private:
    long Secret = 1
@@ -14,7 +21,6 @@ public:
    event long Ring ()
 end type
 external prototypes
-   function long following (long n) native "Functions80.dll"
    function long callBack (long n) native "Functions80.dll"
 end prototypes
 public function decimal Pay (decimal amount, readonly string note, ref string answer)
@@ -99,7 +105,7 @@ end function
 const std::string& compiledLibrary() {
     static const TestLibraries libraries;
     static const std::string library = [] {
-        Compiled application(Compiled::Sources{{"n_account.sru", account}});
+        Compiled application(Compiled::Sources{{"tellers.sra", tellers}, {"n_account.sru", account}});
         EXPECT_EQ(application.messages, "");
         std::filesystem::copy_file(application.library(), libraries.folder() + "/account.kzl");
         return libraries.folder() + "/account.kzl";

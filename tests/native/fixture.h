@@ -30,7 +30,9 @@ const std::string& compiledLibrary();
 class NativeSession : public testing::Test {
 protected:
     NativeSession() {
-        EXPECT_EQ(CreateKZISession(nullptr, text(compiledLibrary()).get(), session_pcode, nullptr, session.out()), 0);
+        EXPECT_EQ(CreateKZISession(text("tellers").get(), text(compiledLibrary()).get(), session_pcode, nullptr,
+                                   session.out()),
+                  0);
         EXPECT_EQ(session->CreateInstance(text("n_account").get(), instance.out()), 0);
     }
 

@@ -123,12 +123,20 @@ uint16_t interpreter::returnTypeOf(obThis* session, OB_GROUP* group, ob_class_hn
 }
 
 frames::RoutineCode* interpreter::findFunction(obThis* session, OB_DATA_NODE* registers, CallSite& site) {
-    if (session->interpreter->watched) return nullptr;
+    if (session->interpreter->watched || site.moduleRoutine()) return nullptr;
+    const uint32_t generation = codeGeneration;
     OB_GROUP* group = frames::headOf(registers).code->group;
     ob_class_hndl type = site.type;
     uint16_t module = site.selector;
     ob_class_entry* entry = ob_get_class_entry(session, &group, type);
     if (!entry || ob_func_indirect(session, &group, &entry, &module) != 1 || !entry || !entry->slot) return nullptr;
+    const ob_class_hndl declaring = entry->slot->handle;
+    const uint32_t routine =
+        accessOf(session, ob_get_runtime_class(session, group, declaring), rowOf(*entry, module, site.row), site.count);
+    if (routine >= first_address) {
+        site.rememberModule(routine, generation);
+        return nullptr;
+    }
     return remember(site, 0, scriptOf(session, group, entry->slot->handle, rowOf(*entry, module, site.row)));
 }
 

@@ -114,6 +114,18 @@ struct CallSite {
             if (const uint64_t known = readShared(place); static_cast<uint32_t>(known) == type) return codeIn(known);
         return nullptr;
     }
+    // Of a function of a class that is a module's: the address of its routine, which is remembered apart from scripts, with a mark that
+    // no access has. 0 for others.
+    static constexpr uint64_t module_mark = uint64_t{0xFFFFFFFF} << 32;
+    uint32_t moduleRoutine() const {
+        return readShared(outside[1]) == (module_mark | codeGeneration.load(std::memory_order_relaxed))
+                   ? static_cast<uint32_t>(readShared(outside[0]))
+                   : 0;
+    }
+    void rememberModule(uint32_t routine, uint32_t since) {
+        writeShared(outside[0], routine);
+        writeShared(outside[1], module_mark | since);
+    }
     // 0 when it is not known.
     uint64_t outsideFor(uint32_t type) const {
         for (const uint64_t& place : outside)
@@ -264,7 +276,11 @@ bool postEvent(obThis* session, OB_DATA_NODE* registers,
 frames::RoutineCode* enterEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* call, bool isMachineCode);
 int32_t answerEvent(obThis* session, OB_DATA_NODE* registers, const Instruction* instruction);   // a Function
 int32_t callOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance);
+// From machine code, which doesn't know the object.
+int32_t callFunctionOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
+int32_t callMethodOutside(obThis* session, OB_DATA_NODE* registers, const Instruction* call);
 // A function of a module that takes plain numbers: the near address of the routine, by which `callModule` calls it. 0 for all else.
+inline constexpr uint32_t first_address = 1 << 20;   // above every TextAccess
 uint32_t moduleFunction(obThis* session, OB_GROUP* group, ob_proto_entry& routine, uint32_t count);
 int32_t callModule(obThis* session, OB_DATA_NODE* registers, const Instruction* call, ob_obinst* instance,
                    const ob_proto_entry& routine);

@@ -64,8 +64,19 @@ void Writer::findMethod() {
     code_.shift(shift_right, rcx, 32, true);
 }
 
+// What has been called from here so far is no script.
+static bool leavesLoop(Operation operation, const CallSite& site) {
+    return (operation == do_callMethod || operation == do_call) && readShared(site.outside[0]) &&
+           !readShared(site.found[0]);
+}
+
 bool Writer::writeCall() {
     const Instruction& i = *at_;
+    if (leavesLoop(operation_, i.record<CallSite>())) {
+        callOutsideHere();
+        forgetAll();
+        return true;
+    }
     code_.constant(rdi, static_cast<uint32_t>(i.c));
     code_.constant(rax, nearAddress(&codeGeneration));
     code_.load(rax, {rax});

@@ -132,6 +132,11 @@ bool Writer::writeObjectStore() {
     return true;
 }
 
+void Writer::callOutsideHere() {
+    callForInstruction(operation_ == do_call ? nearAddress(guarded<callFunctionOutside>)
+                                             : nearAddress(guarded<callMethodOutside>));
+}
+
 void Writer::callNamedOutside() {
     callForInstruction(nearAddress(guarded<callNamed>));
 }

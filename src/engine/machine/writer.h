@@ -289,6 +289,7 @@ private:
     bool passRemembered(const NamedSite& site, Label other);
     void passNamed(uint64_t kind, uint32_t from, const OB_DATA_NODE& declared, uint32_t to, bool isLent, Label other);
     bool writeNamedCall();
+    void callOutsideHere();
     void callNamedOutside();   // without a script
     void enterRoutine();
     void needHeldObject();

@@ -91,7 +91,7 @@ public:
         const ob_group_class_id application = session_->appl_class;
         if (application.handle != no_class && match(groupOf(session_, application.group), application.handle)) {
             scope = function_external;
-            if (kind == routine_dll) return true;
+            if (kind == routine_dll || (kind == routine_system_dll && group != systemGroup(session_))) return true;
             status = match_no_name;   // the application's own functions need the object
         }
         uint16_t groupId = no_group;
