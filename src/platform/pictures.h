@@ -23,5 +23,13 @@ HCURSOR LoadCursorFromFileA(const char* file);   // .cur or .ani
 // The icon of a .ico file, which has one alone: number 0. How many were found.
 uint32_t ExtractIconExA(const char* file, int32_t index, HICON* large /* or null */, HICON* small /* or null */,
                         uint32_t count);
+namespace platform {
+
+// An icon of the module to be drawn in that size, and one on a ground, as a bitmap. Both are sharp on a dense screen, if the file has
+// the icon larger, too. The caller destroys them.
+HICON iconForSize(HMODULE module, const char* name, int32_t width, int32_t height);
+HBITMAP bitmapOfIcon(HMODULE module, const char* name, int32_t width, int32_t height, COLORREF ground);
+
+}   // namespace platform
 
 #pragma GCC visibility pop

@@ -39,7 +39,8 @@ struct PictureData : FN_CTLDATA::Data {
 };
 struct PictureState : FN_CTLDATA::State {   // of all three classes that show a picture
     OS_PICTURE* image = nullptr;
-    HBITMAP disabled = 0;      // of a picture button: the picture shown while it is disabled
+    HICON icon = 0;            // drawn in its place, in its size: one of the library's pictures
+    std::string name;          // of the picture that is shown
     bool isAnimated = false;   // timer 13 runs
 };
 

@@ -1,25 +1,24 @@
-// What follows when a script has changed a field of a system object.
+// A script has changed a field of a system object: who has to hear of it?
 //
-// A control is brought in line with its field. As long as there are no windows, only the application object and connections
-// to databases have fields that somebody must hear of.
+// Connections to databases follow, and so do controls, windows and menus (controls/updates.h), as long as there is an application
+// object.
 
 #include "database/connection.h"
 #include "database/embedded/transactions.h"
 #include "database/pipeline/pipeline.h"
-#include "objmgr/classes/ancestry.h"
 #include "objmgr/instances/instance_fields.h"
-#include "objmgr/instances/instances.h"
 #include "objmgr/upper_layers.h"
 #include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/controls/updates.h"
 #include "window/object_fields.h"
+#include "window/toolbars/toolbars.h"
+#include "window/windows/window_data.h"
 
 namespace {
 
-constexpr int32_t link_timeout_field = 9;      // of the application, in seconds
-constexpr int32_t definition_name_field = 3;   // of a pipeline
-
 // What counts for the connection from now on. Without one the transaction's status tells.
-void updateTransaction(obThis* session, ob_obinst* transaction, int32_t field) {
+void transactionChanged(obThis* session, ob_obinst* transaction, uint32_t field) {
     using namespace embedded_sql;
     if (field == field_auto_commit) {
         const bool commits = ob_get_int_field(session, transaction, field_auto_commit) != 0;
@@ -34,19 +33,62 @@ void updateTransaction(obThis* session, ob_obinst* transaction, int32_t field) {
     }
 }
 
-}   // namespace
-
-int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t) {
-    FN_RUNTIME_DATA* data = session->window_data;
-    if (data && data->isActive && instance && instance == data->application && field == link_timeout_field)
-        data->ddeTimeout = ob_get_int_field(session, instance, link_timeout_field) * 1000;
-    if (!data || !instance) return 1;
-    const FN_SYSCLASS type = systemClassOf(session, instance);
-    if (type == class_transaction) updateTransaction(session, instance, field);
-    if (type == class_pipeline && field == definition_name_field) FN_PipelineLoad(session, instance);
-    return 1;
+void applicationChanged(obThis* session, ob_obinst* application, uint32_t field) {
+    enum : uint32_t { toolbar_text = 1, toolbar_tips = 2, frame_title = 3, sheet_title = 4, link_timeout = 9 };
+    FN_RUNTIME_DATA& data = *session->window_data;
+    if (application != data.application) return;
+    if (field == link_timeout) data.ddeTimeout = ob_get_int_field(session, application, field) * 1000;
+    if (field > sheet_title) return;
+    for (HWND frame : FN_WndListByType(session, window_frame)) {
+        const WindowState* state = windowStateOf(FN_CtlFromHwnd(frame));
+        if (!state || !state->toolbars) continue;
+        if (field == toolbar_text)
+            FN_ToolBarShowText(state->toolbars, ob_get_int_field(session, application, field));
+        else if (field == toolbar_tips)
+            FN_ToolBarShowTips(state->toolbars, ob_get_int_field(session, application, field));
+        else if (field == frame_title || field == sheet_title)
+            FN_ToolBarSetTitles(state->toolbars,
+                                static_cast<const char*>(ob_get_ptr_field(session, application, field)),
+                                field == frame_title);
+    }
 }
 
-int32_t FN_FieldItemUpdate(obThis*, ob_obinst*, int32_t, int32_t) {
+}   // namespace
+
+int32_t FN_FieldUpdate(obThis* session, ob_obinst* instance, int32_t index, int32_t) {
+    constexpr uint32_t pipeline_name = 3;
+    const FN_RUNTIME_DATA* data = session->window_data;
+    if (!data || !instance) return 1;
+    const auto field = static_cast<uint32_t>(index);
+    return withinMemory(session, 1, [&] {
+        const FN_SYSCLASS type = systemClassOf(session, instance);
+        const bool isShown = type != class_transaction && type != class_pipeline;
+        if (isShown && !data->isActive) return 1;
+        switch (type) {
+        case class_application: applicationChanged(session, instance, field); break;
+        case class_transaction: transactionChanged(session, instance, field); break;
+        case class_pipeline:
+            if (field == pipeline_name) FN_PipelineLoad(session, instance);
+            break;
+        case class_menu:
+        case class_sub_menu: updates::menuChanged(session, instance, field); break;
+        case class_window:
+            if (FN_CTLDATA* window = FN_CtlFromInst(session, instance)) updates::windowChanged(session, window, field);
+            break;
+        default:
+            if (FN_CTLDATA* control = FN_CtlFromInst(session, instance))
+                updates::controlChanged(session, control, field);
+        }
+        return 1;
+    });
+}
+
+// Only lists and text areas care for the items of their fields.
+int32_t FN_FieldItemUpdate(obThis* session, ob_obinst* instance, int32_t field, int32_t) {
+    const FN_RUNTIME_DATA* data = session->window_data;
+    FN_CTLDATA* control = data && data->isActive ? FN_CtlFromInst(session, instance) : nullptr;
+    if (!control) return 1;
+    if (control->type == class_text_list || control->type == class_picture_list || control->type == class_text_area)
+        return FN_FieldUpdate(session, instance, field, 0);
     return 1;
 }

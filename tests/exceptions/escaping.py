@@ -25,6 +25,7 @@ CAUGHT_BY_CALLERS = re.compile(r"""
     | Profile::|RegistryText::              # formats of settings: SettingsText calls them
     | reflection::                          # descriptions of classes: built-in functions ask them
     | ColorWell::|ButtonPalette::           # what drops down from toolbars: DropDown calls them
+    | updates::|application::FN_Upd         # what follows a changed field: FN_FieldUpdate calls them
     | printing::Page::                      # drawing hands over to it within its functions
     | drawing::Recording::                  # so it does to metafiles
     | presentation::Moment|::functionsOfApplication   # expressions: entries of the presentation engine work them out

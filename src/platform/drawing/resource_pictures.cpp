@@ -1,5 +1,6 @@
 #include <string>
 
+#include "platform/drawing/picture.h"
 #include "platform/file.h"
 #include "platform/pictures.h"
 #include "platform/resources.h"
@@ -68,6 +69,30 @@ uint32_t LoadImageA(HMODULE module, const char* name, uint32_t kind, int32_t wid
         return loadIcon(module, name, kind == IMAGE_ICON ? icon_resource : cursor_resource, width, height);
     const HBITMAP bitmap = inSize(LoadBitmapA(module, name), width, height);
     return bitmap && flags & LR_MONOCHROME ? inTwoColors(bitmap) : bitmap;
+}
+
+HICON platform::iconForSize(HMODULE module, const char* name, int32_t width, int32_t height) {
+    const int32_t scale = drawing::screenScale();
+    return loadIcon(module, name, icon_resource, width * scale, height * scale);
+}
+
+HBITMAP platform::bitmapOfIcon(HMODULE module, const char* name, int32_t width, int32_t height, COLORREF ground) {
+    const HDC screen = GetDC(0), memory = CreateCompatibleDC(screen);
+    const HBITMAP bitmap = CreateCompatibleBitmap(screen, width, height);
+    ReleaseDC(0, screen);
+    const HICON icon = iconForSize(module, name, width, height);
+    const HGDIOBJ before = SelectObject(memory, bitmap);
+    const HBRUSH brush = CreateSolidBrush(ground);
+    const RECT all{0, 0, width, height};
+    FillRect(memory, &all, brush);
+    DeleteObject(brush);
+    if (icon) DrawIconEx(memory, 0, 0, icon, width, height, 0, 0, DI_NORMAL);
+    SelectObject(memory, before);
+    DeleteDC(memory);
+    if (icon) DestroyIcon(icon);
+    if (icon) return bitmap;
+    DeleteObject(bitmap);
+    return 0;
 }
 
 static HICON readIconFile(const char* name, int32_t width, int32_t height) {

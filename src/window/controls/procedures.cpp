@@ -37,8 +37,6 @@ constexpr Row table[] = {
     {class_list_view, FN_ListViewWnd},
     {class_sheet_area, FN_MDIClientWnd},
     {class_text_area, FN_MultiLineEditWnd},
-    {class_ole_document, FN_OleControlWnd},
-    {class_ole_control, FN_OleControlWnd},
     {class_option_button, FN_RadioButtonWnd},
     {class_rich_text, FN_RichTextEditWnd},
     {class_text_field, FN_SingleLineEditWnd},

@@ -3,10 +3,18 @@
 #pragma once
 
 #include "objmgr/session/session_parts.h"
-#include "platform/rectangle.h"
-#include "platform/types.h"
+#include "window/dragging/drag_feedback.h"
 
-struct DragState {
+struct DragState {     // a part of the session
     HWND source = 0;   // the control that is dragged, or whose items are; 0 for nothing
     POINT start;       // of the pointer, on the screen
+    HWND target = 0;   // that heard of it last, and would get the drop
+    bool isDropping = false;
+    bool showsFeedback = false;   // not when the control has an icon of its own
+
+    struct Pointers {   // what the mouse looks like
+        HCURSOR dragged = 0, refused = 0;
+        bool ownsDragged = false;   // a copy of the control's icon; else the cache's
+    } pointers;
+    DragFeedback feedback;
 };

@@ -1,19 +1,26 @@
-// Dragging controls within an application.
+// Dragging windows and controls within an application.
+//
+// A script begins it, or a click on a control that drags itself. From then on the mouse belongs to the dragged control, and what lies
+// under the pointer hears of it by messages, which become the events DragEnter, DragWithin, DragLeave and DragDrop.
 
 #pragma once
 
 #include "window/descriptor.h"
 
+// Messages to windows. Controls notify their parent, by numbers that differ from kind to kind.
+inline constexpr uint32_t WM_DRAGGED_DROP = 2049, WM_DRAGGED_ENTER = 2050, WM_DRAGGED_LEAVE = 2051,
+                          WM_DRAGGED_WITHIN = 2052;
+
 inline namespace application {   // within the library
 
 ob_obinst* FN_DragSource(obThis* session);           // what is dragged now; null for nothing
 int32_t FN_CtlDragAuto(HWND window);                 // 1 when a click begins a drag, or belongs to one
-int32_t FN_DragBegin(HWND window, uint32_t point);   // -1 while one runs
+int32_t FN_DragBegin(HWND window, uint32_t point);   // in the client area. -1 while a drag runs
 int32_t FN_DragEnd(HWND window);                     // without a drop
 int32_t FN_DragFinish(HWND window);
-int32_t FN_DragMouseMove(HWND window, intptr_t value);
-void FN_DragShowFeedback(HWND window, int32_t mode);
-void FN_DragStopIfLost(HWND window);
+int32_t FN_DragMouseMove(HWND window, intptr_t value);   // 0 when no drag runs
+void FN_DragStopIfLost(HWND window);                     // when the mouse belongs to somebody else now
 void FN_DragStop(HWND window);
+void FN_DragIconChanged(obThis* session, HWND window);   // its object has another one
 
 }   // namespace application

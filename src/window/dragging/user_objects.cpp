@@ -153,7 +153,8 @@ ob_obinst* createIn(obThis* session, OB_DATA_NODE* variable, const char* classNa
 }
 
 void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh) {
-    const HWND frame = FN_FindFrameWindow(parent->window), window = fresh->window;
+    const HWND frame = parent->type == class_window ? parent->window : FN_FindFrameWindow(parent->window);
+    const HWND window = fresh->window;
     const HWND parentWindow = GetParent(window);
     FN_ActObjAdd(session, fresh, frame);
     fresh->isOpenedAtRunTime = true;
@@ -163,7 +164,7 @@ void FN_UserObjectAttach(obThis* session, FN_CTLDATA* parent, FN_CTLDATA* fresh)
     FN_CtlSubclass(session, fresh);
     SetWindowLongA(window, GWL_ID, freeId(parentWindow));
     FN_ControlArrayUpdate(session, parent);
-    FN_CtlCreateChildren(session, window, fresh->firstChild);
+    FN_CtlCreateChildren(session, frame, fresh->firstChild);
     FN_TabOrderBuild(session, frame);
     if (fresh->type == class_group_frame || fresh->type == class_option_button) FN_RadioGroupsBuild(parentWindow);
     InvalidateRect(window, nullptr, 1);

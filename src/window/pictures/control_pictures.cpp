@@ -5,6 +5,7 @@
 
 #include "controls/tooltip.h"
 #include "foundation/process/attach.h"
+#include "platform/pictures.h"
 #include "platform/screen.h"
 #include "platform/window.h"
 #include "sessions/runtime_data.h"
@@ -72,9 +73,11 @@ void stopAnimation(FN_CTLDATA& control) {
 
 void freePicture(FN_CTLDATA& control) {
     stopAnimation(control);
-    OS_PICTURE*& image = stateOf<PictureState>(control).image;
-    if (image) osImageDestroy(image);
-    image = nullptr;
+    PictureState& state = stateOf<PictureState>(control);
+    if (state.image) osImageDestroy(state.image);
+    if (state.icon) DestroyIcon(state.icon);
+    state.image = nullptr;
+    state.icon = 0;
 }
 
 void setTimer(FN_CTLDATA& control) {
@@ -89,9 +92,11 @@ bool isRunning(obThis* session) {
     return session->window_data && session->window_data->isActive;
 }
 
-// The tip of a control that has one. A second time it is changed.
-void setTip(FN_CTLDATA& control, const char* tip) {
-    const HWND window = FN_FindFrameWindow(control.parent ? control.parent : GetParent(control.window));
+}   // namespace
+
+void application::updateTip(FN_CTLDATA& control) {
+    const char* tip = pictureOf(control).tip;
+    const HWND window = FN_FindFrameWindow(control.window);
     if (!window) return;
     TOOLINFOA tool;
     tool.flags = TTF_IDISHWND | TTF_SUBCLASS;
@@ -102,12 +107,18 @@ void setTip(FN_CTLDATA& control, const char* tip) {
     tool.text = const_cast<char*>(tip);
     const HWND tips = FN_TooltipWindowGet(window);
     SendMessageA(tips, TTM_DELTOOLA, 0, reinterpret_cast<intptr_t>(&tool));
-    SendMessageA(tips, TTM_ADDTOOLA, 0, reinterpret_cast<intptr_t>(&tool));
+    if (tip && *tip) SendMessageA(tips, TTM_ADDTOOLA, 0, reinterpret_cast<intptr_t>(&tool));
 }
 
-}   // namespace
-
 inline namespace application {
+
+void drawImage(const FN_CTLDATA& control, HDC context, int32_t x, int32_t y) {
+    const auto& state = static_cast<const PictureState&>(*control.state);
+    if (state.icon)
+        DrawIconEx(context, x, y, state.icon, state.image->width, state.image->height, 0, 0, DI_NORMAL);
+    else if (state.image)
+        osImageDraw(state.image, context, x, y);
+}
 
 void startAnimation(FN_CTLDATA& control, bool isPressed) {
     PictureState& state = stateOf<PictureState>(control);
@@ -148,11 +159,17 @@ void FN_OwnerInit(obThis* session, FN_CTLDATA* control) {
         source.flags = picture_animated | (wanted.keepsSize ? picture_in_its_size : 0);
         source.width = client.width();
         source.height = client.height();
-        stateOf<PictureState>(*control).image =
-            isStockName(wanted.name) ? stockImage(session, window, source) : osImageCreate(&source);
+        PictureState& state = stateOf<PictureState>(*control);
+        state.image = isStockName(wanted.name) ? stockImage(session, window, source) : osImageCreate(&source);
+        const uint32_t stock = state.image && isStockName(wanted.name) ? FN_ResGetBitmapID(wanted.name) : 0;
+        if (stock)
+            state.icon =
+                platform::iconForSize(process::libraryModule(), platform::atomName(static_cast<uint16_t>(stock)),
+                                      state.image->width, state.image->height);
         ReleaseDC(window, context);
     }
-    if (isRunning(session) && wanted.tip && *wanted.tip) setTip(*control, wanted.tip);
+    stateOf<PictureState>(*control).name = wanted.name ? wanted.name : "";
+    if (isRunning(session) && wanted.tip && *wanted.tip) updateTip(*control);
 }
 
 void FN_OwnerInitIfPicture(obThis* session, FN_CTLDATA* control) {

@@ -13,6 +13,7 @@ void FN_DrawObjShow(obThis* session, FN_CTLDATA* shape, int32_t setField);
 void FN_DrawObjHide(obThis* session, FN_CTLDATA* shape, int32_t setField);
 void FN_DrawObjMove(obThis* session, FN_CTLDATA* shape, int32_t x, int32_t y, int32_t setField);
 void FN_DrawObjResize(obThis* session, FN_CTLDATA* shape, int32_t width, int32_t height, int32_t setField);
+void FN_DrawObjRefill(obThis* session, FN_CTLDATA* shape);   // its colours, lines or corners have changed
 void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta);
 
 int32_t FN_OwnerDraw(obThis* session, FN_CTLDATA* control, const DRAWITEMSTRUCT* item);   // 1 when it painted

@@ -50,7 +50,7 @@ void drawPicture(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     const PictureData& data = dataOf<PictureData>(control);
     if (OS_PICTURE* image = stateOf<PictureState>(control).image) {
         if (data.usesSystemColors && image->bitmap) shBitmapColorMap3D(control.session->heap, nullptr, image->bitmap);
-        osImageDraw(image, item.context, item.place.left, item.place.top);
+        drawImage(control, item.context, item.place.left, item.place.top);
     } else {
         drawMissing(item);
     }
@@ -84,7 +84,7 @@ void drawPictureButton(FN_CTLDATA& control, const DRAWITEMSTRUCT& item) {
     IntersectClipRect(item.context, content.left, content.top, content.right, content.bottom);
     if (OS_PICTURE* image = stateOf<PictureState>(control).image) {
         if (data.usesSystemColors && image->bitmap) shBitmapColorMap3D(control.session->heap, nullptr, image->bitmap);
-        osImageDraw(image, item.context, content.left, content.top);
+        drawImage(control, item.context, content.left, content.top);
     }
     if (control.text && *control.text) {
         if (control.font) SelectObject(item.context, control.font);

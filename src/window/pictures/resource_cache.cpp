@@ -12,6 +12,7 @@
 #include "foundation/process/attach.h"
 #include "objmgr/instances/instance_fields.h"
 #include "objmgr/session/session_parts.h"
+#include "platform/input.h"
 #include "platform/pictures.h"
 #include "platform/screen.h"
 #include "platform/text.h"
@@ -87,10 +88,13 @@ bool isOfSystem(uint32_t id) {
     return id >= IDI_APPLICATION;
 }
 
+constexpr int32_t stock_size = 16;   // pixels of the library's pictures
+
 Loaded loadBitmap(obThis* session, HWND window, const char* name) {
     if (isStockName(name))
         if (const uint32_t id = FN_ResGetBitmapID(name))
-            return {.handle = LoadBitmapA(process::libraryModule(), resourceName(id))};
+            return {.handle = platform::bitmapOfIcon(process::libraryModule(), resourceName(id), stock_size, stock_size,
+                                                     GetSysColor(COLOR_BTNFACE))};
     const HDC context = GetDC(window);
     OS_PICTURE image{};
     const bool loaded =
@@ -135,8 +139,7 @@ Loaded loadIcon(obThis* session, HWND window, const char* name, bool isSmall) {
 }
 
 Loaded loadCursor(obThis* session, HWND window, const char* name) {
-    constexpr uint32_t no_symbol = 300;
-    const uint32_t id = equalNames(name, "nosymbol!") ? no_symbol : isStockName(name) ? FN_ResGetCursorID(name) : 0;
+    const uint32_t id = equalNames(name, "nosymbol!") ? IDC_NO : isStockName(name) ? FN_ResGetCursorID(name) : 0;
     if (id)
         return {.handle = LoadCursorA(isOfSystem(id) ? nullptr : process::libraryModule(), resourceName(id)),
                 .isShared = true};
@@ -313,9 +316,24 @@ struct NamedPicture {
     HICON icon = 0;   // or a pointer
     int32_t width = 0, height = 0;
     uint32_t transparency = 0;
+    bool isOwn = false;   // not the cache's
 };
 
+// One of the library's own, on a ground that no picture has, so that this becomes transparent.
+NamedPicture stockPicture(uint32_t id, int32_t width, int32_t height) {
+    constexpr COLORREF ground = RGB(0xFE, 0xFE, 0xFF);   // its edges are mixed with white
+    NamedPicture picture;
+    picture.width = width ? width : stock_size;
+    picture.height = height ? height : stock_size;
+    picture.bitmap =
+        platform::bitmapOfIcon(process::libraryModule(), resourceName(id), picture.width, picture.height, ground);
+    picture.transparency = ground | color_transparent;
+    picture.isOwn = true;
+    return picture;
+}
+
 NamedPicture pictureNamed(obThis* session, HWND window, const char* name, int32_t width, int32_t height, bool isSmall) {
+    if (const uint32_t id = isStockName(name) ? FN_ResGetBitmapID(name) : 0) return stockPicture(id, width, height);
     NamedPicture picture;
     if ((picture.bitmap = FN_ResCreateBitmap(session, window, name))) {
         BITMAP size{};
@@ -385,11 +403,12 @@ int32_t FN_ImageListAddPicture(obThis* session, ob_obinst* instance, uint32_t fi
     } else {
         int32_t listWidth = 0, listHeight = 0;
         KZImageList_GetIconSize(*list, &listWidth, &listHeight);
-        const bool hasMask = !(*mask & color_transparent);
+        const bool hasMask = !picture.isOwn && !(*mask & color_transparent);
         HBITMAP bitmap = picture.bitmap;
         if (hasMask || picture.transparency || listWidth != picture.width || listHeight != picture.height) {
-            bitmap = copyInSize(window, bitmap, picture.width, picture.height, listWidth, listHeight);
-            FN_ResRelease(session, picture.bitmap);
+            if (!picture.isOwn || listWidth != picture.width || listHeight != picture.height)
+                bitmap = copyInSize(window, bitmap, picture.width, picture.height, listWidth, listHeight);
+            if (bitmap != picture.bitmap && !FN_ResRelease(session, picture.bitmap)) DeleteObject(picture.bitmap);
         }
         index = hasMask                ? KZImageList_AddMasked(*list, bitmap, FN_ColorFromWord(*mask))
                 : picture.transparency ? KZImageList_AddMasked(*list, bitmap, picture.transparency & 0xFFFFFF)

@@ -132,6 +132,21 @@ void FN_DrawObjResize(obThis* session, FN_CTLDATA* shape, int32_t width, int32_t
     change(*shape, shape->width, shape->height, width, height);
 }
 
+// It stays where it is: scrolling may have moved it.
+void FN_DrawObjRefill(obThis* session, FN_CTLDATA* shape) {
+    const int32_t x = shape->x, y = shape->y, width = shape->width, height = shape->height;
+    invalidate(*shape, true);
+    FN_CtlRefill(session, shape);
+    shape->x = x;
+    shape->y = y;
+    if (isLine(*shape)) {
+        shape->width = width;
+        shape->height = height;
+    }
+    invalidate(*shape, true);
+    UpdateWindow(shape->window);
+}
+
 // The window has been scrolled, and with it what they have painted.
 void FN_DrawObjScroll(HWND window, int32_t horizontal, int32_t delta) {
     forShapesOf(window, [&](FN_CTLDATA& shape) {

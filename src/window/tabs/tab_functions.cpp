@@ -62,7 +62,7 @@ int32_t open(obThis* session, OB_DATA_NODE* variable, const std::string& classNa
     FN_TabResize(session, tabs);
     if (FN_ActObjCheck(session, entered)) {
         const int32_t tab = stateOf<UserObjectState>(*entered).tab;
-        if (index >= 1 && index - 1 < tab) FN_TabMove(tabs, tab, index - 1);
+        if (index >= 1 && index - 1 < tab && FN_TabMove(tabs, tab, index - 1)) FN_ControlArrayUpdate(session, tabs);
     }
     return 1;
 }

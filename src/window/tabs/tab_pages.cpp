@@ -127,7 +127,7 @@ bool createPage(obThis* session, FN_CTLDATA* page) {
     FN_CTLDATA* first = FN_CtlCreateAll(session, page->instance, page->window);
     if (first == controls_failed) first = nullptr;
     page->firstChild = first;
-    if (first) FN_CtlCreateChildren(session, page->window, first);
+    if (first) FN_CtlCreateChildren(session, page->parent, first);
     return true;
 }
 

@@ -1,0 +1,285 @@
+#include "window/controls/updates.h"
+
+#include <algorithm>
+#include <string>
+
+#include "controls/look/control_look.h"
+#include "controls/masks/edit_mask.h"
+#include "objmgr/classes/classes.h"
+#include "objmgr/classes/fields.h"
+#include "objmgr/errors.h"
+#include "objmgr/instances/instances.h"
+#include "objmgr/session/session_memory.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/list_controls.h"
+#include "platform/window.h"
+#include "sessions/runtime_data.h"
+#include "window/active_objects.h"
+#include "window/controls/creation.h"
+#include "window/dragging/dragging.h"
+#include "window/lists/lists.h"
+#include "window/object_fields.h"
+#include "window/pictures/drawing.h"
+#include "window/windows/keyboard.h"
+#include "window/windows/opening.h"
+
+namespace {
+
+constexpr uint32_t place_field = 3;   // the first of four
+constexpr uint32_t changes_frame = SWP_FRAMECHANGED | SWP_NOACTIVATE | SWP_NOZORDER | SWP_NOMOVE | SWP_NOSIZE;
+
+const char* textOf(obThis* session, const FN_CTLDATA& control, uint32_t field) {
+    return static_cast<const char*>(ob_get_ptr_field(session, control.instance, field));
+}
+bool isSet(obThis* session, const FN_CTLDATA& control, uint32_t field) {
+    return ob_get_int_field(session, control.instance, field) != 0;
+}
+uint32_t colorOf(obThis* session, const FN_CTLDATA& control, uint32_t field) {
+    return static_cast<uint32_t>(ob_get_long_field(session, control.instance, field));
+}
+
+void setStyle(HWND window, int32_t which, uint32_t value, uint32_t mask) {
+    const auto now = static_cast<uint32_t>(GetWindowLongA(window, which));
+    SetWindowLongA(window, which, static_cast<intptr_t>((now & ~mask) | value));
+}
+
+}   // namespace
+
+// ---- parts of actions ----------------------------------------------------------------------------------------------------------
+
+namespace updates {
+
+void redraw(HWND window, bool erase) {
+    InvalidateRect(window, nullptr, erase);
+    UpdateWindow(window);
+}
+
+void refill(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_CtlRefill(session, control);
+}
+
+void refillAndRedraw(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_CtlRefill(session, control);
+    redraw(control->window, true);
+}
+
+void recreate(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_CtlRecreateDesc(session, control);
+}
+
+void restyle(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_CtlRestyle(session, control);
+}
+
+void readOnly(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    FN_UpdReadOnlyField(session, control->instance, field);
+}
+
+void icons(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_CtlRefill(session, control);
+    FN_CtlResIcons(session, control);
+    const HWND window = control->window;
+    constexpr uintptr_t small = 0, big = 1;
+    SendMessageA(window, WM_SETICON, big, static_cast<intptr_t>(control->icon));
+    SendMessageA(window, WM_SETICON, small, static_cast<intptr_t>(control->smallIcon));
+    if (IsIconic(window)) redraw(window, true);
+}
+
+FocusMoved::FocusMoved(obThis* session, const FN_CTLDATA& control, bool goes)
+    : session_(session), parent_(control.tabOrder ? control.parent : 0) {
+    const HWND focus = GetFocus();
+    hadFocus_ = goes && focus && (focus == control.window || IsChild(control.window, focus));
+}
+
+FocusMoved::~FocusMoved() {
+    if (!parent_ || !IsWindow(parent_)) return;
+    const HWND first = FN_TabOrderBuild(session_, parent_);
+    if (hadFocus_) SetFocus(first);
+}
+
+}   // namespace updates
+
+// ---- actions that many classes share ---------------------------------------------------------------------------------------------
+
+inline namespace application {
+
+void FN_UpdVisible(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    const bool isVisible = isSet(session, *control, field);
+    control->style = isVisible ? control->style | WS_VISIBLE : control->style & ~WS_VISIBLE;
+    const updates::FocusMoved focus(session, *control, !isVisible);
+    const HWND window = control->window;
+    if (isVisible) BringWindowToTop(window);
+    ShowWindow(window, isVisible ? SW_SHOW : SW_HIDE);
+    UpdateWindow(window);
+}
+
+void FN_UpdGeometry(obThis* session, FN_CTLDATA* control, uint32_t) {
+    const int32_t width = control->width, height = control->height;
+    FN_CtlRefill(session, control);   // also writes whole pixels back
+    const HWND window = control->window;
+    MoveWindow(window, control->x, control->y, control->width, control->height, 1);
+    if (!FN_ActObjCheck(session, control)) return;
+    if (control->width != width || control->height != height) {
+        if (control->type == class_picture_box || control->type == class_link_picture)
+            FN_OwnerInitIfPicture(session, control);
+        else if (control->type == class_picture_button)
+            FN_OwnerInit(session, control);
+    }
+    updates::redraw(window, true);
+}
+
+void FN_UpdTabOrder(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    const int32_t order = ob_get_int_field(session, control->instance, field);
+    control->tabOrder = 1;   // so that the order is built anew, whatever it was
+    const updates::FocusMoved focus(session, *control, !order);
+    control->tabOrder = order;
+}
+
+void FN_UpdDragIcon(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    const char* name = textOf(session, *control, field);
+    control->dragIcon = name && *name ? name : "none!";
+    FN_DragIconChanged(session, control->window);
+}
+
+void FN_UpdBringToTop(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    constexpr HWND top = 0, bottom = 1;
+    control->isBroughtToTop = isSet(session, *control, field);
+    SetWindowPos(control->window, control->isBroughtToTop ? top : bottom, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+}
+
+void FN_UpdFont(obThis* session, FN_CTLDATA* control, uint32_t) {
+    FN_CtlRefill(session, control);
+    FN_CtlResFont(session, control, 1);
+}
+
+void FN_UpdPointer(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    const char* name = textOf(session, *control, field);
+    control->pointer = name && *name ? name : nullptr;
+    FN_CtlResCursor(session, control);
+}
+
+void FN_UpdEnabled(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    const bool isEnabled = isSet(session, *control, field);
+    control->style = isEnabled ? control->style & ~WS_DISABLED : control->style | WS_DISABLED;
+    const updates::FocusMoved focus(session, *control, !isEnabled);
+    EnableWindow(control->window, isEnabled);
+    if (control->type == class_picture_button &&
+        FN_ActObjCheck(session, control)) {   // it may have another picture now
+        FN_OwnerInit(session, control);
+        updates::redraw(control->window, false);
+    }
+}
+
+void FN_UpdText(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    control->text = textOf(session, *control, field);
+    const char* text = control->text ? control->text : "";
+    const HWND window = control->window;
+    if (control->kind == kind_drop_down) {
+        if (const HWND edit = FN_FindChildByClass(window, "edit")) {
+            SetWindowTextA(edit, text);
+            UpdateWindow(edit);
+        } else {
+            SendMessageA(window, CB_SELECTSTRING, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(text));
+        }
+    } else if (control->type == class_masked_field) {
+        KZE_FmtSetDataString(window, text);
+    } else {
+        SetWindowTextA(window, text);
+        UpdateWindow(window);
+    }
+}
+
+void FN_UpdTextColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    control->textColor = colorOf(session, *control, field);
+    updates::redraw(control->window, false);
+}
+
+void FN_UpdBackColor(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    control->backColor = colorOf(session, *control, field);
+    FN_CtlResBrush(session, control);
+    const bool holdsControls = control->type == class_window || control->type == class_user_object;
+    for (const FN_CTLDATA* child = holdsControls ? control->firstChild : nullptr; child; child = child->nextSibling) {
+        if (child->type == class_push_button || child->type == class_picture_button)   // they show what is behind them
+            InvalidateRect(child->window, nullptr, 0);
+        else if (child->kind == kind_drop_down)
+            InvalidateRect(child->window, nullptr, (child->style & 3) == CBS_SIMPLE);
+    }
+    updates::redraw(control->window, true);
+}
+
+void FN_UpdBorder(obThis* session, FN_CTLDATA* control, uint32_t hasBorder, uint32_t isResizable, uint32_t style) {
+    if (hasBorder && !isSet(session, *control, hasBorder))
+        control->border = border_none;
+    else if (isResizable && isSet(session, *control, isResizable))
+        control->border = border_sizing;
+    else
+        control->border = static_cast<uint32_t>(ob_get_int_field(session, control->instance, style));
+    control->style = KZC_Style(control->style, control->border);
+    control->extendedStyle = KZC_StyleEx(control->extendedStyle, control->border);
+    KZC_SetBorder(control->window, control->border);
+}
+
+void FN_UpdChecked(obThis* session, FN_CTLDATA* control, uint32_t field, bool isThirdState) {
+    const bool isChecked = isSet(session, *control, field);
+    if (control->type == class_option_button && isChecked && FN_RadioCheckInGroup(control, 0)) return;
+    SendMessageA(control->window, BM_SETCHECK, !isChecked ? 0 : isThirdState ? BST_INDETERMINATE : BST_CHECKED, 0);
+}
+
+void FN_UpdLimit(obThis* session, FN_CTLDATA* control, uint32_t field) {
+    constexpr uint32_t most = 32768;
+    const uint32_t limit = ob_get_uint_field(session, control->instance, field);
+    const bool isDropDown = control->kind == kind_drop_down;
+    SendMessageA(control->window, isDropDown ? CB_LIMITTEXT : EM_LIMITTEXT, isDropDown ? limit : std::min(limit, most),
+                 0);
+}
+
+void FN_CtlRestyle(obThis* session, FN_CTLDATA* control) {
+    constexpr uint32_t not_of_a_response = 0x00370000;   // scroll bars, sizing frame, and the boxes in the title bar
+    FN_CtlRefill(session, control);
+    uint32_t style = control->style, extendedStyle = control->extendedStyle;
+    if (control->type == class_window) {
+        const WindowType type = dataOf<WindowData>(*control).type;
+        if (type == type_response) {
+            style &= ~not_of_a_response;
+            extendedStyle |= WS_EX_DLGMODALFRAME;
+        } else if (type == type_frame || type == type_frame_with_help) {
+            style &= ~(WS_HSCROLL | WS_VSCROLL);
+        }
+        const auto shape = static_cast<uint32_t>(GetWindowLongA(control->window, GWL_STYLE));
+        style |= shape & (WS_MINIMIZE | WS_MAXIMIZE);
+    }
+    SetWindowLongA(control->window, GWL_STYLE, static_cast<intptr_t>(style));
+    SetWindowLongA(control->window, GWL_EXSTYLE, static_cast<intptr_t>(extendedStyle));
+    SetWindowPos(control->window, 0, 0, 0, 0, 0, changes_frame);
+}
+
+void FN_CtlSetStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t mask) {
+    control->style = (control->style & ~mask) | value;
+    const HWND window = control->window;
+    setStyle(window, GWL_STYLE, value, mask);
+    SetWindowPos(window, 0, 0, 0, 0, 0, changes_frame | SWP_NOREDRAW);
+    RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE);
+}
+
+void FN_CtlSetExStyleBits(obThis*, FN_CTLDATA* control, uint32_t value, uint32_t mask) {
+    control->extendedStyle = (control->extendedStyle & ~mask) | value;
+    const HWND window = control->window;
+    setStyle(window, GWL_EXSTYLE, value, mask);
+    SetWindowPos(window, 0, 0, 0, 0, 0, changes_frame | SWP_NOREDRAW);
+    RedrawWindow(window, nullptr, 0, RDW_FRAME | RDW_ERASE | RDW_INVALIDATE | RDW_ALLCHILDREN);
+}
+
+void FN_UpdReadOnlyField(obThis* session, ob_obinst* instance, uint32_t field) {
+    std::string name(ob_class_name(session, ob_get_obinst_runtime_class(instance)->id()));
+    OB_GROUP* group = nullptr;
+    const ob_class_hndl type = ob_get_obinst_class_and_group(session, instance, &group);
+    uint32_t count = 0;
+    int32_t status = 0;
+    OB_FIELD_INFO* fields = ob_get_type_field_info(session, group, type, &count, &status, 1);
+    if (field < count) name.append(".").append(fields[field].name);
+    if (fields) ob_free_memory(session, fields);
+    _rt_formatted_error(session, error_field_not_assignable, name.c_str());
+}
+
+}   // namespace application

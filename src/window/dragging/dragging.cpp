@@ -1,0 +1,273 @@
+#include "window/dragging/dragging.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "objmgr/instances/instance_fields.h"
+#include "platform/input.h"
+#include "platform/screen.h"
+#include "platform/window.h"
+#include "sysfunc/call.h"
+#include "window/active_objects.h"
+#include "window/dragging/drag_state.h"
+#include "window/pictures/resource_cache.h"
+
+using namespace sysfunc;
+
+namespace {
+
+enum class Step { enter, within, leave, drop };
+
+struct Codes {
+    uint16_t enter, within, leave, drop;
+};
+
+// What a control of this kind tells its parent; none for shapes.
+Codes codesOf(FN_CTLKIND kind) {
+    switch (kind) {
+    case kind_button: return {19, 21, 20, 18};
+    case kind_rowscape: return {2561, 2563, 2562, 2560};
+    case kind_drop_down: return {21, 23, 22, 20};
+    case kind_edit: return {1550, 1552, 1551, 1549};
+    case kind_list: return {17, 19, 18, 16};
+    case kind_bar: return {22, 24, 23, 21};
+    case kind_user_object: return {26, 28, 27, 25};
+    case kind_ole: return {32, 33, 34, 35};
+    case kind_tab:
+    case kind_rich_text:
+    case kind_list_view:
+    case kind_tree_view:
+    case kind_progress: return {91, 93, 92, 90};
+    default: return {};
+    }
+}
+
+uint16_t codeOf(const Codes& codes, Step step) {
+    switch (step) {
+    case Step::enter: return codes.enter;
+    case Step::within: return codes.within;
+    case Step::leave: return codes.leave;
+    case Step::drop: return codes.drop;
+    }
+    return 0;
+}
+
+uint32_t messageOf(Step step) {
+    switch (step) {
+    case Step::enter: return WM_DRAGGED_ENTER;
+    case Step::within: return WM_DRAGGED_WITHIN;
+    case Step::leave: return WM_DRAGGED_LEAVE;
+    case Step::drop: return WM_DRAGGED_DROP;
+    }
+    return 0;
+}
+
+void tell(HWND window, Step step) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return;
+    if (control->type == class_window) {
+        SendMessageA(window, messageOf(step), 0, 0);
+    } else if (const uint16_t code = codeOf(codesOf(control->kind), step)) {
+        const uint32_t id = static_cast<uint16_t>(GetDlgCtrlID(window));
+        SendMessageA(GetParent(window), WM_COMMAND, id | uint32_t{code} << 16, static_cast<intptr_t>(window));
+    }
+}
+
+// What lies under the pointer, and belongs to the application.
+FN_CTLDATA* controlAt(obThis* session, POINT point) {
+    for (HWND window = WindowFromPoint(point); window; window = GetParent(window))
+        if (FN_CTLDATA* control = FN_CtlFromHwnd(window)) return control->session == session ? control : nullptr;
+    return nullptr;
+}
+
+// A title bar or a border takes nothing.
+bool isInside(const FN_CTLDATA& control, POINT point) {
+    if (control.type != class_window || IsIconic(control.window)) return true;
+    ScreenToClient(control.window, &point);
+    RECT client{};
+    GetClientRect(control.window, &client);
+    return client.contains(point);
+}
+
+void freePointers(obThis* session, DragState::Pointers& pointers) {
+    if (pointers.ownsDragged)
+        DestroyCursor(pointers.dragged);
+    else if (pointers.dragged)
+        FN_ResRelease(session, pointers.dragged);
+    if (pointers.refused) FN_ResRelease(session, pointers.refused);
+    pointers = {};
+}
+
+void loadPointers(obThis* session, DragState& drag, const FN_CTLDATA& control) {
+    freePointers(session, drag.pointers);
+    const HWND window = control.window;
+    const bool isNamed = !control.dragIcon.empty() && control.dragIcon != "none!";
+    if (const HICON icon = isNamed ? FN_ResGetIcon(session, window, control.dragIcon.c_str()) : 0) {
+        drag.pointers.dragged = FN_ResCopyIcon(session, window, icon);
+        drag.pointers.ownsDragged = true;
+        FN_ResRelease(session, icon);
+    } else {
+        drag.pointers.dragged = FN_ResGetCursor(session, window, "arrow!");
+    }
+    drag.showsFeedback = !drag.pointers.ownsDragged;
+    drag.pointers.refused = FN_ResGetCursor(session, window, "nosymbol!");
+}
+
+void end(obThis* session, DragState& drag) {
+    const HWND source = std::exchange(drag.source, 0);
+    drag.target = 0;
+    drag.feedback.end();
+    if (GetCapture() == source) ReleaseCapture();   // comes back as a lost capture, when nothing is dragged any more
+    freePointers(session, drag.pointers);
+}
+
+DragState* dragOf(HWND window, obThis** session) {
+    *session = FN_RtFromHwnd(window);
+    return *session ? &partOf<DragState>(*session) : nullptr;
+}
+
+bool canDragItself(const FN_CTLDATA& control) {
+    return control.kind != kind_shape && control.type != class_window && control.type != class_sheet_area &&
+           control.type != class_data_store;
+}
+
+}   // namespace
+
+inline namespace application {
+
+ob_obinst* FN_DragSource(obThis* session) {
+    const FN_CTLDATA* source = FN_CtlFromHwnd(partOf<DragState>(session).source);
+    return source ? source->instance.get() : nullptr;
+}
+
+int32_t FN_CtlDragAuto(HWND window) {
+    constexpr uint32_t drags_itself = 9;
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return 0;
+    if (partOf<DragState>(control->session).source) return 1;
+    return canDragItself(*control) && ob_get_int_field(control->session, control->instance, drags_itself);
+}
+
+int32_t FN_DragBegin(HWND window, uint32_t point) {
+    const FN_CTLDATA* control = FN_CtlFromHwnd(window);
+    if (!control) return -1;
+    obThis* session = control->session;
+    DragState& drag = partOf<DragState>(session);
+    if (drag.source && GetCapture() == drag.source) return -1;
+    if (drag.source) end(session, drag);
+    POINT start{static_cast<int16_t>(point), static_cast<int16_t>(point >> 16)};
+    ClientToScreen(window, &start);
+    UpdateWindow(window);
+    loadPointers(session, drag, *control);
+    drag.feedback.begin(*control, start);
+    SetCapture(window);
+    drag.source = drag.target = window;
+    drag.start = start;
+    SetCursor(drag.pointers.dragged);
+    tell(window, Step::enter);
+    if (drag.source && drag.showsFeedback) drag.feedback.show(start);
+    return 1;
+}
+
+int32_t FN_DragEnd(HWND window) {
+    obThis* session;
+    DragState* drag = dragOf(window, &session);
+    if (!drag || !drag->source) return -1;
+    end(session, *drag);
+    return 1;
+}
+
+// The mouse is free before the script hears of the drop: it may show a message box.
+int32_t FN_DragFinish(HWND window) {
+    obThis* session;
+    DragState* drag = dragOf(window, &session);
+    if (!drag || !drag->source || drag->isDropping) return -1;
+    const HWND source = drag->source, target = drag->target;
+    end(session, *drag);
+    if (!target) return 1;
+    drag->source = source;   // so that the event knows what is dropped
+    drag->isDropping = true;
+    tell(target, Step::drop);
+    drag->isDropping = false;
+    drag->source = 0;
+    return 1;
+}
+
+int32_t FN_DragMouseMove(HWND window, intptr_t value) {
+    obThis* session;
+    DragState* drag = dragOf(window, &session);
+    if (!drag || !drag->source || drag->isDropping) return 0;
+    if (window != drag->source || GetCapture() != window) {
+        end(session, *drag);
+        return 1;
+    }
+    POINT point{static_cast<int16_t>(value), static_cast<int16_t>(value >> 16)};
+    ClientToScreen(window, &point);
+    const FN_CTLDATA* control = controlAt(session, point);
+    const HWND target = control ? control->window : 0;
+    const bool isInsideTarget = control && isInside(*control, point);
+    SetCursor(isInsideTarget ? drag->pointers.dragged : drag->pointers.refused);
+    drag->feedback.hide();
+    const HWND before = std::exchange(drag->target, target);
+    if (before && before != target) tell(before, Step::leave);
+    if (drag->source && drag->target == target && target) tell(target, before == target ? Step::within : Step::enter);
+    if (drag->source && drag->showsFeedback && isInsideTarget) drag->feedback.show(point);
+    return 1;
+}
+
+void FN_DragStopIfLost(HWND window) {
+    obThis* session;
+    DragState* drag = dragOf(window, &session);
+    if (drag && drag->source && !drag->isDropping && GetCapture() != drag->source) end(session, *drag);
+}
+
+void FN_DragStop(HWND window) {
+    obThis* session;
+    DragState* drag = dragOf(window, &session);
+    if (drag && drag->source && !drag->isDropping) end(session, *drag);
+}
+
+void FN_DragIconChanged(obThis* session, HWND window) {
+    DragState& drag = partOf<DragState>(session);
+    const FN_CTLDATA* control = drag.source == window && !drag.isDropping ? FN_CtlFromHwnd(window) : nullptr;
+    if (!control) return;
+    drag.feedback.hide();
+    loadPointers(session, drag, *control);
+    POINT point{};
+    GetCursorPos(&point);
+    SetCursor(drag.pointers.dragged);
+    if (drag.showsFeedback) drag.feedback.show(point);
+}
+
+}   // namespace application
+
+SYSTEM_FUNCTION(fnDrag) {
+    enum : int32_t { begin = 0, drop = 1, cancel = 2 };
+    Arguments arguments(session, count);
+    const int32_t mode = arguments.hasMore() ? arguments.item() : begin;
+    if (arguments.anyNull() || !calledObject(session)) return giveNull(session, type_integer);
+    const FN_CTLDATA* control = FN_CtlFromInst(session, calledObject(session));
+    if (!control || !control->window) return giveInteger(session, -1);
+    const HWND window = control->window;
+    if (mode == drop) return giveInteger(session, FN_DragFinish(window));
+    if (mode == cancel) return giveInteger(session, FN_DragEnd(window));
+    if (mode != begin) return giveInteger(session, -1);
+    POINT point{};
+    GetCursorPos(&point);
+    RECT place{};
+    GetWindowRect(window, &place);
+    if (IsWindowVisible(window) && !place.contains(point)) {
+        point = {std::clamp(point.x, place.left, place.right), std::clamp(point.y, place.top, place.bottom)};
+        SetCursorPos(point.x, point.y);
+    }
+    ScreenToClient(window, &point);
+    return giveInteger(session, FN_DragBegin(window, static_cast<uint16_t>(point.x) |
+                                                         static_cast<uint32_t>(static_cast<uint16_t>(point.y)) << 16));
+}
+
+SYSTEM_FUNCTION(fnDraggedObject) {
+    constexpr uint16_t draggable_object = 16484;
+    const FN_CTLDATA* source = FN_CtlFromHwnd(partOf<DragState>(session).source);
+    return source ? giveObject(session, source->instance, static_cast<uint16_t>(source->type))
+                  : giveNull(session, draggable_object);
+}

@@ -1,0 +1,133 @@
+// Scripts change fields of open objects, and the windows follow.
+
+#include "controls/tabs/tab_control.h"
+#include "fixture.h"
+#include "platform/input.h"
+#include "platform/list_controls.h"
+#include "platform/menu.h"
+#include "window/windows/window_data.h"
+
+namespace {
+
+Compiled::Sources withMain(const std::string& types, const std::string& functions) {
+    return {{"test.sra", "global type test from Application\nend type\nevent Open ()\n Open(main)\nend event\n"},
+            {"main.srw",
+             "global type main from Window\n string Title = \"Main\"\n string MenuName = \"main_menu\"\n"
+             " integer Width = 2000\n integer Height = 1200\nend type\n" +
+                 types + functions},
+            {"main_menu.srm",
+             "global type main_menu from Menu\nend type\n"
+             "type file from Menu within main_menu\n string Text = \"&File\"\nend type\n"
+             "type first from Menu within file\n string Text = \"First\"\nend type\n"
+             "type line from Menu within file\n string Text = \"-\"\nend type\n"
+             "type last from Menu within file\n string Text = \"Last\"\nend type\n"}};
+}
+
+std::string function(const std::string& name, const std::string& body) {
+    return "public function string " + name + " ()\n " + body + "\nend function\n";
+}
+
+TEST(ChangedFieldsTest, ControlsFollow) {
+    const std::string types =
+        "type field from TextField within main\nend type\n"
+        "type box from CheckButton within main\n boolean ThreeStates = true\nend type\n"
+        "type one from PushButton within main\n boolean DefaultButton = true\nend type\n"
+        "type two from PushButton within main\nend type\n"
+        "type names from TextList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
+        "type choice from DropDownList within main\n string Items[] = {\"a\", \"b\"}\nend type\n"
+        "type mask from MaskedField within main\nend type\n"
+        "type shape from OvalShape within main\n integer X = 100\n integer Y = 100\n"
+        " integer Width = 320\n integer Height = 200\n long FillColor = 255\nend type\n";
+    Application* self = nullptr;
+    const auto window = [&](const char* name) { return self->window(name); };
+    const auto style = [&](const char* name) { return static_cast<uint32_t>(GetWindowLongA(window(name), GWL_STYLE)); };
+    const struct {
+        const char* script;
+        std::function<bool()> holds;
+    } cases[] = {
+        {"field.Text = \"Grüße\"", [&] { return self->text("field") == "Grüße"; }},
+        {"field.Password = true", [&] { return style("field") & 0x20 && self->text("field") == "Grüße"; }},
+        {"field.SetFocus()\n field.Visible = false",   // the focus goes to the first tab stop
+         [&] { return !IsWindowVisible(window("field")) && GetFocus() == window("box"); }},
+        {"field.Visible = true\n field.X = 320\n field.Enabled = false",
+         [&] { return !IsWindowEnabled(window("field")) && self->control("field")->x == 70; }},
+        {"box.Undecided = true", [&] { return SendMessageA(window("box"), 0xF0, 0, 0) == 2; }},
+        {"two.DefaultButton = true",
+         [&] {
+             return !ob_get_int_field(self->session(), self->control("one")->instance, 23) &&
+                    stateOf<WindowState>(*self->control("main")).defaultButton == window("two");
+         }},
+        {"names.MultipleSelection = true",   // needs another window, which has the items
+         [&] { return SendMessageA(window("names"), LB_GETCOUNT, 0, 0) == 2 && style("names") & 8; }},
+        {"choice.Sorted = true\n choice.Text = \"b\"", [&] { return self->text("choice") == "b"; }},
+        {"shape.FillColor = 65280", [&] { return shotOf(window("main")).at(56, 75) == 0x00FF00; }},
+        {"shape.X = 960", [&] { return shotOf(window("main")).at(56, 75) != 0x00FF00; }},
+        {"Title = \"Other\"", [&] { return self->text("main") == "Other"; }},
+        {"WindowState = WindowMaximized", [&] { return IsZoomed(window("main")) != 0; }},
+        {"MenuObject.Items[1].Items[1].Text = \"New\"\n MenuObject.Items[1].Items[3].Visible = false",
+         [&] {
+             const HMENU file = GetSubMenu(GetMenu(window("main")), 0);
+             char text[20] = "";
+             GetMenuStringA(file, 0, text, sizeof text, MF_BYPOSITION);
+             return GetMenuItemCount(file) == 2 && std::string(text) == "New" && GetMenuItemID(file, 0) == 10001;
+         }},
+        {"MenuObject.Items[1].Items[3].Visible = true\n MenuObject.Items[1].Items[1].Check()",
+         [&] {
+             const HMENU file = GetSubMenu(GetMenu(window("main")), 0);
+             return GetMenuItemCount(file) == 3 && GetMenuState(file, 10001, MF_BYCOMMAND) & MF_CHECKED;
+         }},
+        {"MenuName = \" \"", [&] { return !GetMenu(window("main")) && IsWindow(window("main")); }},
+    };
+    std::string functions;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        functions += function("Step" + std::to_string(i), std::string(cases[i].script) + "\n return \"\"");
+    Application application(withMain(types, functions));
+    self = &application;
+    application.run({[&] {
+        for (size_t i = 0; i < std::size(cases); ++i) {
+            EXPECT_EQ(application.call("main", "Step" + std::to_string(i)), "") << cases[i].script;
+            serveMessages();
+            EXPECT_TRUE(cases[i].holds()) << cases[i].script;
+        }
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
+// Pages of a tab control are opened, moved, chosen and closed; those that a script places elsewhere get numbers of their own.
+TEST(ChangedFieldsTest, PagesAndUserObjectsComeAndGo) {
+    const std::string types =
+        "type tabs from TabControl within main\n integer Width = 1000\n integer Height = 500\nend type\n"
+        "type a from UserObject within tabs\n string Text = \"A\"\nend type\n"
+        "type b from UserObject within tabs\n string Text = \"B\"\nend type\n";
+    const std::string functions =
+        function("Pages",
+                 "string all\n integer i\n for i = 1 to UpperBound(tabs.Control)\n  all += tabs.Control[i].Text\n"
+                 " end for\n return all") +
+        function("Opened", "Page fresh\n integer answer\n answer = tabs.OpenTab(fresh, 1)\n return Pages()") +
+        function("Moved", "integer answer\n answer = tabs.MoveTab(1, 3)\n return Pages()") +
+        function("Selected",
+                 "return String(tabs.SelectTab(2)) + String(tabs.SelectedTab) + String(tabs.SelectTab(9)) + "
+                 "String(tabs.SelectTab(\"page\"))") +
+        function("Closed", "integer answer\n answer = tabs.CloseTab(tabs.b)\n return Pages()") +
+        function("Placed",
+                 "Page one, two\n return String(OpenUserObject(one, 32, 4)) + String(OpenUserObject(one)) + "
+                 "String(OpenUserObject(two)) + String(CloseUserObject(one)) + String(IsValid(one)) + "
+                 "String(two.Width)");
+    Compiled::Sources sources = withMain(types, functions);
+    sources.push_back({"Page.sru",
+                       "global type Page from UserObject\n string Text = \"P\"\nend type\n"
+                       "type inside from PushButton within Page\nend type\n"});
+    Application application(sources);
+    application.run({[&] {
+        EXPECT_EQ(application.call("main", "Opened"), "PAB");
+        EXPECT_EQ(application.call("main", "Moved"), "APB");
+        EXPECT_EQ(application.call("main", "Selected"), "12-11");
+        EXPECT_EQ(application.call("main", "Closed"), "AP");
+        EXPECT_EQ(application.call("main", "Placed").substr(0, 10), "1-111false");
+        EXPECT_FALSE(GetDlgItem(application.window("main"), 2000));
+        EXPECT_TRUE(GetDlgItem(application.window("main"), 2001));
+        SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+    }});
+}
+
+}   // namespace

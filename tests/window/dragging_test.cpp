@@ -1,0 +1,67 @@
+// A person drags a control to its neighbour.
+
+#include "fixture.h"
+
+namespace {
+
+POINT middleOf(HWND window) {
+    RECT place;
+    GetWindowRect(window, &place);
+    return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+}
+
+std::string events(const std::string& control) {
+    std::string text;
+    for (const char* name : {"DragEnter", "DragWithin", "DragLeave", "DragDrop", "Clicked"})
+        text += "event " + control + "." + name + " ()\n story += \"" + control + "." + name + " \"\nend event\n";
+    return text;
+}
+
+TEST(DraggingTest, TellsWhatItPassesAndLeavesNoTraces) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\nend type\nglobal variables\n string story\nend variables\n"
+          "event Open ()\n Open(main)\nend event\n"},
+         {"main.srw",
+          "global type main from Window\nend type\n"
+          "type source from PushButton within main\n boolean DragAuto = true\nend type\n"
+          "type target from PushButton within main\nend type\n" +
+              events("source") + events("target") +
+              "public function string Story ()\n string all = story\n story = \"\"\n return all\nend function\n"
+              "public function string Dragged ()\n return String(IsNull(DraggedObject()))\nend function\n"}});
+    const auto dragToTarget = [&] {
+        const POINT from = middleOf(application.window("source")), to = middleOf(application.window("target"));
+        pressButton(from);
+        for (int32_t step : {0, 1}) {
+            moveMouse({to.x + step, to.y});
+            serveMessages();
+        }
+    };
+    Shot before;
+    application.run({
+        [&] {
+            before = shotOf(application.window("main"));
+            dragToTarget();
+            EXPECT_EQ(application.call("main", "Dragged"), "false");
+            EXPECT_NE(shotOf(application.window("main")).pixels, before.pixels);   // an outline follows the mouse
+            releaseButton(middleOf(application.window("target")));
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Story"),
+                      "source.DragEnter source.DragLeave target.DragEnter target.DragWithin target.DragDrop ");
+            EXPECT_EQ(application.call("main", "Dragged"), "true");
+        },
+        [&] {
+            moveMouse({0, 0});
+            serveMessages();
+            EXPECT_EQ(shotOf(application.window("main")).pixels, before.pixels);
+            dragToTarget();   // somebody else takes the mouse
+            SendMessageA(application.window("source"), WM_CANCELMODE, 0, 0);
+            releaseButton(middleOf(application.window("target")));
+            serveMessages();
+            EXPECT_EQ(application.call("main", "Story").find("Drop"), std::string::npos);
+            SendMessageA(application.window("main"), WM_CLOSE, 0, 0);
+        },
+    });
+}
+
+}   // namespace
