@@ -37,6 +37,8 @@ auto partsOf(Presentation& presentation) {
 }   // namespace
 
 void descriptionChanged(Presentation& presentation) {
+    ++presentation.changes;
+    presentation.view.changed();
     for (auto* part : partsOf(presentation))
         if (*part) (*part)->descriptionChanged();
 }
@@ -54,6 +56,7 @@ std::string changeText(Presentation& presentation, std::string_view changes) {
 void describeAnew(Presentation& presentation, Description description) {
     std::shared_ptr<Rows> rows = rowsFor(description);
     presentation.description = std::move(description);
+    ++presentation.changes;
     endChildren(presentation);
     for (auto* part : partsOf(presentation)) part->reset();
     useRows(presentation, std::move(rows));
