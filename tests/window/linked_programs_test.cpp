@@ -141,4 +141,101 @@ TEST(LinkedProgramsTest, TalkBetweenApplications) {
     EXPECT_LT(GetTickCount() - start, 10000u);
 }
 
+// What a partner of another make sends, and gets.
+std::string heard;
+bool isSearching = false;
+
+std::string describe(uint32_t message, intptr_t value) {
+    uintptr_t first = 0, second = 0;
+    UnpackDDElParam(message, value, &first, &second);
+    char name[40] = "";
+    GlobalGetAtomNameA(static_cast<uint16_t>(second), name, sizeof name);
+    char text[100];
+    if (message == WM_DDE_DATA) {
+        const auto block = static_cast<HGLOBAL>(first);
+        const auto* words = static_cast<const uint16_t*>(GlobalLock(block));
+        snprintf(text, sizeof text, "data %X %d %s=%s ", words[0], words[1], name,
+                 reinterpret_cast<const char*>(words + 2));
+        GlobalFree(block);
+    } else {
+        snprintf(text, sizeof text, "ack %X %s ", static_cast<uint32_t>(first) & 0xFFFF, name);
+    }
+    FreeDDElParam(message, value);
+    return text;
+}
+
+intptr_t foreignPartner(HWND window, uint32_t message, uintptr_t word, intptr_t value) {
+    if (message == WM_DDE_ACK && isSearching)
+        heard += "found ";
+    else if (message == WM_DDE_ACK || message == WM_DDE_DATA)
+        heard += describe(message, value);
+    else if (message == WM_DDE_TERMINATE)
+        heard += "end ";
+    return DefWindowProcA(window, message, word, value);
+}
+
+HGLOBAL adviseBlock(uint16_t format) {
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, 6);
+    static_cast<uint16_t*>(GlobalLock(block))[1] = format;
+    return block;
+}
+
+TEST(LinkedProgramsTest, TalkWithPartnersOfAnotherMake) {
+    Application application(
+        {{"test.sra",
+          "global type test from Application\n integer LinkTimeout = 1\nend type\nevent Open ()\n Open(stock)\n"
+          " LinkTimeout = 1\n stock.StartServerDDE(\"shop\", \"prices\", \"price\")\nend event\n"},
+         {"stock.srw", server_source}});
+    const WNDCLASSA partnerClass{"foreign partner", foreignPartner};
+    RegisterClassA(&partnerClass);
+    const HWND partner = CreateWindowA("foreign partner", "", 0, nullptr);
+    HWND stock = 0;
+    const auto atom = [](const char* name) { return GlobalAddAtomA(name); };
+    const auto search = [&](uint16_t name, uint16_t topic) {
+        isSearching = true;
+        SendMessageA(stock, WM_DDE_INITIATE, partner, platform::halves(name, topic));
+        isSearching = false;
+    };
+    const auto post = [&](uint32_t message, uintptr_t first, const char* item) {
+        PostMessageA(stock, message, partner, PackDDElParam(message, first, atom(item)));
+    };
+    const auto heardIs = [](const char* expected) { EXPECT_EQ(std::exchange(heard, ""), expected); };
+    application.run({
+        [&] {
+            stock = application.window("stock");
+            SendMessageA(stock, WM_DDE_TERMINATE, partner, 0);                                  // of nothing: no answer
+            SendMessageA(stock, WM_DDE_REQUEST, partner, platform::halves(1, atom("price")));   // by a stranger
+            search(atom("shop"), 0);
+            search(atom("shop"), atom("sales"));
+            heardIs("");
+            search(atom("SHOP"), atom("Prices"));
+            heardIs("found ");
+            post(WM_DDE_REQUEST, 1, "price");
+            post(WM_DDE_REQUEST, 2, "price");   // as a picture
+            post(WM_DDE_ADVISE, adviseBlock(1), "name");
+            post(WM_DDE_ADVISE, adviseBlock(2), "price");
+            post(WM_DDE_ADVISE, adviseBlock(1), "price");
+            post(WM_DDE_ADVISE, 12345, "price");                // there is no such block
+            PostMessageA(stock, WM_DDE_POKE, partner, 12345);   // nor such values
+            PostMessageA(stock, WM_DDE_EXECUTE, partner, 12345);
+        },
+        [&] {
+            heardIs(
+                "ack 0 price data 3000 1 price=12 ack 0 price ack 0 name ack 0 price ack 8000 price ack 0 price ack 0 "
+                " ");
+            post(WM_DDE_UNADVISE, 0, "price");
+            PostMessageA(stock, WM_DDE_TERMINATE, partner, 0);
+        },
+        [&] {
+            heardIs("ack 8000 price end ");
+            search(atom("shop"), atom("prices"));
+            SendMessageA(stock, WM_CLOSE, 0,
+                         0);   // waits for the partner, which says nothing, but once and not for long
+        },
+    });
+    heardIs("found end ");
+    DestroyWindow(partner);
+    UnregisterClassA("foreign partner");
+}
+
 }   // namespace
